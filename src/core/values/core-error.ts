@@ -1,0 +1,28 @@
+/** A keyed collection or an identifier refused a request. */
+export type CoreError = NotFoundError | IdentifierFormatError | DuplicateError
+
+export type NotFoundError = { readonly kind: 'notFound'; readonly entity: string; readonly key: string }
+
+export type IdentifierFormatError = {
+  readonly kind: 'identifierFormat'
+  /** The identifier or name type, such as "PackageId". */
+  readonly subject: string
+  readonly reason: IdentifierFormatReason
+}
+
+export type IdentifierFormatReason =
+  'invalidFormat' | 'empty' | 'containsWhitespace' | 'tooLong' | 'notPascalCase' | 'notCamelCase'
+
+export type DuplicateError = { readonly kind: 'duplicate'; readonly entity: string; readonly value: string }
+
+export const CoreError = {
+  notFound: (entity: string, key: string): NotFoundError => ({ kind: 'notFound', entity, key }),
+
+  identifierFormat: (subject: string, reason: IdentifierFormatReason): IdentifierFormatError => ({
+    kind: 'identifierFormat',
+    subject,
+    reason,
+  }),
+
+  duplicate: (entity: string, value: string): DuplicateError => ({ kind: 'duplicate', entity, value }),
+}
