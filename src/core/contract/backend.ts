@@ -1,0 +1,71 @@
+/** Codes of a failed backend request; callers and the window's wording branch on nothing else. */
+export const BACKEND_FAILURE_CODES = [
+  'REQUEST_REJECTED',
+  'AUTH_EXPIRED',
+  'PROJECT_TOKEN_EXPIRED',
+  'PERMISSION_DENIED',
+  'NOT_FOUND',
+  'TIMEOUT',
+  'NETWORK',
+  'CONFLICT',
+  'RATE_LIMITED',
+  'SERVICE_UNAVAILABLE',
+  'UNKNOWN',
+  'OTP_REQUIRED',
+  'AUTH_FAILED',
+] as const
+
+export type BackendFailureCode = (typeof BACKEND_FAILURE_CODES)[number]
+
+/** Codes that the window's deploy operations add to those of the backend. */
+export const DeployUiErrorCode = {
+  Unknown: 'DEPLOY_UNKNOWN',
+  StackStatusEmpty: 'DEPLOY_STACK_STATUS_EMPTY',
+  TemplateTooLarge: 'DEPLOY_TEMPLATE_TOO_LARGE',
+
+  /** Whether a refused sign-in asks for a one-time code. */
+  isOtpRequired: (code: string): boolean => code === 'OTP_REQUIRED',
+} as const
+
+/** One part of the backend that says what is wrong. */
+export type BackendFailureReason = {
+  readonly component: string
+  readonly message: string
+}
+
+/** Failure as the window receives it: the code chooses the wording, so a backend failure's message is empty. */
+export type FlatBackendFailure = {
+  readonly code: string
+  readonly message: string
+  readonly reasons?: readonly BackendFailureReason[]
+  readonly retryAfterSeconds?: number
+}
+
+/** Answer of a backend channel. */
+export type FlatBackendReply<T> =
+  { readonly success: true; readonly data: T } | { readonly success: false; readonly error: FlatBackendFailure }
+
+/** Entry of a stack's history; texts that the backend leaves out are empty. */
+export type StackEvent = {
+  readonly type: string
+  readonly resourceName: string
+  readonly message: string
+}
+
+export type StackEventListing = {
+  readonly events: readonly StackEvent[]
+  /** More pages were left than the caller wanted to read. */
+  readonly truncated: boolean
+}
+
+export type StackUpsertOutcome = {
+  readonly action: 'updated' | 'created'
+  readonly stackName: string
+}
+
+/**
+ * A region becomes part of the host name to which tokens are sent, so nothing that could lead elsewhere is one.
+ */
+export function isBackendRegion(text: string): boolean {
+  return /^[a-z0-9-]+$/.test(text)
+}
