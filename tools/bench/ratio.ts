@@ -1,0 +1,39 @@
+/** One measured ratio: how long the thing takes against the least that could do its work. */
+export type Bench = {
+  readonly name: string
+  /** What the floor is, for the reader of the table. */
+  readonly floorName: string
+  /** Highest ratio that still passes. */
+  readonly bar: number
+  readonly rounds: number
+  readonly floor: () => Promise<void> | void
+  readonly measured: () => Promise<void> | void
+}
+
+export type Ratio = { readonly ratio: number; readonly floorMs: number; readonly measuredMs: number }
+
+/** Interleaves both, so that whatever else the machine does falls on both alike, and takes the medians. */
+export async function measureRatio({ floor, measured, rounds }: Bench): Promise<Ratio> {
+  await floor()
+  await measured()
+  const floorTimes: number[] = []
+  const measuredTimes: number[] = []
+  for (let round = 0; round < rounds; round += 1) {
+    floorTimes.push(await timeOf(floor))
+    measuredTimes.push(await timeOf(measured))
+  }
+  const floorMs = median(floorTimes)
+  const measuredMs = median(measuredTimes)
+  return { ratio: measuredMs / floorMs, floorMs, measuredMs }
+}
+
+async function timeOf(run: () => Promise<void> | void): Promise<number> {
+  const start = performance.now()
+  await run()
+  return performance.now() - start
+}
+
+function median(values: readonly number[]): number {
+  const sorted = [...values].sort((a, b) => a - b)
+  return sorted[Math.floor(sorted.length / 2)] ?? Number.NaN
+}

@@ -1,0 +1,5 @@
+export const root: string
+export const nodeProgram: string
+export function ensureInstalled(): void
+export function ensureBuilt(): void
+export function fail(message: string): never
