@@ -1,0 +1,144 @@
+import type { RestorePath, RestoreProblem } from './restore-error.ts'
+import type { ValidationCode } from './validation-code.ts'
+
+/** A record of a later subsystem, known here only by its tag; its other members are read with a check. */
+export type ErrorRecord = TaggedRecord | { readonly code: string; readonly [member: string]: unknown }
+
+export type TaggedRecord = { readonly kind: string; readonly [member: string]: unknown }
+
+/** Parameters of a translated message. */
+export type MessageContext = Readonly<Record<string, unknown>>
+
+/** One error of the domain core as it reaches the pages and the other process. */
+export type ApplicationError =
+  | NotFoundApplicationError
+  | TypedValidationError
+  | BindingValidationFailed
+  | StructuralProblems
+  | SerializationError
+  | StorageError
+  | RestoreFailedError
+  | RegistryError
+  | ProjectGenerationFailed
+  | UnresolvedImport
+  | AmbiguousTypeName
+  | DependencyResolutionFailed
+  | PackageNotEditable
+  | InstanceReferenceRewriteBlocked
+  | HostRefusal
+
+/** Every kind may name the form field that the error belongs to. */
+type OnField = { readonly field?: string }
+
+export type NotFoundApplicationError = OnField & {
+  readonly kind: 'notFound'
+  readonly resourceType: string
+  readonly id: string
+}
+
+/** A refusal with a code of its own, worded by that code. */
+export type TypedValidationError = OnField & {
+  readonly kind: 'validationError'
+  readonly code: ValidationCode
+  /** The finding that the message words in place of the context. */
+  readonly cause?: ErrorRecord
+  readonly context?: MessageContext
+  readonly detail?: TaggedRecord
+  /** Names from the owning type down to the place inside an owned schema. */
+  readonly ownedSchemaPath?: readonly string[]
+}
+
+export type BindingValidationFailed = OnField & {
+  readonly kind: 'bindingValidationFailed'
+  readonly errors: NonEmptyList<TaggedRecord>
+}
+
+/** Two or more errors of one edit; `field` is the one they all share. */
+export type StructuralProblems = OnField & {
+  readonly kind: 'structuralProblems'
+  readonly errors: readonly ApplicationError[]
+}
+
+export type SerializationError = OnField & { readonly kind: 'serializationError'; readonly message: string }
+
+/** The host's English message about a file or a store. */
+export type StorageError = OnField & { readonly kind: 'storageError'; readonly message: string }
+
+export type RestoreFailedError = OnField & {
+  readonly kind: 'restoreFailed'
+  readonly restores?: NonEmptyList<RestoreFailure>
+  readonly unchained?: UnchainedRestoreFailures
+}
+
+/** Files that could not be restored and gave no detail. */
+export type UnchainedRestoreFailures = {
+  readonly files: readonly string[]
+  /** How many failures named no file. */
+  readonly unnamed: number
+}
+
+export type RegistryError = OnField & {
+  readonly kind: 'registryError'
+  readonly message: string
+  readonly reason?: TaggedRecord
+}
+
+export type ProjectGenerationFailed = OnField & {
+  readonly kind: 'projectGenerationFailed'
+  readonly packageFailures: readonly PackageFailure[]
+}
+
+export type PackageFailure = {
+  readonly packageId: string
+  readonly packageName: string
+  readonly error: ApplicationError
+  readonly subjects: readonly TaggedRecord[]
+}
+
+export type UnresolvedImport = OnField & { readonly kind: 'unresolvedImport'; readonly typeLabel: TypeLabel }
+
+export type AmbiguousTypeName = OnField & { readonly kind: 'ambiguousTypeName'; readonly typeLabel: TypeLabel }
+
+export type DependencyResolutionFailed = OnField & {
+  readonly kind: 'dependencyResolutionFailed'
+  readonly firstHopPackageId: string
+  readonly typeLabel: TypeLabel
+}
+
+export type PackageNotEditable = OnField & { readonly kind: 'packageNotEditable'; readonly packageId: string }
+
+/** References to a moved row cannot follow it, because the referring type does not resolve. */
+export type InstanceReferenceRewriteBlocked = OnField & {
+  readonly kind: 'instanceReferenceRewriteBlocked'
+  readonly reason: string
+  readonly typeId: string
+  readonly typeLabel: TypeLabel
+  readonly rowPackage: PackageLabel
+  readonly packages: readonly (PackageLabel | undefined)[]
+}
+
+/** A service of the host refused; `host` names it, such as "projectDisk". */
+export type HostRefusal = OnField & { readonly kind: 'hostRefusal'; readonly host: string }
+
+/** How a message names a type: by its name, or by what is known of one that does not resolve. */
+export type TypeLabel = TaggedRecord
+
+type PackageLabel = { readonly packageId: string; readonly packageName: string }
+
+export type NonEmptyList<T> = readonly [T, ...T[]]
+
+/** The reported form of a restore error. */
+export type RestoreFailure = {
+  readonly frame: { readonly path: RestorePath; readonly problem: RestoreProblem }
+  /** The file that was being read. */
+  readonly file?: string
+  /** The package whose content was being restored. */
+  readonly package?: PackageLabel
+  /** There exactly when the problem is "invalidComposition". */
+  readonly cause?: RestoreCause
+}
+
+export type RestoreCause =
+  | { readonly kind: 'refusal'; readonly error: ApplicationError }
+  /** A refusal that is known only by the name of its kind. */
+  | { readonly kind: 'unrecognized'; readonly causeKind: string }

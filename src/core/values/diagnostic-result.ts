@@ -1,0 +1,8 @@
+/** A finding that accompanies a result without deciding it. */
+export type Diagnostic = {
+  readonly code: string
+  readonly severity: 'error' | 'warning' | 'info'
+  readonly message: string
+  readonly messageKey?: string
+  readonly metadata?: Readonly<Record<string, string>>
+}

@@ -1,0 +1,26 @@
+export const IPC_REJECTION_MESSAGES = {
+  IPC_INTERNAL_ERROR: 'The IPC request could not be completed',
+  IPC_INVALID_PAYLOAD: 'The IPC request payload is invalid',
+  IPC_PAYLOAD_TOO_LARGE: 'The IPC request payload is too large',
+  IPC_PERMISSION_DENIED: 'The IPC request is not authorized',
+  IPC_NAVIGATION_INTERRUPTED: 'The IPC request was interrupted by navigation',
+} as const
+
+export type IpcRejectionCode = keyof typeof IPC_REJECTION_MESSAGES
+
+/** What changed about a directory that the user had picked. */
+export const DIRECTORY_REFUSALS = ['moved', 'missing', 'unreadable', 'failed'] as const
+export type DirectoryRefusal = (typeof DIRECTORY_REFUSALS)[number]
+
+/** What a picked directory may be used for. */
+export const DIRECTORY_CAPABILITY_KINDS = ['export', 'localPackage', 'project', 'parent'] as const
+export type DirectoryCapabilityKind = (typeof DIRECTORY_CAPABILITY_KINDS)[number]
+
+/** What a refused or failed request on a message channel throws in the window. */
+export type IpcRejection = {
+  readonly code: IpcRejectionCode
+  readonly message: string
+  /** Fresh for each rejection. */
+  readonly requestId: string
+  readonly directoryRefusal?: DirectoryRefusal
+}

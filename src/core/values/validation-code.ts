@@ -1,0 +1,8 @@
+/** Codes of typed validation errors. Every code has an entry in the message table of the validation errors. */
+export type ValidationCode =
+  | 'actionTransformStructure'
+  | 'duplicate'
+  | 'duplicatePropertyId'
+  | 'duplicatePropertyName'
+  | 'invalidName'
+  | 'resourceStructure'
