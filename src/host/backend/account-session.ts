@@ -1,0 +1,74 @@
+import { backendFailure, classifyBackendFailure, classifySignInFailure } from './backend-failure.ts'
+import { ProjectRestClient } from './project-rest-client.ts'
+import { AUTHORIZATION_SCHEME } from './redaction.ts'
+import type { KvxConstant } from './service-client.ts'
+import type { BackendProject } from './service-results.ts'
+
+/** Sign-in to a backend account. Its token never leaves the session; every refusal is thrown as `BackendFailure`. */
+export type AccountSession = {
+  signIn(email: string, password: string, otp?: string): Promise<void>
+  /** For the check of project and region before a token is asked for. */
+  getProject(projectName: string): Promise<BackendProject>
+  getProjectToken(projectName: string): Promise<string>
+  logout(): Promise<void>
+}
+
+export type AccountConnection = {
+  readonly constant: KvxConstant
+  /** Whose endpoint answers for the account. */
+  readonly region: string
+  /** See `TransportOptions`. */
+  readonly ca?: string
+}
+
+const TIMEOUT_MS = 30_000
+const MAX_ANSWER_BYTES = 4 * 1024 * 1024
+
+export function createAccountSession({ constant, region, ca }: AccountConnection): AccountSession {
+  let accountToken: string | undefined
+  const client = new ProjectRestClient({
+    constant,
+    region,
+    transport: { acceptGzipResponse: true, compressRequest: false, ca },
+    limits: { timeoutMs: TIMEOUT_MS },
+    maxAnswerBytes: MAX_ANSWER_BYTES,
+    createAuthorizedHeaders: (): Record<string, string> =>
+      accountToken === undefined ? {} : { Authorization: AUTHORIZATION_SCHEME + accountToken },
+  })
+
+  /** Runs a request that needs the sign-in; an answer without the value asked for is a failure too. */
+  async function signedIn<T>(request: (token: string) => Promise<T | undefined>): Promise<T> {
+    if (accountToken === undefined) throw backendFailure('AUTH_EXPIRED')
+    try {
+      return (await request(accountToken)) ?? missingValue()
+    } catch (error) {
+      throw classifyBackendFailure(error, 'account')
+    }
+  }
+
+  return {
+    async signIn(email, password, otp) {
+      accountToken = undefined
+      try {
+        accountToken = (await client.signIn({ email, password, otp })).accountToken ?? missingValue()
+      } catch (error) {
+        throw classifySignInFailure(error)
+      }
+    },
+
+    getProject: (projectName) =>
+      signedIn(async (token) => (await client.getProject({ projectName, accountToken: token })).item),
+
+    getProjectToken: (projectName) =>
+      signedIn(async (token) => (await client.getProjectToken({ projectName, accountToken: token })).projectToken),
+
+    /** The backend keeps no session that could be ended: signing out forgets the token. */
+    async logout() {
+      accountToken = undefined
+    },
+  }
+}
+
+function missingValue(): never {
+  throw backendFailure('UNKNOWN')
+}

@@ -1,0 +1,57 @@
+import { backendFailure } from './backend-failure.ts'
+import { DeployRestClient } from './deploy-rest-client.ts'
+import { AUTHORIZATION_SCHEME } from './redaction.ts'
+import type { KvxConstant } from './service-client.ts'
+
+/** Right to deploy to one region of a project, until it is released. The token stays with its manager. */
+export type DeployContext = {
+  readonly projectName: string
+  readonly region: string
+}
+
+export type DeployContextManager = {
+  create(projectToken: string, region: string, projectName: string): DeployContext
+  createDeployClient(context: DeployContext): DeployRestClient
+  /** Forgets the token; later requests of the context's clients fail as with an expired one. */
+  release(context: DeployContext): Promise<void>
+}
+
+export type DeployConnection = {
+  readonly constant: KvxConstant
+  /** See `TransportOptions`. */
+  readonly ca?: string
+}
+
+/** Long enough for a large template on a slow line. */
+const TIMEOUT_MS = 60_000
+/** A page of stacks holds their templates. */
+const MAX_ANSWER_BYTES = 64 * 1024 * 1024
+
+export function createContextManager({ constant, ca }: DeployConnection): DeployContextManager {
+  const tokens = new WeakMap<DeployContext, string>()
+  return {
+    create(projectToken, region, projectName) {
+      const context = { projectName, region }
+      tokens.set(context, projectToken)
+      return context
+    },
+
+    createDeployClient: (context) =>
+      new DeployRestClient({
+        constant,
+        region: context.region,
+        transport: { acceptGzipResponse: true, compressRequest: true, ca },
+        limits: { timeoutMs: TIMEOUT_MS },
+        maxAnswerBytes: MAX_ANSWER_BYTES,
+        createAuthorizedHeaders() {
+          const token = tokens.get(context)
+          if (token === undefined) throw backendFailure('PROJECT_TOKEN_EXPIRED')
+          return { Authorization: AUTHORIZATION_SCHEME + token }
+        },
+      }),
+
+    async release(context) {
+      tokens.delete(context)
+    },
+  }
+}

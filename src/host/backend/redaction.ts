@@ -1,0 +1,49 @@
+/** Scheme of every `Authorization` header that goes to the backend. */
+export const AUTHORIZATION_SCHEME = 'Bearer '
+
+const CREDENTIAL_FIELDS = [
+  'password',
+  'otp',
+  'passcode',
+  'accountToken',
+  'verifyToken',
+  'issuePasswordToken',
+  'uploadToken',
+  'pageToken',
+]
+
+/** Shorter values occur in ordinary words; hiding them would garble messages and hide nothing. */
+const MIN_HIDDEN_LENGTH = 4
+
+/** How an absent token travels in a query. */
+const NEVER_HIDDEN = new Set(['null'])
+
+/** Texts that read the same in a URL and in JSON. */
+const NEEDS_NO_ENCODED_FORMS = /^[A-Za-z0-9\-_.!~*'()]+$/
+
+const HIDDEN = '(hidden)'
+
+type Fields = Readonly<Record<string, unknown>>
+
+/** Secrets of one request in every form in which an answer may repeat them, longest first. */
+export function collectRedactions(headers: Fields, query: Fields = {}, body: Fields = {}): readonly string[] {
+  const authorization = headers.Authorization
+  const token =
+    typeof authorization === 'string' && authorization.startsWith(AUTHORIZATION_SCHEME)
+      ? authorization.slice(AUTHORIZATION_SCHEME.length)
+      : undefined
+  const fields = [query, body].flatMap((record) => CREDENTIAL_FIELDS.map((name) => record[name]))
+  const secrets = [token, ...fields]
+    .filter((value) => typeof value === 'string')
+    .filter((value) => value.length >= MIN_HIDDEN_LENGTH && !NEVER_HIDDEN.has(value))
+  return [...new Set(secrets.flatMap(writtenForms))].sort((a, b) => b.length - a.length)
+}
+
+export function redactText(text: string, redactions: readonly string[]): string {
+  return redactions.reduce((shown, secret) => shown.replaceAll(secret, () => HIDDEN), text)
+}
+
+function writtenForms(secret: string): string[] {
+  if (NEEDS_NO_ENCODED_FORMS.test(secret)) return [secret]
+  return [secret, encodeURIComponent(secret.toWellFormed()), JSON.stringify(secret).slice(1, -1)]
+}

@@ -1,0 +1,108 @@
+import type { StackEvent } from '#core/contract/backend.ts'
+import { type AnswerRecord, answerRecord, recordsMember, textMember } from './answer-json.ts'
+
+export type Stack = {
+  readonly name?: string
+  readonly status?: string
+  readonly template?: string
+}
+
+export type StackOutput = {
+  readonly name?: string
+  readonly value?: string
+}
+
+export type BackendProject = {
+  readonly projectId?: string
+  readonly name?: string
+  /** Names of the regions that the project uses; absent when the backend does not tell. */
+  readonly regions?: readonly string[]
+}
+
+type Page<Item> = {
+  readonly items?: readonly Item[]
+  /** Absent on the last page. */
+  readonly nextPageToken?: string
+}
+
+export type DescribeStacksResult = Page<Stack>
+export const DescribeStacksResult = { fromDict: pageOf(readStack) }
+
+export type GetStackResult = { readonly item?: Stack }
+export const GetStackResult = { fromDict: itemOf(readStack) }
+
+export type GetStackStatusResult = { readonly status?: string }
+export const GetStackStatusResult = {
+  fromDict: (answer: unknown): GetStackStatusResult => ({ status: textMember(answerRecord(answer), 'status') }),
+}
+
+export type DescribeEventsResult = Page<Partial<StackEvent>>
+export const DescribeEventsResult = {
+  fromDict: pageOf(
+    (item): Partial<StackEvent> => ({
+      type: textMember(item, 'type'),
+      resourceName: textMember(item, 'resourceName'),
+      message: textMember(item, 'message'),
+    }),
+  ),
+}
+
+export type DescribeOutputsResult = Page<StackOutput>
+export const DescribeOutputsResult = { fromDict: pageOf(readOutput) }
+
+export type GetOutputResult = { readonly item?: StackOutput }
+export const GetOutputResult = { fromDict: itemOf(readOutput) }
+
+export type SignInResult = { readonly accountToken?: string }
+export const SignInResult = {
+  fromDict: (answer: unknown): SignInResult => ({ accountToken: textMember(answerRecord(answer), 'accountToken') }),
+}
+
+export type DescribeProjectsResult = Page<BackendProject>
+export const DescribeProjectsResult = { fromDict: pageOf(readProject) }
+
+export type GetProjectResult = { readonly item?: BackendProject }
+export const GetProjectResult = { fromDict: itemOf(readProject) }
+
+export type GetProjectTokenResult = { readonly projectToken?: string }
+export const GetProjectTokenResult = {
+  fromDict: (answer: unknown): GetProjectTokenResult => ({
+    projectToken: textMember(answerRecord(answer), 'projectToken'),
+  }),
+}
+
+/** Result of an operation whose answer this system does not read: its members as they came. */
+export type OtherResult = AnswerRecord
+export const OtherResult = { fromDict: answerRecord }
+
+function readStack(item: AnswerRecord): Stack {
+  return { name: textMember(item, 'name'), status: textMember(item, 'status'), template: textMember(item, 'template') }
+}
+
+function readOutput(item: AnswerRecord): StackOutput {
+  return { name: textMember(item, 'name'), value: textMember(item, 'value') }
+}
+
+function readProject(item: AnswerRecord): BackendProject {
+  return {
+    projectId: textMember(item, 'projectId'),
+    name: textMember(item, 'name'),
+    regions: recordsMember(item, 'regions')
+      ?.map((region) => textMember(region, 'regionName'))
+      .filter((region) => region !== undefined),
+  }
+}
+
+function pageOf<Item>(read: (item: AnswerRecord) => Item): (answer: unknown) => Page<Item> {
+  return (answer) => {
+    const page = answerRecord(answer)
+    return { items: recordsMember(page, 'items')?.map(read), nextPageToken: textMember(page, 'nextPageToken') }
+  }
+}
+
+function itemOf<Item>(read: (item: AnswerRecord) => Item): (answer: unknown) => { readonly item?: Item } {
+  return (answer) => {
+    const { item } = answerRecord(answer)
+    return item === undefined || item === null ? {} : { item: read(answerRecord(item)) }
+  }
+}

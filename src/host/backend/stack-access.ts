@@ -1,0 +1,53 @@
+import { type BackendReply, replyOf } from './backend-reply.ts'
+import type { DeployRestClient } from './deploy-rest-client.ts'
+import type { StackOutput } from './service-results.ts'
+
+/** Told which step of sending a template begins. */
+export type StackStepObserver = (step: 'update' | 'create') => void
+
+/** A stack publishes a handful of outputs; only a backend that repeats its pages has more. */
+const MAX_OUTPUT_PAGES = 100
+
+/** Status text of a stack; empty when the backend gives none. */
+export function readStackStatus(
+  client: Pick<DeployRestClient, 'getStackStatus'>,
+  stackName: string,
+): Promise<BackendReply<string>> {
+  return replyOf('deploy', async () => (await client.getStackStatus({ stackName })).status ?? '')
+}
+
+/** All outputs of a stack, in the backend's order; throws what the request threw. */
+export async function readStackOutputs(
+  client: Pick<DeployRestClient, 'describeOutputs'>,
+  stackName: string,
+): Promise<readonly Required<StackOutput>[]> {
+  const outputs: Required<StackOutput>[] = []
+  let pageToken: string | undefined
+  for (let page = 0; page < MAX_OUTPUT_PAGES; page += 1) {
+    const answer = await client.describeOutputs({ stackName, pageToken })
+    for (const { name = '', value = '' } of answer.items ?? []) outputs.push({ name, value })
+    pageToken = answer.nextPageToken
+    if (pageToken === undefined) return outputs
+  }
+  throw new Error(`The stack's outputs fill more than ${MAX_OUTPUT_PAGES} pages`)
+}
+
+export function updateStackTemplate(
+  client: Pick<DeployRestClient, 'updateStack'>,
+  stackName: string,
+  template: string,
+  observe: StackStepObserver,
+): Promise<BackendReply<unknown>> {
+  observe('update')
+  return replyOf('deploy', () => client.updateStack({ stackName, template }))
+}
+
+export function createStackFromTemplate(
+  client: Pick<DeployRestClient, 'createStack'>,
+  stackName: string,
+  template: string,
+  observe: StackStepObserver,
+): Promise<BackendReply<unknown>> {
+  observe('create')
+  return replyOf('deploy', () => client.createStack({ name: stackName, template }))
+}

@@ -1,0 +1,74 @@
+import type { BackendFailureReason } from '#core/contract/backend.ts'
+import { isRecord, parseJson } from './answer-json.ts'
+import { redactText } from './redaction.ts'
+
+/** One problem that the backend names in an error answer. */
+export type FailureDetail = BackendFailureReason & { readonly code?: string }
+
+/** What a failed request throws. The text of the underlying error is dropped: it may hold headers and URLs. */
+export type TransportFailure =
+  | { readonly origin: 'kvx-http'; readonly kind: 'timeout' | 'network'; readonly details: readonly FailureDetail[] }
+  | {
+      readonly origin: 'kvx-http'
+      readonly kind: 'response'
+      readonly statusCode: number
+      readonly details: readonly FailureDetail[]
+      readonly retryAfterSeconds?: number
+    }
+
+/** A complete answer whose status is no success. */
+export class ErrorAnswer extends Error {
+  readonly statusCode: number
+  readonly retryAfter: string | undefined
+  /** The decoded body; absent when it is not JSON. */
+  readonly body: unknown
+
+  constructor(answer: { statusCode: number; retryAfter: string | undefined; body: unknown }) {
+    super(`The backend answered with status ${answer.statusCode}`)
+    this.statusCode = answer.statusCode
+    this.retryAfter = answer.retryAfter
+    this.body = answer.body
+  }
+}
+
+/** Entries of an error answer that are looked at; a longer list says nothing more to a reader. */
+const MAX_DETAIL_ENTRIES = 20
+
+export function transportFailure(error: unknown, timedOut: boolean, redactions: readonly string[]): TransportFailure {
+  if (timedOut) return { origin: 'kvx-http', kind: 'timeout', details: [] }
+  if (!(error instanceof ErrorAnswer)) return { origin: 'kvx-http', kind: 'network', details: [] }
+  const retryAfterSeconds = retryAfterSecondsOf(error.retryAfter)
+  return {
+    origin: 'kvx-http',
+    kind: 'response',
+    statusCode: error.statusCode,
+    details: parseFailureDetails(error.body, redactions),
+    ...(retryAfterSeconds !== undefined && { retryAfterSeconds }),
+  }
+}
+
+export function isTransportFailure(failure: unknown): failure is TransportFailure {
+  return isRecord(failure) && failure.origin === 'kvx-http'
+}
+
+/** An error answer holds its problems as JSON text in its member "message". */
+export function parseFailureDetails(body: unknown, redactions: readonly string[]): readonly FailureDetail[] {
+  if (!isRecord(body) || typeof body.message !== 'string') return []
+  const entries = parseJson(body.message)
+  if (!Array.isArray(entries)) return []
+  return entries.slice(0, MAX_DETAIL_ENTRIES).flatMap((entry: unknown) => {
+    if (!isRecord(entry) || typeof entry.component !== 'string' || typeof entry.message !== 'string') return []
+    return {
+      component: redactText(entry.component, redactions),
+      message: redactText(entry.message, redactions),
+      ...(typeof entry.code === 'string' && { code: redactText(entry.code, redactions) }),
+    }
+  })
+}
+
+/** Only whole seconds are read; the date form of the header is left out. */
+export function retryAfterSecondsOf(header: string | undefined): number | undefined {
+  if (header === undefined || !/^\d+$/.test(header.trim())) return undefined
+  const seconds = Number(header)
+  return Number.isSafeInteger(seconds) ? seconds : undefined
+}
