@@ -1,17 +1,12 @@
 import type { HostEvents, MenuItem } from '#core/contract/host-events.ts'
+import type { BrandedText } from '#core/values/branded-text.ts'
+import type { IpcRejection } from '#core/values/ipc-rejection.ts'
+import type { StaticValue } from '#core/values/static-value.ts'
 
-export type JsonValue = null | boolean | number | string | readonly JsonValue[] | { readonly [key: string]: JsonValue }
+export type JsonValue = StaticValue
 
 /** One loaded page of a window; a reload makes a new one, a router step does not. */
-export type DocumentId = string & { readonly __brand: 'DocumentId' }
-
-/** The envelope with which a request is rejected; the host fills it, the shell only carries it. */
-export type Rejection = {
-  readonly code: string
-  readonly message: string
-  readonly requestId: string
-  readonly directoryRefusal?: string
-}
+export type DocumentId = BrandedText<'DocumentId'>
 
 export interface DesktopShell {
   /** Starts the browser without a window; rejects, naming the places searched, when none is installed.
@@ -45,7 +40,7 @@ export interface ShellOptions {
     body: Uint8Array
   }
   /** Accepts the sender, checks the payload, runs the handler. Never rejects. */
-  onRequest(request: WindowRequest): Promise<{ reply: JsonValue } | { rejection: Rejection }>
+  onRequest(request: WindowRequest): Promise<{ reply: JsonValue } | { rejection: IpcRejection }>
   /** Revokes what the window owned: capabilities, grants, watches, operations, language. */
   onWindowClosed(window: ShellWindow): void
   onLastWindowClosed(): void
