@@ -1,0 +1,23 @@
+import type { KvxModelName, KvxServiceName } from '#core/values/catalog-names.ts'
+
+/** Kind of the value that a transaction action model stands for in a property or schema type. */
+export type ActionTypeKind = 'verifyAction' | 'consumeAction' | 'acquireAction'
+
+const TRANSACTION_SERVICE = 'transaction'
+
+const ACTION_KINDS: ReadonlyMap<string, ActionTypeKind> = new Map([
+  ['VerifyAction', 'verifyAction'],
+  ['ConsumeAction', 'consumeAction'],
+  ['AcquireAction', 'acquireAction'],
+])
+
+/** The transaction service describes only values that models of other services hold. */
+export const isTransactionServiceName = (service: KvxServiceName): boolean => service === TRANSACTION_SERVICE
+
+export const isTransactionActionModelRef = (service: KvxServiceName, model: KvxModelName): boolean =>
+  actionTypeKindOfTransactionModel(service, model) !== undefined
+
+export const actionTypeKindOfTransactionModel = (
+  service: KvxServiceName,
+  model: KvxModelName,
+): ActionTypeKind | undefined => (isTransactionServiceName(service) ? ACTION_KINDS.get(model) : undefined)
