@@ -1,4 +1,5 @@
 import type { RestorePath, RestoreProblem } from './restore-error.ts'
+import { isMappedRestoreRefusal, isRestoreFailure } from './restore-payload-guards.ts'
 import type { ValidationCode } from './validation-code.ts'
 
 /** A record of a later subsystem, known here only by its tag; its other members are read with a check. */
@@ -142,3 +143,101 @@ export type RestoreCause =
   | { readonly kind: 'refusal'; readonly error: ApplicationError }
   /** A refusal that is known only by the name of its kind. */
   | { readonly kind: 'unrecognized'; readonly causeKind: string }
+
+export const RestoreFailure = {
+  is: (value: unknown): value is RestoreFailure => isRestoreFailure(value),
+}
+
+export function typedValidationError(error: Omit<TypedValidationError, 'kind'>): TypedValidationError {
+  return { kind: 'validationError', ...error }
+}
+
+export const ApplicationError = {
+  notFound: (resourceType: string, id: string): NotFoundApplicationError => ({ kind: 'notFound', resourceType, id }),
+
+  bindingValidationFailed: (errors: BindingValidationFailed['errors']): BindingValidationFailed => ({
+    kind: 'bindingValidationFailed',
+    errors,
+  }),
+
+  structuralProblems: (errors: readonly ApplicationError[], options: OnField = {}): StructuralProblems => ({
+    kind: 'structuralProblems',
+    errors,
+    ...options,
+  }),
+
+  serializationError: (message: string): SerializationError => ({ kind: 'serializationError', message }),
+
+  storageError: (message: string): StorageError => ({ kind: 'storageError', message }),
+
+  restoreFailed: (options: Omit<RestoreFailedError, 'kind'>): RestoreFailedError => ({
+    kind: 'restoreFailed',
+    ...options,
+  }),
+
+  registryError: (message: string, reason?: RegistryError['reason']): RegistryError => ({
+    kind: 'registryError',
+    message,
+    reason,
+  }),
+
+  projectGenerationFailed: (packageFailures: readonly PackageFailure[]): ProjectGenerationFailed => ({
+    kind: 'projectGenerationFailed',
+    packageFailures,
+  }),
+
+  unresolvedImport: (options: Omit<UnresolvedImport, 'kind'>): UnresolvedImport => ({
+    kind: 'unresolvedImport',
+    ...options,
+  }),
+
+  ambiguousTypeName: (options: Omit<AmbiguousTypeName, 'kind'>): AmbiguousTypeName => ({
+    kind: 'ambiguousTypeName',
+    ...options,
+  }),
+
+  dependencyResolutionFailed: (options: Omit<DependencyResolutionFailed, 'kind'>): DependencyResolutionFailed => ({
+    kind: 'dependencyResolutionFailed',
+    ...options,
+  }),
+
+  packageNotEditable: (packageId: string): PackageNotEditable => ({ kind: 'packageNotEditable', packageId }),
+
+  instanceReferenceRewriteBlocked: (
+    options: Omit<InstanceReferenceRewriteBlocked, 'kind'>,
+  ): InstanceReferenceRewriteBlocked => ({ kind: 'instanceReferenceRewriteBlocked', ...options }),
+
+  /** Whether a value is an application error that may be the cause of a refused composition. */
+  isRestoreRefusal: (value: unknown): value is ApplicationError => isMappedRestoreRefusal(value, 0),
+
+  /** The plain value from which issue identities are computed; `keyOf` reduces the binding errors inside. */
+  identityValue(error: ApplicationError, keyOf: (bindingError: TaggedRecord) => unknown): unknown {
+    const reduced = (inner: ApplicationError) => ApplicationError.identityValue(inner, keyOf)
+    switch (error.kind) {
+      case 'bindingValidationFailed':
+        return { ...error, errors: error.errors.map(keyOf) }
+      case 'structuralProblems':
+        return { ...error, errors: error.errors.map(reduced) }
+      case 'projectGenerationFailed':
+        return {
+          ...error,
+          packageFailures: error.packageFailures.map(({ packageId, error: failure, subjects }) => ({
+            packageId,
+            error: reduced(failure),
+            subjects,
+          })),
+        }
+      case 'restoreFailed':
+        return {
+          ...error,
+          restores: error.restores?.map((restore) =>
+            restore.cause?.kind === 'refusal'
+              ? { ...restore, cause: { kind: 'refusal', error: reduced(restore.cause.error) } }
+              : restore,
+          ),
+        }
+      default:
+        return error
+    }
+  },
+}

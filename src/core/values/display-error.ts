@@ -1,24 +1,125 @@
-import type { ApplicationError, MessageContext } from './application-error.ts'
+import type { ApplicationError, MessageContext, TaggedRecord } from './application-error.ts'
 import type { Diagnostic } from './diagnostic-result.ts'
+import { formatUnknownDetail } from './diagnostic-texts.ts'
+import {
+  type CaughtIpcRejection,
+  type DirectoryCapabilityKind,
+  type DirectoryRefusal,
+  directoryRefusalOf,
+  isIpcRejection,
+  isIpcRejectionCode,
+} from './ipc-rejection.ts'
 
 /** An error as the window shows it. */
-export type DisplayError = ApplicationError | AdapterError | DiagnosedError
+export type DisplayError = PlainDisplayError | DiagnosedError
+
+export type PlainDisplayError = ApplicationError | AdapterError | StepRefusal
 
 /** A failure outside the domain core, worded by its code. */
-export type AdapterError = {
+export type AdapterError = AdapterErrorOptions & {
   readonly kind: 'adapterError'
   readonly code: string
-  /** English, for the console and where no text exists for the code. */
+  /** English, for the console and where the code has no text. */
   readonly message: string
+}
+
+export type AdapterErrorOptions = {
   readonly params?: MessageContext
   readonly labelParams?: MessageContext
   readonly details?: readonly unknown[] | Readonly<Record<string, unknown>>
   readonly cause?: ApplicationError
 }
 
+/** A whole step was refused, and each refused row or cell is still named. */
+export type StepRefusal<StepDiagnostic = TaggedRecord> = {
+  readonly kind: 'allRefused'
+  readonly scope: 'step'
+  /** The step had exactly one item. */
+  readonly single: boolean
+  readonly diagnostics: readonly StepDiagnostic[]
+}
+
 /** An error with the diagnostics that were gathered on the way to it. */
 export type DiagnosedError = {
   readonly kind: 'diagnosedError'
-  readonly error: ApplicationError | AdapterError
+  readonly error: PlainDisplayError
   readonly diagnostics: readonly Diagnostic[]
+}
+
+export const ADAPTER_ERROR_CODES = {
+  PACKAGE_NOT_FOUND: 'PACKAGE_NOT_FOUND',
+  unexpected_error: 'UNEXPECTED_ERROR',
+} as const
+
+/** Codes for a picked directory that no longer is what it was, by what it had been picked for. */
+export const DIRECTORY_REFUSAL_CODES = {
+  export: {
+    moved: 'EXPORT_DIRECTORY_MOVED',
+    missing: 'EXPORT_DIRECTORY_MISSING',
+    unreadable: 'EXPORT_DIRECTORY_UNREADABLE',
+    failed: 'EXPORT_DIRECTORY_FAILED',
+  },
+  localPackage: {
+    moved: 'LOCAL_PACKAGE_DIRECTORY_MOVED',
+    missing: 'LOCAL_PACKAGE_DIRECTORY_MISSING',
+    unreadable: 'LOCAL_PACKAGE_DIRECTORY_UNREADABLE',
+    failed: 'LOCAL_PACKAGE_DIRECTORY_FAILED',
+  },
+  project: {
+    moved: 'PROJECT_DIRECTORY_MOVED',
+    missing: 'PROJECT_DIRECTORY_MISSING',
+    unreadable: 'PROJECT_DIRECTORY_UNREADABLE',
+    failed: 'PROJECT_DIRECTORY_FAILED',
+  },
+  parent: {
+    moved: 'PARENT_DIRECTORY_MOVED',
+    missing: 'PARENT_DIRECTORY_MISSING',
+    unreadable: 'PARENT_DIRECTORY_UNREADABLE',
+    failed: 'PARENT_DIRECTORY_FAILED',
+  },
+} as const satisfies Readonly<Record<DirectoryCapabilityKind, Readonly<Record<DirectoryRefusal, string>>>>
+
+export const DisplayError = {
+  adapter: (code: string, message: string, options: AdapterErrorOptions = {}): AdapterError => ({
+    kind: 'adapterError',
+    code,
+    message,
+    ...options,
+  }),
+
+  withDiagnostics: (error: PlainDisplayError, diagnostics: readonly Diagnostic[]): DisplayError =>
+    diagnostics.length === 0 ? error : { kind: 'diagnosedError', error, diagnostics },
+
+  /** The record under a display error, without its diagnostics. */
+  unwrap: (error: DisplayError): PlainDisplayError => (error.kind === 'diagnosedError' ? error.error : error),
+
+  stepRefusal(error: DisplayError): readonly TaggedRecord[] | undefined {
+    const inner = DisplayError.unwrap(error)
+    return inner.kind === 'allRefused' ? inner.diagnostics : undefined
+  },
+
+  applicationError(error: DisplayError): ApplicationError | undefined {
+    const inner = DisplayError.unwrap(error)
+    if (inner.kind === 'allRefused') return undefined
+    return inner.kind === 'adapterError' ? inner.cause : inner
+  },
+
+  fromUnknown(thrown: unknown): DisplayError {
+    if (isIpcRejection(thrown)) return ipcRejectionError(thrown)
+    const message = thrown instanceof Error ? thrown.message : formatUnknownDetail(thrown)
+    return DisplayError.adapter(ADAPTER_ERROR_CODES.unexpected_error, message)
+  },
+}
+
+/** `directory` says for what the directory had been picked that the request names. */
+export function ipcRejectionError(rejection: CaughtIpcRejection, directory?: DirectoryCapabilityKind): AdapterError {
+  const { message, requestId } = rejection
+  const details = typeof requestId === 'string' ? { details: { requestId } } : {}
+  return DisplayError.adapter(rejectionCode(rejection, directory), message, details)
+}
+
+function rejectionCode(rejection: CaughtIpcRejection, directory: DirectoryCapabilityKind | undefined): string {
+  const refusal = directoryRefusalOf(rejection)
+  if (directory !== undefined && refusal !== undefined) return DIRECTORY_REFUSAL_CODES[directory][refusal]
+  return isIpcRejectionCode(rejection.code) ? rejection.code : ADAPTER_ERROR_CODES.unexpected_error
 }

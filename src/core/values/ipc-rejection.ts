@@ -1,3 +1,4 @@
+/** Codes of refused and failed requests on the message channels, with their messages. */
 export const IPC_REJECTION_MESSAGES = {
   IPC_INTERNAL_ERROR: 'The IPC request could not be completed',
   IPC_INVALID_PAYLOAD: 'The IPC request payload is invalid',
@@ -16,7 +17,7 @@ export type DirectoryRefusal = (typeof DIRECTORY_REFUSALS)[number]
 export const DIRECTORY_CAPABILITY_KINDS = ['export', 'localPackage', 'project', 'parent'] as const
 export type DirectoryCapabilityKind = (typeof DIRECTORY_CAPABILITY_KINDS)[number]
 
-/** What a refused or failed request on a message channel throws in the window. */
+/** What the host sends for a refused or failed request, and the bridge throws in the window. */
 export type IpcRejection = {
   readonly code: IpcRejectionCode
   readonly message: string
@@ -24,3 +25,24 @@ export type IpcRejection = {
   readonly requestId: string
   readonly directoryRefusal?: DirectoryRefusal
 }
+
+/** A rejection as the window caught it, with nothing but its code and message checked. */
+export type CaughtIpcRejection = {
+  readonly code: string
+  readonly message: string
+  readonly requestId?: unknown
+  readonly directoryRefusal?: unknown
+}
+
+export function isIpcRejection(thrown: unknown): thrown is CaughtIpcRejection {
+  if (typeof thrown !== 'object' || thrown === null) return false
+  return (
+    'code' in thrown && typeof thrown.code === 'string' && 'message' in thrown && typeof thrown.message === 'string'
+  )
+}
+
+export const isIpcRejectionCode = (code: string): code is IpcRejectionCode =>
+  Object.hasOwn(IPC_REJECTION_MESSAGES, code)
+
+export const directoryRefusalOf = ({ directoryRefusal }: CaughtIpcRejection): DirectoryRefusal | undefined =>
+  DIRECTORY_REFUSALS.find((refusal) => refusal === directoryRefusal)

@@ -1,3 +1,4 @@
+import { isPlainObject } from './json-kind.ts'
 import { type Failure, Result } from './result.ts'
 
 /** Segments from the restored value down to the failing place; a number is a position counted from 0. */
@@ -166,9 +167,3 @@ function located<T>(path: RestorePath, result: Result<T, DomainRefusal>, value?:
 const refusalOf = (result: Result<unknown, RestoreError>): Refusal => (result.kind === 'failure' ? result : undefined)
 
 const found = (value: unknown): { value?: unknown } => (value === undefined ? {} : { value })
-
-function isPlainObject(value: unknown): value is Fields {
-  if (typeof value !== 'object' || value === null) return false
-  const prototype: unknown = Object.getPrototypeOf(value)
-  return prototype === null || prototype === Object.prototype
-}
