@@ -25,7 +25,7 @@ export type DeployConnection = {
 /** Long enough for a large template on a slow line. */
 const TIMEOUT_MS = 60_000
 /** A page of stacks holds their templates. */
-const MAX_ANSWER_BYTES = 64 * 1024 * 1024
+const MAX_ANSWER_BYTES = 32 * 1024 * 1024
 
 export function createContextManager({ constant, ca }: DeployConnection): DeployContextManager {
   const tokens = new WeakMap<DeployContext, string>()

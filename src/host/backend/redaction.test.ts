@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { collectRedactions, redactText } from './redaction.ts'
+
+test.each([
+  ['the token of the authorisation header', { Authorization: 'Bearer tok-123' }, {}, 'sent tok-123', 'sent (hidden)'],
+  ['a password in its plain form', {}, { password: 'a"b/c d' }, 'a"b/c d', '(hidden)'],
+  ['a password in its URL form', {}, { password: 'a"b/c d' }, 'p=a%22b%2Fc%20d', 'p=(hidden)'],
+  ['a password in its JSON form', {}, { password: 'a"b/c d' }, '{"p":"a\\"b/c d"}', '{"p":"(hidden)"}'],
+  ['a value with replacement patterns', {}, { password: 'a$&b$1' }, 'a$&b$1 a$&b$1', '(hidden) (hidden)'],
+  ['the longer of two values whole', {}, { password: 'secret', accountToken: 'secret-2' }, 'secret-2', '(hidden)'],
+  ['no value too short to be told from words', {}, { otp: '123' }, '123', '123'],
+  ['no "null" of an absent token', {}, { accountToken: 'null' }, 'null', 'null'],
+  ['no field that holds no secret', {}, { email: 'me@example.com' }, 'me@example.com', 'me@example.com'],
+])('hides %s', (_, headers, fields, text, shown) => {
+  expect(redactText(text, collectRedactions(headers, fields))).toBe(shown)
+  expect(redactText(text, collectRedactions(headers, {}, fields))).toBe(shown)
+})

@@ -1,0 +1,169 @@
+import { randomUUID } from 'node:crypto'
+import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http'
+import { createServer } from 'node:https'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { gunzipSync } from 'node:zlib'
+import { type Answer, errorAnswer, jsonAnswer, TROUBLES } from './answers.ts'
+import { createCertificate } from './certificate.ts'
+import { createStacks, type StackOperation } from './stacks.ts'
+
+export type ReceivedRequest = {
+  /** "POST project /account/signIn" */
+  readonly line: string
+  readonly region: string
+  readonly headers: IncomingHttpHeaders
+  readonly query: Readonly<Record<string, string>>
+  /** Decoded JSON, unpacked; absent without a body. */
+  readonly body: Readonly<Record<string, unknown>> | undefined
+}
+
+export type Backend = {
+  /** With the placeholders {service} and {region}. */
+  readonly endpoint: string
+  /** PEM; the only one that vouches for the server. */
+  readonly certificate: string
+  /** Everything that arrived, in order. */
+  readonly requests: readonly ReceivedRequest[]
+  close(): Promise<void>
+}
+
+export type BackendOptions = {
+  /** Status reads that still find a stack in progress. */
+  readonly settleAfterReads?: number
+  readonly pageSize?: number
+  /** Answers in place of the backend where it gives an answer. */
+  readonly answer?: (request: ReceivedRequest) => Answer | undefined
+}
+
+export const ACCOUNT = { email: 'engineer@example.com', password: 'correct "horse" battery/staple' }
+export const GUARDED_ACCOUNT = { email: 'guarded@example.com', password: ACCOUNT.password, otp: '482913' }
+export const PROJECT = { projectId: 'project-1', name: 'harbour', regions: [{ regionName: 'region-1' }] }
+
+const STACK_OPERATIONS: Readonly<Record<string, StackOperation>> = {
+  'GET /stack': 'list',
+  'POST /stack': 'create',
+  'GET /stack/*': 'read',
+  'PUT /stack/*': 'update',
+  'DELETE /stack/*': 'delete',
+  'GET /stack/*/status': 'status',
+  'GET /stack/*/event': 'events',
+  'GET /stack/*/output': 'outputs',
+}
+
+/** Plays the backend on this machine: accounts, one project, and stacks that settle while they are read. */
+export async function startBackend(options: BackendOptions = {}): Promise<Backend> {
+  const { settleAfterReads = 2, pageSize = 20, answer = () => undefined } = options
+  const requests: ReceivedRequest[] = []
+  const { key, certificate } = createCertificate()
+  const accountTokens = new Set<string>()
+  const projectTokens = new Set<string>()
+  const stacks = createStacks(settleAfterReads, pageSize)
+
+  function answerRequest(request: ReceivedRequest): Answer {
+    const [method = '', service, path = ''] = request.line.split(' ')
+    const parts = path.split('/').map(decodeURIComponent)
+    if (service === 'project') return answerAccount(method, parts, request)
+    const name = parts[2] ?? String(request.body?.name)
+    const trouble = TROUBLES[name]
+    if (trouble !== undefined) return trouble()
+    if (!projectTokens.has(bearerToken(request))) {
+      return errorAnswer(401, [{ component: 'projectToken', message: 'The project token is not valid' }])
+    }
+    const route = parts.map((part, index) => (index === 2 ? '*' : part)).join('/')
+    const operation = STACK_OPERATIONS[`${method} ${route}`]
+    if (operation === undefined) return errorAnswer(404, [])
+    const template = String(request.body?.template ?? '')
+    return stacks(operation, { name, template, pageToken: request.query.pageToken })
+  }
+
+  function answerAccount(method: string, parts: readonly string[], request: ReceivedRequest): Answer {
+    const path = parts.join('/')
+    if (method === 'POST' && path === '/account/signIn') return signIn(request.body ?? {})
+    const accountToken = request.query.accountToken ?? request.body?.accountToken
+    if (!accountTokens.has(String(accountToken))) {
+      return errorAnswer(401, [{ component: 'accountToken', message: 'The sign-in is not valid' }])
+    }
+    if (method === 'GET' && path === '/account/me/project') return jsonAnswer({ items: [PROJECT] })
+    const isProject = parts.includes(PROJECT.name)
+    if (method === 'GET' && path.startsWith('/account/me/project/') && isProject) return jsonAnswer({ item: PROJECT })
+    if (method === 'POST' && path.endsWith('/projectToken') && isProject) {
+      return jsonAnswer({ projectToken: issue(projectTokens) })
+    }
+    return errorAnswer(404, [{ component: 'project', message: 'The project was not found' }])
+  }
+
+  function signIn({ email, password, otp }: Readonly<Record<string, unknown>>): Answer {
+    const trouble = TROUBLES[String(email).split('@')[0] ?? '']
+    if (trouble !== undefined) return trouble()
+    const account = [ACCOUNT, GUARDED_ACCOUNT].find((each) => each.email === email && each.password === password)
+    if (account === undefined) {
+      return errorAnswer(401, [{ component: 'account', message: `The password ${password} is incorrect` }])
+    }
+    if (account === GUARDED_ACCOUNT && otp !== GUARDED_ACCOUNT.otp) {
+      return errorAnswer(401, [{ component: 'account', message: 'The account asks for its MFA code' }])
+    }
+    return jsonAnswer({ accountToken: issue(accountTokens) })
+  }
+
+  const server = createServer({ key, cert: certificate }, async (message, response) => {
+    const request = await receive(message)
+    requests.push(request)
+    await send(answer(request) ?? answerRequest(request), response)
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  const address = server.address()
+  const port = typeof address === 'object' && address !== null ? address.port : 0
+  return {
+    endpoint: `https://127.0.0.1:${port}/{service}/{region}`,
+    certificate,
+    requests,
+    close: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve())
+        server.closeAllConnections()
+      }),
+  }
+}
+
+function issue(tokens: Set<string>): string {
+  const token = randomUUID()
+  tokens.add(token)
+  return token
+}
+
+function bearerToken({ headers }: ReceivedRequest): string {
+  return headers.authorization?.replace('Bearer ', '') ?? ''
+}
+
+async function receive(message: IncomingMessage): Promise<ReceivedRequest> {
+  const chunks: Buffer[] = []
+  for await (const chunk of message) chunks.push(chunk)
+  const sent = Buffer.concat(chunks)
+  const text = message.headers['content-encoding'] === 'gzip' ? gunzipSync(sent) : sent
+  const url = new URL(message.url ?? '', 'https://127.0.0.1')
+  const [, service, region = '', ...path] = url.pathname.split('/')
+  return {
+    line: `${message.method} ${service} /${path.join('/')}`,
+    region,
+    headers: message.headers,
+    query: Object.fromEntries(url.searchParams),
+    body: text.length === 0 ? undefined : JSON.parse(text.toString()),
+  }
+}
+
+async function send(answer: Answer, response: ServerResponse): Promise<void> {
+  switch (answer.kind) {
+    case 'answer':
+      response.writeHead(answer.status, answer.headers)
+      // A client that has read enough closes the connection; that is its right.
+      await pipeline(Readable.from(answer.chunks, { objectMode: false }), response).catch(() => {})
+      return
+    case 'cutOff':
+      response.writeHead(200, { 'Content-Length': '1000' })
+      response.write('{"items":[', () => response.destroy())
+      return
+    case 'silence':
+      return
+  }
+}
