@@ -2,7 +2,11 @@ import { expect, test } from 'vitest'
 import { DomainTypeId, PackageId, PropertyId } from '#core/values/identifiers.ts'
 import { MountPath } from '#core/values/mount-path.ts'
 import { BindingParameterPath } from '#core/values/property-path.ts'
-import { type AggregationVocabulary, BindingExpression } from './binding-expression.ts'
+import {
+  type AggregationVocabulary,
+  BindingExpression,
+  collectUnresolvedAggregationReferences,
+} from './binding-expression.ts'
 import { AggregateExpressionReferences, ExpressionText } from './call-arguments.ts'
 
 const typeId = DomainTypeId.trusted('dt_item')
@@ -76,6 +80,19 @@ test('references that the package lacks are found in the stored arguments', () =
     { kind: 'property', typeName: 'Item', propertyArgument: 'prop_gone' },
     { kind: 'domainType', typeArgument: 'dt_item.prop_costs' },
     { kind: 'domainType', typeArgument: '' },
+  ])
+})
+
+test('unresolved references are placed on the binding and the action property that hold them', () => {
+  const stored = binding('SUM("Gone", "a")', [])
+  const { parameterName } = stored
+  const reference = { kind: 'domainType', typeArgument: 'Gone' }
+  const model = { kind: 'modelBindings' }
+  const action = { kind: 'actionProperty', propertyName: 'rewards' }
+  const scopes = [model, action].map((site) => ({ site, bindings: [{ kind: 'static' }, stored] }))
+  expect(collectUnresolvedAggregationReferences(scopes, { entryOf: () => undefined })).toEqual([
+    { parameterName, actionProperty: undefined, site: model, reference, binding: stored },
+    { parameterName, actionProperty: 'rewards', site: action, reference, binding: stored },
   ])
 })
 
