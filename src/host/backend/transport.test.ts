@@ -71,6 +71,11 @@ test('an error answer gives its status, its retry time and its problems, without
   })
 })
 
+test('an empty answer to a successful request has no value, also when it is marked as gzip', async () => {
+  const empty = { kind: 'answer', status: 200, headers: { 'Content-Encoding': 'gzip' }, chunks: [] } as const
+  await expect(send(() => empty)).resolves.toBeUndefined()
+})
+
 test('an answer may be as large as the cap and not a byte larger', async () => {
   const answerOf = (bytes: number) => () => ({ kind: 'answer', status: 200, chunks: longText(bytes) }) as const
   await expect(send(answerOf(1000))).resolves.toHaveLength(998)

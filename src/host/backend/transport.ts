@@ -2,7 +2,7 @@ import type { IncomingMessage } from 'node:http'
 import { request as httpsRequest } from 'node:https'
 import { pipeline } from 'node:stream/promises'
 import { promisify } from 'node:util'
-import { createGunzip, gzip } from 'node:zlib'
+import { constants, createGunzip, gzip } from 'node:zlib'
 import { parseJson } from './answer-json.ts'
 import { collectRedactions } from './redaction.ts'
 import { ErrorAnswer, transportFailure } from './transport-failure.ts'
@@ -96,7 +96,9 @@ async function readText(answer: IncomingMessage, maxBytes: number): Promise<stri
     for await (const chunk of source) chunks.push(chunk)
   }
   if (answer.headers['content-encoding'] === 'gzip') {
-    await pipeline(answer, atMost(maxBytes), createGunzip(), atMost(maxBytes), collect)
+    // Servers also mark answers without a body as gzip; without this flag an empty one would be an error.
+    const gunzip = createGunzip({ finishFlush: constants.Z_SYNC_FLUSH })
+    await pipeline(answer, atMost(maxBytes), gunzip, atMost(maxBytes), collect)
   } else {
     await pipeline(answer, atMost(maxBytes), collect)
   }
