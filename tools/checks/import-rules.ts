@@ -72,7 +72,7 @@ function faultOf(file: string, { specifier, reExport }: SourceImport): Omit<Find
           wayOut: 'Take a `Catalog` as an argument; only ui/shell/catalog loads it.',
         }
   }
-  if (specifier.startsWith('#fixtures/')) {
+  if (specifier.startsWith('#fixtures/') || specifier.startsWith('#test-backend/')) {
     return isTest(file)
       ? undefined
       : { rule: 'imports a fixture', wayOut: 'Fixtures are for tests; move what the program needs into src.' }
