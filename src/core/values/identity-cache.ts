@@ -1,0 +1,44 @@
+/** A map, or a weak map when the keys are objects. */
+type Cache<K, V> = {
+  readonly get: (key: K) => V | undefined
+  readonly set: (key: K, value: V) => unknown
+}
+
+/** What a cache can hold: it tells an absent entry by undefined. */
+type Cacheable = NonNullable<unknown> | null
+
+/** The value stored under the key, computed and stored when there is none. */
+export function cachedCompute<K, V extends Cacheable>(cache: Cache<K, V>, key: K, compute: () => V): V {
+  const stored = cache.get(key)
+  if (stored !== undefined) return stored
+  const value = compute()
+  cache.set(key, value)
+  return value
+}
+
+export function cachedComputeTwoLevel<A, B, V extends Cacheable>(
+  cache: Cache<A, Map<B, V>>,
+  first: A,
+  second: B,
+  compute: () => V,
+): V {
+  return cachedCompute(
+    cachedCompute(cache, first, () => new Map<B, V>()),
+    second,
+    compute,
+  )
+}
+
+/** For two objects; neither is kept alive by the value, unless the value holds it. */
+export function cachedComputeWeakPair<A extends object, B extends object, V extends Cacheable>(
+  cache: WeakMap<A, WeakMap<B, V>>,
+  first: A,
+  second: B,
+  compute: () => V,
+): V {
+  return cachedCompute(
+    cachedCompute(cache, first, () => new WeakMap<B, V>()),
+    second,
+    compute,
+  )
+}
