@@ -14,9 +14,9 @@ export type HostMessage =
   | { readonly kind: 'rejection'; readonly request: number; readonly rejection: IpcRejection }
   | HostEventMessage
 
-export type HostEventMessage = {
-  [E in keyof HostEvents]: { readonly kind: 'event'; readonly event: E; readonly payload: HostEvents[E] }
-}[keyof HostEvents]
+export type HostEventMessage<Event extends keyof HostEvents = keyof HostEvents> = {
+  [E in Event]: { readonly kind: 'event'; readonly event: E; readonly payload: HostEvents[E] }
+}[Event]
 
 /** The one object that the desktop shell gives to a page, before any script of the page runs. */
 export type VarnHost = {

@@ -1,0 +1,126 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import type { Readable, Writable } from 'node:stream'
+import { setTimeout as delay } from 'node:timers/promises'
+import { connectDevtools, type DevtoolsConnection } from './devtools-connection.ts'
+
+export type BrowserSetup = {
+  readonly program: string
+  /** Kept between runs: it holds what the window's pages store. */
+  readonly profileFolder: string
+  readonly extraArguments: readonly string[]
+}
+
+export interface BrowserProcess {
+  readonly connection: DevtoolsConnection
+  /** Resolves once the browser has ended, whoever ended it. */
+  readonly ended: Promise<void>
+  /** Opens a window without tabs and address bar. */
+  openAppWindow(address: string): Promise<void>
+  /** Lets the browser write its profile before it ends. */
+  end(): Promise<void>
+}
+
+/** How long a browser of the run before may take to leave the profile. */
+const PROFILE_WAIT_MS = 10_000
+const END_LIMIT_MS = 10_000
+
+/** The browser lives on without windows and ends by itself when the pipe closes, so it never outlives the host. */
+export async function startBrowser(setup: BrowserSetup): Promise<BrowserProcess> {
+  const givenUp = Date.now() + PROFILE_WAIT_MS
+  for (;;) {
+    const child = spawn(
+      setup.program,
+      [...commonArguments(setup), '--remote-debugging-pipe', '--no-startup-window', ...setup.extraArguments],
+      { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
+    )
+    const outcome = await connect(child)
+    if (outcome.kind === 'running') return runningBrowser(setup, child, outcome.connection, outcome.ended)
+    // With code 0 another browser had the profile: normally the one of the last run, which is still ending.
+    if (outcome.code !== 0 || Date.now() > givenUp) {
+      const reason =
+        outcome.code === 0 ? `its profile folder ${setup.profileFolder} is in use by another browser` : outcome.reason
+      throw new Error(`The browser ${setup.program} did not start: ${reason}`)
+    }
+    await delay(100)
+  }
+}
+
+type Start =
+  | { kind: 'running'; connection: DevtoolsConnection; ended: Promise<void> }
+  | { kind: 'ended'; code: number | null; reason: string }
+
+async function connect(child: ChildProcess): Promise<Start> {
+  const { promise: ended, resolve: end } = Promise.withResolvers<{ code: number | null; reason: string }>()
+  const lastLines = keepLastLines(child.stderr)
+  child.on('error', (error) => end({ code: null, reason: error.message }))
+  child.on('exit', (code, signal) => end({ code, reason: lastLines() || `it ended with ${signal ?? `code ${code}`}` }))
+
+  const [, , , toBrowser, fromBrowser] = child.stdio
+  if (!isWritable(toBrowser) || !isReadable(fromBrowser)) return { kind: 'ended', ...(await ended) }
+  const connection = connectDevtools(toBrowser, fromBrowser)
+  const attached = connection
+    .call('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true })
+    .then(
+      () => true,
+      () => false,
+    )
+  if (!(await attached)) return { kind: 'ended', ...(await ended) }
+  return { kind: 'running', connection, ended: ended.then(() => undefined) }
+}
+
+const isWritable = (stream: Readable | Writable | null | undefined): stream is Writable =>
+  stream != null && 'write' in stream
+const isReadable = (stream: Readable | Writable | null | undefined): stream is Readable =>
+  stream != null && 'read' in stream
+
+function keepLastLines(stream: Readable | null): () => string {
+  let text = ''
+  stream?.setEncoding('utf8').on('data', (chunk: string) => {
+    text = (text + chunk).slice(-2000)
+  })
+  return () => text.trim().split('\n').slice(-3).join('\n')
+}
+
+function runningBrowser(
+  setup: BrowserSetup,
+  child: ChildProcess,
+  connection: DevtoolsConnection,
+  ended: Promise<void>,
+): BrowserProcess {
+  return {
+    connection,
+    ended,
+    openAppWindow: (address) =>
+      new Promise((resolve, reject) => {
+        // A second start on the same profile hands the address to the running browser and ends.
+        const messenger = spawn(setup.program, [...commonArguments(setup), `--app=${address}`], { stdio: 'ignore' })
+        messenger.on('error', reject)
+        messenger.on('exit', (code) => {
+          if (code === 0) resolve()
+          else reject(new Error(`The browser opened no window: its program ended with code ${code}`))
+        })
+      }),
+    async end() {
+      const patience = setTimeout(() => child.kill('SIGKILL'), END_LIMIT_MS)
+      await connection.call('Browser.close', {}).catch(() => {})
+      await ended
+      clearTimeout(patience)
+    },
+  }
+}
+
+function commonArguments({ profileFolder }: BrowserSetup): readonly string[] {
+  return [
+    `--user-data-dir=${profileFolder}`,
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--disable-background-networking',
+    '--disable-component-update',
+    '--disable-sync',
+    // Offers that make sense for web pages only: to translate the window, to restore the last one after a crash.
+    '--disable-features=Translate',
+    '--hide-crash-restore-bubble',
+    // Chromium refuses its sandbox to root, which is the user in most containers.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  ]
+}

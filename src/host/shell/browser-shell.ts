@@ -1,0 +1,204 @@
+import { randomUUID } from 'node:crypto'
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import type { MenuItem } from '#core/contract/host-events.ts'
+import { type BrowserProcess, startBrowser } from './browser-process.ts'
+import { type BrowserWindow, createBrowserWindow } from './browser-window.ts'
+import type { DesktopShell, NativeDialogs, ShellEnvironment, ShellOptions, ShellWindow } from './desktop-shell.ts'
+import type { DevtoolsConnection } from './devtools-connection.ts'
+import type { DevtoolsEvents } from './devtools-protocol.ts'
+import { describeNoBrowser, findBrowser } from './find-browser.ts'
+import { claimFirstInstance } from './first-instance.ts'
+import { createNativeDialogs } from './native-dialogs.ts'
+import { openExternal } from './open-external.ts'
+import { runAsAdministrator } from './osascript.ts'
+import { runProgram } from './run-program.ts'
+
+export type BrowserShellSettings = {
+  readonly environment: ShellEnvironment
+  /** Tests answer the dialogs themselves. */
+  readonly dialogs?: NativeDialogs
+  /** Links out of the window open in the system's browser only when they begin with one of these. */
+  readonly externalAddresses?: readonly string[]
+  /** For tests, which look into the pages through a debugging port. */
+  readonly browserArguments?: readonly string[]
+  readonly log?: (line: string) => void
+}
+
+const FIRST_WINDOW_SIZE = { width: 1280, height: 800 }
+
+type AttachedPage = DevtoolsEvents['Target.attachedToTarget']
+
+type Running = { readonly browser: BrowserProcess; readonly options: ShellOptions; readonly newProfile: boolean }
+
+/** The desktop shell over an installed Chrome, Edge or Chromium. */
+export function createBrowserShell(settings: BrowserShellSettings): DesktopShell {
+  const { environment, externalAddresses = [], browserArguments = [], log = console.error } = settings
+  const started = Promise.withResolvers<Running>()
+  started.promise.catch(() => {})
+
+  /** By DevTools session. */
+  const windows = new Map<string, BrowserWindow>()
+  /** Windows that the browser was asked for, by the address that marks them. */
+  const expected = new Map<string, (page: AttachedPage) => void>()
+  const openings = new Set<Promise<ShellWindow>>()
+  let menu: readonly MenuItem[] | null = null
+  let browserInUse: BrowserProcess | null = null
+  let releaseClaim = () => {}
+  let quitting: Promise<boolean> | null = null
+
+  const closedSignal = (window: ShellWindow): AbortSignal =>
+    [...windows.values()].find(({ id }) => id === window.id)?.closed ?? AbortSignal.abort()
+
+  function followLink(url: string): void {
+    if (!externalAddresses.some((address) => url.startsWith(address))) return
+    openExternal(url, environment.platform).catch((error) => log(`[Window] ${url} could not be opened: ${error}`))
+  }
+
+  function announceIfLast({ options }: Running): void {
+    if (windows.size === 0 && openings.size === 0) options.onLastWindowClosed()
+  }
+
+  function forget(sessionId: string, running: Running): void {
+    const window = windows.get(sessionId)
+    if (window === undefined) return
+    windows.delete(sessionId)
+    window.markClosed()
+    running.options.onWindowClosed(window)
+    announceIfLast(running)
+  }
+
+  function attach(page: AttachedPage, { connection }: BrowserProcess): void {
+    const { sessionId, targetInfo } = page
+    const awaited = expected.get(targetInfo.url)
+    if (awaited !== undefined) {
+      expected.delete(targetInfo.url)
+      awaited(page)
+    } else if (targetInfo.type === 'page' && !targetInfo.url.startsWith('devtools://')) {
+      // A plain browser window or a tab that a link or a key has opened.
+      connection.call('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => {})
+    } else {
+      connection.call('Runtime.runIfWaitingForDebugger', {}, sessionId).catch(() => {})
+    }
+  }
+
+  async function open(path: string): Promise<ShellWindow> {
+    const running = await started.promise
+    const { browser, options, newProfile } = running
+    const { connection } = browser
+    const id = randomUUID()
+    const origin = options.origin.kind === 'appProtocol' ? options.origin.base : options.origin.url
+    const address = new URL(`/?window=${id}`, origin).href
+    const needsSize = newProfile && windows.size === 0
+
+    const { window, targetId } = await new Promise<{ window: BrowserWindow; targetId: string }>((resolve, reject) => {
+      expected.set(address, ({ sessionId, targetInfo: { targetId } }) => {
+        const window = createBrowserWindow({
+          id,
+          targetId,
+          sessionId,
+          connection,
+          options,
+          onDocument: (shown) => {
+            if (menu !== null) shown.send('applicationMenu', { items: menu })
+          },
+          onForeignLink: followLink,
+          log,
+        })
+        windows.set(sessionId, window)
+        resolve({ window, targetId })
+      })
+      browser.openAppWindow(address).catch(reject)
+      browser.ended.then(() => reject(new Error('The browser ended while it opened a window')))
+    })
+    // Later the browser itself remembers the size that the user gave the window.
+    if (needsSize) resize(connection, targetId).catch((error) => log(`[Window] The size could not be set: ${error}`))
+    try {
+      await window.open(path)
+    } catch (error) {
+      connection.call('Target.closeTarget', { targetId }).catch(() => {})
+      throw error
+    }
+    return window
+  }
+
+  async function quit(): Promise<boolean> {
+    const answers = await Promise.all([...windows.values()].map((window) => window.requestClose()))
+    if (answers.includes(false)) return false
+    await browserInUse?.end()
+    releaseClaim()
+    return true
+  }
+
+  return {
+    environment,
+
+    dialogs:
+      settings.dialogs ??
+      createNativeDialogs({ platform: environment.platform, run: runProgram, closed: closedSignal, log }),
+
+    async start(options) {
+      const found = await findBrowser()
+      if (found.kind === 'failure') throw new Error(describeNoBrowser(found.error))
+      const profileFolder = join(environment.appDataFolder, 'browser')
+      const newProfile = !existsSync(profileFolder)
+      const browser = await startBrowser({ program: found.value, profileFolder, extraArguments: browserArguments })
+      browserInUse = browser
+      const running = { browser, options, newProfile }
+      browser.connection.listen((event) => {
+        if (event.method === 'Target.attachedToTarget') attach(event.params, browser)
+        else if (event.method === 'Target.detachedFromTarget') forget(event.params.sessionId, running)
+        else if (event.sessionId !== undefined) windows.get(event.sessionId)?.handle(event)
+      })
+      browser.ended.then(() => {
+        for (const sessionId of [...windows.keys()]) forget(sessionId, running)
+      })
+      started.resolve(running)
+    },
+
+    openWindow({ path = '/' } = {}) {
+      const opening = open(path)
+      openings.add(opening)
+      opening.then(
+        () => openings.delete(opening),
+        async () => {
+          openings.delete(opening)
+          announceIfLast(await started.promise)
+        },
+      )
+      return opening
+    },
+
+    windows: () => [...windows.values()],
+
+    openExternal: (url) => openExternal(url, environment.platform),
+
+    setApplicationMenu(template) {
+      menu = template
+      for (const window of windows.values()) window.send('applicationMenu', { items: template ?? [] })
+    },
+
+    async claimFirstInstance(args, onLaunch) {
+      const claim = await claimFirstInstance(environment, args, async (launchArgs) => {
+        onLaunch(launchArgs)
+        await Promise.allSettled(openings)
+      })
+      if (claim.kind === 'first') releaseClaim = claim.release
+      return claim.kind
+    },
+
+    runAsAdministrator: (shellCommand) => runAsAdministrator(shellCommand, runProgram),
+
+    quit() {
+      quitting ??= quit().finally(() => {
+        quitting = null
+      })
+      return quitting
+    },
+  }
+}
+
+async function resize(connection: DevtoolsConnection, targetId: string): Promise<void> {
+  const { windowId } = await connection.call('Browser.getWindowForTarget', { targetId })
+  await connection.call('Browser.setWindowBounds', { windowId, bounds: FIRST_WINDOW_SIZE })
+}

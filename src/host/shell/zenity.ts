@@ -1,0 +1,59 @@
+import type { MessageBox } from './desktop-shell.ts'
+import type { DialogPrograms } from './dialog-programs.ts'
+
+const PROGRAM = 'zenity'
+
+const KINDS: Readonly<Record<MessageBox['type'], string>> = {
+  info: '--info',
+  question: '--info',
+  warning: '--warning',
+  error: '--error',
+}
+
+/** zenity reads backslash escapes in every text. */
+const escaped = (text: string): string => text.replaceAll('\\', '\\\\')
+
+const fullText = ({ message, detail }: MessageBox): string =>
+  escaped(detail === undefined ? message : `${message}\n\n${detail}`)
+
+/** The affirmative button is the default one where that does not cancel. */
+function affirmative({ defaultButton, cancelButton, buttons }: MessageBox): number {
+  return defaultButton === cancelButton ? buttons.findIndex((_, index) => index !== cancelButton) : defaultButton
+}
+
+export const zenityPrograms: DialogPrograms = {
+  folder: ({ title }) => ({ program: PROGRAM, args: ['--file-selection', '--directory', `--title=${title}`] }),
+
+  readFolder({ code, output, errors }) {
+    if (code === 0) return output.replace(/\n$/, '')
+    if (code === 1) return null
+    throw new Error(`${PROGRAM} failed: ${errors}`)
+  },
+
+  message(box) {
+    const text = [`--title=${box.title ?? ''}`, '--no-markup', `--text=${fullText(box)}`]
+    if (box.buttons.length === 1) {
+      return { program: PROGRAM, args: [KINDS[box.type], ...text, `--ok-label=${box.buttons[0]}`] }
+    }
+    const ok = affirmative(box)
+    const others = box.buttons.filter((_, index) => index !== ok && index !== box.cancelButton)
+    return {
+      program: PROGRAM,
+      args: [
+        '--question',
+        ...text,
+        `--ok-label=${box.buttons[ok]}`,
+        `--cancel-label=${box.buttons[box.cancelButton]}`,
+        ...others.map((label) => `--extra-button=${label}`),
+        ...(box.defaultButton === box.cancelButton ? ['--default-cancel'] : []),
+      ],
+    }
+  },
+
+  readButton(box, { code, output, errors }) {
+    if (code === 0) return box.buttons.length === 1 ? 0 : affirmative(box)
+    // An extra button ends with 1 like the cancel button, but prints its label.
+    if (code === 1) return output === '' ? null : box.buttons.indexOf(output.replace(/\n$/, ''))
+    throw new Error(`${PROGRAM} failed: ${errors}`)
+  },
+}
