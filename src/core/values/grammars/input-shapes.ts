@@ -1,0 +1,34 @@
+import { z } from 'zod'
+import { StaticValue } from '#core/values/static-value.ts'
+import type { ReferenceShapes } from './reference-grammar.ts'
+
+/** What the shapes of one place have in common. */
+export type GrammarContext = {
+  /** Identifiers, names and free text. */
+  readonly selection: z.ZodType
+  readonly references: ReferenceShapes
+  /** An optional display text may be missing, but not present without a value. */
+  readonly exactOptionals: boolean
+  readonly condition: z.ZodType
+}
+
+/** Placeholder texts and other plain text. */
+export const stringSchema = z.string()
+
+/** The check bounds the nesting, so that a value that holds itself is refused and not walked. */
+export const JsonInputSchema = {
+  value: z.custom<StaticValue>((input) => StaticValue.normalize(input).kind === 'success', 'Expected a JSON value'),
+}
+
+export type InputTreeIssue = { readonly path: readonly (string | number)[]; readonly message: string }
+
+/** Refuses an input with issues before the recursive shape walks it. */
+export function guardInputTree<Output>(
+  shape: z.ZodType<Output>,
+  issuesOf: (input: unknown) => readonly InputTreeIssue[],
+): z.ZodType<Output> {
+  const guard = z.unknown().superRefine((input, context) => {
+    for (const { path, message } of issuesOf(input)) context.addIssue({ code: 'custom', path: [...path], message })
+  })
+  return guard.pipe(shape)
+}

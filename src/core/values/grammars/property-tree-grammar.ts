@@ -1,0 +1,132 @@
+import { z } from 'zod'
+import { BindingHint } from '#core/values/binding-hint.ts'
+import { isPlainObject } from '#core/values/json-kind.ts'
+import { NestedTreeTraversal, type NestingRefusal } from '#core/values/nested-traversal.ts'
+import { PrimitiveType } from '#core/values/primitive-type.ts'
+import { type GrammarContext, guardInputTree, type InputTreeIssue, JsonInputSchema } from './input-shapes.ts'
+import { ownKeyRecord } from './own-key-record.ts'
+
+export type PropertyTreeShapes = {
+  readonly domainPropertyTypeShape: z.ZodType
+  readonly domainTypePropertyShape: z.ZodType
+}
+
+export const inputGrammar = {
+  propertyTreeShapes: (context: GrammarContext): PropertyTreeShapes =>
+    buildPropertyTreeShapes(context, delegatedActionShape(context)),
+}
+
+/** The property tree shapes for input from outside, which may nest without end. */
+export function guardedPropertyTree(context: GrammarContext) {
+  const { domainPropertyTypeShape, domainTypePropertyShape } = inputGrammar.propertyTreeShapes(context)
+  return {
+    domainPropertyType: guardInputTree(domainPropertyTypeShape, (input) => guardDomainPropertyType(input, [])),
+    domainTypeProperty: guardInputTree(domainTypePropertyShape, (input) =>
+      guardDomainPropertyType(isPlainObject(input) ? input.type : undefined, ['type']),
+    ),
+  }
+}
+
+/** Domain type properties and their types; inline element lists nest through the properties that they declare. */
+export function buildPropertyTreeShapes(context: GrammarContext, delegatedAction: z.ZodType): PropertyTreeShapes {
+  const { selection } = context
+  const localizedDisplay = context.exactOptionals ? z.exactOptional(displayShape) : displayShape.optional()
+  const inlineElementSchema = z.strictObject({
+    name: selection,
+    localizedDisplay,
+    idLocalizedDisplay: localizedDisplay,
+    declared: z.array(z.lazy(() => domainTypePropertyShape)),
+    elementKey: z.array(z.string()).nullable(),
+    delegatedActions: z.array(delegatedAction),
+    sort: z.strictObject({ key: z.string().nullable(), direction: z.enum(['asc', 'desc']) }),
+  })
+  const elements = elementShapes(selection)
+  const inlineElement = z.strictObject({ kind: z.literal('inlineElement'), schema: inlineElementSchema.nullable() })
+  const domainPropertyTypeShape = z.discriminatedUnion('kind', [
+    ...elements,
+    z.strictObject({ kind: z.literal('localizedString') }),
+    z.strictObject({
+      kind: z.literal('list'),
+      elementType: z.discriminatedUnion('kind', [...elements, inlineElement]),
+    }),
+  ])
+  const domainTypePropertyShape: z.ZodType = z.strictObject({
+    id: selection,
+    name: selection,
+    localizedDisplay,
+    type: domainPropertyTypeShape,
+    requirement: requirementShape(context.condition),
+    bindingHint: z.enum(BindingHint.kinds),
+  })
+  return { domainPropertyTypeShape, domainTypePropertyShape }
+}
+
+const displayShape = ownKeyRecord(
+  z.strictObject({ label: z.string().optional(), description: z.string().optional(), unit: z.string().optional() }),
+)
+
+const elementShapes = (selection: z.ZodType) =>
+  [
+    z.strictObject({ kind: z.literal('primitive'), primitiveType: z.enum(PrimitiveType.kinds) }),
+    z.strictObject({ kind: z.literal('enum'), values: z.array(z.string()) }),
+    z.strictObject({ kind: z.enum(['ref', 'inline']), targetTypeId: selection.optional() }),
+    z.strictObject({ kind: z.enum(['verifyAction', 'consumeAction', 'acquireAction']) }),
+  ] as const
+
+const requirementShape = (condition: z.ZodType) =>
+  z.discriminatedUnion('kind', [
+    z.strictObject({ kind: z.enum(['always', 'never']) }),
+    z.strictObject({ kind: z.literal('conditional'), condition, requiredWhenMet: z.boolean() }),
+  ])
+
+function delegatedActionShape({ selection, references }: GrammarContext) {
+  const staticValue = z.strictObject({ kind: z.literal('static'), value: JsonInputSchema.value })
+  const domainProperty = z.strictObject({ kind: z.literal('domainProperty'), propertyId: selection })
+  const source = z.discriminatedUnion('kind', [staticValue, domainProperty])
+  const listEntry = z.discriminatedUnion('kind', [
+    z.strictObject({ kind: z.literal('value'), source }),
+    z.strictObject({ kind: z.literal('fields'), fields: z.array(z.strictObject({ name: selection, source })) }),
+  ])
+  const overrideSource = z.discriminatedUnion('kind', [
+    staticValue,
+    domainProperty,
+    z.strictObject({ kind: z.literal('actionLiteral'), value: JsonInputSchema.value }),
+    z.strictObject({ kind: z.literal('listEntries'), entries: z.array(listEntry) }),
+  ])
+  return z.strictObject({
+    methodName: selection,
+    targetActionKey: selection,
+    targetResource: z.strictObject(references.externalResource),
+    parameterOverrides: z.array(z.strictObject({ parameterName: selection, source: overrideSource })),
+  })
+}
+
+const INLINE_SCHEMA_TREE_MESSAGES: Readonly<Record<NestingRefusal['kind'], string>> = {
+  circularReference: 'Cyclic inline element schema',
+  depthLimitExceeded: 'Inline element schema depth exceeded',
+}
+
+/** Walks a property type through its inline element schemas; what has another form is left to the shape. */
+function guardDomainPropertyType(
+  type: unknown,
+  path: InputTreeIssue['path'],
+  traversal = new NestedTreeTraversal(),
+): readonly InputTreeIssue[] {
+  const elementType = isPlainObject(type) ? type.elementType : undefined
+  const schema = isPlainObject(elementType) ? elementType.schema : undefined
+  if (!isPlainObject(schema) || !Array.isArray(schema.declared)) return []
+  const schemaPath = [...path, 'elementType', 'schema']
+  const entered = traversal.enter(schema)
+  if (entered.kind === 'failure') {
+    return [{ path: schemaPath, message: INLINE_SCHEMA_TREE_MESSAGES[entered.error.kind] }]
+  }
+  const issues = schema.declared.flatMap((property: unknown, index) =>
+    guardDomainPropertyType(
+      isPlainObject(property) ? property.type : undefined,
+      [...schemaPath, 'declared', index, 'type'],
+      entered.value,
+    ),
+  )
+  traversal.leave(schema)
+  return issues
+}

@@ -1,0 +1,41 @@
+import { z } from 'zod'
+
+export type ReferenceShapes = ReturnType<typeof referenceGrammar>
+
+const resourceKind = z.enum(['masterData', 'userData'])
+
+/** JSON forms of references between resources, types and transforms. */
+export function referenceGrammar(identifier: z.ZodType, type: z.ZodType) {
+  const selectedTransformTarget = z.strictObject({
+    kind: z.literal('selected'),
+    transformPackageId: identifier,
+    transformId: identifier,
+  })
+  const domainTypeMountPath = z.discriminatedUnion('kind', [
+    z.strictObject({ kind: z.literal('local'), typeId: type }),
+    z.strictObject({ kind: z.literal('dependency'), firstHopPackageId: type, typeId: type }),
+  ])
+  const inlineElementMountPath = z.strictObject({
+    kind: z.literal('inlineElement'),
+    host: domainTypeMountPath,
+    propertyPath: z.array(type).nonempty(),
+  })
+  const externalResource = { sourcePackageId: identifier, resourceKind, resourceId: identifier }
+  return {
+    selectedTransformTarget,
+    transformTarget: z.discriminatedUnion('kind', [
+      z.strictObject({ kind: z.literal('unselected') }),
+      selectedTransformTarget,
+    ]),
+    domainTypeMountPath,
+    inlineElementMountPath,
+    mountPath: z.union([domainTypeMountPath, inlineElementMountPath]),
+    refChainEntry: z.strictObject({ refPropertyId: identifier, targetMountPath: domainTypeMountPath }),
+    resourceRef: z.discriminatedUnion('kind', [
+      z.strictObject({ kind: z.literal('local'), resourceKind, resourceId: identifier }),
+      z.strictObject({ kind: z.literal('external'), ...externalResource }),
+    ]),
+    /** The fields of an external reference, for the records that hold them beside a kind of their own. */
+    externalResource,
+  }
+}
