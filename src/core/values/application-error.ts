@@ -210,7 +210,7 @@ export const ApplicationError = {
   /** Whether a value is an application error that may be the cause of a refused composition. */
   isRestoreRefusal: (value: unknown): value is ApplicationError => isMappedRestoreRefusal(value, 0),
 
-  /** The plain value from which issue identities are computed; `keyOf` reduces the binding errors inside. */
+  /** The plain value from which issue identities are computed: packages by id, binding errors by `keyOf`. */
   identityValue(error: ApplicationError, keyOf: (bindingError: TaggedRecord) => unknown): unknown {
     const reduced = (inner: ApplicationError) => ApplicationError.identityValue(inner, keyOf)
     switch (error.kind) {
@@ -230,11 +230,12 @@ export const ApplicationError = {
       case 'restoreFailed':
         return {
           ...error,
-          restores: error.restores?.map((restore) =>
-            restore.cause?.kind === 'refusal'
-              ? { ...restore, cause: { kind: 'refusal', error: reduced(restore.cause.error) } }
-              : restore,
-          ),
+          restores: error.restores?.map(({ frame, file, package: owner, cause }) => ({
+            frame,
+            file,
+            packageId: owner?.packageId,
+            cause: cause?.kind === 'refusal' ? reduced(cause.error) : cause,
+          })),
         }
       default:
         return error
