@@ -28,8 +28,40 @@ export const enumValuesSchema: z.ZodType<CatalogEnumValues | undefined> = z
     return values.size === 0 ? undefined : values
   })
 
-export function nameSchema(type: IdentifierType<BrandedText<string>>): z.ZodType<string, string> {
-  return z.string().refine((text) => type.create(text).kind === 'success', {
-    error: (issue) => `"${issue.input}" is not a ${type.subject}`,
+/** A text that the name type accepts. */
+export function nameSchema<Name extends BrandedText<string>>(type: IdentifierType<Name>): z.ZodType<Name> {
+  return z.string().transform((text, context) => {
+    const name = type.create(text)
+    if (name.kind === 'success') return name.value
+    context.addIssue({ code: 'custom', input: text, message: nameRefusal(type, text) })
+    return z.NEVER
   })
 }
+
+/** An object from names to entries, in its order. An entry is checked even when its name is refused. */
+export function namedEntriesSchema<Name extends BrandedText<string>, Entry>(
+  type: IdentifierType<Name>,
+  entrySchema: z.ZodType<Entry>,
+): z.ZodType<ReadonlyMap<Name, Entry>> {
+  return z.record(z.string(), z.unknown()).transform((entries, context) => {
+    const read = new Map<Name, Entry>()
+    for (const [text, input] of Object.entries(entries)) {
+      const name = type.create(text)
+      if (name.kind === 'failure') {
+        context.addIssue({ code: 'custom', path: [text], input: text, message: nameRefusal(type, text) })
+      }
+      const entry = entrySchema.safeParse(input)
+      if (!entry.success) {
+        for (const { path, message } of entry.error.issues) {
+          context.addIssue({ code: 'custom', path: [text, ...path], input, message })
+        }
+      } else if (name.kind === 'success') {
+        read.set(name.value, entry.data)
+      }
+    }
+    return read
+  })
+}
+
+const nameRefusal = (type: IdentifierType<BrandedText<string>>, text: string): string =>
+  `"${text}" is not a valid ${type.subject}`

@@ -160,12 +160,7 @@ export function toModelCatalog(serviceName: KvxServiceName, name: KvxModelName, 
     listable: entry.listable,
     parentKeys: entry.parentKeys.map(toModelKey),
     keys: entry.keys.map(toModelKey),
-    properties: new Map(
-      Object.entries(entry.properties).map(([property, stored]) => [
-        KvxPropertyName.trusted(property),
-        toModelProperty(stored),
-      ]),
-    ),
+    properties: new Map(Array.from(entry.properties, ([property, stored]) => [property, toModelProperty(stored)])),
     masterLink: toMasterLink(entry),
     dataKind: entry.isMasterData ? 'masterData' : entry.isUserData ? 'userData' : 'other',
   })

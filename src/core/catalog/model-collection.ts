@@ -1,4 +1,4 @@
-import type { KvxModelName } from '#core/values/catalog-names.ts'
+import { KvxModelName } from '#core/values/catalog-names.ts'
 import { Collection } from '#core/values/collection.ts'
 import { CoreError, type DuplicateError } from '#core/values/core-error.ts'
 import type { Result } from '#core/values/result.ts'
@@ -32,9 +32,12 @@ export class ModelCollection extends Collection<KvxModelName, ModelCatalog> {
   }
 }
 
+/** Parent of the models that each player has; it names no model. */
+const PLAYER = KvxModelName.trusted('User')
+
 /**
- * Master and user data models that hang on the root by their parent, or that a model of the tree holds in a property:
- * models that others hold name no parent.
+ * Master and user data models that hang on the root or a player by their parent, or that a model of the tree holds in
+ * a property: models that others hold name no parent.
  */
 function dataResourcesBelow(
   root: ModelCatalog,
@@ -42,14 +45,15 @@ function dataResourcesBelow(
 ): ReadonlySet<ModelCatalog> {
   const children = Map.groupBy(models.values(), (model) => model.parent)
   const tree = new Set([root])
+  const addData = (candidates: Iterable<ModelCatalog | undefined> = []) => {
+    for (const model of candidates) if (model !== undefined && model.dataKind !== 'other') tree.add(model)
+  }
+  addData(children.get(PLAYER))
   // A set's iteration also visits what is added on the way.
   for (const model of tree) {
+    addData(children.get(model.name))
     const held = [...model.getModelRefs('singular'), ...model.getModelRefs('array')]
-      .filter((ref) => ref.targetService === model.serviceName)
-      .map((ref) => models.get(ref.targetModel))
-    for (const candidate of [...(children.get(model.name) ?? []), ...held]) {
-      if (candidate !== undefined && candidate.dataKind !== 'other') tree.add(candidate)
-    }
+    addData(held.filter((ref) => ref.targetService === model.serviceName).map((ref) => models.get(ref.targetModel)))
   }
   return tree
 }

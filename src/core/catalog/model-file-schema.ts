@@ -3,7 +3,13 @@ import { KvxModelName, KvxPropertyName } from '#core/values/catalog-names.ts'
 import { describeZuqFormatIssue } from '#core/values/diagnostic-texts.ts'
 import { parseZuqFormat, type ZuqFormat } from '#core/values/zuq-format.ts'
 import { withRequirement } from './field-requirement.ts'
-import { catalogTextSchema, catalogTypeSchema, enumValuesSchema, nameSchema } from './field-schema.ts'
+import {
+  catalogTextSchema,
+  catalogTypeSchema,
+  enumValuesSchema,
+  namedEntriesSchema,
+  nameSchema,
+} from './field-schema.ts'
 
 const zuqFormatSchema: z.ZodType<ZuqFormat> = z.string().transform((text, context) => {
   const format = parseZuqFormat(text)
@@ -31,27 +37,22 @@ const propertySchema = z
   })
   .transform(withRequirement)
 
-const modelSchema = z
-  .strictObject({
-    description: catalogTextSchema,
-    parent: nameSchema(KvxModelName).nullable(),
-    masterData: nameSchema(KvxModelName).optional(),
-    masterDataOptional: z.boolean().optional(),
-    isMasterData: z.boolean(),
-    isUserData: z.boolean(),
-    listable: z.boolean(),
-    parentKeys: z.array(keySchema),
-    keys: z.array(keySchema),
-    properties: z.record(nameSchema(KvxPropertyName), propertySchema),
-  })
-  .refine((model) => !(model.isMasterData && model.isUserData), {
-    path: ['isUserData'],
-    error: 'a model cannot be master data and user data at once',
-  })
+const modelSchema = z.strictObject({
+  description: catalogTextSchema,
+  parent: nameSchema(KvxModelName).nullable(),
+  masterData: nameSchema(KvxModelName).optional(),
+  masterDataOptional: z.boolean().optional(),
+  isMasterData: z.boolean(),
+  isUserData: z.boolean(),
+  listable: z.boolean(),
+  parentKeys: z.array(keySchema),
+  keys: z.array(keySchema),
+  properties: namedEntriesSchema(KvxPropertyName, propertySchema),
+})
 
 export type KeyEntry = z.output<typeof keySchema>
 export type PropertyEntry = z.output<typeof propertySchema>
 export type ModelEntry = z.output<typeof modelSchema>
 
 /** The models of one service by name, in the order in which they are listed everywhere. */
-export const modelFileSchema = z.record(nameSchema(KvxModelName), modelSchema)
+export const modelFileSchema = namedEntriesSchema(KvxModelName, modelSchema)

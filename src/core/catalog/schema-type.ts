@@ -1,10 +1,10 @@
 import type { KvxModelName, KvxPropertyName, KvxServiceName } from '#core/values/catalog-names.ts'
 import type { PrimitiveType } from '#core/values/primitive-type.ts'
+import type { ActionPropertyKind } from '#core/values/property-type.ts'
 import type { Requirement } from '#core/values/requirement.ts'
 import type { ZuqFormat } from '#core/values/zuq-format.ts'
 import type { CatalogText } from './catalog-text.ts'
 import type { CatalogDefaultValue } from './model-catalog.ts'
-import type { ActionTypeKind } from './transaction-models.ts'
 
 /** Type of a catalog field with everything resolved that it names. */
 export type CatalogSchemaType =
@@ -12,7 +12,7 @@ export type CatalogSchemaType =
   | { readonly kind: 'enum'; readonly values: readonly CatalogEnumChoice[] }
   | { readonly kind: 'keyRef'; readonly targetModel: KvxModelName; readonly targetKeyType: PrimitiveType }
   | ZuqRefSchemaType
-  | { readonly kind: ActionTypeKind }
+  | { readonly kind: ActionPropertyKind }
   | InnerModelSchemaType
   | { readonly kind: 'array'; readonly elementType: CatalogSchemaType }
   | ModelArraySchemaType
@@ -66,7 +66,7 @@ export type CatalogSchemaError = {
 export const CatalogSchemaType = {
   primitive: (primitiveType: PrimitiveType): CatalogSchemaType => ({ kind: 'primitive', primitiveType }),
 
-  action: (kind: ActionTypeKind): CatalogSchemaType => ({ kind }),
+  action: (kind: ActionPropertyKind): CatalogSchemaType => ({ kind }),
 }
 
 export const CatalogSchemaSlot = {

@@ -1,11 +1,9 @@
 import type { KvxModelName, KvxServiceName } from '#core/values/catalog-names.ts'
-
-/** Kind of the value that a transaction action model stands for in a property or schema type. */
-export type ActionTypeKind = 'verifyAction' | 'consumeAction' | 'acquireAction'
+import type { ActionPropertyKind } from '#core/values/property-type.ts'
 
 const TRANSACTION_SERVICE = 'transaction'
 
-const ACTION_KINDS: ReadonlyMap<string, ActionTypeKind> = new Map([
+const ACTION_KINDS: ReadonlyMap<string, ActionPropertyKind> = new Map([
   ['VerifyAction', 'verifyAction'],
   ['ConsumeAction', 'consumeAction'],
   ['AcquireAction', 'acquireAction'],
@@ -20,4 +18,4 @@ export const isTransactionActionModelRef = (service: KvxServiceName, model: KvxM
 export const actionTypeKindOfTransactionModel = (
   service: KvxServiceName,
   model: KvxModelName,
-): ActionTypeKind | undefined => (isTransactionServiceName(service) ? ACTION_KINDS.get(model) : undefined)
+): ActionPropertyKind | undefined => (isTransactionServiceName(service) ? ACTION_KINDS.get(model) : undefined)
