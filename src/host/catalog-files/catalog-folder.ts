@@ -1,0 +1,115 @@
+import { createHash } from 'node:crypto'
+import {
+  closeSync,
+  constants,
+  fstatSync,
+  lstatSync,
+  openSync,
+  readdirSync,
+  readSync,
+  realpathSync,
+  type Stats,
+} from 'node:fs'
+import { isAbsolute, join, relative, sep } from 'node:path'
+import {
+  CATALOG_MANIFEST_FILE_NAME,
+  CATALOG_MANIFEST_SCHEMA_VERSION,
+  type CatalogManifest,
+  catalogDigestText,
+} from '#core/catalog/catalog-manifest.ts'
+import { compareIdentifierOrdinal } from '#core/values/ordinal-order.ts'
+
+/** The files of a catalog folder and what pins them; both come from one read of each file. */
+export type PinnedCatalogFiles = {
+  /** By catalog path, in the manifest's order. */
+  readonly contents: ReadonlyMap<string, Uint8Array>
+  readonly manifest: CatalogManifest
+}
+
+export function buildCatalogManifest(root: string): PinnedCatalogFiles {
+  if (!lstatSync(root).isDirectory()) throw new Error(`Catalog root must be a non-symlink directory: ${root}`)
+  const realRoot = realpathSync.native(root)
+  const paths: string[] = []
+  collectCatalogJsonPaths({ realRoot, directory: root, prefix: '', paths })
+  if (paths.length === 0) throw new Error(`Catalog root contains no runtime JSON files: ${root}`)
+  const contents = new Map(
+    paths.sort(compareIdentifierOrdinal).map((path) => [path, readCatalogEntryFile(realRoot, join(root, path))]),
+  )
+  const files = Array.from(contents, ([path, bytes]) => ({ path, sha256: sha256Of(bytes) }))
+  const catalogSha256 = sha256Of(catalogDigestText(files))
+  return { contents, manifest: { schemaVersion: CATALOG_MANIFEST_SCHEMA_VERSION, catalogSha256, files } }
+}
+
+const sha256Of = (content: string | Uint8Array): string => createHash('sha256').update(content).digest('hex')
+
+/** Adds the catalog paths of the JSON files in the directory and below to `paths`. */
+export function collectCatalogJsonPaths({
+  realRoot,
+  directory,
+  prefix,
+  paths,
+}: {
+  readonly realRoot: string
+  readonly directory: string
+  /** The directory's own catalog path, empty for the root. */
+  readonly prefix: string
+  readonly paths: string[]
+}): void {
+  if (!lstatSync(directory).isDirectory()) {
+    throw new Error(`Catalog directory must be a non-symlink directory: ${directory}`)
+  }
+  if (!isInside(realRoot, realpathSync.native(directory))) {
+    throw new Error(`Catalog directory escapes its root: ${directory}`)
+  }
+  const entries = readdirSync(directory, { withFileTypes: true })
+  for (const entry of entries.sort((a, b) => compareIdentifierOrdinal(a.name, b.name))) {
+    const file = join(directory, entry.name)
+    const path = prefix === '' ? entry.name : `${prefix}/${entry.name}`
+    if (entry.isSymbolicLink()) throw new Error(`Catalog entry may not be a symlink: ${file}`)
+    if (entry.isDirectory()) {
+      collectCatalogJsonPaths({ realRoot, directory: file, prefix: path, paths })
+    } else if (!entry.isFile()) {
+      throw new Error(`Unsupported catalog entry: ${file}`)
+    } else if (path.endsWith('.json') && path !== CATALOG_MANIFEST_FILE_NAME) {
+      paths.push(path)
+    }
+  }
+}
+
+/** Bytes of a regular file inside the root, read whole although others may change the folder meanwhile. */
+export function readCatalogEntryFile(realRoot: string, file: string): Uint8Array {
+  if (!lstatSync(file).isFile()) throw new Error(`Catalog entry must be a regular non-symlink file: ${file}`)
+  const realFile = realpathSync.native(file)
+  if (!isInside(realRoot, realFile)) throw new Error(`Catalog entry escapes its root: ${file}`)
+  // Windows has no such flag.
+  const descriptor = openSync(realFile, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0))
+  try {
+    const opened = fstatSync(descriptor)
+    if (!opened.isFile() || realpathSync.native(file) !== realFile) {
+      throw new Error(`Catalog entry identity changed while reading: ${file}`)
+    }
+    const bytes = readWhole(descriptor, opened)
+    if (bytes === undefined) throw new Error(`Catalog entry size changed while reading: ${file}`)
+    return bytes
+  } finally {
+    closeSync(descriptor)
+  }
+}
+
+/** Nothing when the file holds more or less than its reported size. */
+function readWhole(descriptor: number, { size }: Stats): Uint8Array | undefined {
+  // One byte more shows that the file has grown.
+  const buffer = Buffer.allocUnsafe(size + 1)
+  let length = 0
+  while (length < buffer.length) {
+    const count = readSync(descriptor, buffer, length, buffer.length - length, null)
+    if (count === 0) break
+    length += count
+  }
+  return length === size ? buffer.subarray(0, size) : undefined
+}
+
+function isInside(realRoot: string, realPath: string): boolean {
+  const path = relative(realRoot, realPath)
+  return !isAbsolute(path) && path.split(sep)[0] !== '..'
+}
