@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { MenuItem } from '#core/contract/host-events.ts'
 import { type BrowserProcess, startBrowser } from './browser-process.ts'
@@ -25,11 +24,11 @@ export type BrowserShellSettings = {
   readonly log?: (line: string) => void
 }
 
-const FIRST_WINDOW_SIZE = { width: 1280, height: 800 }
+const WINDOW_SIZE = { width: 1280, height: 800 }
 
 type AttachedPage = DevtoolsEvents['Target.attachedToTarget']
 
-type Running = { readonly browser: BrowserProcess; readonly options: ShellOptions; readonly newProfile: boolean }
+type Running = { readonly browser: BrowserProcess; readonly options: ShellOptions }
 
 /** The desktop shell over an installed Chrome, Edge or Chromium. */
 export function createBrowserShell(settings: BrowserShellSettings): DesktopShell {
@@ -83,13 +82,11 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
   }
 
   async function open(path: string): Promise<ShellWindow> {
-    const running = await started.promise
-    const { browser, options, newProfile } = running
+    const { browser, options } = await started.promise
     const { connection } = browser
     const id = randomUUID()
     const origin = options.origin.kind === 'appProtocol' ? options.origin.base : options.origin.url
     const address = new URL(`/?window=${id}`, origin).href
-    const needsSize = newProfile && windows.size === 0
 
     const { window, targetId } = await new Promise<{ window: BrowserWindow; targetId: string }>((resolve, reject) => {
       expected.set(address, ({ sessionId, targetInfo: { targetId } }) => {
@@ -111,8 +108,7 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
       browser.openAppWindow(address).catch(reject)
       browser.ended.then(() => reject(new Error('The browser ended while it opened a window')))
     })
-    // Later the browser itself remembers the size that the user gave the window.
-    if (needsSize) resize(connection, targetId).catch((error) => log(`[Window] The size could not be set: ${error}`))
+    resize(connection, targetId).catch((error) => log(`[Window] The size could not be set: ${error}`))
     try {
       await window.open(path)
     } catch (error) {
@@ -141,10 +137,9 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
       const found = await findBrowser()
       if (found.kind === 'failure') throw new Error(describeNoBrowser(found.error))
       const profileFolder = join(environment.appDataFolder, 'browser')
-      const newProfile = !existsSync(profileFolder)
       const browser = await startBrowser({ program: found.value, profileFolder, extraArguments: browserArguments })
       browserInUse = browser
-      const running = { browser, options, newProfile }
+      const running = { browser, options }
       browser.connection.listen((event) => {
         if (event.method === 'Target.attachedToTarget') attach(event.params, browser)
         else if (event.method === 'Target.detachedFromTarget') forget(event.params.sessionId, running)
@@ -200,5 +195,5 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
 
 async function resize(connection: DevtoolsConnection, targetId: string): Promise<void> {
   const { windowId } = await connection.call('Browser.getWindowForTarget', { targetId })
-  await connection.call('Browser.setWindowBounds', { windowId, bounds: FIRST_WINDOW_SIZE })
+  await connection.call('Browser.setWindowBounds', { windowId, bounds: WINDOW_SIZE })
 }
