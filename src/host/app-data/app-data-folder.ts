@@ -1,0 +1,27 @@
+import { homedir } from 'node:os'
+import { isAbsolute, join, resolve } from 'node:path'
+import { APP_NAME } from '#core/values/app-identity.ts'
+
+export type UserSurroundings = {
+  readonly platform: string
+  readonly variables: Readonly<Record<string, string | undefined>>
+  readonly homeFolder: string
+}
+
+/** Where the application keeps its own documents; `VARN_DATA_HOME` names another folder. */
+export function findAppDataFolder(surroundings: UserSurroundings = thisUser()): string {
+  const { platform, variables, homeFolder } = surroundings
+  const { VARN_DATA_HOME, XDG_DATA_HOME, APPDATA } = variables
+  if (VARN_DATA_HOME) return resolve(VARN_DATA_HOME)
+  if (platform === 'darwin') return join(homeFolder, 'Library', 'Application Support', APP_NAME)
+  if (platform === 'win32') return join(APPDATA || join(homeFolder, 'AppData', 'Roaming'), APP_NAME)
+  // A relative path in the variable counts as none.
+  const dataHome = XDG_DATA_HOME && isAbsolute(XDG_DATA_HOME) ? XDG_DATA_HOME : join(homeFolder, '.local', 'share')
+  return join(dataHome, 'kvx-varn')
+}
+
+const thisUser = (): UserSurroundings => ({
+  platform: process.platform,
+  variables: process.env,
+  homeFolder: homedir(),
+})

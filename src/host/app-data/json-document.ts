@@ -1,0 +1,41 @@
+import { randomUUID } from 'node:crypto'
+import type { StaticValue } from '#core/values/static-value.ts'
+import { type JsonFileForm, readBoundedJsonFile, writeJsonAtomically } from '#host/files/json-file.ts'
+import { createSerialMutations } from '#host/files/serial-mutations.ts'
+
+export type JsonDocumentPlace = {
+  /** Asked again for each operation. */
+  getFilePath(): string
+  randomId?(): string
+}
+
+export type JsonDocumentForm<Content> = JsonFileForm<Content> & {
+  readonly tempPrefix: string
+  /** Stands for a file that is not there. */
+  readonly empty: Content
+}
+
+/** A small document of the application, read from its file each time and changed by one edit after the other. */
+export type JsonDocument<Content> = {
+  read(): Promise<Content>
+  /** `assertCurrent` throws when the change must not happen any more. */
+  change(edit: (content: Content) => Content, assertCurrent?: () => void): Promise<void>
+}
+
+export function createJsonDocument<Content extends StaticValue>(
+  { getFilePath, randomId = randomUUID }: JsonDocumentPlace,
+  form: JsonDocumentForm<Content>,
+): JsonDocument<Content> {
+  const { label, tempPrefix, empty } = form
+  const { mutate, afterMutations } = createSerialMutations()
+  const read = async (): Promise<Content> => (await readBoundedJsonFile(getFilePath(), form)) ?? empty
+
+  return {
+    read: () => afterMutations(read),
+    change: (edit, assertCurrent = () => {}) =>
+      mutate(async () => {
+        const value = edit(await read())
+        await writeJsonAtomically({ path: getFilePath(), label, tempPrefix, value, randomId, assertCurrent })
+      }),
+  }
+}

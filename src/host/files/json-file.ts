@@ -1,0 +1,90 @@
+import { constants } from 'node:fs'
+import { lstat, mkdir, open, rename, rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import type { z } from 'zod'
+import type { StaticValue } from '#core/values/static-value.ts'
+
+export type JsonFileForm<Content> = {
+  /** Begins every message of a refusal. */
+  readonly label: string
+  readonly maxBytes: number
+  readonly schema: z.ZodType<Content>
+}
+
+/** Should a link or a pipe have taken the file's place just now. Windows has neither flag. */
+const READ_PLAIN_FILE = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0)
+
+/** null when there is no file. Rejects when there is one that cannot be trusted or read. */
+export async function readBoundedJsonFile<Content>(
+  path: string,
+  { label, maxBytes, schema }: JsonFileForm<Content>,
+): Promise<Content | null> {
+  if (!(await isPlainFile(path, label))) return null
+  const file = await open(path, READ_PLAIN_FILE)
+  try {
+    const status = await file.stat()
+    if (!status.isFile()) throw new Error(`${label} must be a regular file`)
+    if (status.size > maxBytes) throw new Error(`${label} exceeds its size limit`)
+    const content = schema.safeParse(JSON.parse(await file.readFile('utf8')))
+    if (!content.success) throw new Error(`${label} is invalid`)
+    return content.data
+  } finally {
+    await file.close()
+  }
+}
+
+export type JsonFileWrite = {
+  readonly path: string
+  readonly label: string
+  readonly tempPrefix: string
+  readonly value: StaticValue
+  randomId(): string
+  /** Throws when the write must stop; asked a last time right before the file changes. */
+  assertCurrent(): void
+}
+
+/** Replaces the whole file in one step, or leaves it as it was. */
+export async function writeJsonAtomically(write: JsonFileWrite): Promise<void> {
+  const { path, label, tempPrefix, value, randomId, assertCurrent } = write
+  const folder = dirname(path)
+  assertCurrent()
+  await mkdir(folder, { recursive: true })
+  assertCurrent()
+  await isPlainFile(path, label)
+
+  const tempPath = join(folder, `.${tempPrefix}-${randomId()}.tmp`)
+  const temp = await open(tempPath, 'wx', 0o600)
+  try {
+    try {
+      await temp.writeFile(`${JSON.stringify(value, null, 2)}\n`)
+      await temp.sync()
+    } finally {
+      await temp.close()
+    }
+    assertCurrent()
+    await rename(tempPath, path)
+  } catch (error) {
+    await rm(tempPath, { force: true })
+    throw error
+  }
+  await flushFolder(folder)
+}
+
+/** False when nothing is there. */
+async function isPlainFile(path: string, label: string): Promise<boolean> {
+  const status = await lstat(path).catch((error) => {
+    if (error.code === 'ENOENT') return null
+    throw error
+  })
+  if (status === null) return false
+  if (!status.isFile()) throw new Error(`${label} must be a regular file`)
+  return true
+}
+
+/** Lets a rename survive a crash. The file is in place already, and not every system can flush a folder. */
+async function flushFolder(folder: string): Promise<void> {
+  try {
+    const handle = await open(folder, 'r')
+    await handle.sync().finally(() => handle.close())
+  } catch {}
+}
