@@ -1,0 +1,7 @@
+import type { RecentProjectsStore } from '#host/app-data/recent-projects.ts'
+import type { ChannelHandler } from './channel-registry.ts'
+
+export const listRecentProjects =
+  (recentProjects: Pick<RecentProjectsStore, 'list'>): ChannelHandler<'listRecentProjects'> =>
+  () =>
+    recentProjects.list()
