@@ -27,6 +27,9 @@ export const DeployUiErrorCode = {
   isOtpRequired: (code: string): boolean => code === 'OTP_REQUIRED',
 } as const
 
+/** Longest deploy template, in UTF-16 code units, that the window can hand to the host in one request. */
+export const MAX_TEMPLATE_LENGTH = 16 * 1024 * 1024
+
 /** One part of the backend that says what is wrong. */
 export type BackendFailureReason = {
   readonly component: string
