@@ -1,0 +1,56 @@
+import i18next, { type BackendModule, type InitOptions, type i18n, type Module } from 'i18next'
+import { type Language, languageOf } from './language.ts'
+import { formatMissingTranslationKey } from './missing-text.ts'
+
+/** The texts of one language by namespace, as the message files hold them. */
+type LanguageTexts = Readonly<Record<'common' | 'dialogs' | 'pages' | 'validation', object>>
+
+/** How keys and parameters are read wherever texts are translated. */
+const OPTIONS: InitOptions = {
+  ns: ['common', 'dialogs', 'pages', 'validation'],
+  defaultNS: 'common',
+  // The checks keep the languages complete; a text of another language would only hide a missing one.
+  fallbackLng: false,
+  // Texts are shown as text, never as markup.
+  interpolation: { escapeValue: false },
+  parseMissingKeyHandler: formatMissingTranslationKey,
+}
+
+/** Translations over texts that are there already. */
+export function createTranslations(language: Language, texts: LanguageTexts): i18n {
+  const translations = i18next.createInstance()
+  translations.init({ ...OPTIONS, lng: language, resources: { [language]: texts }, initAsync: false })
+  return translations
+}
+
+/**
+ * Translations of a window. Only the language shown is loaded, another one when the window changes to it; rejects when
+ * the first one cannot be loaded.
+ */
+export async function loadTranslations(language: Language, ...plugins: readonly Module[]): Promise<i18n> {
+  const resources = { [language]: await loadTexts(language) }
+  const translations = i18next.createInstance()
+  for (const plugin of [textLoader, ...plugins]) translations.use(plugin)
+  await translations.init({ ...OPTIONS, lng: language, resources, partialBundledLanguages: true })
+  return translations
+}
+
+const textLoader: BackendModule = {
+  type: 'backend',
+  callbackApi: false,
+  init() {},
+  async read(language, namespace) {
+    return Object.entries(await loadTexts(languageOf(language))).find(([name]) => name === namespace)?.[1]
+  },
+}
+
+async function loadTexts(language: Language): Promise<LanguageTexts> {
+  switch (language) {
+    case 'en':
+      return (await import('./english-texts.ts')).ENGLISH_TEXTS
+    case 'ja':
+      return (await import('./japanese-texts.ts')).JAPANESE_TEXTS
+    case 'ko':
+      return (await import('./korean-texts.ts')).KOREAN_TEXTS
+  }
+}
