@@ -1,0 +1,19 @@
+/** Catalog fields and action parameters that hold secrets: editors mask them, and no message or output shows them. */
+export const CREDENTIAL_FIELDS: ReadonlySet<string> = new Set([
+  'accessToken',
+  'applePrivateKeyPem',
+  'awsSecretAccessKey',
+  'clientSecret',
+  'encryptionKey',
+  'eventKey',
+  'gcpCredentialJson',
+  'idToken',
+  'keys',
+  'oldPassword',
+  'password',
+  'privateKeyPem',
+  'purchaseToken',
+  'sharedSecretKey',
+  'token',
+  'uploadToken',
+])
