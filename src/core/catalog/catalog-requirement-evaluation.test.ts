@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest'
+import { KvxModelName, KvxServiceName } from '#core/values/catalog-names.ts'
+import { Result } from '#core/values/result.ts'
+import type { StaticObject } from '#core/values/static-value.ts'
+import { catalogOfModels } from '#fixtures/catalog-models.ts'
+import { shippedCatalogJson } from '#fixtures/shipped-catalog-files.ts'
+import {
+  CatalogRequirementEvaluation,
+  type ConditionBinding,
+  evaluateCatalogFieldRequirements,
+} from './catalog-requirement-evaluation.ts'
+import { CatalogBindingFilter, resolveSchemaRequirementsFromBindings } from './requirement-resolution.ts'
+import { resolveModelProperties } from './schema-resolution.ts'
+
+const services = ['exchange', 'guild', 'limit', 'loginReward', 'lottery', 'mission', 'transaction']
+const catalog = catalogOfModels(
+  Object.fromEntries(services.map((service) => [service, shippedCatalogJson(`${service}/models.json`)])),
+)
+
+function fieldsOf(service: string, modelName: string) {
+  const model = catalog.getModel(KvxServiceName.trusted(service), KvxModelName.trusted(modelName))
+  if (model === undefined) throw new Error(`the catalog has no ${service} ${modelName}`)
+  return Result.unwrap(resolveModelProperties({ model, catalog }))
+}
+
+const contributions = { static: 'authored', skip: 'skip', domainProperty: 'computed' } as const
+type Binding = ConditionBinding<keyof typeof contributions>
+
+const fixed = (parameterName: string, value: Binding['value']): Binding => ({ kind: 'static', parameterName, value })
+const fromRow = (parameterName: string): Binding => ({ kind: 'domainProperty', parameterName })
+
+const nameOf = ({ name }: { readonly name: string }): string => name
+
+const limitFields = fieldsOf('limit', 'LimitModel')
+const conditionalNames = limitFields.filter(({ requirement }) => requirement.kind === 'conditional').map(nameOf)
+
+function conditionalFieldsShown(...bindings: Binding[]): string[] {
+  const evaluation = CatalogRequirementEvaluation.fromBindings(bindings, contributions)
+  return evaluation
+    .visibleProperties(limitFields)
+    .map(nameOf)
+    .filter((name) => conditionalNames.includes(name))
+}
+
+test('a daily limit needs its hour and nothing else', () => {
+  const bindings = [fixed('resetType', 'daily')]
+  expect(conditionalFieldsShown(...bindings)).toEqual(['resetHour'])
+  const required = resolveSchemaRequirementsFromBindings(limitFields, { bindings, contributions })
+    .filter(({ requirement }) => requirement.kind === 'always')
+    .map(nameOf)
+  expect(required).toEqual(['name', 'resetType', 'resetHour'])
+})
+
+test('a condition over a value of the rows hides nothing', () => {
+  expect(conditionalNames).toContain('resetDayOfWeek')
+  expect(conditionalFieldsShown(fromRow('resetType'))).toEqual(conditionalNames)
+})
+
+test.each([
+  ['lottery', 'Prize', { type: 'action', drawnLimit: 3 }, 'limitFailOverPrizeId', 'required'],
+  ['lottery', 'Prize', { type: 'action', drawnLimit: 0 }, 'limitFailOverPrizeId', 'hidden'],
+  ['lottery', 'Prize', { type: 'prize_table', drawnLimit: 3 }, 'limitFailOverPrizeId', 'hidden'],
+  // Unset fields: the empty text, and the catalog's default "immediate".
+  ['loginReward', 'BonusModel', {}, 'resetHour', 'required'],
+  ['loginReward', 'BonusModel', { periodEventId: 'zuq:kvx:event' }, 'resetHour', 'hidden'],
+  ['exchange', 'RateModel', {}, 'lockTime', 'hidden'],
+  ['exchange', 'RateModel', { timingType: null }, 'lockTime', 'hidden'],
+  ['exchange', 'RateModel', { timingType: 'await' }, 'lockTime', 'required'],
+  // The field that the condition reads does not apply itself.
+  ['guild', 'TransactionSetting', { transactionUseDistributor: true }, 'commitScriptResultInUseDistributor', 'hidden'],
+] as const)('%s %s with %j: %s is %s', (service, model, row: StaticObject, name, expected) => {
+  const fields = fieldsOf(service, model)
+  const isShown = CatalogRequirementEvaluation.fromObject(row).visibleProperties(fields).map(nameOf).includes(name)
+  expect(isShown).toBe(expected !== 'hidden')
+  const judged = evaluateCatalogFieldRequirements(fields, (field) => row[field.name])
+  const requirement = judged.find((field) => field.name === name)?.requirement
+  expect(requirement).toEqual({ kind: expected === 'required' ? 'always' : 'never' })
+})
+
+test('bindings of fields that do not apply are not sent, also inside inner models', () => {
+  const tasks = fieldsOf('mission', 'MissionTaskModel')
+  const target = [
+    fixed('targetCounter.scopeType', 'resetTiming'),
+    fixed('targetCounter.resetType', 'daily'),
+    fixed('targetCounter.conditionName', 'event'),
+  ]
+  const sent = (type: Binding) =>
+    CatalogBindingFilter.of(tasks, { bindings: [type, ...target], contributions })
+      .sentBindings()
+      .map(({ parameterName }) => parameterName)
+  expect(sent(fixed('verifyCompleteType', 'counter'))).toEqual([
+    'verifyCompleteType',
+    'targetCounter.scopeType',
+    'targetCounter.resetType',
+  ])
+  expect(sent(fixed('verifyCompleteType', 'verifyActions'))).toEqual(['verifyCompleteType'])
+  expect(sent(fromRow('verifyCompleteType'))).toHaveLength(3)
+})
+
+test.each([
+  ['a fixed object', fixed('targetCounter', { scopeType: 'verifyAction' }), ['conditionName']],
+  ['an object that is left out', { kind: 'skip', parameterName: 'targetCounter' }, ['resetType']],
+  ['an object of the rows', fromRow('targetCounter'), ['resetType', 'conditionName']],
+] as const)('conditions inside an inner model read %s', (_, binding: Binding, expected) => {
+  const shown = CatalogRequirementEvaluation.fromBindings([binding], contributions)
+    .visibleProperties(fieldsOf('mission', 'TargetCounterModel'), 'targetCounter')
+    .filter(({ requirement }) => requirement.kind === 'conditional')
+  expect(shown.map(nameOf)).toEqual(expected)
+})
+
+test('an inner model gives its conditions its members with their defaults', () => {
+  const fields = fieldsOf('guild', 'TransactionSetting')
+  const values = CatalogRequirementEvaluation.innerModelConditionValues(fields, { enableAutoRun: true })
+  expect(values).toMatchObject({ enableAutoRun: true, enableAtomicCommit: false })
+  expect(values).not.toHaveProperty('transactionUseDistributor')
+})
