@@ -1,0 +1,71 @@
+import { describe, expect, test } from 'vitest'
+import { BACKEND_FAILURE_CODES, DeployUiErrorCode } from '#core/contract/backend.ts'
+import { ApplicationError, typedValidationError } from '#core/values/application-error.ts'
+import { ADAPTER_ERROR_CODES, DIRECTORY_REFUSAL_CODES, DisplayError } from '#core/values/display-error.ts'
+import { IPC_REJECTION_MESSAGES } from '#core/values/ipc-rejection.ts'
+import { strictTranslator } from '#fixtures/strict-translator.ts'
+import { errorWordingIn } from './error-wording.ts'
+import { LANGUAGES } from './language.ts'
+
+const wording = errorWordingIn({ translations: await strictTranslator('en') })
+
+const tooLarge = DisplayError.adapter(DeployUiErrorCode.TemplateTooLarge, 'too large', {
+  params: { length: 12, limit: 10 },
+  labelParams: { repair: { kind: 'message', messageKey: 'validation:adapters.kvx.templateTooLargeRepair' } },
+})
+
+test.each(LANGUAGES)('every error code that can occur has its own text (%s)', async (language) => {
+  const { errorLine } = errorWordingIn({ translations: await strictTranslator(language) })
+  const codes = [
+    ...Object.values(ADAPTER_ERROR_CODES),
+    ...Object.keys(IPC_REJECTION_MESSAGES),
+    ...Object.values(DIRECTORY_REFUSAL_CODES).flatMap((codesOfKind) => Object.values(codesOfKind)),
+    ...BACKEND_FAILURE_CODES,
+    DeployUiErrorCode.StackStatusEmpty,
+  ]
+  const lines = [tooLarge, ...codes.map((code) => DisplayError.adapter(code, ''))].map(errorLine)
+  expect(new Set(lines).size).toBe(codes.length + 1)
+  expect(lines.filter((line) => codes.some((code) => line.includes(code)))).toEqual([])
+})
+
+describe('an error is shown with', () => {
+  test('the number under which the host has noted it', () => {
+    const error = DisplayError.fromUnknown({ code: 'IPC_INTERNAL_ERROR', message: 'x', requestId: '7f3a' })
+    expect(wording.errorAlert(error)).toEqual({
+      description: 'KVX Varn could not complete this. Try again; if it keeps failing, restart KVX Varn.',
+      items: ['Number for an error report: 7f3a'],
+    })
+  })
+
+  test('what the backend objects to', () => {
+    const details = [{ component: 'stack', message: 'The name is taken' }, 'noise']
+    expect(wording.errorParts(DisplayError.adapter('CONFLICT', '', { details })).details).toEqual([
+      'stack: The name is taken',
+    ])
+  })
+
+  test('the repair that it names', () => {
+    expect(wording.errorLine(tooLarge)).toBe(
+      'The deploy template has 12 characters, and one request can send 10. Move some of the types and their rows into a package of their own, then deploy both.',
+    )
+  })
+
+  test('its code and what it carries while it has no text', () => {
+    const error = typedValidationError({ code: 'duplicate', cause: { kind: 'duplicate', entity: 'X', value: 3 } })
+    const expected = { headline: 'This did not work (code duplicate).', details: ['entity: X', 'value: 3'] }
+    expect(wording.errorParts(error)).toEqual(expected)
+    expect(wording.errorParts(DisplayError.adapter('NEW_CODE', 'Too new', { params: { age: 1 } }))).toEqual({
+      headline: 'This did not work (code NEW_CODE).',
+      details: ['Too new', 'age: 1'],
+    })
+  })
+
+  test('the diagnostics gathered on the way to it', () => {
+    const diagnostics = [
+      { code: 'a', severity: 'warning', message: 'Old format', messageKey: 'common:notices' },
+      { code: 'b', severity: 'warning', message: 'Plain' },
+    ] as const
+    const error = DisplayError.withDiagnostics(ApplicationError.storageError('Disk full'), diagnostics)
+    expect(wording.errorLine(error)).toBe('The project files could not be read or written. Disk full. Notices. Plain')
+  })
+})

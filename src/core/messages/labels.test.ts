@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { ApplicationError } from '#core/values/application-error.ts'
+import { CoreError } from '#core/values/core-error.ts'
+import { strictTranslator } from '#fixtures/strict-translator.ts'
+import { duplicateParams, formatPropertyTypeKind, notFound } from './labels.ts'
+import { LANGUAGES } from './language.ts'
+
+const en = await strictTranslator('en')
+
+test.each([
+  ['Package', 'quests', 'The package "quests" was not found. It may have been deleted; choose it again.'],
+  ['DomainType', 'dt_1', 'The domain type was not found. It may have been deleted; choose it again.'],
+  ['Surprise', 'x', 'This was not found. It may have been deleted; choose it again.'],
+])('a missing %s is named as people know it', (resourceType, id, text) => {
+  expect(notFound(en, ApplicationError.notFound(resourceType, id))).toBe(text)
+})
+
+test.each([
+  ['DomainTypeName', { name: 'x' }],
+  ['DependencyPackageId', {}],
+  ['TargetPropertyId', { propertyId: 'x (name unknown)' }],
+])('a repeated %s gives its parameters', (entity, params) => {
+  expect(duplicateParams(en, CoreError.duplicate(entity, 'x'))).toEqual(params)
+})
+
+test('every property type has a label in every language', async () => {
+  const kinds = [
+    'primitive',
+    'enum',
+    'ref',
+    'inline',
+    'verifyAction',
+    'consumeAction',
+    'acquireAction',
+    'list',
+    'localizedString',
+    'inlineElement',
+  ] as const
+  for (const language of LANGUAGES) {
+    const t = await strictTranslator(language)
+    expect(new Set(kinds.map((kind) => formatPropertyTypeKind(t, kind))).size).toBe(kinds.length)
+  }
+})

@@ -1,0 +1,114 @@
+import type { ApplicationError, RestoreFailure, UnchainedRestoreFailures } from '#core/values/application-error.ts'
+import { formatUnknownDetail } from '#core/values/diagnostic-texts.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import type { Translate } from './translator.ts'
+import { unlocalizedApplicationErrorText } from './unlocalized-error.ts'
+
+/** Lines for the refusal inside a restore failure; nothing when the caller has no wording for it. */
+export type ClassifyRefusal = (refusal: ApplicationError) => readonly string[] | undefined
+
+export type RestoreFailureText = { readonly headline: string; readonly causes: readonly string[] }
+
+const MAX_SHOWN_CHARACTERS = 80
+
+const KEY = 'validation:restoreFailure'
+
+/** Words everything that kept untrusted JSON from being restored. */
+export function formatRestoreFailures(
+  t: Translate,
+  failures: readonly RestoreFailure[],
+  unchained: UnchainedRestoreFailures,
+  classify: ClassifyRefusal,
+): RestoreFailureText {
+  const { files, unnamed } = unchained
+  const unchainedLines = [
+    ...files.map((file) => t(`${KEY}.unchained.file`, { file })),
+    ...(unnamed > 0 ? [t(`${KEY}.unchained.unnamed`, { count: unnamed })] : []),
+  ]
+  const worded = failures.map((failure) => formatRestoreFailure(t, failure, classify))
+  const [only] = worded
+  if (only !== undefined && worded.length === 1 && unchainedLines.length === 0) return only
+  const count = failures.length + files.length + unnamed
+  if (count === 1 && files.length === 1) {
+    return { headline: unchainedLines[0] ?? t(`${KEY}.headline.unidentified`), causes: [] }
+  }
+  return {
+    headline: t(`${KEY}.headline.several`, { count }),
+    causes: [...worded.flatMap(({ headline, causes }) => [headline, ...causes]), ...unchainedLines],
+  }
+}
+
+export function formatRestoreFailure(
+  t: Translate,
+  failure: RestoreFailure,
+  classify: ClassifyRefusal,
+): RestoreFailureText {
+  const headline = headlineOf(t, failure)
+  const lines = [frameLine(t, failure.frame), ...causeLines(t, failure, classify)]
+  return { headline, causes: lines.filter((line) => line !== headline) }
+}
+
+/** Where the failure lies and what is wrong there. */
+export function frameLine(t: Translate, { path, problem }: RestoreFailure['frame']): string {
+  const at = { path: JSON.stringify(path) }
+  const isValueFound = 'value' in problem && problem.value !== undefined
+  const value = isValueFound ? snapshotValue(problem.value) : undefined
+  switch (problem.kind) {
+    case 'invalidField': {
+      const expected = shortened(problem.expected)
+      return t(`${KEY}.frame.${isValueFound ? 'invalidField' : 'missingField'}`, { ...at, expected, value })
+    }
+    case 'duplicateKey':
+      return t(`${KEY}.frame.duplicateKey`, {
+        ...at,
+        key: shortened(problem.key),
+        firstIndex: problem.firstIndex + 1,
+        duplicateIndex: problem.duplicateIndex + 1,
+      })
+    case 'invalidValue': {
+      const reason = valueReason(t, problem.reason)
+      return t(`${KEY}.frame.${isValueFound ? 'invalidValue' : 'unrestorableValue'}`, { ...at, reason, value })
+    }
+    case 'invalidComposition':
+      return t(`${KEY}.frame.${isValueFound ? 'rejectedValue' : 'invalidComposition'}`, { ...at, value })
+    default:
+      return assertNever(problem)
+  }
+}
+
+function headlineOf(t: Translate, { file, package: owner }: RestoreFailure): string {
+  const packageName = owner?.packageName
+  if (file === undefined) {
+    return owner === undefined ? t(`${KEY}.headline.unidentified`) : t(`${KEY}.headline.package`, { packageName })
+  }
+  return owner === undefined
+    ? t(`${KEY}.headline.file`, { file })
+    : t(`${KEY}.headline.fileOfPackage`, { file, packageName })
+}
+
+function causeLines(t: Translate, { cause }: RestoreFailure, classify: ClassifyRefusal): readonly string[] {
+  if (cause === undefined) return []
+  if (cause.kind === 'unrecognized') return [t(`${KEY}.cause.unrecognized`, { kind: cause.causeKind })]
+  return (
+    classify(cause.error) ?? [t(`${KEY}.cause.unclassified`, { cause: unlocalizedApplicationErrorText(cause.error) })]
+  )
+}
+
+/** Reasons that have a text; any other one is shown as it is. */
+const VALUE_REASONS: ReadonlySet<string> = new Set([
+  'circularReference',
+  'depthLimitExceeded',
+  'identifierFormat',
+  'unsupportedType',
+])
+
+const valueReason = (t: Translate, reason: string): string =>
+  VALUE_REASONS.has(reason) ? t(`${KEY}.valueReason.${reason}`) : reason
+
+const snapshotValue = (value: unknown): string => shortened(formatUnknownDetail(value))
+
+function shortened(text: string): string {
+  const characters = Array.from(text)
+  if (characters.length <= MAX_SHOWN_CHARACTERS) return text
+  return `${characters.slice(0, MAX_SHOWN_CHARACTERS).join('')}…`
+}

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { ENGLISH_TEXTS } from './english-texts.ts'
+import { JAPANESE_TEXTS } from './japanese-texts.ts'
+import { KOREAN_TEXTS } from './korean-texts.ts'
+import { languageOf } from './language.ts'
+import { createTranslations, loadTranslations } from './translations.ts'
+import { createTranslator } from './translator.ts'
+
+test.each([
+  ['ja', 'ja'],
+  ['ko-KR', 'ko'],
+  ['EN_us', 'en'],
+  ['fr', 'en'],
+  ['', 'en'],
+])('the language for the locale "%s" is %s', (locale, language) => {
+  expect(languageOf(locale)).toBe(language)
+})
+
+test('names that people chose are shown as they are, whatever they contain', () => {
+  const name = '$t(common:loading) {{name}} <b> $& "x"'
+  expect(createTranslator('en')('pages:welcome.removeRecentProject', { name })).toBe(`Remove "${name}" from this list`)
+})
+
+test('a window that changes its language loads the texts of the new one', async () => {
+  const translations = await loadTranslations('ja')
+  expect(translations.t('common:button.close')).toBe('閉じる')
+  await translations.changeLanguage('ko')
+  expect(translations.t('common:button.close')).toBe('닫기')
+  expect(translations.t('pages:welcome.openProject')).toBe('프로젝트 열기')
+})
+
+test('a key without a text shows the end of the key as words', () => {
+  const t = createTranslator('ja')
+  expect(t('pages:simple.catalog.updateAllDone')).toBe('Update All Done')
+  expect(t('pages:simple.catalog.updateAllDone', { defaultValue: 'All updated' })).toBe('All updated')
+})
+
+test.each([
+  ['en', ENGLISH_TEXTS],
+  ['ja', JAPANESE_TEXTS],
+  ['ko', KOREAN_TEXTS],
+] as const)('every text that another text quotes exists (%s)', (language, texts) => {
+  const translations = createTranslations(language, texts)
+  const quoted = [...JSON.stringify(texts).matchAll(/\$t\(([^)]+)\)/g)].map(([, key]) => key ?? '')
+  expect(quoted.length).toBeGreaterThan(0)
+  expect(quoted.filter((key) => !translations.exists(key))).toEqual([])
+})

@@ -1,0 +1,22 @@
+import type { ApplicationError } from '#core/values/application-error.ts'
+import { formatUnknownDetail } from '#core/values/diagnostic-texts.ts'
+
+/** Code of an error and what it carries, for errors that no message words. */
+export function unlocalizedErrorParts(error: ApplicationError): { code: string; carried: readonly string[] } {
+  if (error.kind === 'validationError') {
+    return { code: error.code, carried: carriedLines({ ...error.context, ...error.cause }, error.code) }
+  }
+  return { code: error.kind, carried: carriedLines(error, error.kind) }
+}
+
+export function unlocalizedApplicationErrorText(error: ApplicationError): string {
+  if ('message' in error) return error.message
+  const { code, carried } = unlocalizedErrorParts(error)
+  return carried.length === 0 ? code : `${code} (${carried.join(', ')})`
+}
+
+/** One line for each field; the one that repeats the code says nothing more. */
+export const carriedLines = (fields: Readonly<Record<string, unknown>> = {}, code: string): readonly string[] =>
+  Object.entries(fields)
+    .filter(([, value]) => value !== undefined && value !== code)
+    .map(([name, value]) => `${name}: ${typeof value === 'string' ? value : formatUnknownDetail(value)}`)
