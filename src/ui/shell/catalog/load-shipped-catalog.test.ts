@@ -1,0 +1,98 @@
+import { createHash } from 'node:crypto'
+import { afterEach, expect, test, vi } from 'vitest'
+import { catalogDigestText } from '#core/catalog/catalog-manifest.ts'
+import { compareIdentifierOrdinal } from '#core/values/ordinal-order.ts'
+import { storedModel } from '#fixtures/catalog-models.ts'
+import { smallCatalogFiles, storedAction } from '#fixtures/small-catalog.ts'
+import { loadCatalogEntity, loadCatalogEntityInternal } from './load-shipped-catalog.ts'
+import { catalogModulePath } from './renderer-catalog-manifest.ts'
+import { shippedCatalog } from './shipped-sources.ts'
+
+afterEach(() => {
+  vi.restoreAllMocks()
+})
+
+const sha256 = (text: string) => createHash('sha256').update(text).digest('hex')
+
+const guildModels = catalogModulePath('guild/models.json')
+const changeGuild = (change: (text: string) => string) => async () => {
+  const { catalogManifestJson, catalogSources } = shippedCatalog
+  const changed = change(catalogSources[guildModels] ?? '')
+  return { catalogManifestJson, catalogSources: { ...catalogSources, [guildModels]: changed } }
+}
+
+/** A small catalog as it would ship, with the manifest that pins it. */
+function shipped(changes: Record<string, unknown> = {}) {
+  const texts = Object.entries(smallCatalogFiles(changes))
+    .filter(([, json]) => json !== undefined)
+    .map(([path, json]) => ({ path, text: typeof json === 'string' ? json : JSON.stringify(json) }))
+    .sort((a, b) => compareIdentifierOrdinal(a.path, b.path))
+  const files = texts.map(({ path, text }) => ({ path, sha256: sha256(text) }))
+  return {
+    catalogManifestJson: { schemaVersion: 1, catalogSha256: sha256(catalogDigestText(files)), files },
+    catalogSources: Object.fromEntries(texts.map(({ path, text }) => [catalogModulePath(path), text])),
+  }
+}
+
+test('the catalog that ships loads without a warning', async () => {
+  const warn = vi.spyOn(console, 'warn')
+  const loaded = await loadCatalogEntity()
+  expect(loaded.kind === 'success' && [...loaded.value].length).toBe(42)
+  expect(warn).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['one changed character', (text: string) => text.replace('"en": "', '"en": "!')],
+  ['a text that is no JSON any more', (text: string) => text.slice(1)],
+])('%s of a file fails on its digest, before the text is parsed', async (_, change) => {
+  expect(await loadCatalogEntityInternal(changeGuild(change))).toMatchObject({
+    kind: 'failure',
+    error: { name: 'CatalogLoadError', stage: 'manifest-identity', context: { path: 'guild/models.json' } },
+  })
+})
+
+test.each([
+  ['a missing file', { 'stamina/models.json': undefined }, 'source-load', 'stamina/models.json'],
+  ['a file that is no JSON', { 'quest/actions.json': '{' }, 'json-parse', 'quest/actions.json'],
+  ['a file with faults', { 'services.json': { quest: {} } }, 'schema-validation', 'services.json'],
+  ['a misplaced action', { 'quest/actions.json': { 'KvxIdle:Get': storedAction('Namespace') } }, 'assemble', ''],
+])('%s is named with its stage', async (_, changes, stage, path) => {
+  const loaded = await loadCatalogEntityInternal(async () => shipped(changes))
+  expect(loaded).toMatchObject({ kind: 'failure', error: { stage, context: { path } } })
+})
+
+test('a catalog that cannot be fetched is a failure, not an exception', async () => {
+  const cause = new Error('Failed to fetch dynamically imported module')
+  const loaded = await loadCatalogEntityInternal(() => Promise.reject(cause))
+  expect(loaded).toMatchObject({ kind: 'failure', error: { stage: 'source-load', cause } })
+})
+
+test.each([
+  ['another version', { schemaVersion: 2 }],
+  ['a changed digest of the whole', { catalogSha256: sha256('') }],
+  ['no files', { files: undefined }],
+  ['a file less than ships', { files: shipped({ 'quest/models.json': undefined }).catalogManifestJson.files }],
+])('a manifest with %s is refused', async (_, changes) => {
+  const { catalogManifestJson, catalogSources } = shipped()
+  const loaded = await loadCatalogEntityInternal(async () => ({
+    catalogManifestJson: { ...catalogManifestJson, ...changes },
+    catalogSources,
+  }))
+  expect(loaded).toMatchObject({
+    kind: 'failure',
+    error: { stage: 'manifest-identity', context: { path: 'catalog-manifest.json' } },
+  })
+})
+
+test('warnings of the assembly go to the console', async () => {
+  const warn = vi.spyOn(console, 'warn').mockReturnValue()
+  const loaded = await loadCatalogEntityInternal(async () =>
+    shipped({ 'stamina/models.json': { Other: storedModel({}) } }),
+  )
+  expect(loaded.kind).toBe('success')
+  expect(warn.mock.calls).toEqual([
+    [
+      '[Catalog] catalog.rootModelNotFound: Root model "Namespace" for service "stamina" does not exist in models.json.',
+    ],
+  ])
+})
