@@ -1,0 +1,47 @@
+import type { ComponentProps } from 'react'
+import { classNames } from './class-names.ts'
+
+export type ButtonVariant = 'plain' | 'primary' | 'destructive' | 'quiet' | 'quietDestructive'
+export type ButtonSize = 'medium' | 'small' | 'icon'
+
+const VARIANT_CLASSES: Readonly<Record<ButtonVariant, string>> = {
+  plain: 'border-border bg-surface text-foreground enabled:hover:bg-hover',
+  primary: 'border-transparent bg-accent text-on-accent enabled:hover:bg-accent-hover',
+  destructive: 'border-destructive/40 bg-surface text-destructive enabled:hover:bg-destructive/10',
+  quiet: 'border-transparent text-muted enabled:hover:bg-hover enabled:hover:text-foreground',
+  quietDestructive: 'border-transparent text-destructive enabled:hover:bg-destructive/10',
+}
+
+const SIZE_CLASSES: Readonly<Record<ButtonSize, string>> = {
+  medium: 'h-8 px-3',
+  small: 'h-7 px-2 text-sm',
+  icon: 'size-6 justify-center p-0',
+}
+
+export type ButtonProps = ComponentProps<'button'> & {
+  variant?: ButtonVariant
+  size?: ButtonSize
+  testId?: string
+}
+
+/** Look of a button, for a link that stands where a button would. */
+export function buttonClassName(variant: ButtonVariant = 'plain', size: ButtonSize = 'medium'): string {
+  return classNames(
+    'inline-flex shrink-0 select-none items-center justify-center gap-1.5 rounded-md border font-medium whitespace-nowrap transition-colors',
+    'disabled:opacity-50 aria-disabled:opacity-50 [&_svg]:size-4 [&_svg]:shrink-0',
+    VARIANT_CLASSES[variant],
+    SIZE_CLASSES[size],
+  )
+}
+
+/** An icon alone needs an `aria-label`. */
+export function Button({ variant, size, className, testId, type = 'button', ...props }: ButtonProps) {
+  return (
+    <button
+      {...props}
+      type={type}
+      data-testid={testId}
+      className={classNames(buttonClassName(variant, size), className)}
+    />
+  )
+}

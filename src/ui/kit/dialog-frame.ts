@@ -1,0 +1,10 @@
+/**
+ * Look that all dialogs share. The body scrolls; title and buttons stay in place. Centred without a transform, which
+ * would cut off the lists that open inside.
+ */
+export const DIALOG_BACKDROP_CLASSES = 'fixed inset-0 z-40 animate-appear bg-backdrop'
+export const DIALOG_BOX_CLASSES =
+  'fixed inset-0 z-40 m-auto flex h-fit max-h-[calc(100vh-4rem)] w-[calc(100vw-4rem)] max-w-lg ' +
+  'animate-appear flex-col rounded-lg border border-border bg-raised shadow-raised'
+export const DIALOG_BODY_CLASSES = 'flex min-h-0 flex-col gap-4 overflow-y-auto px-5 pt-1 pb-4'
+export const DIALOG_FOOTER_CLASSES = 'flex justify-end gap-2 border-border border-t px-5 py-3'

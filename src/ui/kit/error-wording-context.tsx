@@ -1,0 +1,17 @@
+import { createContext, type ReactNode, useContext } from 'react'
+import type { DisplayError } from '#core/values/display-error.ts'
+import { invariantViolation } from '#core/values/invariant.ts'
+
+export type WordedError = { readonly description: string; readonly items: readonly string[] }
+export type WordError = (error: DisplayError) => WordedError
+
+const ErrorWordingContext = createContext<WordError>(() =>
+  invariantViolation('Invariant violation: no ErrorWordingProvider stands around the widget that shows an error'),
+)
+
+/** Gives the widgets the current wording of errors; stands once around the application and its toaster. */
+export function ErrorWordingProvider({ wordError, children }: { wordError: WordError; children: ReactNode }) {
+  return <ErrorWordingContext value={wordError}>{children}</ErrorWordingContext>
+}
+
+export const useWordError = (): WordError => useContext(ErrorWordingContext)

@@ -1,0 +1,13 @@
+export type SearchableOption = { readonly value: string; readonly label: string; readonly description?: string }
+
+const folded = (text: string) => text.normalize('NFKC').toLowerCase()
+
+/** Options that hold every word of the search in their label or description, whatever its case or width. */
+export function filterOptions<Option extends SearchableOption>(options: readonly Option[], search: string) {
+  const words = folded(search).split(/\s+/u).filter(Boolean)
+  if (words.length === 0) return options
+  return options.filter(({ label, description = '' }) => {
+    const text = folded(`${label} ${description}`)
+    return words.every((word) => text.includes(word))
+  })
+}

@@ -1,0 +1,302 @@
+import { readFile } from 'node:fs/promises'
+import { createRequire } from 'node:module'
+import type { AxeResults, RunOptions } from 'axe-core'
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
+import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
+import { PHOTOGRAPHS } from '../../tools/look/photographs.ts'
+import { serveLook } from '../../tools/look/serve-look.ts'
+import { findBrowser } from './find-browser.ts'
+
+const executablePath = findBrowser()
+const axe = await readFile(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
+
+async function seriousFindings(page: Page, options: RunOptions) {
+  // Contrast is measured on the settled colours.
+  await page.waitForTimeout(200)
+  const { violations }: AxeResults = await page.evaluate(`axe.run(document, ${JSON.stringify(options)})`)
+  return violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .map(({ id, nodes }) => ({ id, nodes: nodes.map(({ html, failureSummary }) => `${html} ${failureSummary}`) }))
+}
+
+describe.skipIf(executablePath === null)('the widgets in a real browser', () => {
+  let browser: Browser
+  let context: BrowserContext
+  let look: Awaited<ReturnType<typeof serveLook>>
+  const pages: Page[] = []
+
+  beforeAll(async () => {
+    look = await serveLook()
+    browser = await chromium.launch({
+      executablePath: executablePath ?? undefined,
+      args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+    })
+    context = await browser.newContext({ colorScheme: 'light', viewport: { width: 1120, height: 720 } })
+    context.setDefaultTimeout(5000)
+  })
+  afterEach(async () => {
+    for (const page of pages.splice(0)) await page.close()
+  })
+  afterAll(async () => {
+    await browser?.close()
+    await look?.close()
+  })
+
+  async function open(sheet: string): Promise<Page> {
+    const page = await context.newPage()
+    pages.push(page)
+    await page.goto(`${look.address}?sheet=${sheet}`)
+    await page.locator('main > *').first().waitFor()
+    return page
+  }
+
+  const press = async (page: Page, ...keys: readonly string[]) => {
+    for (const key of keys) await page.keyboard.press(key)
+  }
+  const focusedTestId = (page: Page) => page.evaluate(() => document.activeElement?.getAttribute('data-testid'))
+
+  test.each(PHOTOGRAPHS)('an accessibility check finds nothing serious: $name', async ({ name, sheet, prepare }) => {
+    const page = await open(sheet)
+    await prepare?.(page)
+    await page.evaluate(axe)
+    // The open list of a select keeps the focus to itself, which the rule only expects of dialogs.
+    const rules = { 'aria-hidden-focus': { enabled: name !== 'select' } }
+    expect(await seriousFindings(page, { rules })).toEqual([])
+    await page.emulateMedia({ colorScheme: 'dark' })
+    expect(await seriousFindings(page, { runOnly: 'color-contrast' })).toEqual([])
+  })
+
+  test('buttons, tooltips and popovers', async () => {
+    const page = await open('controls')
+    await page.getByTestId('save').focus()
+    await press(page, 'Enter', 'Space')
+    expect(await page.getByTestId('presses').textContent()).toBe('2')
+
+    await page.getByTestId('tooltip-trigger').focus()
+    await page.getByRole('tooltip').waitFor()
+    await press(page, 'Escape')
+    await page.getByRole('tooltip').waitFor({ state: 'detached' })
+
+    await page.getByTestId('popover-trigger').focus()
+    await press(page, 'Enter')
+    await page.getByTestId('popover').getByRole('textbox').waitFor()
+    await press(page, 'Escape')
+    await page.getByTestId('popover').waitFor({ state: 'detached' })
+    expect(await focusedTestId(page)).toBe('popover-trigger')
+  })
+
+  test('an export that cannot run says why, and nothing when it has no reason', async () => {
+    const page = await open('controls')
+    await page.getByTestId('export-refused').focus()
+    await page.getByRole('tooltip', { name: 'Sign in first' }).waitFor()
+    await press(page, 'Enter')
+    expect(await page.getByTestId('toast-success').count()).toBe(0)
+
+    await page.getByTestId('export-disabled').hover({ force: true })
+    await page.waitForTimeout(200)
+    expect(await page.getByRole('tooltip').count()).toBe(0)
+  })
+
+  test('a select is opened, moved through and closed', async () => {
+    const page = await open('controls')
+    await page.getByTestId('select').focus()
+    await press(page, 'Enter')
+    await page.getByRole('option', { selected: true }).and(page.locator(':focus')).waitFor()
+    // The next option is disabled and passed over.
+    await press(page, 'ArrowDown', 'Enter')
+    expect(await page.getByTestId('select').textContent()).toBe('The project was saved')
+    expect(await focusedTestId(page)).toBe('select')
+  })
+
+  test('an open select brings its trigger back into the window', async () => {
+    const page = await open('controls')
+    await page.setViewportSize({ width: 1120, height: 400 })
+    await page.getByTestId('select').focus()
+    await press(page, 'Enter')
+    await page.getByTestId('select-content').waitFor()
+    await page.evaluate(() => window.scrollTo(0, 1000))
+    await expect
+      .poll(() => page.getByTestId('select').evaluate((element) => element.getBoundingClientRect().top))
+      .toBeGreaterThanOrEqual(0)
+  })
+
+  test('a searchable select filters, chooses, and closes when the focus leaves it', async () => {
+    const page = await open('controls')
+    const trigger = page.getByTestId('model-select')
+    await trigger.focus()
+    await press(page, 'ArrowDown')
+    await page.getByTestId('model-select-popup').waitFor()
+    await page.keyboard.type('quest')
+    await press(page, 'ArrowDown', 'Enter')
+    expect(await trigger.textContent()).toBe('QuestGroupModel')
+    expect(await focusedTestId(page)).toBe('model-select')
+
+    await press(page, 'Enter')
+    await page.getByTestId('model-select-popup').getByRole('combobox').waitFor()
+    await page.getByTestId('save').focus()
+    await page.getByTestId('model-select-popup').waitFor({ state: 'detached' })
+  })
+
+  test('Escape closes the list of a searchable select and leaves its dialog open', async () => {
+    const page = await open('dialogs')
+    await page.getByTestId('open-form').focus()
+    await press(page, 'Enter')
+    await page.getByTestId('form-model').focus()
+    await press(page, 'Enter')
+    await page.getByTestId('form-model-popup').getByRole('combobox').waitFor()
+    await page.keyboard.type('rank')
+    await press(page, 'Escape')
+    await page.getByTestId('form-model-popup').waitFor({ state: 'detached' })
+    expect(await focusedTestId(page)).toBe('form-model')
+    await press(page, 'Escape')
+    await page.getByTestId('form-dialog').waitFor({ state: 'detached' })
+  })
+
+  test('a form dialog refuses at the field, stays open, succeeds, and starts afresh', async () => {
+    const page = await open('dialogs')
+    const id = page.getByTestId('form-id')
+    await page.getByTestId('open-form').focus()
+    await press(page, 'Enter')
+    await id.waitFor()
+    expect(await page.getByTestId('form-submit').isDisabled()).toBe(true)
+
+    await id.fill(' ')
+    await press(page, 'Enter')
+    await page.getByRole('alert').getByText('Enter a name').waitFor()
+    expect(await id.getAttribute('aria-invalid')).toBe('true')
+
+    await id.fill('quest-rewards')
+    await press(page, 'Enter')
+    await page.getByText('already has the ID').waitFor()
+    const describedBy = (await id.getAttribute('aria-describedby'))?.split(' ') ?? []
+    const texts = await page.evaluate(
+      (ids) => ids.map((name) => document.getElementById(name)?.textContent),
+      describedBy,
+    )
+    expect(texts).toEqual([expect.stringContaining('Letters, digits'), expect.stringContaining('already has the ID')])
+
+    await id.fill('broken')
+    await press(page, 'Enter')
+    await page.getByTestId('form-error').waitFor()
+    await page.mouse.click(5, 5)
+    expect(await page.getByTestId('form-dialog').count()).toBe(1)
+
+    await id.fill('quests')
+    await press(page, 'Enter')
+    await page.getByTestId('form-dialog').waitFor({ state: 'detached' })
+    expect(await page.getByTestId('created').textContent()).toBe('quests')
+
+    await page.getByTestId('open-form').focus()
+    await press(page, 'Enter')
+    expect(await id.inputValue()).toBe('')
+  })
+
+  test('a confirmation shows a refusal and stays, and closes after success', async () => {
+    const page = await open('dialogs')
+    await page.getByTestId('open-refused').focus()
+    await press(page, 'Enter')
+    await page.getByTestId('delete-confirm').focus()
+    await press(page, 'Enter')
+    await page.getByText('still uses this type').waitFor()
+    expect(await page.getByTestId('created').textContent()).toBe('')
+    await press(page, 'Escape')
+    await page.getByTestId('delete-dialog').waitFor({ state: 'detached' })
+
+    await page.getByTestId('open-checking').focus()
+    await press(page, 'Enter')
+    expect(await page.getByTestId('delete-confirm').isDisabled()).toBe(true)
+    await press(page, 'Escape')
+
+    await page.getByTestId('open-delete').focus()
+    await press(page, 'Enter')
+    await page.getByTestId('delete-confirm').focus()
+    await press(page, 'Enter')
+    await page.getByTestId('delete-dialog').waitFor({ state: 'detached' })
+    expect(await page.getByTestId('created').textContent()).toBe('deleted')
+  })
+
+  test('a tree is opened and closed, and its actions say what they act on', async () => {
+    const page = await open('tree')
+    const section = page.getByTestId('tree-types')
+    await section.focus()
+    await press(page, 'Enter')
+    expect(await section.getAttribute('aria-expanded')).toBe('false')
+    expect(await page.getByRole('link', { name: 'Quest rewards', exact: true }).count()).toBe(0)
+    await press(page, 'Enter', 'Tab', 'Enter')
+    expect(await page.getByTestId('added').textContent()).toBe('1')
+
+    // An error inside is marked only while the item is closed.
+    const ranking = page.getByRole('button', { name: 'RankingModel' })
+    const mark = page.getByRole('img', { name: 'There is an error inside' })
+    expect(await mark.count()).toBe(1)
+    await ranking.focus()
+    await press(page, 'Enter')
+    expect(await mark.count()).toBe(0)
+
+    await page.getByRole('button', { name: /^Delete Weekly quest/ }).focus()
+    await press(page, 'Enter')
+    expect(await page.getByTestId('added').textContent()).toBe('0')
+    expect(await page.getByTestId('tree-link-overview').getAttribute('aria-current')).toBe('page')
+  })
+
+  test('an item that its page held open or closed starts from its default when it is let go', async () => {
+    const page = await open('tree')
+    const item = page.getByTestId('tree-controlled')
+    const isExpanded = () => item.getAttribute('aria-expanded')
+    await item.press('Enter')
+    expect(await isExpanded()).toBe('true')
+    await page.getByTestId('expanded-false').press('Enter')
+    expect(await isExpanded()).toBe('false')
+    await page.getByTestId('expanded-true').press('Enter')
+    expect(await isExpanded()).toBe('true')
+    await page.getByTestId('expanded-undefined').press('Enter')
+    expect(await isExpanded()).toBe('false')
+  })
+
+  test('a calendar picks UTC days, and a far date can be moved by a year either way', async () => {
+    const page = await open('calendars')
+    await page
+      .getByTestId('calendar')
+      .getByRole('button', { name: /November 20/ })
+      .focus()
+    await press(page, 'ArrowRight', 'ArrowDown', 'Enter')
+    expect(await page.getByTestId('day').textContent()).toBe('2026-11-28T00:00:00.000Z')
+
+    const early = page.getByTestId('early-calendar')
+    expect(await early.getByRole('combobox').count()).toBe(0)
+    const previous = early.getByRole('button', { name: /previous month/i })
+    for (let month = 0; month < 21; month += 1) await previous.press('Enter')
+    expect(await early.getByText('January 793 AD').count()).toBe(1)
+    expect(await previous.getAttribute('aria-disabled')).toBe('true')
+  })
+
+  test('findings lead to their place, and only an announced error is an alert', async () => {
+    const page = await open('statuses')
+    await page.getByTestId('finding-warning').focus()
+    await press(page, 'Enter')
+    expect(await page.getByTestId('selected').textContent()).toBe('warning')
+    expect(await page.getByTestId('announced').getAttribute('role')).toBe('alert')
+    expect(await page.getByTestId('finding-info').getAttribute('role')).toBeNull()
+
+    await page.getByTestId('badge-error').focus()
+    await page.getByRole('tooltip', { name: /package\.json/ }).waitFor()
+  })
+
+  test('a notice stands once, and its action and its closing are told apart', async () => {
+    const page = await open('toasts')
+    const raise = page.getByTestId('raise')
+    await raise.press('Enter')
+    await raise.press('Enter')
+    const notice = page.getByTestId('new-version')
+    await notice.waitFor()
+    expect(await notice.count()).toBe(1)
+    await notice.getByRole('button', { name: 'Open download page' }).press('Enter')
+    await notice.waitFor({ state: 'detached' })
+    expect(await page.getByTestId('answer').textContent()).toBe('action')
+
+    await raise.press('Enter')
+    await notice.getByRole('button', { name: 'Close' }).press('Enter')
+    await notice.waitFor({ state: 'detached' })
+    expect(await page.getByTestId('answer').textContent()).toBe('dismissed')
+  })
+})

@@ -1,0 +1,61 @@
+import { createInstance } from 'i18next'
+import { StrictMode } from 'react'
+import { createRoot } from 'react-dom/client'
+import { I18nextProvider, initReactI18next } from 'react-i18next'
+import { MemoryRouter } from 'react-router'
+import type { DisplayError } from '#core/values/display-error.ts'
+import { ErrorWordingProvider } from '#ui/kit/error-wording-context.tsx'
+import { Toaster } from '#ui/kit/toaster.tsx'
+import { TooltipProvider } from '#ui/kit/tooltip.tsx'
+import { SHEETS } from './sheets.tsx'
+import { LOOK_TEXTS } from './texts.ts'
+import './look.css'
+
+/** The address chooses sheet and language: `?sheet=controls&language=ja`. */
+const query = new URLSearchParams(location.search)
+const language = query.get('language') ?? 'en'
+const Sheet = SHEETS[query.get('sheet') ?? ''] ?? Contents
+
+function Contents() {
+  return (
+    <ul className="p-6">
+      {Object.keys(SHEETS).map((name) => (
+        <li key={name}>
+          <a href={`?sheet=${name}&language=${language}`}>{name}</a>
+        </li>
+      ))}
+    </ul>
+  )
+}
+
+function wordError(error: DisplayError) {
+  return { description: error.kind === 'adapterError' ? error.message : error.kind, items: [] }
+}
+
+const i18n = createInstance()
+await i18n.use(initReactI18next).init({
+  lng: language,
+  resources: LOOK_TEXTS,
+  defaultNS: 'common',
+  interpolation: { escapeValue: false },
+})
+document.documentElement.lang = language
+const root = document.getElementById('root')
+if (root !== null) {
+  createRoot(root).render(
+    <StrictMode>
+      <I18nextProvider i18n={i18n}>
+        <ErrorWordingProvider wordError={wordError}>
+          <TooltipProvider>
+            <MemoryRouter initialEntries={['/packages/quest']}>
+              <main>
+                <Sheet />
+              </main>
+            </MemoryRouter>
+            <Toaster />
+          </TooltipProvider>
+        </ErrorWordingProvider>
+      </I18nextProvider>
+    </StrictMode>,
+  )
+}

@@ -1,0 +1,39 @@
+import type { Page } from 'playwright-core'
+
+export type Photograph = {
+  readonly name: string
+  readonly sheet: string
+  /** Brings the sheet into the state that is to be seen. */
+  readonly prepare?: (page: Page) => Promise<void>
+}
+
+const press =
+  (...testIds: readonly string[]) =>
+  async (page: Page) => {
+    for (const testId of testIds) await page.getByTestId(testId).click()
+  }
+
+/** Each is taken in both schemes and in all languages. */
+export const PHOTOGRAPHS: readonly Photograph[] = [
+  { name: 'controls', sheet: 'controls' },
+  { name: 'select', sheet: 'controls', prepare: press('select') },
+  { name: 'searchable-select', sheet: 'controls', prepare: press('model-select') },
+  { name: 'popover', sheet: 'controls', prepare: press('popover-trigger') },
+  { name: 'statuses', sheet: 'statuses', prepare: (page) => page.getByTestId('badge-error').focus() },
+  { name: 'states', sheet: 'states' },
+  { name: 'tree', sheet: 'tree' },
+  { name: 'calendars', sheet: 'calendars' },
+  { name: 'form-dialog', sheet: 'dialogs', prepare: refusedForm },
+  { name: 'form-dialog-model', sheet: 'dialogs', prepare: press('open-form', 'form-model') },
+  { name: 'confirmation', sheet: 'dialogs', prepare: press('open-refused', 'delete-confirm') },
+  { name: 'confirmation-checking', sheet: 'dialogs', prepare: press('open-checking') },
+  { name: 'reading-dialog', sheet: 'dialogs', prepare: press('open-reading') },
+  { name: 'toasts', sheet: 'toasts', prepare: press('raise') },
+]
+
+async function refusedForm(page: Page): Promise<void> {
+  await page.getByTestId('open-form').click()
+  await page.getByTestId('form-id').fill('quest-rewards')
+  await page.getByTestId('form-submit').click()
+  await page.getByRole('alert').waitFor()
+}
