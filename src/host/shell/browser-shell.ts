@@ -17,7 +17,7 @@ export type BrowserShellSettings = {
   readonly environment: ShellEnvironment
   /** Tests answer the dialogs themselves. */
   readonly dialogs?: NativeDialogs
-  /** Links out of the window open in the system's browser only when they begin with one of these. */
+  /** Links out of the window lead nowhere, but for these, which open in the system's browser. */
   readonly externalAddresses?: readonly string[]
   /** For tests, which look into the pages through a debugging port. */
   readonly browserArguments?: readonly string[]
@@ -50,7 +50,7 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
     [...windows.values()].find(({ id }) => id === window.id)?.closed ?? AbortSignal.abort()
 
   function followLink(url: string): void {
-    if (!externalAddresses.some((address) => url.startsWith(address))) return
+    if (!externalAddresses.includes(url)) return
     openExternal(url, environment.platform).catch((error) => log(`[Window] ${url} could not be opened: ${error}`))
   }
 

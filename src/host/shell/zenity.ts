@@ -10,11 +10,8 @@ const KINDS: Readonly<Record<MessageBox['type'], string>> = {
   error: '--error',
 }
 
-/** zenity reads backslash escapes in every text. */
-const escaped = (text: string): string => text.replaceAll('\\', '\\\\')
-
 const fullText = ({ message, detail }: MessageBox): string =>
-  escaped(detail === undefined ? message : `${message}\n\n${detail}`)
+  detail === undefined ? message : `${message}\n\n${detail}`
 
 /** The affirmative button is the default one where that does not cancel. */
 function affirmative({ defaultButton, cancelButton, buttons }: MessageBox): number {
@@ -31,6 +28,7 @@ export const zenityPrograms: DialogPrograms = {
   },
 
   message(box) {
+    // Without markup zenity reads no backslash escapes either.
     const text = [`--title=${box.title ?? ''}`, '--no-markup', `--text=${fullText(box)}`]
     if (box.buttons.length === 1) {
       return { program: PROGRAM, args: [KINDS[box.type], ...text, `--ok-label=${box.buttons[0]}`] }
