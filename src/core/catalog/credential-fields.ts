@@ -5,10 +5,8 @@ export const CREDENTIAL_FIELDS: ReadonlySet<string> = new Set([
   'awsSecretAccessKey',
   'clientSecret',
   'encryptionKey',
-  'eventKey',
   'gcpCredentialJson',
   'idToken',
-  'keys',
   'oldPassword',
   'password',
   'privateKeyPem',
@@ -16,4 +14,7 @@ export const CREDENTIAL_FIELDS: ReadonlySet<string> = new Set([
   'sharedSecretKey',
   'token',
   'uploadToken',
+  // With these, advertising networks sign what they report.
+  'eventKey',
+  'keys',
 ])

@@ -89,24 +89,8 @@ export class BindSurfaceCatalog {
   readonly #elementArrayLoaders: ReadonlyMap<KvxModelName, readonly BindLoader[]>
 
   constructor(loaders: readonly BindLoader[], actions: readonly BindAction[]) {
-    this.#loaders = Result.unwrapInvariant(
-      Collection.buildUnique({
-        items: loaders,
-        keyOf: (loader: BindLoader) => loader.key,
-        duplicateError: ({ key }) => CoreError.duplicate('BindLoader', key),
-        build: (byKey) => new Collection(byKey),
-      }),
-      'the loader keys of a service are unique',
-    )
-    this.#actions = Result.unwrapInvariant(
-      Collection.buildUnique({
-        items: actions,
-        keyOf: (action: BindAction) => action.action,
-        duplicateError: ({ action }) => CoreError.duplicate('BindAction', action),
-        build: (byKey) => new Collection(byKey),
-      }),
-      'the bind actions of a service are unique',
-    )
+    this.#loaders = uniqueByKey(loaders, ({ key }) => key)
+    this.#actions = uniqueByKey(actions, ({ action }) => action)
     const elementArrays = loaders.flatMap((loader) =>
       loader.embedded !== undefined && loader.arrays.length > 0 ? [{ loader, element: loader.embedded.element }] : [],
     )
@@ -167,4 +151,14 @@ export class BindSurfaceCatalog {
     if (model === undefined || !modelCollection.has(model)) return { ...fallback, reason: 'unknownModel' }
     return { kind: 'resolved', model }
   }
+}
+
+function uniqueByKey<K extends string, V>(items: readonly V[], keyOf: (item: V) => K): Collection<K, V> {
+  const collection = Collection.buildUnique({
+    items,
+    keyOf,
+    duplicateError: (item) => CoreError.duplicate('Bind entry', keyOf(item)),
+    build: (byKey) => new Collection(byKey),
+  })
+  return Result.unwrapInvariant(collection, 'the loaders and actions of a bind file have names of their own')
 }

@@ -34,13 +34,14 @@ export const collapsingModelNames = (catalog: Catalog, service: KvxServiceName):
 /** The models without a loader of their own of which a loaded record holds one. */
 export function computeCollapsingModelNames(catalog: Catalog, serviceName: KvxServiceName): ReadonlySet<KvxModelName> {
   const names = new Set<KvxModelName>()
-  const models = catalog.getService(serviceName)?.models ?? []
+  const models = catalog.getService(serviceName)?.models
+  if (models === undefined) return names
   for (const holder of models) {
     if (catalog.bind.getLoaderSurfaceForModel(holder)?.standalone === undefined) continue
     for (const { targetService, targetModel } of holder.getModelRefs('singular')) {
-      const target = targetService === serviceName ? catalog.getModel(serviceName, targetModel) : undefined
+      const target = targetService === serviceName ? models.get(targetModel) : undefined
       if (target === undefined || catalog.bind.getLoaderSurfaceForModel(target) !== undefined) continue
-      if (catalog.getService(serviceName)?.models.isInDataResourceTree(target)) names.add(targetModel)
+      if (models.isInDataResourceTree(target)) names.add(targetModel)
     }
   }
   return names
