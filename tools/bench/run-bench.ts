@@ -1,8 +1,9 @@
 import { ensureBuilt } from '../build/setup.mjs'
+import { catalogLoad } from './catalog-load.ts'
 import { commandLineStart } from './command-line-start.ts'
 import { type Bench, measureRatio } from './ratio.ts'
 
-const benches: readonly Bench[] = [commandLineStart]
+const benches: readonly Bench[] = [commandLineStart, catalogLoad]
 
 ensureBuilt()
 let missed = 0

@@ -3,6 +3,7 @@ import { namedEntriesSchema, nameSchema } from '#core/catalog/field-schema.ts'
 import type { BrandedText } from '#core/values/branded-text.ts'
 import { KvxActionName, KvxActionParameterName, KvxModelName, type KvxServiceName } from '#core/values/catalog-names.ts'
 import { patternedIdType } from '#core/values/identifiers.ts'
+import { isPlainObject } from '#core/values/json-kind.ts'
 import {
   BIND_ELEMENT_KEY_KINDS,
   type BindAction,
@@ -87,17 +88,27 @@ type LoaderEntry = z.output<typeof loaderSchema>
 type ActionEntry = z.output<typeof actionSchema>
 type IssueSink = Pick<z.RefinementCtx, 'addIssue'>
 
+const fileSchema = z.object({
+  service: z.string(),
+  loaders: namedEntriesSchema(BindLoaderKey, loaderSchema),
+  actions: namedEntriesSchema(KvxActionName, actionSchema),
+  unhostedActions: z.array(sdkNameSchema),
+})
+
 /** The file of the client SDK's loaders and methods for the service whose folder it stands in. */
-export function createBindJsonSchema(serviceName: KvxServiceName): z.ZodType<BindSurfaceCatalog> {
-  return z
-    .object({
-      service: z.literal(serviceName, `service must match the catalog directory "${serviceName}"`),
-      loaders: namedEntriesSchema(BindLoaderKey, loaderSchema),
-      actions: namedEntriesSchema(KvxActionName, actionSchema),
-      unhostedActions: z.array(sdkNameSchema),
-    })
-    .transform(buildBindSurfaceCatalog)
-}
+export const createBindJsonSchema = (serviceName: KvxServiceName): z.ZodType<BindSurfaceCatalog> =>
+  // All services share one schema of the file's shape, because making one costs more than a small file's check.
+  z.unknown().transform((json, sink) => {
+    const file = fileSchema.safeParse(json)
+    for (const { path, message } of file.error?.issues ?? []) {
+      sink.addIssue({ code: 'custom', path: [...path], input: json, message })
+    }
+    if (isPlainObject(json) && typeof json.service === 'string' && json.service !== serviceName) {
+      const message = `service must match the catalog directory "${serviceName}"`
+      sink.addIssue({ code: 'custom', path: ['service'], input: json.service, message })
+    }
+    return file.success ? buildBindSurfaceCatalog(file.data, sink) : z.NEVER
+  })
 
 /** Parameters with a default must be the last of a constructor, or a call could not leave them out. */
 function checkCtorDefaults({ ctor, defaults }: Pick<LoaderSurface, 'ctor' | 'defaults'>, sink: IssueSink): void {
