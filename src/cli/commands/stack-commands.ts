@@ -1,0 +1,144 @@
+import type { CliHost } from '#cli/frame/cli-command.ts'
+import { type CliDiagnostic, CliFailure, type CliOutcome } from '#cli/frame/cli-result.ts'
+import { backendCommandFailure } from '#cli/frame/connection/backend-command-failure.ts'
+import type { ConnectionOptions } from '#cli/frame/connection/connection-options.ts'
+import { withDeployConnection } from '#cli/frame/connection/with-deploy-connection.ts'
+import { errorText } from '#cli/frame/error-text.ts'
+import { DELETED_STACK_STATUS } from '#core/deploy/sending/stack-status.ts'
+import { APP_NAME } from '#core/values/app-identity.ts'
+import { Result } from '#core/values/result.ts'
+import { classifyBackendFailure, isBackendFailure } from '#host/backend/backend-failure.ts'
+import type { DeployRestClient } from '#host/backend/deploy-rest-client.ts'
+import type { StackOutput } from '#host/backend/service-results.ts'
+import { readStackOutputs, readStackStatus } from '#host/backend/stack-access.ts'
+import { isTransportFailure } from '#host/backend/transport-failure.ts'
+import { describeAllStacks, STACK_PAGE_CAP, type StackListing } from './stack-listing.ts'
+import { DEFAULT_STACK_NAME, readStackName, readTimeout } from './stack-options.ts'
+import { awaitDeletedStack, type ProgressReporter } from './stack-waits.ts'
+
+export function stackListCommand(connectionOptions: ConnectionOptions): Promise<CliOutcome> {
+  return withDeployConnection(connectionOptions, async ({ client }) =>
+    Result.map(await describeAllStacks(client), ({ stacks, truncated }) => ({
+      data: { stacks: stacks.map(({ name, status }) => ({ name, status })), truncated },
+      lines: stacks.map(
+        ({ name, status }) => `${name}: ${status}${status === DELETED_STACK_STATUS ? DELETED_NOTE : ''}`,
+      ),
+      diagnostics: listingDiagnostics({ stacks, truncated }),
+    })),
+  )
+}
+
+const DELETED_NOTE = ' (deleted; KVX keeps the record)'
+
+function listingDiagnostics({ stacks, truncated }: StackListing): readonly CliDiagnostic[] {
+  const diagnostics: CliDiagnostic[] = []
+  if (stacks.length === 0) diagnostics.push({ severity: 'info', message: 'The project and region hold no stack' })
+  if (truncated) {
+    const message = `KVX lists more than ${STACK_PAGE_CAP} pages of stacks; only the first ${stacks.length} are shown`
+    diagnostics.push({ severity: 'warning', message })
+  }
+  return diagnostics
+}
+
+export async function stackStatusCommand(
+  connectionOptions: ConnectionOptions,
+  stackOption: string | undefined,
+): Promise<CliOutcome> {
+  const name = readStackName(stackOption)
+  if (name.kind === 'failure') return name
+  const stackName = name.value
+  return withDeployConnection(connectionOptions, async ({ client }) => {
+    const status = await readStackStatus(client, stackName)
+    if (!status.success) {
+      return Result.failure(backendCommandFailure(status.error, { kind: 'readingStack', stackName }))
+    }
+    return Result.success({
+      data: { stackName, status: status.data },
+      lines: [`${stackName}: ${status.data}`],
+      diagnostics: [],
+    })
+  })
+}
+
+export async function stackOutputsCommand(
+  connectionOptions: ConnectionOptions,
+  stackOption: string | undefined,
+  outputName: string | undefined,
+): Promise<CliOutcome> {
+  const name = readStackName(stackOption)
+  if (name.kind === 'failure') return name
+  const stackName = name.value
+  return withDeployConnection(connectionOptions, async ({ client }) => {
+    const all = await publishedOutputs(client, stackName)
+    if (all.kind === 'failure') return all
+    const outputs = outputName === undefined ? all.value : all.value.filter((output) => output.name === outputName)
+    if (outputName !== undefined && outputs.length === 0) {
+      const names = all.value.map((output) => output.name)
+      const published = names.length === 0 ? 'it publishes none' : `it publishes: ${names.join(', ')}`
+      const message = `Stack ${stackName} publishes no output named ${outputName}; ${published}`
+      return Result.failure(CliFailure.operation('CLI_STACK_OUTPUT_NOT_FOUND', message, names))
+    }
+    return Result.success({
+      data: { stackName, outputs },
+      lines: outputs.map((output) => `${output.name}=${output.value}`),
+      diagnostics: [],
+    })
+  })
+}
+
+async function publishedOutputs(
+  client: DeployRestClient,
+  stackName: string,
+): Promise<Result<readonly Required<StackOutput>[], CliFailure>> {
+  try {
+    return Result.success(await readStackOutputs(client, stackName))
+  } catch (error) {
+    if (isTransportFailure(error) || isBackendFailure(error)) {
+      const failure = classifyBackendFailure(error, 'deploy')
+      return Result.failure(backendCommandFailure(failure, { kind: 'readingOutputs', stackName }))
+    }
+    const text = errorText(error)
+    const message = `The outputs of stack ${stackName} could not be read: ${text}`
+    return Result.failure(CliFailure.operation('CLI_STACK_OUTPUTS_UNREADABLE', message, text))
+  }
+}
+
+export type StackDeletion = {
+  readonly stackOption: string | undefined
+  /** Also the default stack may go. */
+  readonly force: boolean
+  readonly timeoutOption: string | undefined
+  readonly connectionOptions: ConnectionOptions
+  readonly host: CliHost
+  readonly report?: ProgressReporter
+}
+
+export async function stackDeleteCommand(deletion: StackDeletion): Promise<CliOutcome> {
+  const { stackOption, force, timeoutOption, connectionOptions, host, report } = deletion
+  const name = readStackName(stackOption)
+  if (name.kind === 'failure') return name
+  const stackName = name.value
+  if (stackName === DEFAULT_STACK_NAME && !force) {
+    const message =
+      `${stackName} publishes the client ID and secret the game signs in with, and other stacks may refer to its ` +
+      `resources; KVX creates it with the project, and ${APP_NAME} cannot create it again. Pass --force only when the ` +
+      'user asks for it to be deleted'
+    return Result.failure(CliFailure.usage('CLI_STACK_DELETE_DEFAULT', message))
+  }
+  const timeout = readTimeout(timeoutOption)
+  if (timeout.kind === 'failure') return timeout
+  const maxDurationMs = timeout.value
+
+  return withDeployConnection(connectionOptions, async ({ client }) => {
+    try {
+      await client.deleteStack({ stackName })
+    } catch (error) {
+      const failure = classifyBackendFailure(error, 'deploy')
+      return Result.failure(backendCommandFailure(failure, { kind: 'deletingStack', stackName }))
+    }
+    const deleted = await host.interruptible((signal) =>
+      awaitDeletedStack({ client, stackName, maxDurationMs, signal, report }),
+    )
+    return Result.map(deleted, () => ({ data: { stackName }, lines: [`${stackName}: deleted`], diagnostics: [] }))
+  })
+}

@@ -1,0 +1,169 @@
+import { CliFailure } from '#cli/frame/cli-result.ts'
+import { type BackendFailureContext, backendCommandFailure } from '#cli/frame/connection/backend-command-failure.ts'
+import { errorText } from '#cli/frame/error-text.ts'
+import { DELETED_STACK_STATUS } from '#core/deploy/sending/stack-status.ts'
+import {
+  adapterErrorCode,
+  pollStackStatus,
+  type StackPollEnd,
+  type StackPollProgress,
+  type StackSettlement,
+  type StackStatusPort,
+  type WatchClock,
+} from '#core/deploy/sending/stack-status-watch.ts'
+import { COMMAND_NAME } from '#core/values/app-identity.ts'
+import { DisplayError } from '#core/values/display-error.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import { Result } from '#core/values/result.ts'
+import { classifyBackendFailure } from '#host/backend/backend-failure.ts'
+import type { DeployRestClient } from '#host/backend/deploy-rest-client.ts'
+import { readStackStatus } from '#host/backend/stack-access.ts'
+import { collectStackEvents } from '#host/backend/stack-events.ts'
+import { explainFailedDeployment } from './existing-resources.ts'
+
+export type StackWait = {
+  readonly client: DeployRestClient
+  readonly stackName: string
+  readonly maxDurationMs: number
+  /** Ends the wait early. */
+  readonly signal: AbortSignal
+  readonly report?: ProgressReporter
+}
+
+export type ProgressReporter = (progress: StackPollProgress) => void
+
+const EVENT_PAGE_CAP = 10
+
+const CLOCK: WatchClock = {
+  now: () => performance.now(),
+  startTimer(milliseconds, onElapsed) {
+    const timer = setTimeout(onElapsed, milliseconds)
+    return () => clearTimeout(timer)
+  },
+}
+
+/** Waits until a template that was sent has become a stack, and gives the status that the stack settled in. */
+export async function awaitDeployedStack(wait: StackWait, template: string): Promise<Result<string, CliFailure>> {
+  const { client, stackName } = wait
+  const end = await watchStack(wait)
+  if (end === undefined) {
+    const message = `${stackName} stopped reporting before it settled. ${waitRemedy(stackName)}`
+    return Result.failure(CliFailure.operation('CLI_DEPLOY_NOT_OBSERVED', message))
+  }
+  const outcome = deployOutcome(end, stackName)
+  if (outcome.kind === 'success' || end.kind !== 'settled' || end.isSuccess) return outcome
+  const explanation = await explainFailedDeployment(client, { stackName, template, failureEvents: end.failureEvents })
+  const { error } = outcome
+  return Result.failure({ ...error, message: [error.message, ...explanation].join('\n') })
+}
+
+/** Waits until a stack whose deletion was requested is gone. */
+export async function awaitDeletedStack(wait: StackWait): Promise<Result<undefined, CliFailure>> {
+  const { stackName } = wait
+  const end = await watchStack(wait)
+  if (end !== undefined) return deletionOutcome(end, stackName)
+  const message = `${stackName} stopped reporting before it was deleted. ${waitRemedy(stackName)}`
+  return Result.failure(CliFailure.operation('CLI_DELETE_FAILED', message))
+}
+
+export function deployOutcome(end: StackPollEnd, stackName: string): Result<string, CliFailure> {
+  switch (end.kind) {
+    case 'settled':
+      return end.isSuccess
+        ? Result.success(end.status)
+        : Result.failure(settledFailure('CLI_DEPLOY_FAILED', `${stackName} reached ${end.status}`, end))
+    case 'timeout': {
+      const message = `${stackName} did not settle before the timeout. ${waitRemedy(stackName)}`
+      return Result.failure(CliFailure.operation('CLI_DEPLOY_TIMEOUT', message))
+    }
+    case 'cancelled':
+      return Result.failure(CliFailure.operation('CLI_DEPLOY_CANCELLED', `The wait for ${stackName} was cancelled`))
+    case 'authExpired':
+    case 'error':
+      return Result.failure(reportedFailure(end.error, { kind: 'waitingForStack', stackName }))
+    default:
+      return assertNever(end)
+  }
+}
+
+export function deletionOutcome(end: StackPollEnd, stackName: string): Result<undefined, CliFailure> {
+  switch (end.kind) {
+    case 'settled': {
+      if (end.status === DELETED_STACK_STATUS) return Result.success()
+      const headline = `${stackName} reached ${end.status} instead of being deleted`
+      return Result.failure(settledFailure('CLI_DELETE_FAILED', headline, end))
+    }
+    case 'timeout': {
+      const message = `${stackName} was not deleted before the timeout. ${waitRemedy(stackName)}`
+      return Result.failure(CliFailure.operation('CLI_DELETE_TIMEOUT', message))
+    }
+    case 'cancelled':
+      return Result.failure(CliFailure.operation('CLI_DELETE_CANCELLED', `The wait for ${stackName} was cancelled`))
+    case 'authExpired':
+    case 'error':
+      return adapterErrorCode(end.error) === 'NOT_FOUND'
+        ? Result.success()
+        : Result.failure(reportedFailure(end.error, { kind: 'waitingForDeletion', stackName }))
+    default:
+      return assertNever(end)
+  }
+}
+
+export function createStackStatusPort(client: DeployRestClient, stackName: string): StackStatusPort {
+  return {
+    async getStackStatus() {
+      const reply = await readStackStatus(client, stackName)
+      return reply.success
+        ? Result.success({ status: reply.data })
+        : Result.failure(DisplayError.adapter(reply.error.code, reply.error.message))
+    },
+
+    async describeEvents() {
+      try {
+        return Result.success(await collectStackEvents(client, stackName, EVENT_PAGE_CAP))
+      } catch (error) {
+        const { code, message } = classifyBackendFailure(error, 'deploy')
+        return Result.failure(DisplayError.adapter(code, message))
+      }
+    },
+  }
+}
+
+async function watchStack(wait: StackWait): Promise<StackPollEnd | undefined> {
+  const { client, stackName, maxDurationMs, signal, report = reportChanges(stackName) } = wait
+  const port = createStackStatusPort(client, stackName)
+  for await (const outcome of pollStackStatus(port, signal, { clock: CLOCK, maxDurationMs })) {
+    if (outcome.kind !== 'progress') return outcome
+    report(outcome)
+  }
+  return undefined
+}
+
+/** Tells on the error stream which status a stack has come to. */
+function reportChanges(stackName: string): ProgressReporter {
+  let last: string | undefined
+  return ({ status }) => {
+    if (status !== last) console.error(`${stackName}: ${status}`)
+    last = status
+  }
+}
+
+function settledFailure(code: string, headline: string, settlement: StackSettlement): CliFailure {
+  const events = settlement.isSuccess
+    ? []
+    : settlement.failureEvents.map(({ type, resourceName, message }) => `${type} ${resourceName}: ${message}`)
+  return CliFailure.operation(code, [headline, ...events.map((event) => `  ${event}`)].join('\n'), events)
+}
+
+function reportedFailure(error: DisplayError, context: BackendFailureContext): CliFailure {
+  const plain = DisplayError.unwrap(error)
+  const { code, message } = plain.kind === 'adapterError' ? plain : { code: 'UNKNOWN', message: errorText(plain) }
+  return backendCommandFailure({ code, message }, context)
+}
+
+function waitRemedy(stackName: string): string {
+  return (
+    `KVX goes on with it: ${COMMAND_NAME} stack status --stack ${stackName} shows where it stands, and a longer ` +
+    '--timeout waits longer'
+  )
+}

@@ -1,0 +1,49 @@
+import type { CliOutcome } from './cli-result.ts'
+
+/** Names of a command's options, without the dashes. */
+export type CliOptionSpec = {
+  /** Take one value; the last one given wins. */
+  readonly valued?: readonly string[]
+  /** Read like valued options, but never offered: the command says why it does not take them. */
+  readonly refused?: readonly string[]
+  /** Take one value each time they are given. */
+  readonly repeated?: readonly string[]
+  readonly boolean?: readonly string[]
+}
+
+export type ParsedOptions = {
+  readonly positional: readonly string[]
+  readonly options: ReadonlyMap<string, string>
+  readonly repeatedOptions: ReadonlyMap<string, readonly string[]>
+  readonly flags: ReadonlySet<string>
+}
+
+export type CliCommand = {
+  readonly spec: CliOptionSpec
+  /** Lines that the usage text prints under the command's words. */
+  readonly help: readonly string[]
+  run(parsed: ParsedOptions, host: CliHost): Promise<CliOutcome>
+}
+
+/** Commands by their words, in the order of the usage text. */
+export type CliCommandGroup = Readonly<Record<string, CliCommand>>
+
+/** What the program lends to every command. */
+export type CliHost = {
+  /** Runs work whose signal fires when the user interrupts it; a second interruption ends the program. */
+  interruptible<T>(work: (signal: AbortSignal) => Promise<T>): Promise<T>
+}
+
+export type CliProgram = {
+  readonly name: string
+  readonly version: string
+  /** A later command takes the place of an earlier one with the same words. */
+  readonly groups: readonly CliCommandGroup[]
+  readonly host: CliHost
+}
+
+/** Where a run writes. Each text becomes one or more whole lines. */
+export type CliIo = {
+  out(text: string): void
+  err(text: string): void
+}

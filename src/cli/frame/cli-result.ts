@@ -1,0 +1,46 @@
+import type { Result } from '#core/values/result.ts'
+import type { StaticValue } from '#core/values/static-value.ts'
+
+export type CliDiagnostic = {
+  readonly severity: 'error' | 'warning' | 'info'
+  readonly message: string
+}
+
+/** What a command that succeeded has to say. */
+export type CliResult = {
+  /** For programs. */
+  readonly data: StaticValue
+  readonly diagnostics: readonly CliDiagnostic[]
+  /** The same for people. */
+  readonly lines: readonly string[]
+}
+
+/** Why a command did not do what it was asked to; the message also says what to change. */
+export type CliFailure = {
+  /** usage: the command line, or a file or value that it names, must change before the command can run. */
+  readonly kind: 'usage' | 'operation'
+  readonly code: string
+  readonly message: string
+  readonly detail?: StaticValue
+  readonly diagnostics?: readonly CliDiagnostic[]
+}
+
+export type CliOutcome = Result<CliResult, CliFailure>
+
+export const CliFailure = {
+  usage: (code: string, message: string, detail?: StaticValue): CliFailure => ({
+    kind: 'usage',
+    code,
+    message,
+    detail,
+  }),
+
+  operation: (code: string, message: string, detail?: StaticValue): CliFailure => ({
+    kind: 'operation',
+    code,
+    message,
+    detail,
+  }),
+
+  exitStatus: ({ kind }: CliFailure): number => (kind === 'usage' ? 2 : 1),
+}

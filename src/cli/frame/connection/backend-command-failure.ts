@@ -1,0 +1,79 @@
+import { CliFailure } from '#cli/frame/cli-result.ts'
+import { COMMAND_NAME } from '#core/values/app-identity.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import type { BackendFailure } from '#host/backend/backend-failure.ts'
+import { type CredentialSource, credentialRemedy, oneTimeCodeRemedy } from './credential-remedies.ts'
+
+/** What a command was doing when the backend failed. */
+export type BackendFailureContext =
+  | {
+      readonly kind: 'connecting'
+      /** Where the refused credentials came from; absent once the sign-in has been accepted. */
+      readonly credentialStep?: CredentialSource
+      readonly codeGiven?: boolean
+    }
+  | { readonly kind: 'listingStacks' }
+  | {
+      readonly kind:
+        | 'readingStack'
+        | 'readingOutputs'
+        | 'sendingTemplate'
+        | 'deletingStack'
+        | 'waitingForStack'
+        | 'waitingForDeletion'
+      readonly stackName: string
+    }
+
+/** What is known of a backend failure; one that was reported by the stack watch has no details. */
+type ReportedFailure = Pick<BackendFailure, 'message' | 'details' | 'retryAfterSeconds'> & { readonly code: string }
+
+/** The failure of a command that the backend let down. It keeps the backend's code. */
+export function backendCommandFailure(failure: ReportedFailure, context: BackendFailureContext): CliFailure {
+  const { code, message, details = [], retryAfterSeconds } = failure
+  const reasons = details.map((detail) => `${detail.component}: ${detail.message}`)
+  const wait = retryAfterSeconds === undefined ? undefined : `Try again in ${retryAfterSeconds} seconds.`
+  const sentences = [`${describeContext(context)}: ${message}.`, remedyOf(code, context), wait]
+  return CliFailure.operation(
+    code,
+    [sentences.filter((sentence) => sentence !== undefined).join(' '), ...reasons.map((reason) => `  ${reason}`)].join(
+      '\n',
+    ),
+    reasons.length === 0 ? undefined : reasons,
+  )
+}
+
+function describeContext(context: BackendFailureContext): string {
+  switch (context.kind) {
+    case 'connecting':
+      return context.credentialStep === undefined ? 'The connection to KVX failed' : 'The sign-in to KVX failed'
+    case 'listingStacks':
+      return 'The stacks could not be listed'
+    case 'readingStack':
+      return `The status of stack ${context.stackName} could not be read`
+    case 'readingOutputs':
+      return `The outputs of stack ${context.stackName} could not be read`
+    case 'sendingTemplate':
+      return `The template could not be sent to stack ${context.stackName}`
+    case 'deletingStack':
+      return `Stack ${context.stackName} could not be deleted`
+    case 'waitingForStack':
+      return `The wait for stack ${context.stackName} ended early`
+    case 'waitingForDeletion':
+      return `The wait for the deletion of stack ${context.stackName} ended early`
+    default:
+      return assertNever(context)
+  }
+}
+
+function remedyOf(code: string, context: BackendFailureContext): string | undefined {
+  if (context.kind === 'connecting' && context.credentialStep !== undefined) {
+    if (code === 'OTP_REQUIRED') return oneTimeCodeRemedy(context.credentialStep, context.codeGiven === true)
+    if (code === 'AUTH_FAILED') return credentialRemedy(context.credentialStep)
+  }
+  if (context.kind === 'connecting') {
+    if (code === 'NETWORK') return 'Check KVX_ENDPOINT, the region and the network.'
+    return code === 'NOT_FOUND' ? 'Check --project or KVX_PROJECT.' : undefined
+  }
+  const concernsOneStack = context.kind !== 'listingStacks' && code === 'NOT_FOUND'
+  return concernsOneStack ? `${COMMAND_NAME} stack list names the stacks that exist.` : undefined
+}

@@ -1,0 +1,67 @@
+import { join } from 'node:path'
+import { z } from 'zod'
+import { CliFailure } from '#cli/frame/cli-result.ts'
+import { errorText } from '#cli/frame/error-text.ts'
+import { Result } from '#core/values/result.ts'
+import { findAppDataFolder } from '#host/app-data/app-data-folder.ts'
+import { readBackendEndpoint } from '#host/backend/backend-endpoint.ts'
+import { readBoundedJsonFile } from '#host/files/json-file.ts'
+import { backendFactories, connectDeployClient, type DeployConnection } from './connect-deploy-client.ts'
+import type { ConnectionOptions } from './connection-options.ts'
+import { type GivenCredentials, promptOneTimeCode, readCredentials } from './credentials.ts'
+
+/** Opens the one connection of a command, and closes it in every outcome of the work. */
+export async function withDeployConnection<T>(
+  options: ConnectionOptions,
+  work: (connection: DeployConnection) => Promise<Result<T, CliFailure>>,
+): Promise<Result<T, CliFailure>> {
+  const connected = await connect(options)
+  if (connected.kind === 'failure') return connected
+  const connection = connected.value
+  try {
+    return await work(connection)
+  } finally {
+    // What the work came to is the outcome; both tokens are forgotten with the process at the latest.
+    await connection.close().catch((error) => {
+      console.error('[deploy] Failed to close the connection', error)
+    })
+  }
+}
+
+async function connect(options: ConnectionOptions): Promise<Result<DeployConnection, CliFailure>> {
+  const { environment, projectName, region, interactive } = options
+  const settingsFile = join(findAppDataFolder(), 'settings.json')
+  const endpoint = await readBackendEndpoint({
+    environment,
+    settingsFile,
+    readSettings: () => readSettings(settingsFile),
+  })
+  if (endpoint.kind === 'failure') {
+    return Result.failure(CliFailure.usage('CLI_ENDPOINT_REQUIRED', endpoint.error.message))
+  }
+  const given = await readCredentials(options)
+  if (given.kind === 'failure') return given
+
+  const signIn = ({ credentials, source }: GivenCredentials) =>
+    connectDeployClient(
+      { credentials, projectName, region, credentialStep: source },
+      backendFactories(endpoint.value, region),
+    )
+  const { credentials, source } = given.value
+  const connected = await signIn(given.value)
+  const lacksCode = connected.kind === 'failure' && connected.error.code === 'OTP_REQUIRED'
+  if (!lacksCode || source.kind !== 'saved' || !interactive) return connected
+  const otp = await promptOneTimeCode()
+  return otp.kind === 'failure'
+    ? otp
+    : signIn({ credentials: { ...credentials, otp: otp.value }, source: { kind: 'prompt' } })
+}
+
+async function readSettings(path: string): Promise<Result<unknown, { readonly message: string }>> {
+  try {
+    const form = { label: 'The file', maxBytes: 1024 * 1024, schema: z.unknown() }
+    return Result.success((await readBoundedJsonFile(path, form)) ?? undefined)
+  } catch (error) {
+    return Result.failure({ message: `The settings in ${path} could not be read: ${errorText(error)}` })
+  }
+}

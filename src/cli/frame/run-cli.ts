@@ -1,0 +1,79 @@
+import { Result } from '#core/values/result.ts'
+import type { CliCommand, CliIo, CliOptionSpec, CliProgram } from './cli-command.ts'
+import { CliFailure } from './cli-result.ts'
+import { errorText } from './error-text.ts'
+import { formatUsage } from './format-usage.ts'
+import { parseOptions } from './parse-options.ts'
+import { reportFailure, reportOutcome } from './report-result.ts'
+
+type Commands = ReadonlyMap<string, CliCommand>
+
+const WITHOUT_COMMAND: CliOptionSpec = withGlobalFlags({ boolean: ['version'] })
+
+/** Runs one command line and gives the exit status. */
+export async function runCli(program: CliProgram, args: readonly string[], io: CliIo): Promise<number> {
+  const commands: Commands = new Map(program.groups.flatMap((group) => Object.entries(group)))
+  const { words, rest } = splitCommandWords(args)
+  const command = commands.get(words)
+  if (command === undefined) return runWithoutCommand(program, commands, { words, rest }, io)
+
+  const inJson = isJsonMode(rest)
+  const parsed = parseOptions(rest, withGlobalFlags(command.spec))
+  if (parsed.kind === 'failure') return reportFailure(parsed.error, inJson, io)
+  if (parsed.value.flags.has('help')) {
+    io.err(formatUsage(program, commands, words))
+    return 0
+  }
+  try {
+    return reportOutcome(await command.run(parsed.value, program.host), inJson, io)
+  } catch (error) {
+    return reportCommandCrash(error, rest, program.name, io)
+  }
+}
+
+/** Reports an exception that a command did not expect. */
+export function reportCommandCrash(error: unknown, rest: readonly string[], toolName: string, io: CliIo): number {
+  const text = errorText(error)
+  const message =
+    `The command failed unexpectedly: ${text}. This is a case the CLI does not handle, which no option or project ` +
+    'change is known to fix; if running the command again fails the same way, report this message to the maintainers ' +
+    `of ${toolName}`
+  return reportFailure(CliFailure.operation('CLI_COMMAND_FAILED', message, text), isJsonMode(rest), io)
+}
+
+function runWithoutCommand(
+  program: CliProgram,
+  commands: Commands,
+  { words, rest }: SplitArguments,
+  io: CliIo,
+): number {
+  const inJson = isJsonMode(rest)
+  const parsed = parseOptions(rest, WITHOUT_COMMAND)
+  const flags = parsed.kind === 'success' ? parsed.value.flags : new Set<string>()
+  if (words === '' && flags.has('version')) {
+    const { version } = program
+    return reportOutcome(Result.success({ data: { version }, diagnostics: [], lines: [version] }), inJson, io)
+  }
+  io.err(formatUsage(program, commands))
+  if (flags.has('help')) return 0
+  const message = words === '' ? 'No command given' : `Unknown command: ${words}`
+  return reportFailure(CliFailure.usage('CLI_UNKNOWN_COMMAND', message), inJson, io)
+}
+
+type SplitArguments = { readonly words: string; readonly rest: readonly string[] }
+
+/** Every command has two words, which stand before everything else. */
+function splitCommandWords(args: readonly string[]): SplitArguments {
+  const firstOption = args.findIndex((argument) => argument.startsWith('-'))
+  const count = Math.min(2, firstOption < 0 ? args.length : firstOption)
+  return { words: args.slice(0, count).join(' '), rest: args.slice(count) }
+}
+
+/** Asked of the bare arguments, so that a command line that cannot be parsed is answered in the form it asked for. */
+function isJsonMode(rest: readonly string[]): boolean {
+  return rest.includes('--json')
+}
+
+function withGlobalFlags(spec: CliOptionSpec): CliOptionSpec {
+  return { ...spec, boolean: [...(spec.boolean ?? []), 'json', 'help'] }
+}
