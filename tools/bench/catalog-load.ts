@@ -13,7 +13,7 @@ export const catalogLoad: Bench = {
   name: 'the whole catalog loaded and assembled',
   floorName: 'its files read and parsed as JSON',
   bar: 4,
-  rounds: 40,
+  rounds: 80,
   floor() {
     for (const file of files) JSON.parse(readFileSync(file, 'utf8'))
   },
