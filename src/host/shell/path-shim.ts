@@ -1,0 +1,69 @@
+import { randomUUID } from 'node:crypto'
+import { chmod, mkdir, mkdtemp, rename, rm, writeFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { COMMAND_NAME } from '#core/values/app-identity.ts'
+import type { DesktopShell, ShellEnvironment } from './desktop-shell.ts'
+import { quoteForShell } from './shell-quoting.ts'
+
+export type PathShim = {
+  readonly path: string
+  readonly content: string
+  readonly environment: Pick<ShellEnvironment, 'platform' | 'tempFolder'>
+  readonly runAsAdministrator: DesktopShell['runAsAdministrator']
+}
+
+export type PathShimOutcome =
+  { readonly kind: 'installed' | 'cancelled' } | { readonly kind: 'failed'; readonly message: string }
+
+/** Writes the executable file; macOS asks for an administrator where the user alone may not. */
+export async function writePathShim(shim: PathShim): Promise<PathShimOutcome> {
+  try {
+    await writeExecutable(shim.path, shim.content)
+    return { kind: 'installed' }
+  } catch (error) {
+    if (shim.environment.platform === 'darwin' && isDenied(error)) return installAsAdministrator(shim)
+    return { kind: 'failed', message: messageOf(error) }
+  }
+}
+
+async function installAsAdministrator({
+  path,
+  content,
+  environment,
+  runAsAdministrator,
+}: PathShim): Promise<PathShimOutcome> {
+  let folder: string | null = null
+  try {
+    folder = await mkdtemp(join(environment.tempFolder, `${COMMAND_NAME}-path-`))
+    const source = join(folder, COMMAND_NAME)
+    await writeExecutable(source, content)
+    await runAsAdministrator(
+      `mkdir -p ${quoteForShell(dirname(path))} && install -m 755 ${quoteForShell(source)} ${quoteForShell(path)}`,
+    )
+    return { kind: 'installed' }
+  } catch (error) {
+    const message = messageOf(error)
+    return message.includes('(-128)') ? { kind: 'cancelled' } : { kind: 'failed', message }
+  } finally {
+    if (folder !== null) await rm(folder, { recursive: true, force: true }).catch(() => {})
+  }
+}
+
+/** Takes the place of what is there. A link, as package managers make them, is replaced and not written through. */
+async function writeExecutable(path: string, content: string): Promise<void> {
+  await mkdir(dirname(path), { recursive: true })
+  const tempPath = `${path}.${randomUUID()}.tmp`
+  try {
+    await writeFile(tempPath, content, { flag: 'wx' })
+    await chmod(tempPath, 0o755)
+    await rename(tempPath, path)
+  } catch (error) {
+    await rm(tempPath, { force: true })
+    throw error
+  }
+}
+
+const isDenied = (error: unknown): boolean =>
+  error instanceof Error && 'code' in error && (error.code === 'EACCES' || error.code === 'EPERM')
+
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
