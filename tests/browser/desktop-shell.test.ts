@@ -125,6 +125,16 @@ describe.skipIf(!canOpenWindows())('the desktop shell in a real browser', () => 
     ])
   })
 
+  test('a message of any length arrives whole on both sides', async () => {
+    const { page } = await openWindow()
+    onRequest = async ({ payload }) => ({ reply: payload ?? null })
+    const echoed = `(async () => {
+      const text = 'x' + '😀é'.repeat(1_500_000)
+      return (await ask(1, 'echo', text)).reply === text
+    })()`
+    expect(await page.evaluate(echoed)).toBe(true)
+  })
+
   test('an answer never reaches the document that came after the one that asked', async () => {
     const { window, page } = await openWindow()
     const before = window.currentDocument()
@@ -222,13 +232,16 @@ describe.skipIf(!canOpenWindows())('the desktop shell in a real browser', () => 
     expect(closed).toEqual([window.id, 'last'])
   })
 
-  test('what a page stores is there after the next start', async () => {
+  test('what a page stores is there after the next start, however soon it comes', async () => {
     const { page } = await openWindow()
     await page.evaluate('localStorage.setItem("language", "ko")')
-    expect(await shell.quit()).toBe(true)
+    const ended = shell.quit()
+    await expect.poll(() => closed, { interval: 1 }).toContain('last')
     shell = createTestShell()
+    ended.then((isClosed) => closed.push(`ended ${isClosed}`))
     const next = await openWindow()
     expect(await next.page.evaluate('localStorage.getItem("language")')).toBe('ko')
+    expect(closed).toContain('ended true')
   })
 
   test('a second start opens its window in the first', async () => {

@@ -121,8 +121,9 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
   async function quit(): Promise<boolean> {
     const answers = await Promise.all([...windows.values()].map((window) => window.requestClose()))
     if (answers.includes(false)) return false
-    await browserInUse?.end()
+    // First, so that a start right after the last window has closed opens one of its own.
     releaseClaim()
+    await browserInUse?.end()
     return true
   }
 

@@ -6,6 +6,7 @@ import type { DocumentId, JsonValue, ShellOptions, ShellWindow } from './desktop
 import type { DevtoolsConnection } from './devtools-connection.ts'
 import type { DevtoolsEvent, DevtoolsEvents } from './devtools-protocol.ts'
 import { DELIVER_FUNCTION, pageScript, RAW_BINDING } from './page-script.ts'
+import { piecesOf } from './text-pieces.ts'
 
 export interface BrowserWindow extends ShellWindow {
   /** Sets the page up while it still waits, and shows the path. Resolves with its first document. */
@@ -40,6 +41,8 @@ export function createBrowserWindow(surroundings: WindowSurroundings): BrowserWi
   const documents = new Map<number, DocumentId>()
   let current: DocumentId | null = null
   let address = ''
+  /** What has come of a message whose end is still on its way. */
+  let pieces: { document: DocumentId | null; text: string } = { document: null, text: '' }
 
   /** True from the announcement of a navigation until the page has agreed or refused to be left. */
   let navigating = false
@@ -53,13 +56,16 @@ export function createBrowserWindow(surroundings: WindowSurroundings): BrowserWi
     tell(method, params).catch(() => {})
   }
 
-  const deliver = (document: DocumentId, message: string) =>
-    tellIfThere('Runtime.callFunctionOn', {
-      functionDeclaration: DELIVER_FUNCTION,
-      arguments: [{ value: message }],
-      uniqueContextId: document,
-      silent: true,
-    })
+  function deliver(document: DocumentId, message: string): void {
+    for (const piece of piecesOf(message)) {
+      tellIfThere('Runtime.callFunctionOn', {
+        functionDeclaration: DELIVER_FUNCTION,
+        arguments: [{ value: piece }],
+        uniqueContextId: document,
+        silent: true,
+      })
+    }
+  }
 
   const window: BrowserWindow = {
     id,
@@ -141,7 +147,7 @@ export function createBrowserWindow(surroundings: WindowSurroundings): BrowserWi
         return
       case 'Runtime.bindingCalled': {
         const document = documents.get(event.params.executionContextId)
-        if (document !== undefined) answer(document, event.params.payload)
+        if (document !== undefined) receive(document, event.params.payload)
         return
       }
       case 'Page.frameNavigated':
@@ -184,6 +190,13 @@ export function createBrowserWindow(surroundings: WindowSurroundings): BrowserWi
     }
     closeRequest = randomUUID()
     window.send('appCloseRequested', { requestId: closeRequest })
+  }
+
+  function receive(document: DocumentId, piece: string): void {
+    const text = (pieces.document === document ? pieces.text : '') + piece.slice(1)
+    const isWhole = piece.startsWith('.')
+    pieces = { document, text: isWhole ? '' : text }
+    if (isWhole) answer(document, text)
   }
 
   async function answer(document: DocumentId, text: string): Promise<void> {
