@@ -19,7 +19,6 @@ import { classifyBackendFailure } from '#host/backend/backend-failure.ts'
 import type { DeployRestClient } from '#host/backend/deploy-rest-client.ts'
 import { readStackStatus } from '#host/backend/stack-access.ts'
 import { collectStackEvents } from '#host/backend/stack-events.ts'
-import { explainFailedDeployment } from './existing-resources.ts'
 
 export type StackWait = {
   readonly client: DeployRestClient
@@ -52,6 +51,7 @@ export async function awaitDeployedStack(wait: StackWait, template: string): Pro
   }
   const outcome = deployOutcome(end, stackName)
   if (outcome.kind === 'success' || end.kind !== 'settled' || end.isSuccess) return outcome
+  const { explainFailedDeployment } = await import('./existing-resources.ts')
   const explanation = await explainFailedDeployment(client, { stackName, template, failureEvents: end.failureEvents })
   const { error } = outcome
   return Result.failure({ ...error, message: [error.message, ...explanation].join('\n') })

@@ -1,10 +1,10 @@
 import { assertNever } from '#core/values/invariant.ts'
 
+/** Named on the command line, or the one that the application's data folder keeps. */
+export type CredentialFile = { readonly kind: 'file' | 'saved'; readonly filePath: string }
+
 /** Where an email and a password came from. */
-export type CredentialSource =
-  | { readonly kind: 'file' | 'saved'; readonly filePath: string }
-  | { readonly kind: 'environment' }
-  | { readonly kind: 'prompt' }
+export type CredentialSource = CredentialFile | { readonly kind: 'environment' } | { readonly kind: 'prompt' }
 
 /** What to do when the account asks for a one-time code, or did not accept the one that was given. */
 export function oneTimeCodeRemedy(source: CredentialSource, codeGiven: boolean): string {

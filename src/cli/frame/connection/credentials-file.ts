@@ -5,7 +5,7 @@ import { errorCode, errorText } from '#cli/frame/error-text.ts'
 import { fileErrorRemedy } from '#cli/frame/file-error-remedy.ts'
 import { Result } from '#core/values/result.ts'
 import { readBoundedJsonFile } from '#host/files/json-file.ts'
-import type { CredentialSource } from './credential-remedies.ts'
+import type { CredentialFile } from './credential-remedies.ts'
 
 const CREDENTIALS = z.object({ email: z.string(), password: z.string(), otp: z.string().optional() })
 
@@ -18,7 +18,7 @@ const MAX_BYTES = 64 * 1024
 export async function readCredentialsFile({
   kind,
   filePath,
-}: Extract<CredentialSource, { kind: 'file' | 'saved' }>): Promise<Result<z.output<typeof CREDENTIALS>, CliFailure>> {
+}: CredentialFile): Promise<Result<z.output<typeof CREDENTIALS>, CliFailure>> {
   try {
     // Build servers hand out secrets as links to files.
     const path = await realpath(filePath)

@@ -4,8 +4,7 @@ import { errorText } from '#cli/frame/error-text.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
 import type { ConnectionOptions } from './connection-options.ts'
-import type { CredentialSource } from './credential-remedies.ts'
-import { readCredentialsFile } from './credentials-file.ts'
+import type { CredentialFile, CredentialSource } from './credential-remedies.ts'
 import { askAtTerminal } from './terminal-prompt.ts'
 
 export type Credentials = {
@@ -23,11 +22,14 @@ export type CredentialPrompt = {
 }
 
 export type CredentialReaders = {
-  readonly readFile: typeof readCredentialsFile
+  readFile(source: CredentialFile): Promise<Result<Credentials, CliFailure>>
   readonly prompt: CredentialPrompt
 }
 
-const OWN_READERS: CredentialReaders = { readFile: readCredentialsFile, prompt: { readLine: askAtTerminal } }
+const OWN_READERS: CredentialReaders = {
+  readFile: async (source) => (await import('./credentials-file.ts')).readCredentialsFile(source),
+  prompt: { readLine: askAtTerminal },
+}
 
 export async function readCredentials(
   options: ConnectionOptions,

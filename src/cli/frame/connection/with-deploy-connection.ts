@@ -1,11 +1,8 @@
 import { join } from 'node:path'
-import { z } from 'zod'
 import { CliFailure } from '#cli/frame/cli-result.ts'
-import { errorText } from '#cli/frame/error-text.ts'
 import { Result } from '#core/values/result.ts'
 import { findAppDataFolder } from '#host/app-data/app-data-folder.ts'
 import { readBackendEndpoint } from '#host/backend/backend-endpoint.ts'
-import { readBoundedJsonFile } from '#host/files/json-file.ts'
 import { backendFactories, connectDeployClient, type DeployConnection } from './connect-deploy-client.ts'
 import type { ConnectionOptions } from './connection-options.ts'
 import { type GivenCredentials, promptOneTimeCode, readCredentials } from './credentials.ts'
@@ -34,7 +31,7 @@ async function connect(options: ConnectionOptions): Promise<Result<DeployConnect
   const endpoint = await readBackendEndpoint({
     environment,
     settingsFile,
-    readSettings: () => readSettings(settingsFile),
+    readSettings: async () => (await import('./settings-file.ts')).readSettings(settingsFile),
   })
   if (endpoint.kind === 'failure') {
     return Result.failure(CliFailure.usage('CLI_ENDPOINT_REQUIRED', endpoint.error.message))
@@ -55,13 +52,4 @@ async function connect(options: ConnectionOptions): Promise<Result<DeployConnect
   return otp.kind === 'failure'
     ? otp
     : signIn({ credentials: { ...credentials, otp: otp.value }, source: { kind: 'prompt' } })
-}
-
-async function readSettings(path: string): Promise<Result<unknown, { readonly message: string }>> {
-  try {
-    const form = { label: 'The file', maxBytes: 1024 * 1024, schema: z.unknown() }
-    return Result.success((await readBoundedJsonFile(path, form)) ?? undefined)
-  } catch (error) {
-    return Result.failure({ message: `The settings in ${path} could not be read: ${errorText(error)}` })
-  }
 }

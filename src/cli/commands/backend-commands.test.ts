@@ -1,0 +1,201 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { getCACertificates, setDefaultCACertificates } from 'node:tls'
+import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { CliHost } from '#cli/frame/cli-command.ts'
+import { runCli } from '#cli/frame/run-cli.ts'
+import { type Answer, errorAnswer, jsonAnswer } from '#test-backend/answers.ts'
+import { ACCOUNT, type Backend, type BackendOptions, PROJECT, startBackend } from '#test-backend/backend-server.ts'
+import { COMMAND_GROUPS } from './command-table.ts'
+
+const TEMPLATE = 'Resources:\n  Namespace:\n    Type: KVX::Inventory::Namespace\n    Properties:\n      Name: items\n'
+
+const folder = mkdtempSync(join(tmpdir(), 'varn-commands-'))
+const templateFile = join(folder, 'template.yaml')
+writeFileSync(templateFile, TEMPLATE)
+const publicAuthorities = getCACertificates()
+let backend: Backend
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(async () => {
+  vi.unstubAllEnvs()
+  setDefaultCACertificates(publicAuthorities)
+  await backend.close()
+})
+afterAll(() => rmSync(folder, { recursive: true }))
+
+/** Points this process at a backend of its own, as a build server does. */
+async function connectTo(options: BackendOptions = {}): Promise<void> {
+  backend = await startBackend({ settleAfterReads: 0, ...options })
+  setDefaultCACertificates([backend.certificate])
+  const variables = {
+    KVX_ENDPOINT: backend.endpoint,
+    KVX_EMAIL: ACCOUNT.email,
+    KVX_PASSWORD: ACCOUNT.password,
+    KVX_OTP: undefined,
+    KVX_PROJECT: PROJECT.name,
+    KVX_REGION: 'region-1',
+    VARN_DATA_HOME: folder,
+  }
+  for (const [name, value] of Object.entries(variables)) vi.stubEnv(name, value)
+}
+
+const patientHost: CliHost = { interruptible: (work) => work(new AbortController().signal) }
+
+async function run(args: readonly string[], host = patientHost) {
+  const out: string[] = []
+  const err: string[] = []
+  const program = { name: 'kvxvarn', version: '1', groups: COMMAND_GROUPS, host }
+  const status = await runCli(program, args, { out: (text) => out.push(text), err: (text) => err.push(text) })
+  return { status, out: out.join('\n'), err: err.join('\n') }
+}
+
+const send = (stack: string, ...more: string[]) =>
+  run(['deploy', 'send', '--template', templateFile, '--stack', stack, ...more])
+
+const requested = (): readonly string[] => backend.requests.map(({ line }) => line)
+
+test('a template becomes a stack with the requests that it takes', async () => {
+  await connectTo()
+  expect(await send('harbour')).toEqual({ status: 0, out: 'harbour: CREATE_COMPLETE', err: '' })
+  expect(requested()).toEqual([
+    'POST project /account/signIn',
+    'GET project /account/me/project/harbour',
+    'POST project /project/harbour/projectToken',
+    'PUT deploy /stack/harbour',
+    'POST deploy /stack',
+    'GET deploy /stack/harbour/status',
+  ])
+  expect(backend.requests.at(-2)?.body?.template).toBe(TEMPLATE)
+  expect(JSON.parse((await send('my harbour', '--json')).out)).toEqual({
+    ok: true,
+    data: { stackName: 'my-harbour', action: 'created', status: 'CREATE_COMPLETE' },
+    diagnostics: [],
+  })
+})
+
+test('a stack is listed, read, and deleted until it is gone', async () => {
+  await connectTo()
+  expect((await run(['stack', 'list'])).err).toBe('[info] The project and region hold no stack')
+  await send('harbour')
+  expect((await run(['stack', 'status', '--stack', 'harbour'])).out).toBe('harbour: CREATE_COMPLETE')
+  expect((await run(['stack', 'outputs', '--stack', 'harbour'])).out).toBe(
+    'NamespaceName=harbour-namespace\nRegion=region-1',
+  )
+  expect((await run(['stack', 'outputs', '--stack', 'harbour', '--output', 'Region'])).out).toBe('Region=region-1')
+  expect(await run(['stack', 'outputs', '--stack', 'harbour', '--output', 'Id'])).toMatchObject({
+    status: 1,
+    err: 'Stack harbour publishes no output named Id; it publishes: NamespaceName, Region',
+  })
+  expect(await run(['stack', 'delete', '--stack', 'harbour'])).toEqual({ status: 0, out: 'harbour: deleted', err: '' })
+  expect((await run(['stack', 'list'])).out).toBe('harbour: DELETE_COMPLETE (deleted; KVX keeps the record)')
+})
+
+test('a failed deployment names its events and the stack that holds the resource', async () => {
+  await connectTo()
+  await send('harbour')
+  expect(await send('rolls-back')).toEqual({
+    status: 1,
+    out: '',
+    err: [
+      'rolls-back reached ROLLBACK_COMPLETE',
+      '  CREATE_FAILED Namespace: The namespace already exists',
+      '  items (KVX::Inventory::Namespace) is declared by harbour (CREATE_COMPLETE)',
+    ].join('\n'),
+  })
+})
+
+test.each<[string, readonly string[], string]>([
+  ['a missing stack', ['stack', 'status'], 'CLI_OPTION_REQUIRED'],
+  ['a stack name with a slash', ['stack', 'status', '--stack', 'a/b'], 'CLI_STACK_NAME_INVALID'],
+  [
+    'the default stack, before the time-out is read',
+    ['stack', 'delete', '--stack', 'default', '--timeout', 'x'],
+    'CLI_STACK_DELETE_DEFAULT',
+  ],
+  ['a time-out of nothing', ['stack', 'delete', '--stack', 'a', '--timeout', '0'], 'CLI_TIMEOUT_INVALID'],
+  ['a missing template', ['deploy', 'send', '--stack', 'a', '--template', '/missing'], 'CLI_TEMPLATE_UNREADABLE'],
+  ['a password among the arguments', ['stack', 'list', '--password', 'x'], 'CLI_SECRET_ON_COMMAND_LINE'],
+  ['an empty project, whatever the environment says', ['stack', 'list', '--project='], 'CLI_OPTION_REQUIRED'],
+  ['a region that leads elsewhere', ['stack', 'list', '--region', 'evil.example/'], 'CLI_REGION_INVALID'],
+  ['a name that was not quoted', ['stack', 'status', '--stack', 'my', 'stack'], 'CLI_UNEXPECTED_ARGUMENT'],
+])('%s is refused before anything is sent', async (_, args, code) => {
+  await connectTo()
+  const { status, out } = await run([...args, '--json'])
+  expect(JSON.parse(out)).toMatchObject({ ok: false, error: { code } })
+  expect(status).toBe(2)
+  expect(requested()).toEqual([])
+})
+
+test('the default stack is deleted by force', async () => {
+  await connectTo()
+  await send('default')
+  expect((await run(['stack', 'delete', '--stack', 'default', '--force'])).out).toBe('default: deleted')
+})
+
+test('a template that is not UTF-8 is not sent', async () => {
+  await connectTo()
+  const path = join(folder, 'shift-jis.yaml')
+  writeFileSync(path, Buffer.from([0x83, 0x65]))
+  const { status, err } = await run(['deploy', 'send', '--template', path, '--stack', 'a'])
+  expect({ status, isNamed: err.includes('save it as UTF-8') }).toEqual({ status: 2, isNamed: true })
+  expect(requested()).toEqual([])
+})
+
+test.each<[string, () => Answer, string, number]>([
+  ['vanishes', () => errorAnswer(404, [{ component: 'stack', message: 'not found' }]), 'harbour: deleted', 0],
+  [
+    'settles otherwise',
+    () => jsonAnswer({ status: 'UPDATE_COMPLETE' }),
+    'harbour reached UPDATE_COMPLETE instead of being deleted',
+    1,
+  ],
+])('the wait for a deletion ends when the stack %s', async (_, answer, message, status) => {
+  await connectTo({ answer: ({ line }) => (line.endsWith('/harbour/status') ? answer() : undefined) })
+  await send('harbour')
+  const deleted = await run(['stack', 'delete', '--stack', 'harbour'])
+  expect({ status: deleted.status, text: deleted.out + deleted.err }).toEqual({ status, text: message })
+})
+
+test('a refused sign-in says what to do, never the password', async () => {
+  await connectTo()
+  vi.stubEnv('KVX_PASSWORD', 'not "the" password')
+  for (const mode of [[], ['--json']]) {
+    const { status, out, err } = await run(['stack', 'list', ...mode])
+    expect(status).toBe(1)
+    expect(out + err).toContain('Check KVX_EMAIL and KVX_PASSWORD, then run the command again.')
+    expect(out + err).not.toMatch(/not .*the.* password/)
+  }
+})
+
+test('a missing endpoint is named before credentials are read', async () => {
+  await connectTo()
+  vi.stubEnv('KVX_ENDPOINT', undefined)
+  vi.stubEnv('KVX_EMAIL', undefined)
+  vi.stubEnv('KVX_PASSWORD', undefined)
+  expect((await run(['stack', 'list'])).err).toContain('No KVX endpoint is set. Set KVX_ENDPOINT')
+})
+
+test('a listing that never ends is cut off with a warning', async () => {
+  const page = { items: [{ name: 'a', status: 'CREATE_COMPLETE' }, { status: 'nameless' }], nextPageToken: 'again' }
+  await connectTo({ answer: ({ line }) => (line === 'GET deploy /stack' ? jsonAnswer(page) : undefined) })
+  const { out, err } = await run(['stack', 'list'])
+  expect(out.split('\n')).toHaveLength(50)
+  expect(err).toBe('[warning] KVX lists more than 50 pages of stacks; only the first 50 are shown')
+})
+
+test('an interrupted wait ends at once, though the backend owes an answer', async () => {
+  await connectTo({ answer: ({ line }) => (line.endsWith('/status') ? { kind: 'silence' } : undefined) })
+  const interruption = new AbortController()
+  const host: CliHost = {
+    interruptible(work) {
+      setTimeout(() => interruption.abort(), 50)
+      return work(interruption.signal)
+    },
+  }
+  const args = ['deploy', 'send', '--template', templateFile, '--stack', 'harbour']
+  expect(await run(args, host)).toEqual({ status: 1, out: '', err: 'The wait for harbour was cancelled' })
+})

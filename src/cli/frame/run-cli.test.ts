@@ -1,0 +1,142 @@
+import { expect, test } from 'vitest'
+import { Result } from '#core/values/result.ts'
+import type { CliCommand, CliProgram, ParsedOptions } from './cli-command.ts'
+import { CliFailure, type CliOutcome } from './cli-result.ts'
+import { parseOptions } from './parse-options.ts'
+import { runCli } from './run-cli.ts'
+
+const command = (run: () => Promise<CliOutcome>): CliCommand => ({ spec: { valued: ['name'] }, help: ['Tries.'], run })
+
+const program: CliProgram = {
+  name: 'tool',
+  version: '1.2.3',
+  host: { interruptible: (work) => work(new AbortController().signal) },
+  groups: [
+    {
+      'try success': command(async () =>
+        Result.success({
+          data: { tried: 1 },
+          lines: ['one', 'two'],
+          diagnostics: [{ severity: 'info', message: 'note' }],
+        }),
+      ),
+      'try failure': command(async () =>
+        Result.failure({
+          ...CliFailure.operation('CLI_TRIED', 'It failed', ['detail']),
+          diagnostics: [{ severity: 'warning', message: 'careful' }],
+        }),
+      ),
+      'try crash': command(async () => {
+        throw new Error('boom')
+      }),
+    },
+  ],
+}
+
+async function run(line: string) {
+  let out = ''
+  let err = ''
+  const status = await runCli(program, line.split(' ').filter(Boolean), {
+    out: (text) => {
+      out += `${text}\n`
+    },
+    err: (text) => {
+      err += `${text}\n`
+    },
+  })
+  return { status, out, err }
+}
+
+const USAGE = `tool <command>
+
+  try success
+      Tries.
+  try failure
+      Tries.
+  try crash
+      Tries.
+
+Global options:
+  --json          emit one JSON document on stdout
+  --help          show this message; after a command, that command's alone
+  --version       print KVX Varn's version
+`
+
+const USAGE_OF_ONE = `tool try success
+
+  try success
+      Tries.
+
+Global options:
+  --json          emit one JSON document on stdout
+  --help          show this message; after a command, that command's alone
+`
+
+const CRASH =
+  'The command failed unexpectedly: boom. This is a case the CLI does not handle, which no option or project change is ' +
+  'known to fix; if running the command again fails the same way, report this message to the maintainers of tool\n'
+
+test.each([
+  ['', 2, '', `${USAGE}No command given\n`],
+  ['--help', 0, '', USAGE],
+  ['--version', 0, '1.2.3\n', ''],
+  ['try --version', 2, '', `${USAGE}Unknown command: try\n`],
+  ['try success --name', 2, '', '--name requires a value\n'],
+  ['try success --json=1', 2, '', '--json does not take a value\n'],
+  ['try success --help', 0, '', USAGE_OF_ONE],
+  ['try success', 0, 'one\ntwo\n', '[info] note\n'],
+  ['try failure', 1, '', '[warning] careful\nIt failed\n'],
+  ['try crash', 1, '', CRASH],
+])('text of "%s"', async (line, status, out, err) => {
+  expect(await run(line)).toEqual({ status, out, err })
+})
+
+test.each([
+  ['', 2, { ok: false, error: { code: 'CLI_UNKNOWN_COMMAND', message: 'No command given' }, diagnostics: [] }],
+  ['--version', 0, { ok: true, data: { version: '1.2.3' }, diagnostics: [] }],
+  ['try success', 0, { ok: true, data: { tried: 1 }, diagnostics: [{ severity: 'info', message: 'note' }] }],
+  [
+    'try failure',
+    1,
+    {
+      ok: false,
+      error: { code: 'CLI_TRIED', message: 'It failed', detail: ['detail'] },
+      diagnostics: [{ severity: 'warning', message: 'careful' }],
+    },
+  ],
+  [
+    'try crash',
+    1,
+    { ok: false, error: { code: 'CLI_COMMAND_FAILED', message: CRASH.trim(), detail: 'boom' }, diagnostics: [] },
+  ],
+])('one JSON document of "%s --json"', async (line, expectedStatus, document) => {
+  const { status, out } = await run(`${line} --json`)
+  expect(status).toBe(expectedStatus)
+  expect(JSON.parse(out)).toEqual(document)
+})
+
+const spec = { valued: ['name'], refused: ['secret'], repeated: ['root'], boolean: ['force'] }
+
+test.each<[string, readonly string[], Partial<ParsedOptions>]>([
+  ['the last value wins', ['--name', 'a', '--name=b'], { options: new Map([['name', 'b']]) }],
+  ['an inline value may be empty or look like an option', ['--name='], { options: new Map([['name', '']]) }],
+  ['an inline value keeps its equals signs', ['--name=--a=b'], { options: new Map([['name', '--a=b']]) }],
+  ['repeated values stay in order', ['--root', 'a', '--root=b'], { repeatedOptions: new Map([['root', ['a', 'b']]]) }],
+  ['single dashes are arguments', ['-', '-x', '--force'], { positional: ['-', '-x'], flags: new Set(['force']) }],
+  ['a refused option is read, for the command to refuse', ['--secret', 'x'], { options: new Map([['secret', 'x']]) }],
+])('options: %s', (_, args, expected) => {
+  expect(parseOptions(args, spec)).toMatchObject({ kind: 'success', value: expected })
+})
+
+test.each([
+  ['a value that is missing', ['--name', '--force'], 'CLI_OPTION_MISSING_VALUE', '--name requires a value'],
+  ['a flag with a value', ['--force=yes'], 'CLI_OPTION_UNEXPECTED_VALUE', '--force does not take a value'],
+  [
+    'an unknown option, without naming refused ones',
+    ['--other'],
+    'CLI_UNKNOWN_OPTION',
+    'Unknown option: --other. This command takes --name, --root, --force; --help says what each does',
+  ],
+])('options: %s is refused', (_, args, code, message) => {
+  expect(parseOptions(args, spec)).toMatchObject({ kind: 'failure', error: { kind: 'usage', code, message } })
+})
