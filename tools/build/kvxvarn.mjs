@@ -16,7 +16,6 @@ if (Number.parseInt(process.versions.node, 10) >= 24) {
   process.argv = [process.argv[0], program, ...args]
   await import(pathToFileURL(program).href)
 } else {
-  const { spawnSync } = await import('node:child_process')
-  const { nodeProgram } = await import('./setup.mjs')
-  process.exitCode = spawnSync(nodeProgram, [program, ...args], { stdio: 'inherit' }).status ?? 1
+  const { runProgram } = await import('./setup.mjs')
+  runProgram(args)
 }

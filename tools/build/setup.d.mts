@@ -2,4 +2,5 @@ export const root: string
 export const nodeProgram: string
 export function ensureInstalled(): void
 export function ensureBuilt(): void
+export function runProgram(args: readonly string[], cwd?: string): void
 export function fail(message: string): never

@@ -1,5 +1,5 @@
 // Runs on a plain checkout, before anything is installed, on any Node.js from 20.19 on.
-import { spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -61,6 +61,17 @@ function inputState() {
   }
   for (const input of buildInputs) visit(input)
   return hash.digest('hex')
+}
+
+/** Runs the built program in place of this process: it gets the signals and gives the exit status. */
+export function runProgram(args, cwd = process.cwd()) {
+  const program = spawn(nodeProgram, [join(root, 'dist/program/main.js'), ...args], { cwd, stdio: 'inherit' })
+  // A terminal sends Ctrl+C to both, and the program decides what it means; the other signals come to this one only.
+  process.on('SIGINT', () => {})
+  for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => program.kill(signal))
+  program.on('exit', (status) => {
+    process.exitCode = status ?? 1
+  })
 }
 
 export function fail(message) {
