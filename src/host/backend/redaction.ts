@@ -1,7 +1,7 @@
 /** Scheme of every `Authorization` header that goes to the backend. */
 export const AUTHORIZATION_SCHEME = 'Bearer '
 
-const CREDENTIAL_FIELDS = [
+const SECRET_REQUEST_FIELDS = [
   'password',
   'otp',
   'passcode',
@@ -32,7 +32,7 @@ export function collectRedactions(headers: Fields, query: Fields = {}, body: Fie
     typeof authorization === 'string' && authorization.startsWith(AUTHORIZATION_SCHEME)
       ? authorization.slice(AUTHORIZATION_SCHEME.length)
       : undefined
-  const fields = [query, body].flatMap((record) => CREDENTIAL_FIELDS.map((name) => record[name]))
+  const fields = [query, body].flatMap((record) => SECRET_REQUEST_FIELDS.map((name) => record[name]))
   const secrets = [token, ...fields]
     .filter((value) => typeof value === 'string')
     .filter((value) => value.length >= MIN_HIDDEN_LENGTH && !NEVER_HIDDEN.has(value))
