@@ -37,7 +37,7 @@ function shipped(changes: Record<string, unknown> = {}) {
 test('the catalog that ships loads without a warning', async () => {
   const warn = vi.spyOn(console, 'warn')
   const loaded = await loadCatalogEntity()
-  // A manifest older than the files fails here: tools/catalog/write-manifest.ts writes a new one.
+  // A manifest older than the files fails here: "npm run catalog" writes a new one.
   expect(loaded).toMatchObject({ kind: 'success' })
   expect(warn).not.toHaveBeenCalled()
 })

@@ -1,0 +1,173 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { findStaleFiles, writeCatalog } from './catalog-folders.ts'
+import { compileCatalog } from './compile-catalog.ts'
+import { formatProblem } from './problem.ts'
+
+const COMMON = `
+[models]
+Namespace | Namespace | ネームスペース | 네임스페이스
+[fields]
+userId | User ID | ユーザーID | 사용자 ID
+[properties]
+name | {model} name | {model}名 | {model} 이름
+> How the game calls it. | ゲームでの呼び名です。 | 게임에서 부르는 이름입니다.
+[parameters]
+namespaceName | Namespace name | ネームスペース名 | 네임스페이스 이름
+[values]
+on | On | オン | 켜짐
+[names]
+AWS
+`
+const SETTINGS = `
+* LogSetting | Log settings | ログ設定 | 로그 설정
+ target {service}::Door | Door to watch | 見張るドア | 감시할 문
+`
+const DOORS = `
+ .speed | Speed of the hinge | 蝶番の速さ | 경첩의 속도
+
+ * Namespace
+  keys: namespaceName=name
+  name string required
+
++* Door in Namespace master listable | Door | ドア | 문  # of a house
+  > Opens and closes. | 開閉します。 | 열리고 닫힙니다.
+  parentKeys: namespaceName=name
+  keys: doorName=name number:int64
+  name string required
+  speed int32 default 3
+~ mode string default "on" | Mode | モード | 모드
+   = on
+   = off | Off | オフ | 꺼짐
+  neighbor key::Door when \`{mode} == "on"\` | Next door | 隣のドア | 옆 문
+  doors []doors::Door
+
+ include: LogSetting
+
+ * KvxDoors:OpenByUserId consume Door | Open a door | ドアを開ける | 문 열기
+  namespaceName string required
+  doorName key::Door required
+`
+
+const compile = (doors: string, files: Record<string, string> = {}) =>
+  compileCatalog(
+    new Map(
+      Object.entries({
+        'common.txt': COMMON,
+        'settings.txt': SETTINGS,
+        'fixed/services.json': JSON.stringify({
+          doors: { name: 'Doors', root: 'doors:Namespace', selectorVisibility: true },
+        }),
+        'services/doors.txt': doors,
+        ...files,
+      }),
+    ),
+  )
+
+test('a service compiles into its models and actions, each with its texts', () => {
+  const { files, problems } = compile(DOORS)
+  const read = (path: string) => JSON.parse(files.get(path) ?? '')
+  const models = read('doors/models.json')
+  const { speed, mode, neighbor, doors, name } = models.Door.properties
+
+  expect(problems).toEqual([])
+  expect([...files.keys()]).toEqual([
+    'services.json',
+    'doors/models.json',
+    'doors/actions.json',
+    'doors/transactions.json',
+  ])
+  expect(Object.keys(models)).toEqual(['Namespace', 'Door', 'LogSetting'])
+  expect(models.Door).toMatchObject({
+    description: { ja: 'ドア\n\n開閉します。', en: 'Door\n\nOpens and closes.', ko: '문\n\n열리고 닫힙니다.' },
+    parent: 'Namespace',
+    isMasterData: true,
+    isUserData: false,
+    listable: true,
+    parentKeys: [{ external_name: 'namespaceName', field_name: 'name', type: 'string' }],
+    keys: [
+      { external_name: 'doorName', field_name: 'name', type: 'string' },
+      { external_name: 'number', field_name: 'number', type: 'int64' },
+    ],
+  })
+  expect(name.description.ko).toBe('문 이름\n\n게임에서 부르는 이름입니다.')
+  expect(speed).toEqual({
+    type: 'int32',
+    description: { ja: '蝶番の速さ', en: 'Speed of the hinge', ko: '경첩의 속도' },
+    required: false,
+    default: 3,
+    condition: null,
+  })
+  expect(mode.values).toEqual({ on: { ja: 'オン', en: 'On', ko: '켜짐' }, off: { ja: 'オフ', en: 'Off', ko: '꺼짐' } })
+  expect(neighbor.condition).toBe('{mode} == "on"')
+  expect(doors.description.en).toBe('Door list')
+  expect(models.LogSetting.properties.target.type).toBe('doors::Door')
+  expect(read('doors/actions.json')).toEqual({})
+  expect(read('doors/transactions.json')['KvxDoors:OpenByUserId']).toMatchObject({
+    category: 'consume',
+    model: 'Door',
+    parameters: { doorName: { type: 'key::Door', description: { en: 'Door name' }, required: true } },
+  })
+})
+
+test.each([
+  ['lacks a text', ' | Open a door | ドアを開ける | 문 열기', '', 'the action KvxDoors:OpenByUserId needs a title'],
+  ['lacks an explanation', '# of a house\n  >', '\n#', 'the master data model Door needs an explanation'],
+  ['lacks a language', ' | 옆 문', '', 'needs the texts "en | ja | ko", has 2'],
+  ['reads in the wrong language', '모드', 'Mode', 'ko: "Mode" is not written in that language'],
+  ['repeats its name', 'Next door', 'neighbor', 'en: "neighbor" only repeats the name neighbor'],
+  ['reads like another', 'Mode', 'Next door', 'Door.mode reads like neighbor'],
+  ['has a placeholder', 'Next door', 'TODO', 'en: placeholder, identifier, link or stray blank in "TODO"'],
+  ['has a label twice', '꺼짐', '켜짐', 'the values on and off of Door.mode have the same label'],
+  ['is none of the notation', 'default 3', 'default three', 'cannot read "speed int32 default three"'],
+  ['stands twice', 'speed int32', 'name int32', 'name is declared twice'],
+  ['names no model', '[]doors::Door', '[]doors::Lid', 'Door.doors has the type []doors::Lid, but there is no model'],
+  ['reads no sibling', '{mode}', '{mood}', 'Door.neighbor has a condition on mood, which does not exist'],
+  ['has a default outside its values', 'default "on"', 'default "up"', 'Door.mode has the default up'],
+  ['gives a text to nothing', '.speed', '.speeds', 'nothing is called speeds'],
+  ['includes nothing', 'include: Log', 'include: Lock', 'settings.txt has no model LockSetting'],
+])('a line that %s is named', (_, text, replacement, message) => {
+  const line = DOORS.slice(0, DOORS.indexOf(text)).split('\n').length
+  const { problems } = compile(DOORS.replace(text, replacement))
+  expect(problems.map(formatProblem).join('\n')).toContain(`services/doors.txt:${line}: ${message}`)
+})
+
+test.each([
+  [
+    'a type that is none',
+    DOORS.replace('int32', 'integer'),
+    {},
+    /^services\/doors.txt: .*"integer" is not a catalog type$/,
+  ],
+  ['an action on no model', DOORS.replace('consume Door', 'consume Lid'), {}, /^services\/doors.txt: .*model "Lid"/],
+  [
+    'an unlisted service',
+    DOORS,
+    { 'services/lids.txt': '' },
+    /^services\/lids.txt: services.json has no such service$/,
+  ],
+])('%s, which the application would refuse, is named by its file', (_, doors, files, message) => {
+  expect(compile(doors, files).problems.map(formatProblem)).toContainEqual(expect.stringMatching(message))
+})
+
+test('writing brings the folder to the compiled files and leaves a current one alone', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'catalog-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  const { files } = compile(DOORS)
+  const manifest = () => JSON.parse(readFileSync(join(folder, 'catalog-manifest.json'), 'utf8'))
+
+  expect(writeCatalog(files, folder)).toEqual([...files.keys()])
+  expect(manifest().files).toHaveLength(4)
+  expect(findStaleFiles(files, folder)).toEqual([])
+
+  writeFileSync(join(folder, 'doors/actions.json'), '{ }\n')
+  writeFileSync(join(folder, 'doors/bind.json'), '{}\n')
+  expect(findStaleFiles(files, folder)).toEqual(['doors/actions.json', 'doors/bind.json'])
+  expect(writeCatalog(files, folder)).toEqual(['doors/actions.json', 'doors/bind.json'])
+  expect(manifest().files).toHaveLength(4)
+
+  writeFileSync(join(folder, 'catalog-manifest.json'), '{}\n')
+  expect(findStaleFiles(files, folder)).toEqual(['catalog-manifest.json'])
+})
