@@ -53,7 +53,8 @@ describe.skipIf(executablePath === null)('the widgets in a real browser', () => 
   const press = async (page: Page, ...keys: readonly string[]) => {
     for (const key of keys) await page.keyboard.press(key)
   }
-  const focusedTestId = (page: Page) => page.evaluate(() => document.activeElement?.getAttribute('data-testid'))
+  /** Closed boxes give the focus back a moment later. */
+  const focusReaches = (page: Page, testId: string) => page.locator(`[data-testid="${testId}"]:focus`).waitFor()
 
   test.each(PHOTOGRAPHS)('an accessibility check finds nothing serious: $name', async ({ name, sheet, prepare }) => {
     const page = await open(sheet)
@@ -82,7 +83,7 @@ describe.skipIf(executablePath === null)('the widgets in a real browser', () => 
     await page.getByTestId('popover').getByRole('textbox').waitFor()
     await press(page, 'Escape')
     await page.getByTestId('popover').waitFor({ state: 'detached' })
-    expect(await focusedTestId(page)).toBe('popover-trigger')
+    await focusReaches(page, 'popover-trigger')
   })
 
   test('an export that cannot run says why, and nothing when it has no reason', async () => {
@@ -101,11 +102,14 @@ describe.skipIf(executablePath === null)('the widgets in a real browser', () => 
     const page = await open('controls')
     await page.getByTestId('select').focus()
     await press(page, 'Enter')
-    await page.getByRole('option', { selected: true }).and(page.locator(':focus')).waitFor()
+    const focused = page.locator('[role=option]:focus')
+    await focused.filter({ hasText: 'Three rows' }).waitFor()
     // The next option is disabled and passed over.
-    await press(page, 'ArrowDown', 'Enter')
+    await press(page, 'ArrowDown')
+    await focused.filter({ hasText: 'The project was saved' }).waitFor()
+    await press(page, 'Enter')
     expect(await page.getByTestId('select').textContent()).toBe('The project was saved')
-    expect(await focusedTestId(page)).toBe('select')
+    await focusReaches(page, 'select')
   })
 
   test('an open select brings its trigger back into the window', async () => {
@@ -129,7 +133,7 @@ describe.skipIf(executablePath === null)('the widgets in a real browser', () => 
     await page.keyboard.type('quest')
     await press(page, 'ArrowDown', 'Enter')
     expect(await trigger.textContent()).toBe('QuestGroupModel')
-    expect(await focusedTestId(page)).toBe('model-select')
+    await focusReaches(page, 'model-select')
 
     await press(page, 'Enter')
     await page.getByTestId('model-select-popup').getByRole('combobox').waitFor()
@@ -147,7 +151,7 @@ describe.skipIf(executablePath === null)('the widgets in a real browser', () => 
     await page.keyboard.type('rank')
     await press(page, 'Escape')
     await page.getByTestId('form-model-popup').waitFor({ state: 'detached' })
-    expect(await focusedTestId(page)).toBe('form-model')
+    await focusReaches(page, 'form-model')
     await press(page, 'Escape')
     await page.getByTestId('form-dialog').waitFor({ state: 'detached' })
   })

@@ -1,8 +1,9 @@
-import { createInstance } from 'i18next'
 import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { I18nextProvider, initReactI18next } from 'react-i18next'
 import { MemoryRouter } from 'react-router'
+import { languageOf } from '#core/messages/language.ts'
+import { loadTranslations } from '#core/messages/translations.ts'
 import type { DisplayError } from '#core/values/display-error.ts'
 import { ErrorWordingProvider } from '#ui/kit/error-wording-context.tsx'
 import { Toaster } from '#ui/kit/toaster.tsx'
@@ -13,7 +14,7 @@ import './look.css'
 
 /** The address chooses sheet and language: `?sheet=controls&language=ja`. */
 const query = new URLSearchParams(location.search)
-const language = query.get('language') ?? 'en'
+const language = languageOf(query.get('language') ?? 'en')
 const Sheet = SHEETS[query.get('sheet') ?? ''] ?? Contents
 
 function Contents() {
@@ -32,13 +33,8 @@ function wordError(error: DisplayError) {
   return { description: error.kind === 'adapterError' ? error.message : error.kind, items: [] }
 }
 
-const i18n = createInstance()
-await i18n.use(initReactI18next).init({
-  lng: language,
-  resources: LOOK_TEXTS,
-  defaultNS: 'common',
-  interpolation: { escapeValue: false },
-})
+const i18n = await loadTranslations(language, initReactI18next)
+i18n.addResourceBundle(language, 'look', LOOK_TEXTS[language])
 document.documentElement.lang = language
 const root = document.getElementById('root')
 if (root !== null) {

@@ -1,9 +1,8 @@
 import { createContext, type ReactNode, useContext } from 'react'
-import type { DisplayError } from '#core/values/display-error.ts'
+import type { ErrorWording } from '#core/messages/error-wording.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 
-export type WordedError = { readonly description: string; readonly items: readonly string[] }
-export type WordError = (error: DisplayError) => WordedError
+export type WordError = ErrorWording['errorAlert']
 
 const ErrorWordingContext = createContext<WordError>(() =>
   invariantViolation('Invariant violation: no ErrorWordingProvider stands around the widget that shows an error'),
