@@ -32,13 +32,13 @@ const DOORS = `
   keys: namespaceName=name
   name string required
 
-+* Door in Namespace master listable | Door | ドア | 문  # of a house
+* Door in Namespace master listable | Door | ドア | 문  # of a house
   > Opens and closes. | 開閉します。 | 열리고 닫힙니다.
   parentKeys: namespaceName=name
   keys: doorName=name number:int64
   name string required
   speed int32 default 3
-~ mode string default "on" | Mode | モード | 모드
+  mode string default "on" | Mode | モード | 모드
    = on
    = off | Off | オフ | 꺼짐
   neighbor key::Door when \`{mode} == "on"\` | Next door | 隣のドア | 옆 문
