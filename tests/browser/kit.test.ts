@@ -67,6 +67,21 @@ describe.skipIf(executablePath === null)('the widgets in a real browser', () => 
     expect(await seriousFindings(page, { runOnly: 'color-contrast' })).toEqual([])
   })
 
+  test('a chosen colour scheme goes before that of the system', async () => {
+    const page = await open('controls')
+    const backgroundIn = (scheme: string) =>
+      page.evaluate((name) => {
+        document.documentElement.dataset.themeBoot = name
+        return getComputedStyle(document.body).backgroundColor
+      }, scheme)
+    const light = await backgroundIn('light')
+    const dark = await backgroundIn('dark')
+    expect(dark).not.toBe(light)
+    await page.emulateMedia({ colorScheme: 'dark' })
+    expect(await backgroundIn('light')).toBe(light)
+    expect(await backgroundIn('system')).toBe(dark)
+  })
+
   test('buttons, tooltips and popovers', async () => {
     const page = await open('controls')
     await page.getByTestId('save').focus()
