@@ -93,10 +93,12 @@ test('a reported restore failure passes the check of the other process and says 
   expect(refusedBy({ kind: 'notMapped' })?.cause).toEqual({ kind: 'unrecognized', causeKind: 'notMapped' })
 })
 
-test('a found value that JSON cannot carry is reported by its kind', () => {
+test('a found value that JSON cannot carry is left out, but a field names its kind', () => {
   const loop: Record<string, unknown> = {}
   loop.self = loop
   const failure = restoreFailureOf(RestoreError.invalidField(['type'], 'property type', loop))
   expect(failure.frame.problem).toEqual({ kind: 'invalidField', expected: 'property type', value: 'object' })
   expect(RestoreFailure.is(failure)).toBe(true)
+  const refused = restoreFailureOf(RestoreError.invalidValue(['value'], 'circularReference', loop))
+  expect(refused.frame.problem).toEqual({ kind: 'invalidValue', reason: 'circularReference' })
 })

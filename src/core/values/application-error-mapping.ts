@@ -234,11 +234,14 @@ export function restoreFailureOf({ path, problem, cause }: RestoreError): Restor
   return problem.kind === 'invalidComposition' ? { frame, cause: restoreCauseOf(cause) } : { frame }
 }
 
-/** A value that JSON cannot carry is reported by the name of its kind. */
+/** Leaves out a value that JSON cannot carry. A field, which would then read as missing, names the value's kind. */
 function transportable(problem: RestoreProblem): RestoreProblem {
   if (problem.kind === 'duplicateKey' || problem.value === undefined) return problem
   const normalized = StaticValue.normalize(problem.value)
-  return { ...problem, value: normalized.kind === 'success' ? normalized.value : jsonValueTypeName(problem.value) }
+  if (normalized.kind === 'success') return { ...problem, value: normalized.value }
+  if (problem.kind === 'invalidField') return { ...problem, value: jsonValueTypeName(problem.value) }
+  const { value, ...withoutValue } = problem
+  return withoutValue
 }
 
 function restoreCauseOf(refusal: DomainRefusal | undefined): RestoreCause {

@@ -1,3 +1,4 @@
+import { cachedCompute } from './identity-cache.ts'
 import { type Failure, Result } from './result.ts'
 
 /** A further value that no two items of a collection may share. */
@@ -141,12 +142,8 @@ export abstract class EditableCollection<K, V, Self extends EditableCollection<K
   }
 
   findBySecondary<E>({ extract }: SecondaryKey<V, E>, value: unknown): V | undefined {
-    let index = this.#secondaryIndexes.get(extract)
-    if (index === undefined) {
-      index = new Map(this.toArray().map((item) => [extract(item), item]))
-      this.#secondaryIndexes.set(extract, index)
-    }
-    return index.get(value)
+    const index = () => new Map(this.toArray().map((item) => [extract(item), item]))
+    return cachedCompute(this.#secondaryIndexes, extract, index).get(value)
   }
 
   /** `replaced` is the item that the new one takes the place of. */

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { guardInputTree } from './input-tree-guard.ts'
 import { isPlainObject } from './json-kind.ts'
 import { PrimitiveType } from './primitive-type.ts'
 import { MAX_REQUIREMENT_CONDITION_DEPTH, type RequirementCondition } from './requirement-condition.ts'
@@ -31,12 +32,11 @@ const MESSAGES = {
 }
 
 /** Walks the whole tree first and reports its own issues in place of the union's. */
-export const guardedConditionSchema: z.ZodType<RequirementCondition> = z.preprocess((value, context) => {
+export const guardedConditionSchema = guardInputTree(conditionSchema, (input) => {
   const issues: ConditionTreeIssue[] = []
-  collectConditionTreeIssues(value, [], 0, new Set(), issues)
-  for (const { kind, path } of issues) context.addIssue({ code: 'custom', path: [...path], message: MESSAGES[kind] })
-  return value
-}, conditionSchema)
+  collectConditionTreeIssues(input, [], 0, new Set(), issues)
+  return issues.map(({ kind, path }) => ({ path, message: MESSAGES[kind] }))
+})
 
 export type ConditionTreeIssue = {
   readonly kind: keyof typeof MESSAGES

@@ -10,12 +10,11 @@ export const IPC_REJECTION_MESSAGES = {
 export type IpcRejectionCode = keyof typeof IPC_REJECTION_MESSAGES
 
 /** What changed about a directory that the user had picked. */
-export const DIRECTORY_REFUSALS = ['moved', 'missing', 'unreadable', 'failed'] as const
+const DIRECTORY_REFUSALS = ['moved', 'missing', 'unreadable', 'failed'] as const
 export type DirectoryRefusal = (typeof DIRECTORY_REFUSALS)[number]
 
 /** What a picked directory may be used for. */
-export const DIRECTORY_CAPABILITY_KINDS = ['export', 'localPackage', 'project', 'parent'] as const
-export type DirectoryCapabilityKind = (typeof DIRECTORY_CAPABILITY_KINDS)[number]
+export type DirectoryCapabilityKind = 'export' | 'localPackage' | 'project' | 'parent'
 
 /** What the host sends for a refused or failed request, and the bridge throws in the window. */
 export type IpcRejection = {

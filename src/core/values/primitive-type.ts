@@ -1,3 +1,5 @@
+import { mapIfChanged } from './collection.ts'
+import { assertNever } from './invariant.ts'
 import { type JsonValueTypeName, jsonValueTypeName } from './json-kind.ts'
 import { isStaticList, type StaticValue } from './static-value.ts'
 import { parseTimestamp, type TimestampIssue, utcTextOfOffsetTimestamp } from './timestamp.ts'
@@ -61,6 +63,8 @@ export const PrimitiveType = {
         const instant = parseTimestamp(value)
         return instant.kind === 'failure' ? instant.error : undefined
       }
+      default:
+        return assertNever(type)
     }
   },
 
@@ -81,8 +85,7 @@ export const PrimitiveType = {
     if (type !== 'timestamp') return value
     if (listDepth === 0) return typeof value === 'string' ? (utcTextOfOffsetTimestamp(value) ?? value) : value
     if (!isStaticList(value)) return value
-    const items = value.map((item) => PrimitiveType.coerceStaticValue(item, type, listDepth - 1))
-    return items.some((item, index) => item !== value[index]) ? items : value
+    return mapIfChanged(value, (item) => PrimitiveType.coerceStaticValue(item, type, listDepth - 1))
   },
 }
 

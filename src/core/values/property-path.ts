@@ -3,10 +3,14 @@ import { KvxActionParameterName, KvxPropertyName } from './catalog-names.ts'
 import { CoreError, type IdentifierFormatError } from './core-error.ts'
 import { createPatternedId } from './identifiers.ts'
 import { invariantViolation } from './invariant.ts'
+import { MAX_NESTING_DEPTH } from './nested-traversal.ts'
 import { Result } from './result.ts'
 
 /** A higher element index makes a text no path: paths come from package files, and each index costs an array slot. */
 export const MAX_ARRAY_INDEX = 9_999
+
+/** Each step opens up to two containers, an object and an array, and no value nests deeper than the limit. */
+const MAX_STEPS = MAX_NESTING_DEPTH / 2
 
 /** One step of a path: a field, or with an index one element of an array field. */
 export type PathStep = { readonly name: string; readonly index?: number }
@@ -19,7 +23,7 @@ export type BindingParameterPath = BrandedText<'BindingParameterPath'>
 
 const FIELD = '[A-Za-z][A-Za-z0-9]*'
 const INDEXED_FIELD = `${FIELD}(?:\\[(?:0|[1-9][0-9]*)\\])?`
-const PATH = new RegExp(`^${INDEXED_FIELD}(?:\\.${INDEXED_FIELD})*(?:\\.\\{${FIELD}\\})?$`)
+const PATH = new RegExp(`^${INDEXED_FIELD}(?:\\.${INDEXED_FIELD}){0,${MAX_STEPS - 2}}(?:\\.\\{${FIELD}\\})?$`)
 
 const isIndex = (index: number) => Number.isInteger(index) && index >= 0 && index <= MAX_ARRAY_INDEX
 

@@ -1,4 +1,5 @@
 import { isActionLiteralValue, isUnsetActionValue } from './action-literal.ts'
+import { formatUnknownDetail } from './diagnostic-texts.ts'
 import { assertNever, invariantViolation } from './invariant.ts'
 import { isPlainObject, type JsonValueTypeName, jsonValueTypeName } from './json-kind.ts'
 import { LocalizedStringValue, type LocalizedTextIssue } from './localized-string-value.ts'
@@ -58,11 +59,11 @@ export const PropertyValue = {
       }
       case 'enum':
         if (type.values.some((allowed) => allowed === value)) return undefined
-        return { kind: 'notEnumValue', allowedValues: type.values, value: displayText(value) }
+        return { kind: 'notEnumValue', allowedValues: type.values, value: formatUnknownDetail(value) }
       case 'verifyAction':
       case 'consumeAction':
       case 'acquireAction':
-        return isActionLiteralValue(value) ? undefined : { kind: 'notActionLiteral', value: displayText(value) }
+        return isActionLiteralValue(value) ? undefined : { kind: 'notActionLiteral', value: formatUnknownDetail(value) }
       case 'ref':
       case 'inline':
         return invariantViolation(`Invariant violation: a stored ${type.kind} has no value check of its own`)
@@ -128,5 +129,3 @@ function findStaticElementIssue(value: unknown, type: ElementType): StaticProper
 }
 
 const isBlank = (value: unknown): boolean => typeof value === 'string' && value.trim() === ''
-
-const displayText = (value: unknown): string => JSON.stringify(value) ?? String(value)

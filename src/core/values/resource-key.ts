@@ -1,4 +1,5 @@
-export type ResourceKind = 'masterData' | 'userData'
+export const RESOURCE_KINDS = ['masterData', 'userData'] as const
+export type ResourceKind = (typeof RESOURCE_KINDS)[number]
 
 /** First segments of the two forms of a resource reference's key text. */
 export const LOCAL_KEY_TAG = 'local'
@@ -31,4 +32,4 @@ export function splitKey(text: string): SplitResourceKey | undefined {
   return undefined
 }
 
-const isResourceKind = (text: string | undefined): text is ResourceKind => text === 'masterData' || text === 'userData'
+const isResourceKind = (text: string | undefined): text is ResourceKind => RESOURCE_KINDS.some((kind) => kind === text)

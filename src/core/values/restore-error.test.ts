@@ -27,6 +27,9 @@ test('a missing field has no value, a wrong one holds the value found', () => {
   expect(Object.keys(problem(undefined) ?? {})).toEqual(['kind', 'expected'])
   expect(problem(null)).toEqual({ kind: 'invalidField', expected: 'text', value: null })
   expect(problem('Game')).toBeUndefined()
+  expect(RestoreError.parseAt(['id'], undefined, PackageId)).toEqual(
+    Result.failure({ kind: 'restoreError', path: ['id'], problem: { kind: 'invalidField', expected: 'text' } }),
+  )
 })
 
 test.each([

@@ -30,7 +30,7 @@ export type RestoreError = {
 
 /** An identifier or name type with its validating `create`. */
 export type ParsedType<T, E extends DomainRefusal = DomainRefusal> = {
-  readonly create: (value: unknown) => Result<T, E>
+  readonly create: (text: string) => Result<T, E>
 }
 
 type Fields = Readonly<Record<string, unknown>>
@@ -62,7 +62,7 @@ export const RestoreError = {
   at: <T>(path: RestorePath, result: Result<T, DomainRefusal>): Result<T, RestoreError> => located(path, result),
 
   parseAt: <T>(path: RestorePath, value: unknown, type: ParsedType<T>): Result<T, RestoreError> =>
-    located(path, type.create(value), value),
+    Result.flatMap(RestoreError.textAt(path, value), (text) => located(path, type.create(text), text)),
 
   optionalParseAt: <T>(path: RestorePath, value: unknown, type: ParsedType<T>): Result<T | undefined, RestoreError> =>
     value === undefined ? Result.success(undefined) : RestoreError.parseAt(path, value, type),

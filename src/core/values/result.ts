@@ -7,9 +7,9 @@ export type Failure<E> = { readonly kind: 'failure'; readonly error: E }
 export type Result<T, E> = Success<T> | Failure<E>
 
 /** Value of a successful result type. */
-export type SuccessValue<R> = R extends { readonly kind: 'success'; readonly value: infer T } ? T : never
+type SuccessValue<R> = R extends { readonly kind: 'success'; readonly value: infer T } ? T : never
 /** Error of a failed result type. */
-export type FailureError<R> = R extends { readonly kind: 'failure'; readonly error: infer E } ? E : never
+type FailureError<R> = R extends { readonly kind: 'failure'; readonly error: infer E } ? E : never
 
 type Steps = Readonly<Record<string, () => Result<unknown, unknown>>>
 

@@ -13,9 +13,15 @@ export function setOwnValue(target: MutableStructuredValue, name: string, value:
   Object.defineProperty(target, name, { value, writable: true, enumerable: true, configurable: true })
 }
 
-/** Ends the construction: the containers are frozen. `context` says in an invariant failure what was built. */
-export const normalizeStructuredValue = (value: StaticValue, context: string): StaticValue =>
-  Result.unwrapInvariant(StaticValue.normalize(value), `${context} gives a static value`)
+/**
+ * Ends the construction: the containers are frozen. `context` says in an invariant failure what was built. A value
+ * that uses up the depth limit stands deeper here by its path; it is given back as it is, for the type checks to refuse.
+ */
+export function normalizeStructuredValue(value: StaticValue, context: string): StaticValue {
+  const normalized = StaticValue.normalize(value)
+  if (normalized.kind === 'failure' && normalized.error.kind === 'depthLimitExceeded') return value
+  return Result.unwrapInvariant(normalized, `${context} gives a static value`)
+}
 
 /**
  * Writes into the root's own tree: containers on the way are copied before they are changed, because the caller

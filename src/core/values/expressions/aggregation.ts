@@ -1,5 +1,6 @@
 import type { ApplicationError } from '#core/values/application-error.ts'
 import { DomainTypeId, type PropertyId } from '#core/values/identifiers.ts'
+import { cachedCompute } from '#core/values/identity-cache.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { type InlineElementMountPath, MountPath } from '#core/values/mount-path.ts'
 import { PropertyType } from '#core/values/property-type.ts'
@@ -165,7 +166,7 @@ export function createAggregateReader(
       return Result.failure({ code: 'EXPR_UNKNOWN_DOMAIN_TYPE', typeReference })
     }
     const { mount } = selector
-    return remembered(ownedSources, AggregationSelector.key(selector), () =>
+    return cachedCompute(ownedSources, AggregationSelector.key(selector), () =>
       Result.mapError(resolveOwnedSource(mount), (cause) => ({
         code: 'EXPR_AGGREGATION_SOURCE_UNRESOLVED',
         mount,
@@ -175,17 +176,9 @@ export function createAggregateReader(
   }
 
   return (call) =>
-    remembered(
+    cachedCompute(
       results,
       JSON.stringify([call.functionName, AggregationSelector.key(call.selector), call.propertyArgument]),
       () => Result.flatMap(sourceOf(call.selector), (source) => evaluateAggregationFunction(call, source)),
     )
-}
-
-function remembered<T>(results: Map<string, T>, key: string, compute: () => T): T {
-  const known = results.get(key)
-  if (known !== undefined) return known
-  const result = compute()
-  results.set(key, result)
-  return result
 }

@@ -7,7 +7,7 @@ import {
   BindingExpression,
   collectUnresolvedAggregationReferences,
 } from './binding-expression.ts'
-import { AggregateExpressionReferences, ExpressionText } from './call-arguments.ts'
+import { AggregateExpressionReferences, type CallArguments, ExpressionText } from './call-arguments.ts'
 
 const typeId = DomainTypeId.trusted('dt_item')
 const listOf = (property: string) => MountPath.inlineElement(MountPath.local(typeId), [PropertyId.trusted(property)])
@@ -54,6 +54,9 @@ test('rewritten calls share one alias for a list, and lists that no call names a
     expression: 'SUM("dt_item", "a") + SUM("#0", "b") + SUM("#1", "prop_c") + SUM("#1", "prop_c") + SUM("Lost", "e")',
     inlineElements: [costs, gifts],
   })
+  const stored = binding('SUM("#0", "a") + SUM("#1", "b")')
+  const asWritten = ({ typeArgument, propertyArgument }: CallArguments) => ({ type: typeArgument, propertyArgument })
+  expect(ExpressionText.rewriteCalls(stored, asWritten)).toBe(stored)
 })
 
 const vocabulary: AggregationVocabulary = {

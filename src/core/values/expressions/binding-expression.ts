@@ -1,3 +1,4 @@
+import { mapIfChanged } from '#core/values/collection.ts'
 import type { PackageId } from '#core/values/identifiers.ts'
 import { type InlineElementMountPath, MountPath } from '#core/values/mount-path.ts'
 import type { BindingParameterPath } from '#core/values/property-path.ts'
@@ -60,9 +61,10 @@ export const BindingExpression = {
     }),
 
   renamePackageId(binding: BindingExpression, oldId: PackageId, newId: PackageId): BindingExpression {
-    const inlineElements = binding.inlineElements.map((mount) => MountPath.renamePackageId(mount, oldId, newId))
-    const isSame = inlineElements.every((mount, index) => mount === binding.inlineElements[index])
-    return isSame ? binding : { ...binding, inlineElements }
+    const inlineElements = mapIfChanged(binding.inlineElements, (mount) =>
+      MountPath.renamePackageId(mount, oldId, newId),
+    )
+    return inlineElements === binding.inlineElements ? binding : { ...binding, inlineElements }
   },
 
   /** The text with stored ids shown by name, for messages; a vocabulary given as a function is built only if needed. */

@@ -30,7 +30,7 @@ export const ExpressionText = {
       selector: AggregationSelector.ofTypeArgument(type.value, inlineElements),
     })),
 
-  /** Lists that no call names any more are left out. */
+  /** Lists that no call names any more are left out. A rewrite that changes nothing gives back the binding. */
   rewriteCalls(binding: ExpressionText, rewrite: (call: CallArguments) => RewrittenCall): ExpressionText {
     const inlineElements = [...binding.inlineElements]
     const expression = AggregateExpressionReferences.rewriteAll(binding.expression, (calls) => {
@@ -42,7 +42,11 @@ export const ExpressionText = {
         }))
       return compactInlineAliases(rewritten, inlineElements)
     })
-    return { expression, inlineElements }
+    const isSame =
+      expression === binding.expression &&
+      inlineElements.length === binding.inlineElements.length &&
+      inlineElements.every((mount, index) => mount === binding.inlineElements[index])
+    return isSame ? binding : { expression, inlineElements }
   },
 }
 

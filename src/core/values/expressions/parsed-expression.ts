@@ -1,3 +1,4 @@
+import { cachedCompute } from '#core/values/identity-cache.ts'
 import { Result } from '#core/values/result.ts'
 import { type AggregateReadError, type AggregateReader, AggregationSelector } from './aggregation.ts'
 import type { ExpressionText } from './call-arguments.ts'
@@ -24,13 +25,7 @@ type ParsedResult = Result<ParsedExpression, ExpressionParseError>
 const parsedByBinding = new WeakMap<ExpressionText, ParsedResult>()
 
 export const ParsedExpression = {
-  parse(binding: ExpressionText): ParsedResult {
-    const known = parsedByBinding.get(binding)
-    if (known !== undefined) return known
-    const parsed = parse(binding)
-    parsedByBinding.set(binding, parsed)
-    return parsed
-  },
+  parse: (binding: ExpressionText): ParsedResult => cachedCompute(parsedByBinding, binding, () => parse(binding)),
 }
 
 function parse({ expression, inlineElements }: ExpressionText): ParsedResult {

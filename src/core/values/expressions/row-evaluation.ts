@@ -61,8 +61,6 @@ export type ExpressionEvaluationWarning =
   | (OfBinding & { readonly kind: 'expressionUnresolvedRef' } & ReferenceBlocker)
   | (OfBinding & ShownExpression & { readonly kind: 'expressionEvalError'; readonly error: ExpressionEvaluationError })
 
-export type ExpressionWarning = ExpressionParseWarning | ExpressionCycleWarning | ExpressionEvaluationWarning
-
 /** Records the value that a parameter received from its own binding. */
 export function trackResolvedOrInvalidExpressionValue({
   name,

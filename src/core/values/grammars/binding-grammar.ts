@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { RESOURCE_KINDS } from '#core/values/resource-key.ts'
 import { type GrammarContext, JsonInputSchema, stringSchema } from './input-shapes.ts'
 import { transformDecodeSchema, transformInvocationSchema } from './transform-grammar.ts'
 
@@ -47,7 +48,7 @@ export function bindingSourceSchema({ selection, references }: GrammarContext) {
     z.strictObject({
       kind: z.literal('dependencyResource'),
       sourcePackageId: selection,
-      resourceKind: z.enum(['masterData', 'userData']),
+      resourceKind: z.enum(RESOURCE_KINDS),
       resourceId: selection,
     }),
   ])

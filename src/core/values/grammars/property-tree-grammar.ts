@@ -1,9 +1,10 @@
 import { z } from 'zod'
 import { BindingHint } from '#core/values/binding-hint.ts'
+import { primitiveTypeSchema } from '#core/values/condition-schema.ts'
+import { guardInputTree, type InputTreeIssue } from '#core/values/input-tree-guard.ts'
 import { isPlainObject } from '#core/values/json-kind.ts'
 import { NestedTreeTraversal, type NestingRefusal } from '#core/values/nested-traversal.ts'
-import { PrimitiveType } from '#core/values/primitive-type.ts'
-import { type GrammarContext, guardInputTree, type InputTreeIssue, JsonInputSchema } from './input-shapes.ts'
+import { type GrammarContext, JsonInputSchema } from './input-shapes.ts'
 import { ownKeyRecord } from './own-key-record.ts'
 
 export type PropertyTreeShapes = {
@@ -67,7 +68,7 @@ const displayShape = ownKeyRecord(
 
 const elementShapes = (selection: z.ZodType) =>
   [
-    z.strictObject({ kind: z.literal('primitive'), primitiveType: z.enum(PrimitiveType.kinds) }),
+    z.strictObject({ kind: z.literal('primitive'), primitiveType: primitiveTypeSchema }),
     z.strictObject({ kind: z.literal('enum'), values: z.array(z.string()) }),
     z.strictObject({ kind: z.enum(['ref', 'inline']), targetTypeId: selection.optional() }),
     z.strictObject({ kind: z.enum(['verifyAction', 'consumeAction', 'acquireAction']) }),

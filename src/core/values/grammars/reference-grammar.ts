@@ -1,8 +1,9 @@
 import { z } from 'zod'
+import { RESOURCE_KINDS } from '#core/values/resource-key.ts'
 
 export type ReferenceShapes = ReturnType<typeof referenceGrammar>
 
-const resourceKind = z.enum(['masterData', 'userData'])
+const resourceKind = z.enum(RESOURCE_KINDS)
 
 /** JSON forms of references between resources, types and transforms. */
 export function referenceGrammar(identifier: z.ZodType, type: z.ZodType) {

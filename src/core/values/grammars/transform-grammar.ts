@@ -1,8 +1,9 @@
 import { z } from 'zod'
+import { guardInputTree } from '#core/values/input-tree-guard.ts'
 import { isPlainObject } from '#core/values/json-kind.ts'
 import { NestedTreeTraversal, type NestingRefusal } from '#core/values/nested-traversal.ts'
 import { Result } from '#core/values/result.ts'
-import { type GrammarContext, guardInputTree, JsonInputSchema, stringSchema } from './input-shapes.ts'
+import { type GrammarContext, JsonInputSchema, stringSchema } from './input-shapes.ts'
 
 /** A call of an action transform; its arguments may hold further calls. */
 export function transformInvocationSchema({ selection, references }: GrammarContext, bindingSource: z.ZodType) {
