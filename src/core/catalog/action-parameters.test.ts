@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { KvxActionName } from '#core/values/catalog-names.ts'
+import { Result } from '#core/values/result.ts'
 import { catalogModel, realCatalog } from '#fixtures/real-catalog.ts'
-import { classifyActionParameters } from './action-parameters.ts'
+import { classifyActionParameters, isUserIdParameter } from './action-parameters.ts'
 
 function classify(name: string, model: string) {
   const actionName = KvxActionName.trusted(name)
@@ -34,4 +35,10 @@ test('an action without a loader keeps all its parameters', () => {
     'primitive',
     'innerModel',
   ])
+})
+
+test('a transaction action takes its player as userId', () => {
+  const entry = realCatalog.getTransactionActionEntry(KvxActionName.trusted('KvxStamina:RecoverStaminaByUserId'))
+  const slots = entry && Result.unwrap(realCatalog.resolveActionParameters(entry.action, entry.service.serviceName))
+  expect(slots?.filter(isUserIdParameter)).toMatchObject([{ name: 'userId' }])
 })

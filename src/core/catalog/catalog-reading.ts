@@ -9,6 +9,7 @@ export type CatalogModelLocation = { readonly service: KvxServiceName; readonly 
 export type ServiceReading = {
   readonly serviceName: KvxServiceName
   readonly models: ModelCollection
+  isRootModel(modelName: KvxModelName): boolean
 }
 
 /** The catalog as far as those need it who look models up; what the catalog itself is built from reads it through this. */

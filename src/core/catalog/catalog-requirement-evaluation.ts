@@ -1,3 +1,4 @@
+import { mapIfChanged } from '#core/values/collection.ts'
 import {
   buildRequirementContext,
   type ConditionedProperty,
@@ -73,7 +74,8 @@ function evaluationOf(valueAt: ValueAtPath): CatalogRequirementEvaluation {
     fieldRequirements: (fields, pathPrefix) => decideAll(fields, levelContext(fields, pathPrefix)),
     visibleProperties(fields, pathPrefix) {
       const context = levelContext(fields, pathPrefix)
-      return fields.filter(({ requirement }) => !isNotMet(requirement, context))
+      const visible = fields.filter(({ requirement }) => !isNotMet(requirement, context))
+      return visible.length === fields.length ? fields : visible
     },
   }
 }
@@ -95,7 +97,7 @@ function decideAll<Field extends ConditionedField>(
   fields: readonly Field[],
   context: RequirementContext,
 ): readonly Field[] {
-  return fields.map((field) => {
+  return mapIfChanged(fields, (field) => {
     const requirement = resolveCatalogRequirement(field.requirement, context)
     return requirement === field.requirement ? field : { ...field, requirement }
   })

@@ -57,6 +57,17 @@ test('only transaction actions have a category', () => {
   expect(category('KvxQuest:Unknown')).toBeUndefined()
 })
 
+test.each([
+  ['quest/QuestModel', []],
+  ['lottery/Prize', []],
+  ['adReward/Namespace', ['appLovinMaxes']],
+])('the lists of models that bindings of a %s fill', (path, expected) => {
+  const model = catalogModel(path)
+  const slots = Result.unwrap(realCatalog.resolveResourceModelProperties(model, 'masterData'))
+  const names = slots.map(({ name }) => name)
+  expect(names.filter((name) => (model.getModelRef(name)?.arrayDepth ?? 0) > 0)).toEqual(expected)
+})
+
 test('a list of models in master data is no unknown field', () => {
   const explain = (stepName: string, parentPath = '') =>
     realCatalog.explainResourceModelPathIssue({

@@ -160,7 +160,7 @@ export class Catalog implements CatalogReading, Iterable<ServiceCatalog> {
     if (failure.kind !== 'propertyNotFound' || failure.parentPath !== '') return failure
     const { stepName } = failure
     const property = model.getProperty(stepName)
-    const reason = property && rootFieldExclusion({ model, property, mode })
+    const reason = property && rootFieldExclusion({ catalog: this, model, property, mode })
     return reason === undefined ? failure : { kind: 'fieldNotBindable', stepName, reason }
   }
 

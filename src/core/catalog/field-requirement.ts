@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { parseRequirementCondition } from '#core/values/condition-language.ts'
 import { Requirement } from '#core/values/requirement.ts'
 
-export type StoredRequirement = { readonly required: boolean; readonly condition?: string | null }
+type StoredRequirement = { readonly required: boolean; readonly condition?: string | null }
 
 /** Where a schema's transformation reports what it refuses. */
 type IssueSink = Pick<z.RefinementCtx, 'addIssue'>

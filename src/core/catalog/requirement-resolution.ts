@@ -50,6 +50,12 @@ export const CatalogBindingFilter = {
       }
       return true
     }
-    return { isSent, sentBindings: () => bindings.filter(({ parameterName }) => isSent(parameterName)) }
+    return {
+      isSent,
+      sentBindings() {
+        const sent = bindings.filter(({ parameterName }) => isSent(parameterName))
+        return sent.length === bindings.length ? bindings : sent
+      },
+    }
   },
 }

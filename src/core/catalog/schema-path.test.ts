@@ -3,12 +3,14 @@ import { KvxActionName } from '#core/values/catalog-names.ts'
 import { BindingParameterPath, PropertyPath } from '#core/values/property-path.ts'
 import { Result } from '#core/values/result.ts'
 import { catalogModel, realCatalog } from '#fixtures/real-catalog.ts'
-import { CatalogSchemaProperty, resolvePathInOwner } from './schema-path.ts'
+import { CatalogSchemaProperty } from './schema-path.ts'
 
 const endQuest = realCatalog.getOperationActionEntry(KvxActionName.trusted('KvxQuest:End'))
 if (endQuest === undefined) throw new Error('Quests cannot be ended')
 const request = Result.unwrap(realCatalog.resolveActionParameters(endQuest.action, endQuest.service.serviceName))
 const progress = Result.unwrap(realCatalog.resolveResourceModelProperties(catalogModel('quest/Progress'), 'userData'))
+
+const { resolvePathInOwner, resolvePathString } = CatalogSchemaProperty
 
 const steps = (path: string) => PropertyPath.fromBindingParameterPath(BindingParameterPath.trusted(path)).segments
 
@@ -27,5 +29,5 @@ test.each([
   ['rewards[0]', progress, { kind: 'notArray', stepName: 'rewards', index: 0, actualKind: 'modelArray' }],
 ])('%s leaves the schema', (path, slots, failure) => {
   expect(resolvePathInOwner(slots, steps(path))).toEqual(Result.failure(failure))
-  expect(CatalogSchemaProperty.resolvePathString(slots, BindingParameterPath.trusted(path))).toBeUndefined()
+  expect(resolvePathString(slots, BindingParameterPath.trusted(path))).toBeUndefined()
 })

@@ -26,7 +26,7 @@ export type ResolvedSchemaPath = {
 }
 
 /** Walks a path through resolved slots. */
-export function resolvePathInOwner(
+function resolvePathInOwner(
   slots: readonly CatalogSchemaSlot[],
   steps: readonly PathStep[],
 ): Result<ResolvedSchemaPath, SchemaPathFailure> {

@@ -48,7 +48,9 @@ function computeModelProperties({
   mode,
 }: Place & { readonly model: ModelCatalog; readonly context: SchemaResolutionContext }): Slots {
   const place = { catalog, context: [...context, model], mode }
-  const included = model.getPropertyEntries().filter(([, property]) => !rootFieldExclusion({ model, property, mode }))
+  const included = model
+    .getPropertyEntries()
+    .filter(([, property]) => !rootFieldExclusion({ catalog, model, property, mode }))
   return Result.traverse(included, ([name, property]) => {
     const terminal = mode === 'userData' ? modelArrayElement(property) : undefined
     const type = terminal
@@ -61,18 +63,21 @@ function computeModelProperties({
 /** Why a field of a model's own is no field of its resources. */
 export type RootFieldExclusion = 'actionList' | 'childResources'
 
-/** Rows of master data get their lists of models from the resources below them, never from bindings. */
+/** Elements of master data get their lists of models from the resources below them, never from bindings. */
 export function rootFieldExclusion({
+  catalog,
   model,
   property: { parsedType },
   mode,
 }: {
+  readonly catalog: CatalogReading
   readonly model: ModelCatalog
   readonly property: ModelProperty
   readonly mode?: SchemaMode
 }): RootFieldExclusion | undefined {
-  if (mode !== 'masterData' || model.dataKind !== 'masterData') return undefined
-  if (parsedType.depth === 0 || parsedType.terminal.kind !== 'model') return undefined
+  if (mode !== 'masterData' || parsedType.depth === 0 || parsedType.terminal.kind !== 'model') return undefined
+  // Neither user data nor a namespace is an element.
+  if (model.dataKind === 'userData' || catalog.getService(model.serviceName)?.isRootModel(model.name)) return undefined
   const { service, model: element } = parsedType.terminal
   return isTransactionActionModelRef(service, element) ? 'actionList' : 'childResources'
 }

@@ -82,7 +82,7 @@ export function issueDetail(
 }
 
 /** The first issue of a value that is written as the argument of a parameter. */
-export function findStaticArgumentValueIssue({
+function findStaticArgumentValueIssue({
   value,
   parameterType,
   resolveActionLiteralCategory,
