@@ -41,10 +41,12 @@ test.each<[string, RequirementCondition | undefined]>([
   ['({a}', undefined],
   ['a == 1', undefined],
   ['{a} == 1.x', undefined],
-  ['('.repeat(100_000), undefined],
-  ['not '.repeat(100_000), undefined],
-])('%.40s', (text, condition) => {
+])('the condition %s', (text, condition) => {
   expect(parseRequirementCondition(text)).toEqual(condition)
+})
+
+test.each(['(', 'not '])('a condition that repeats "%s" without end is refused', (opening) => {
+  expect(parseRequirementCondition(opening.repeat(100_000))).toBeUndefined()
 })
 
 test('every condition of the catalog is read, and its printed form means the same', () => {

@@ -27,8 +27,8 @@ test.each([
   '{eventName}',
   'rewards[10000]',
   'rewards[4000000000].count',
-  `${'a.'.repeat(100)}a`,
-])('%.30j is no path', (text) => {
+  `${'a.'.repeat(32)}a`,
+])('%j is no path', (text) => {
   expect(PropertyPath.parse(text)).toBeUndefined()
   expect(BindingParameterPath.create(text).kind).toBe('failure')
 })
