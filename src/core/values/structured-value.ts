@@ -14,8 +14,8 @@ export function setOwnValue(target: MutableStructuredValue, name: string, value:
 }
 
 /**
- * Ends the construction: the containers are frozen. `context` says in an invariant failure what was built. A value
- * that uses up the depth limit stands deeper here by its path; it is given back as it is, for the type checks to refuse.
+ * Ends the construction: the containers are frozen. `context` says in an invariant failure what was built. What nests
+ * too deep, because a path leads to a value that is deep itself, is given back as it is: no field takes it.
  */
 export function normalizeStructuredValue(value: StaticValue, context: string): StaticValue {
   const normalized = StaticValue.normalize(value)
