@@ -56,6 +56,13 @@ test('a condition over a value of the rows hides nothing', () => {
   expect(conditionalFieldsShown(fromRow('resetType'))).toEqual(conditionalNames)
 })
 
+test('fields without conditions come back as the same list', () => {
+  const fields = fieldsOf('exchange', 'LogCost')
+  const evaluation = CatalogRequirementEvaluation.empty()
+  expect(evaluation.visibleProperties(fields)).toBe(fields)
+  expect(evaluation.fieldRequirements(fields)).toBe(fields)
+})
+
 test.each([
   ['lottery', 'Prize', { type: 'action', drawnLimit: 3 }, 'limitFailOverPrizeId', 'required'],
   ['lottery', 'Prize', { type: 'action', drawnLimit: 0 }, 'limitFailOverPrizeId', 'hidden'],
