@@ -46,7 +46,7 @@ describe('an error is shown with', () => {
 
   test('the repair that it names', () => {
     expect(wording.errorLine(tooLarge)).toBe(
-      'The deploy template has 12 characters, and one request can send 10. Move some of the types and their rows into a package of their own, then deploy both.',
+      'The deploy template has 12 characters, but one request can carry only 10. Move some of the types and their rows into a package of their own, then deploy both.',
     )
   })
 

@@ -8,9 +8,9 @@ import { LANGUAGES } from './language.ts'
 const en = await strictTranslator('en')
 
 test.each([
-  ['Package', 'quests', 'The package "quests" was not found. It may have been deleted; choose it again.'],
-  ['DomainType', 'dt_1', 'The domain type was not found. It may have been deleted; choose it again.'],
-  ['Surprise', 'x', 'This was not found. It may have been deleted; choose it again.'],
+  ['Package', 'quests', 'The package "quests" was not found. It may have been deleted; choose again.'],
+  ['DomainType', 'dt_1', 'The domain type was not found. It may have been deleted; choose again.'],
+  ['Surprise', 'x', 'This was not found. It may have been deleted; choose again.'],
 ])('a missing %s is named as people know it', (resourceType, id, text) => {
   expect(notFound(en, ApplicationError.notFound(resourceType, id))).toBe(text)
 })
