@@ -11,7 +11,7 @@ type Stack = {
   readonly events: readonly Event[]
 }
 
-export type StackRequest = {
+type StackRequest = {
   readonly name: string
   readonly template: string
   readonly pageToken: string | undefined

@@ -1,12 +1,19 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { getCACertificates, setDefaultCACertificates } from 'node:tls'
+import { setDefaultCACertificates } from 'node:tls'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { CliHost } from '#cli/frame/cli-command.ts'
 import { runCli } from '#cli/frame/run-cli.ts'
 import { type Answer, errorAnswer, jsonAnswer } from '#test-backend/answers.ts'
-import { ACCOUNT, type Backend, type BackendOptions, PROJECT, startBackend } from '#test-backend/backend-server.ts'
+import {
+  ACCOUNT,
+  type Backend,
+  type BackendOptions,
+  PROJECT,
+  type ReceivedRequest,
+  startBackend,
+} from '#test-backend/backend-server.ts'
 import { COMMAND_GROUPS } from './command-table.ts'
 
 const TEMPLATE = 'Resources:\n  Namespace:\n    Type: KVX::Inventory::Namespace\n    Properties:\n      Name: items\n'
@@ -14,7 +21,6 @@ const TEMPLATE = 'Resources:\n  Namespace:\n    Type: KVX::Inventory::Namespace\
 const folder = mkdtempSync(join(tmpdir(), 'varn-commands-'))
 const templateFile = join(folder, 'template.yaml')
 writeFileSync(templateFile, TEMPLATE)
-const publicAuthorities = getCACertificates()
 let backend: Backend
 
 beforeEach(() => {
@@ -22,7 +28,6 @@ beforeEach(() => {
 })
 afterEach(async () => {
   vi.unstubAllEnvs()
-  setDefaultCACertificates(publicAuthorities)
   await backend.close()
 })
 afterAll(() => rmSync(folder, { recursive: true }))
@@ -118,7 +123,7 @@ test.each<[string, readonly string[], string]>([
   ],
   ['a time-out of nothing', ['stack', 'delete', '--stack', 'a', '--timeout', '0'], 'CLI_TIMEOUT_INVALID'],
   ['a missing template', ['deploy', 'send', '--stack', 'a', '--template', '/missing'], 'CLI_TEMPLATE_UNREADABLE'],
-  ['a password among the arguments', ['stack', 'list', '--password', 'x'], 'CLI_SECRET_ON_COMMAND_LINE'],
+  ['a password that was not even quoted', ['stack', 'list', '--password', 'my', 'word'], 'CLI_SECRET_ON_COMMAND_LINE'],
   ['an empty project, whatever the environment says', ['stack', 'list', '--project='], 'CLI_OPTION_REQUIRED'],
   ['a region that leads elsewhere', ['stack', 'list', '--region', 'evil.example/'], 'CLI_REGION_INVALID'],
   ['a name that was not quoted', ['stack', 'status', '--stack', 'my', 'stack'], 'CLI_UNEXPECTED_ARGUMENT'],
@@ -187,15 +192,27 @@ test('a listing that never ends is cut off with a warning', async () => {
   expect(err).toBe('[warning] KVX lists more than 50 pages of stacks; only the first 50 are shown')
 })
 
-test('an interrupted wait ends at once, though the backend owes an answer', async () => {
-  await connectTo({ answer: ({ line }) => (line.endsWith('/status') ? { kind: 'silence' } : undefined) })
+const CANCELLED = 'The command was cancelled before it was done. What KVX had received by then still takes effect'
+
+test.each([
+  ['the sign-in', 'POST project /account/signIn', 'harbour', CANCELLED],
+  ['the sending', 'PUT deploy /stack/harbour', 'harbour', CANCELLED],
+  ['the wait', 'GET deploy /stack/harbour/status', 'harbour', 'The wait for harbour was cancelled'],
+  [
+    'the search for the cause of a failure',
+    'GET deploy /stack',
+    'rolls-back',
+    'rolls-back reached ROLLBACK_COMPLETE\n  CREATE_FAILED Namespace: The namespace already exists',
+  ],
+])('an interruption during %s ends the command, though the backend owes an answer', async (_, line, stack, message) => {
   const interruption = new AbortController()
-  const host: CliHost = {
-    interruptible(work) {
-      setTimeout(() => interruption.abort(), 50)
-      return work(interruption.signal)
-    },
+  const answer = (request: ReceivedRequest): Answer | undefined => {
+    if (request.line !== line) return undefined
+    interruption.abort()
+    return { kind: 'silence' }
   }
-  const args = ['deploy', 'send', '--template', templateFile, '--stack', 'harbour']
-  expect(await run(args, host)).toEqual({ status: 1, out: '', err: 'The wait for harbour was cancelled' })
+  await connectTo({ answer })
+  const host: CliHost = { interruptible: (work) => work(interruption.signal) }
+  const args = ['deploy', 'send', '--template', templateFile, '--stack', stack]
+  expect(await run(args, host)).toEqual({ status: 1, out: '', err: message })
 })

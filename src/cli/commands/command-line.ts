@@ -9,16 +9,19 @@ const IO: CliIo = {
   err: (text) => process.stderr.write(`${text}\n`),
 }
 
+/** Ctrl+C, and what a build server sends to a job that is cancelled. */
+const INTERRUPTIONS = ['SIGINT', 'SIGTERM'] as const
+
 const HOST: CliHost = {
   async interruptible(work) {
     const interruption = new AbortController()
     const interrupt = (): void => interruption.abort()
-    // Once: the next Ctrl+C ends the process, as it does without a listener.
-    process.once('SIGINT', interrupt)
+    // Once: the next signal ends the process, as it does without a listener.
+    for (const signal of INTERRUPTIONS) process.once(signal, interrupt)
     try {
       return await work(interruption.signal)
     } finally {
-      process.off('SIGINT', interrupt)
+      for (const signal of INTERRUPTIONS) process.off(signal, interrupt)
     }
   },
 }
@@ -29,10 +32,12 @@ export async function runCommandLine(args: readonly string[]): Promise<void> {
   process.stdout.on('error', (error) => {
     outputError ??= error
   })
+  // Progress that nobody reads any more must not end the command.
+  process.stderr.on('error', () => {})
 
   /** Does not wait for requests that were left behind, but for the output to be written. */
   async function end(status: number): Promise<void> {
-    await new Promise((resolve) => process.stdout.write('', resolve))
+    for (const stream of [process.stdout, process.stderr]) await new Promise((resolve) => stream.write('', resolve))
     // A reader that has seen enough, such as "head", is no failure.
     if (outputError === undefined || errorCode(outputError) === 'EPIPE') process.exit(status)
     IO.err(`The output could not be written: ${errorText(outputError)}`)

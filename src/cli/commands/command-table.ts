@@ -7,6 +7,7 @@ import {
   readConnectionOptions,
 } from '#cli/frame/connection/connection-options.ts'
 import { Result } from '#core/values/result.ts'
+import { DEFAULT_TIMEOUT_SECONDS } from './stack-options.ts'
 
 type ConnectedRun = (connection: ConnectionOptions, parsed: ParsedOptions, host: CliHost) => Promise<CliOutcome>
 
@@ -18,14 +19,14 @@ type ConnectedCommand = {
 }
 
 /** Commands that talk to the backend. What a command does is loaded when it runs. */
-export const BACKEND_COMMANDS: CliCommandGroup = {
+const BACKEND_COMMANDS: CliCommandGroup = {
   'deploy send': connected({
     valued: ['template', 'stack', 'timeout'],
     help: [
       'Sends a deploy template as a stack and waits until the stack has settled.',
       '--template <path>          the template file',
       '--stack <name>             the stack, created if there is none',
-      '--timeout <seconds>        how long to wait (600)',
+      `--timeout <seconds>        how long to wait (default: ${DEFAULT_TIMEOUT_SECONDS})`,
     ],
     run: async (connectionOptions, { options }, host) => {
       const { deploySendCommand } = await import('./deploy-send.ts')
@@ -41,18 +42,18 @@ export const BACKEND_COMMANDS: CliCommandGroup = {
 
   'stack list': connected({
     help: ['Lists the stacks of a project and region.'],
-    run: async (connectionOptions) => {
+    run: async (connectionOptions, _, host) => {
       const { stackListCommand } = await import('./stack-commands.ts')
-      return stackListCommand(connectionOptions)
+      return stackListCommand(connectionOptions, host)
     },
   }),
 
   'stack status': connected({
     valued: ['stack'],
     help: ['Prints the status of a stack.', '--stack <name>             the stack'],
-    run: async (connectionOptions, { options }) => {
+    run: async (connectionOptions, { options }, host) => {
       const { stackStatusCommand } = await import('./stack-commands.ts')
-      return stackStatusCommand(connectionOptions, options.get('stack'))
+      return stackStatusCommand(connectionOptions, options.get('stack'), host)
     },
   }),
 
@@ -63,9 +64,9 @@ export const BACKEND_COMMANDS: CliCommandGroup = {
       '--stack <name>             the stack',
       '--output <name>            only the output of this name',
     ],
-    run: async (connectionOptions, { options }) => {
+    run: async (connectionOptions, { options }, host) => {
       const { stackOutputsCommand } = await import('./stack-commands.ts')
-      return stackOutputsCommand(connectionOptions, options.get('stack'), options.get('output'))
+      return stackOutputsCommand(connectionOptions, options.get('stack'), options.get('output'), host)
     },
   }),
 
@@ -76,7 +77,7 @@ export const BACKEND_COMMANDS: CliCommandGroup = {
       'Deletes a stack with its resources and waits until it is gone.',
       '--stack <name>             the stack',
       '--force                    delete it even if it is the default stack',
-      '--timeout <seconds>        how long to wait (600)',
+      `--timeout <seconds>        how long to wait (default: ${DEFAULT_TIMEOUT_SECONDS})`,
     ],
     run: async (connectionOptions, { options, flags }, host) => {
       const { stackDeleteCommand } = await import('./stack-commands.ts')
@@ -103,13 +104,15 @@ function connected({ valued = [], boolean = [], help, run }: ConnectedCommand): 
     },
     help: [...help, ...CONNECTION_HELP],
     async run(parsed, host) {
+      // First of all: the argument that is not expected may be the rest of a password.
+      const options = readConnectionOptions(parsed)
+      if (options.kind === 'failure') return options
       const [unexpected] = parsed.positional
       if (unexpected !== undefined) {
         const message = `Unexpected argument: ${unexpected}. Put a value that holds blanks between quotes`
         return Result.failure(CliFailure.usage('CLI_UNEXPECTED_ARGUMENT', message))
       }
-      const options = readConnectionOptions(parsed)
-      return options.kind === 'failure' ? options : run(options.value, parsed, host)
+      return run(options.value, parsed, host)
     },
   }
 }

@@ -12,16 +12,16 @@ import { upsertStack } from '#host/backend/stack-upsert.ts'
 import { readStackName, readTimeout } from './stack-options.ts'
 import { awaitDeployedStack, type ProgressReporter } from './stack-waits.ts'
 
-export type TemplateSource = { readonly kind: 'file'; readonly path: string }
+type TemplateSource = { readonly kind: 'file'; readonly path: string }
 
-export type TemplateRead = {
+type TemplateRead = {
   readonly yaml: string
   /** Where it came from, for messages. */
   readonly origin: string
   readonly diagnostics: readonly CliDiagnostic[]
 }
 
-export type TemplateSending = {
+type TemplateSending = {
   readonly templateOption: string | undefined
   readonly stackOption: string | undefined
   readonly timeoutOption: string | undefined
@@ -39,23 +39,21 @@ export async function deploySendCommand(sending: TemplateSending): Promise<CliOu
   const timeout = readTimeout(timeoutOption)
   if (timeout.kind === 'failure') return timeout
   const maxDurationMs = timeout.value
-  if (templateOption === undefined) {
+  if (!templateOption) {
     return Result.failure(CliFailure.usage('CLI_OPTION_REQUIRED', 'No template is given: pass --template', 'template'))
   }
   const template = await readTemplateForSend({ kind: 'file', path: templateOption })
   if (template.kind === 'failure') return template
   const { yaml, origin, diagnostics } = template.value
 
-  return withDeployConnection(connectionOptions, async ({ client }) => {
+  return withDeployConnection(connectionOptions, host, async ({ client }, signal) => {
     console.error(`Sending ${origin} to stack ${stackName}`)
     const sent = await upsertStack(client, stackName, yaml)
     if (!sent.success) {
       return Result.failure(backendCommandFailure(sent.error, { kind: 'sendingTemplate', stackName }))
     }
     const { action } = sent.data
-    const settled = await host.interruptible((signal) =>
-      awaitDeployedStack({ client, stackName, maxDurationMs, signal, report }, yaml),
-    )
+    const settled = await awaitDeployedStack({ client, stackName, maxDurationMs, signal, report }, yaml)
     return Result.map(settled, (status) => ({
       data: { stackName, action, status },
       lines: [`${stackName}: ${status}`],

@@ -8,7 +8,7 @@ import { parseTemplateResources, type TemplateResource } from './template-resour
 
 type StackReader = Pick<DeployRestClient, 'getStack'>
 
-export type FailedDeployment = {
+type FailedDeployment = {
   readonly stackName: string
   readonly template: string
   readonly failureEvents: readonly StackEvent[]
@@ -33,7 +33,7 @@ export async function explainFailedDeployment(
 }
 
 /** What the templates of a project's other stacks say about their resources. */
-export type DeclaringStackSearch = {
+type DeclaringStackSearch = {
   readonly stacks: readonly (Pick<ListedStack, 'name' | 'status'> & {
     readonly declared: readonly TemplateResource[]
   })[]

@@ -16,8 +16,8 @@ import { describeAllStacks, STACK_PAGE_CAP, type StackListing } from './stack-li
 import { DEFAULT_STACK_NAME, readStackName, readTimeout } from './stack-options.ts'
 import { awaitDeletedStack, type ProgressReporter } from './stack-waits.ts'
 
-export function stackListCommand(connectionOptions: ConnectionOptions): Promise<CliOutcome> {
-  return withDeployConnection(connectionOptions, async ({ client }) =>
+export function stackListCommand(connectionOptions: ConnectionOptions, host: CliHost): Promise<CliOutcome> {
+  return withDeployConnection(connectionOptions, host, async ({ client }) =>
     Result.map(await describeAllStacks(client), ({ stacks, truncated }) => ({
       data: { stacks: stacks.map(({ name, status }) => ({ name, status })), truncated },
       lines: stacks.map(
@@ -43,11 +43,12 @@ function listingDiagnostics({ stacks, truncated }: StackListing): readonly CliDi
 export async function stackStatusCommand(
   connectionOptions: ConnectionOptions,
   stackOption: string | undefined,
+  host: CliHost,
 ): Promise<CliOutcome> {
   const name = readStackName(stackOption)
   if (name.kind === 'failure') return name
   const stackName = name.value
-  return withDeployConnection(connectionOptions, async ({ client }) => {
+  return withDeployConnection(connectionOptions, host, async ({ client }) => {
     const status = await readStackStatus(client, stackName)
     if (!status.success) {
       return Result.failure(backendCommandFailure(status.error, { kind: 'readingStack', stackName }))
@@ -64,11 +65,12 @@ export async function stackOutputsCommand(
   connectionOptions: ConnectionOptions,
   stackOption: string | undefined,
   outputName: string | undefined,
+  host: CliHost,
 ): Promise<CliOutcome> {
   const name = readStackName(stackOption)
   if (name.kind === 'failure') return name
   const stackName = name.value
-  return withDeployConnection(connectionOptions, async ({ client }) => {
+  return withDeployConnection(connectionOptions, host, async ({ client }) => {
     const all = await publishedOutputs(client, stackName)
     if (all.kind === 'failure') return all
     const outputs = outputName === undefined ? all.value : all.value.filter((output) => output.name === outputName)
@@ -103,7 +105,7 @@ async function publishedOutputs(
   }
 }
 
-export type StackDeletion = {
+type StackDeletion = {
   readonly stackOption: string | undefined
   /** Also the default stack may go. */
   readonly force: boolean
@@ -129,16 +131,14 @@ export async function stackDeleteCommand(deletion: StackDeletion): Promise<CliOu
   if (timeout.kind === 'failure') return timeout
   const maxDurationMs = timeout.value
 
-  return withDeployConnection(connectionOptions, async ({ client }) => {
+  return withDeployConnection(connectionOptions, host, async ({ client }, signal) => {
     try {
       await client.deleteStack({ stackName })
     } catch (error) {
       const failure = classifyBackendFailure(error, 'deploy')
       return Result.failure(backendCommandFailure(failure, { kind: 'deletingStack', stackName }))
     }
-    const deleted = await host.interruptible((signal) =>
-      awaitDeletedStack({ client, stackName, maxDurationMs, signal, report }),
-    )
+    const deleted = await awaitDeletedStack({ client, stackName, maxDurationMs, signal, report })
     return Result.map(deleted, () => ({ data: { stackName }, lines: [`${stackName}: deleted`], diagnostics: [] }))
   })
 }

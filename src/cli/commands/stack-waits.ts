@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { CliFailure } from '#cli/frame/cli-result.ts'
 import { type BackendFailureContext, backendCommandFailure } from '#cli/frame/connection/backend-command-failure.ts'
 import { errorText } from '#cli/frame/error-text.ts'
@@ -20,7 +21,7 @@ import type { DeployRestClient } from '#host/backend/deploy-rest-client.ts'
 import { readStackStatus } from '#host/backend/stack-access.ts'
 import { collectStackEvents } from '#host/backend/stack-events.ts'
 
-export type StackWait = {
+type StackWait = {
   readonly client: DeployRestClient
   readonly stackName: string
   readonly maxDurationMs: number
@@ -43,7 +44,7 @@ const CLOCK: WatchClock = {
 
 /** Waits until a template that was sent has become a stack, and gives the status that the stack settled in. */
 export async function awaitDeployedStack(wait: StackWait, template: string): Promise<Result<string, CliFailure>> {
-  const { client, stackName } = wait
+  const { client, stackName, signal } = wait
   const end = await watchStack(wait)
   if (end === undefined) {
     const message = `${stackName} stopped reporting before it settled. ${waitRemedy(stackName)}`
@@ -51,8 +52,13 @@ export async function awaitDeployedStack(wait: StackWait, template: string): Pro
   }
   const outcome = deployOutcome(end, stackName)
   if (outcome.kind === 'success' || end.kind !== 'settled' || end.isSuccess) return outcome
-  const { explainFailedDeployment } = await import('./existing-resources.ts')
-  const explanation = await explainFailedDeployment(client, { stackName, template, failureEvents: end.failureEvents })
+  const explanation = await Promise.race([
+    import('./existing-resources.ts').then(({ explainFailedDeployment }) =>
+      explainFailedDeployment(client, { stackName, template, failureEvents: end.failureEvents }),
+    ),
+    // Whoever does not want to wait for the explanation still learns of the failure.
+    once(signal, 'abort').then(() => []),
+  ])
   const { error } = outcome
   return Result.failure({ ...error, message: [error.message, ...explanation].join('\n') })
 }

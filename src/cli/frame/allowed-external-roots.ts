@@ -9,7 +9,7 @@ import { fileErrorRemedy } from './file-error-remedy.ts'
 /** Repeated option for directories outside the project to which its symbolic links may lead. */
 export const ALLOW_EXTERNAL_OPTION = 'allow-external'
 
-export type AllowedExternalRoots = {
+type AllowedExternalRoots = {
   /** Absolute paths, as the user named them. */
   readonly roots: readonly string[]
   readonly notes: readonly CliDiagnostic[]

@@ -30,7 +30,7 @@ export type CliCommandGroup = Readonly<Record<string, CliCommand>>
 
 /** What the program lends to every command. */
 export type CliHost = {
-  /** Runs work whose signal fires when the user interrupts it; a second interruption ends the program. */
+  /** Runs work whose signal fires when somebody interrupts the program. A second interruption ends it at once. */
   interruptible<T>(work: (signal: AbortSignal) => Promise<T>): Promise<T>
 }
 

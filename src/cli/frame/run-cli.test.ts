@@ -94,6 +94,8 @@ test.each([
 test.each([
   ['', 2, { ok: false, error: { code: 'CLI_UNKNOWN_COMMAND', message: 'No command given' }, diagnostics: [] }],
   ['--version', 0, { ok: true, data: { version: '1.2.3' }, diagnostics: [] }],
+  ['--help', 0, { ok: true, data: {}, diagnostics: [] }],
+  ['try failure --help', 0, { ok: true, data: {}, diagnostics: [] }],
   ['try success', 0, { ok: true, data: { tried: 1 }, diagnostics: [{ severity: 'info', message: 'note' }] }],
   [
     'try failure',

@@ -1,6 +1,6 @@
 import { Result } from '#core/values/result.ts'
 import type { CliCommand, CliIo, CliOptionSpec, CliProgram } from './cli-command.ts'
-import { CliFailure } from './cli-result.ts'
+import { CliFailure, type CliOutcome } from './cli-result.ts'
 import { errorText } from './error-text.ts'
 import { formatUsage } from './format-usage.ts'
 import { parseOptions } from './parse-options.ts'
@@ -9,6 +9,9 @@ import { reportFailure, reportOutcome } from './report-result.ts'
 type Commands = ReadonlyMap<string, CliCommand>
 
 const WITHOUT_COMMAND: CliOptionSpec = withGlobalFlags({ boolean: ['version'] })
+
+/** The usage text goes to the error stream; whoever asked for a document gets one all the same. */
+const HELP_GIVEN: CliOutcome = Result.success({ data: {}, diagnostics: [], lines: [] })
 
 /** Runs one command line and gives the exit status. */
 export async function runCli(program: CliProgram, args: readonly string[], io: CliIo): Promise<number> {
@@ -22,7 +25,7 @@ export async function runCli(program: CliProgram, args: readonly string[], io: C
   if (parsed.kind === 'failure') return reportFailure(parsed.error, inJson, io)
   if (parsed.value.flags.has('help')) {
     io.err(formatUsage(program, commands, words))
-    return 0
+    return reportOutcome(HELP_GIVEN, inJson, io)
   }
   try {
     return reportOutcome(await command.run(parsed.value, program.host), inJson, io)
@@ -55,7 +58,7 @@ function runWithoutCommand(
     return reportOutcome(Result.success({ data: { version }, diagnostics: [], lines: [version] }), inJson, io)
   }
   io.err(formatUsage(program, commands))
-  if (flags.has('help')) return 0
+  if (flags.has('help')) return reportOutcome(HELP_GIVEN, inJson, io)
   const message = words === '' ? 'No command given' : `Unknown command: ${words}`
   return reportFailure(CliFailure.usage('CLI_UNKNOWN_COMMAND', message), inJson, io)
 }

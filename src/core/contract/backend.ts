@@ -37,7 +37,7 @@ export type BackendFailureReason = {
 }
 
 /** Failure as the window receives it: the code chooses the wording, so a backend failure's message is empty. */
-export type FlatBackendFailure = {
+type FlatBackendFailure = {
   readonly code: string
   readonly message: string
   readonly reasons?: readonly BackendFailureReason[]

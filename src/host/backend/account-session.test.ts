@@ -1,3 +1,4 @@
+import { setDefaultCACertificates } from 'node:tls'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ACCOUNT, type Backend, GUARDED_ACCOUNT, startBackend } from '#test-backend/backend-server.ts'
 import { createAccountSession } from './account-session.ts'
@@ -11,25 +12,23 @@ let backend: Backend
 
 beforeAll(async () => {
   backend = await startBackend({ settleAfterReads: 1, pageSize: 1 })
+  setDefaultCACertificates([backend.certificate])
 })
 afterAll(() => backend.close())
 
-const connection = () => ({
-  constant: { ENDPOINT_HOST: backend.endpoint },
-  region: 'region-1',
-  ca: backend.certificate,
-})
+const constant = () => ({ ENDPOINT_HOST: backend.endpoint })
+const createSession = () => createAccountSession({ constant: constant(), region: 'region-1' })
 
 async function deployClient() {
-  const session = createAccountSession(connection())
+  const session = createSession()
   await session.signIn(ACCOUNT.email, ACCOUNT.password)
-  const contexts = createContextManager(connection())
+  const contexts = createContextManager(constant())
   const context = contexts.create(await session.getProjectToken('harbour'), 'region-1', 'harbour')
   return { client: contexts.createDeployClient(context), release: () => contexts.release(context) }
 }
 
 test('a signed-in account reaches its projects until it signs out', async () => {
-  const session = createAccountSession(connection())
+  const session = createSession()
   await expect(session.getProjectToken('harbour')).rejects.toMatchObject({ code: 'AUTH_EXPIRED' })
   await session.signIn(ACCOUNT.email, ACCOUNT.password)
   expect(await session.getProject('harbour')).toEqual({
@@ -47,7 +46,7 @@ test.each([
   ['no one-time code', GUARDED_ACCOUNT.email, GUARDED_ACCOUNT.password, undefined, 'OTP_REQUIRED'],
   ['too many attempts', 'rate-limited@example.com', ACCOUNT.password, undefined, 'RATE_LIMITED'],
 ])('a sign-in with %s is refused without repeating the password', async (_, email, password, otp, code) => {
-  const refusal = await createAccountSession(connection())
+  const refusal = await createSession()
     .signIn(email, password, otp)
     .catch((error: unknown) => error)
   expect(refusal).toMatchObject({ code })
@@ -55,7 +54,7 @@ test.each([
 })
 
 test('a one-time code opens an account that asks for it', async () => {
-  const session = createAccountSession(connection())
+  const session = createSession()
   await session.signIn(GUARDED_ACCOUNT.email, GUARDED_ACCOUNT.password, GUARDED_ACCOUNT.otp)
   expect(await session.getProjectToken('harbour')).not.toBe('')
 })

@@ -13,23 +13,21 @@ export type AccountSession = {
   logout(): Promise<void>
 }
 
-export type AccountConnection = {
+type AccountConnection = {
   readonly constant: KvxConstant
   /** Whose endpoint answers for the account. */
   readonly region: string
-  /** See `TransportOptions`. */
-  readonly ca?: string
 }
 
 const TIMEOUT_MS = 30_000
 const MAX_ANSWER_BYTES = 4 * 1024 * 1024
 
-export function createAccountSession({ constant, region, ca }: AccountConnection): AccountSession {
+export function createAccountSession({ constant, region }: AccountConnection): AccountSession {
   let accountToken: string | undefined
   const client = new ProjectRestClient({
     constant,
     region,
-    transport: { acceptGzipResponse: true, compressRequest: false, ca },
+    transport: { acceptGzipResponse: true, compressRequest: false },
     limits: { timeoutMs: TIMEOUT_MS },
     maxAnswerBytes: MAX_ANSWER_BYTES,
     createAuthorizedHeaders: (): Record<string, string> =>

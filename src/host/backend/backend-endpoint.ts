@@ -2,9 +2,9 @@ import { Result } from '#core/values/result.ts'
 import { isRecord } from './answer-json.ts'
 import type { KvxConstant } from './service-client.ts'
 
-export const ENDPOINT_VARIABLE = 'KVX_ENDPOINT'
+const ENDPOINT_VARIABLE = 'KVX_ENDPOINT'
 
-export type EndpointSources = {
+type EndpointSources = {
   readonly environment: Readonly<Record<string, string | undefined>>
   /** Path of settings.json, for messages. */
   readonly settingsFile: string
@@ -12,7 +12,7 @@ export type EndpointSources = {
   readonly readSettings: () => Promise<Result<unknown, { readonly message: string }>>
 }
 
-export type EndpointProblem = {
+type EndpointProblem = {
   readonly kind: 'endpointMissing' | 'endpointInvalid' | 'settingsUnreadable'
   /** English: what is wrong and how to set the endpoint. */
   readonly message: string

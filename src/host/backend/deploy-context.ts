@@ -16,18 +16,12 @@ export type DeployContextManager = {
   release(context: DeployContext): Promise<void>
 }
 
-export type DeployConnection = {
-  readonly constant: KvxConstant
-  /** See `TransportOptions`. */
-  readonly ca?: string
-}
-
 /** Long enough for a large template on a slow line. */
 const TIMEOUT_MS = 60_000
 /** A page of stacks holds their templates. */
 const MAX_ANSWER_BYTES = 32 * 1024 * 1024
 
-export function createContextManager({ constant, ca }: DeployConnection): DeployContextManager {
+export function createContextManager(constant: KvxConstant): DeployContextManager {
   const tokens = new WeakMap<DeployContext, string>()
   return {
     create(projectToken, region, projectName) {
@@ -40,7 +34,7 @@ export function createContextManager({ constant, ca }: DeployConnection): Deploy
       new DeployRestClient({
         constant,
         region: context.region,
-        transport: { acceptGzipResponse: true, compressRequest: true, ca },
+        transport: { acceptGzipResponse: true, compressRequest: true },
         limits: { timeoutMs: TIMEOUT_MS },
         maxAnswerBytes: MAX_ANSWER_BYTES,
         createAuthorizedHeaders() {

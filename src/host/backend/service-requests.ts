@@ -15,7 +15,7 @@ import {
 type Method = 'GET' | 'POST' | 'PUT' | 'DELETE'
 
 /** Where a template is checked out from a repository; its members travel as they are. */
-export type CheckoutSetting = Readonly<Record<string, unknown>>
+type CheckoutSetting = Readonly<Record<string, unknown>>
 
 type FieldValue<Field> = Field extends 'limit' ? number : Field extends 'checkoutSetting' ? CheckoutSetting : string
 

@@ -1,3 +1,4 @@
+import { setDefaultCACertificates } from 'node:tls'
 import { afterEach, expect, test } from 'vitest'
 import { errorAnswer, gzipBomb, jsonAnswer, longText } from '#test-backend/answers.ts'
 import { type Backend, type BackendOptions, startBackend } from '#test-backend/backend-server.ts'
@@ -14,9 +15,19 @@ async function send(
   timeoutMs = 10_000,
 ): Promise<unknown> {
   backend = await startBackend({ answer })
-  const url = backend.endpoint.replace('{service}', 'deploy').replace('{region}', 'region-1')
+  setDefaultCACertificates([backend.certificate])
+  return sendTo(backend, request, options, timeoutMs)
+}
+
+function sendTo(
+  { endpoint }: Backend,
+  request: Partial<BackendRequest> = {},
+  options: Partial<TransportOptions> = {},
+  timeoutMs = 10_000,
+): Promise<unknown> {
+  const url = endpoint.replace('{service}', 'deploy').replace('{region}', 'region-1')
   return sendBackendRequest(
-    { acceptGzipResponse: true, compressRequest: true, ca: backend.certificate, ...options },
+    { acceptGzipResponse: true, compressRequest: true, ...options },
     { method: 'GET', url: `${url}/thing`, headers: {}, maxAnswerBytes: 1000, ...request },
     { timeoutMs },
   )
@@ -98,8 +109,10 @@ test.each([
 })
 
 test('a certificate that nobody vouches for is refused', async () => {
-  await expect(send(() => jsonAnswer({}), {}, { ca: undefined })).rejects.toEqual(network)
-  expect(backend?.requests).toEqual([])
+  backend = await startBackend()
+  setDefaultCACertificates([])
+  await expect(sendTo(backend)).rejects.toEqual(network)
+  expect(backend.requests).toEqual([])
 })
 
 test('the time-out covers the reading of the answer and wins over every other cause', async () => {

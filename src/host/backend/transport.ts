@@ -10,8 +10,6 @@ import { ErrorAnswer, transportFailure } from './transport-failure.ts'
 export type TransportOptions = {
   readonly acceptGzipResponse: boolean
   readonly compressRequest: boolean
-  /** Certificate (PEM) of a backend that no public authority vouches for, trusted in place of those. */
-  readonly ca?: string
 }
 
 export type TransportLimits = {
@@ -78,7 +76,7 @@ async function exchange(options: TransportOptions, request: BackendRequest, sign
   }
   const answer = await new Promise<IncomingMessage>((resolve, reject) => {
     // A connection of its own for each request: one kept open may be dead when the next request needs it.
-    httpsRequest(url, { method: request.method, headers, signal, ca: options.ca, agent: false })
+    httpsRequest(url, { method: request.method, headers, signal, agent: false })
       .on('response', resolve)
       .on('error', reject)
       .end(body)

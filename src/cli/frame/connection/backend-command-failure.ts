@@ -27,12 +27,19 @@ export type BackendFailureContext =
 /** What is known of a backend failure; one that was reported by the stack watch has no details. */
 type ReportedFailure = Pick<BackendFailure, 'message' | 'details' | 'retryAfterSeconds'> & { readonly code: string }
 
+/** Troubles of the backend that usually pass. */
+const PASSING_CODES: ReadonlySet<string> = new Set(['TIMEOUT', 'RATE_LIMITED', 'SERVICE_UNAVAILABLE'])
+
 /** The failure of a command that the backend let down. It keeps the backend's code. */
 export function backendCommandFailure(failure: ReportedFailure, context: BackendFailureContext): CliFailure {
   const { code, message, details = [], retryAfterSeconds } = failure
   const reasons = details.map((detail) => `${detail.component}: ${detail.message}`)
-  const wait = retryAfterSeconds === undefined ? undefined : `Try again in ${retryAfterSeconds} seconds.`
-  const sentences = [`${describeContext(context)}: ${message}.`, remedyOf(code, context), wait]
+  const wait = retryAfterSeconds === undefined ? 'later' : `in ${retryAfterSeconds} seconds`
+  const sentences = [
+    `${describeContext(context)}: ${message}.`,
+    remedyOf(code, context),
+    PASSING_CODES.has(code) || retryAfterSeconds !== undefined ? `Try again ${wait}.` : undefined,
+  ]
   return CliFailure.operation(
     code,
     [sentences.filter((sentence) => sentence !== undefined).join(' '), ...reasons.map((reason) => `  ${reason}`)].join(
@@ -66,14 +73,28 @@ function describeContext(context: BackendFailureContext): string {
 }
 
 function remedyOf(code: string, context: BackendFailureContext): string | undefined {
-  if (context.kind === 'connecting' && context.credentialStep !== undefined) {
-    if (code === 'OTP_REQUIRED') return oneTimeCodeRemedy(context.credentialStep, context.codeGiven === true)
-    if (code === 'AUTH_FAILED') return credentialRemedy(context.credentialStep)
-  }
-  if (context.kind === 'connecting') {
-    if (code === 'NETWORK') return 'Check KVX_ENDPOINT, the region and the network.'
-    return code === 'NOT_FOUND' ? 'Check --project or KVX_PROJECT.' : undefined
-  }
-  const concernsOneStack = context.kind !== 'listingStacks' && code === 'NOT_FOUND'
-  return concernsOneStack ? `${COMMAND_NAME} stack list names the stacks that exist.` : undefined
+  if (context.kind === 'connecting') return connectingRemedy(code, context)
+  if (context.kind === 'listingStacks') return undefined
+  const { kind, stackName } = context
+  if (code === 'NOT_FOUND') return `${COMMAND_NAME} stack list names the stacks that exist.`
+  const isWaiting = kind === 'waitingForStack' || kind === 'waitingForDeletion'
+  const isChanging = kind === 'sendingTemplate' || kind === 'deletingStack'
+  // Without an answer it is not known whether KVX has begun.
+  return isWaiting || (isChanging && (code === 'NETWORK' || code === 'TIMEOUT'))
+    ? `${COMMAND_NAME} stack status --stack ${stackName} shows where it stands.`
+    : undefined
 }
+
+function connectingRemedy(
+  code: string,
+  { credentialStep, codeGiven = false }: Extract<BackendFailureContext, { kind: 'connecting' }>,
+): string | undefined {
+  if (code === 'NETWORK') return CHECK_ADDRESS
+  if (credentialStep === undefined) return code === 'NOT_FOUND' ? 'Check --project or KVX_PROJECT.' : undefined
+  if (code === 'OTP_REQUIRED') return oneTimeCodeRemedy(credentialStep, codeGiven)
+  if (code === 'AUTH_FAILED') return credentialRemedy(credentialStep)
+  // Whatever has no sign-in, or answers it with nonsense, is not KVX.
+  return code === 'NOT_FOUND' || code === 'UNKNOWN' ? CHECK_ADDRESS : undefined
+}
+
+const CHECK_ADDRESS = 'Check KVX_ENDPOINT, the region and the network.'

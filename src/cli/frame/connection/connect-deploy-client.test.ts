@@ -15,7 +15,7 @@ function createFactories(troubles: Readonly<Record<string, unknown>>, regions?: 
     if (name in troubles) throw troubles[name]
     return value
   }
-  const contexts = createContextManager({ constant: { ENDPOINT_HOST: 'https://{service}.{region}.example' } })
+  const contexts = createContextManager({ ENDPOINT_HOST: 'https://{service}.{region}.example' })
   const factories: ConnectionFactories = {
     createAccountSession: () => ({
       signIn: async () => step('signIn', undefined),

@@ -19,7 +19,7 @@ export type DeployConnection = {
   close(): Promise<void>
 }
 
-export type ConnectionRequest = {
+type ConnectionRequest = {
   readonly credentials: Credentials
   readonly projectName: string
   readonly region: string
@@ -34,7 +34,7 @@ export type ConnectionFactories = {
 
 export const backendFactories = (constant: KvxConstant, region: string): ConnectionFactories => ({
   createAccountSession: () => createAccountSession({ constant, region }),
-  createContextManager: () => createContextManager({ constant }),
+  createContextManager: () => createContextManager(constant),
 })
 
 /** Signs in and opens a client for one region of a project. A failure leaves nothing open. */
@@ -86,8 +86,9 @@ async function checkProject(
 ): Promise<Result<{ readonly projectId: string | undefined }, CliFailure>> {
   const { projectId, regions } = await session.getProject(projectName)
   if (regions === undefined || regions.includes(region)) return Result.success({ projectId })
-  const known = regions.length === 0 ? 'it uses none' : `it uses: ${regions.join(', ')}`
-  const message = `The KVX project ${projectName} does not use the region ${region}; ${known}`
+  const remedy =
+    regions.length === 0 ? 'it uses none yet' : `pass --region with one that it uses: ${regions.join(', ')}`
+  const message = `The KVX project ${projectName} does not use the region ${region}; ${remedy}`
   return Result.failure(CliFailure.usage('CLI_REGION_NOT_IN_PROJECT', message, regions))
 }
 

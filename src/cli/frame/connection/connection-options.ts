@@ -5,7 +5,7 @@ import { isBackendRegion } from '#core/contract/backend.ts'
 import { Result } from '#core/values/result.ts'
 import { findAppDataFolder } from '#host/app-data/app-data-folder.ts'
 
-export type Environment = Readonly<Record<string, string | undefined>>
+type Environment = Readonly<Record<string, string | undefined>>
 
 /** Where a command connects to, and what it may take the sign-in from. */
 export type ConnectionOptions = {
@@ -50,6 +50,7 @@ export function readConnectionOptions(
   }
 
   const credentialsFileOption = options.get('credentials-file')
+  if (credentialsFileOption === '') return missing('credentials-file', '--credentials-file names no file')
   return Result.success({
     projectName,
     region,

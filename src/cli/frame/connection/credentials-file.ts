@@ -1,10 +1,9 @@
-import { realpath, stat } from 'node:fs/promises'
+import { open } from 'node:fs/promises'
 import { z } from 'zod'
 import { CliFailure } from '#cli/frame/cli-result.ts'
-import { errorCode, errorText } from '#cli/frame/error-text.ts'
+import { errorCode } from '#cli/frame/error-text.ts'
 import { fileErrorRemedy } from '#cli/frame/file-error-remedy.ts'
 import { Result } from '#core/values/result.ts'
-import { readBoundedJsonFile } from '#host/files/json-file.ts'
 import type { CredentialFile } from './credential-remedies.ts'
 
 const CREDENTIALS = z.object({ email: z.string(), password: z.string(), otp: z.string().optional() })
@@ -12,6 +11,7 @@ const CREDENTIALS = z.object({ email: z.string(), password: z.string(), otp: z.s
 const FORM =
   'It must hold a JSON object with the texts "email" and "password" and, where the account asks for it, "otp"'
 
+/** Nothing after it is read. */
 const MAX_BYTES = 64 * 1024
 
 /** No refusal repeats what the file holds. */
@@ -20,28 +20,30 @@ export async function readCredentialsFile({
   filePath,
 }: CredentialFile): Promise<Result<z.output<typeof CREDENTIALS>, CliFailure>> {
   try {
-    // Build servers hand out secrets as links to files.
-    const path = await realpath(filePath)
-    if (kind === 'saved' && (await isReadableByOthers(path))) {
+    // Build servers hand out secrets as links to files, password managers as pipes.
+    await using file = await open(filePath)
+    if (kind === 'saved' && isReadableByOthers((await file.stat()).mode)) {
       const message =
         `Other users of this computer can read ${filePath}, which holds the password of a KVX account. ` +
         `Run chmod 600 "${filePath}", then run the command again`
       return Result.failure(CliFailure.usage('CLI_SAVED_SIGN_IN_EXPOSED', message, filePath))
     }
-    const credentials = await readBoundedJsonFile(path, { label: filePath, maxBytes: MAX_BYTES, schema: CREDENTIALS })
-    return credentials === null ? unreadable(`${filePath} does not exist`) : Result.success(credentials)
+    let text = ''
+    for await (const chunk of file.createReadStream({ encoding: 'utf8', end: MAX_BYTES - 1 })) text += chunk
+    const credentials = CREDENTIALS.safeParse(JSON.parse(text))
+    return credentials.success ? Result.success(credentials.data) : unreadable(`${filePath} holds no sign-in. ${FORM}`)
   } catch (error) {
     const code = errorCode(error)
     if (code === 'ENOENT') return unreadable(`${filePath} does not exist (ENOENT). ${FORM}`, code)
     if (code !== undefined) return unreadable(`${filePath} could not be read (${code}). ${fileErrorRemedy(code)}`, code)
     // The parser's own message quotes the text, and with it the password.
-    return unreadable(`${error instanceof SyntaxError ? `${filePath} is not JSON` : errorText(error)}. ${FORM}`)
+    return unreadable(`${filePath} is not JSON. ${FORM}`)
   }
 }
 
 /** Windows has no permission bits, and keeps the user's own folder from others by itself. */
-async function isReadableByOthers(path: string): Promise<boolean> {
-  return process.platform !== 'win32' && ((await stat(path)).mode & 0o044) !== 0
+function isReadableByOthers(mode: number): boolean {
+  return process.platform !== 'win32' && (mode & 0o044) !== 0
 }
 
 const unreadable = (message: string, code?: string) =>

@@ -1,4 +1,6 @@
+import { execFileSync } from 'node:child_process'
 import { chmodSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeEach, expect, test } from 'vitest'
@@ -102,6 +104,14 @@ test('a link leads to the credentials, as on build servers', async () => {
   const link = join(folder, 'link.json')
   symlinkSync(filePath, link)
   expect(await readCredentialsFile({ kind: 'file', filePath: link })).toEqual({ kind: 'success', value: credentials })
+})
+
+test.skipIf(process.platform === 'win32')('a pipe hands the credentials over, as from a password manager', async () => {
+  const pipe = join(folder, 'pipe')
+  execFileSync('mkfifo', [pipe])
+  const read = readCredentialsFile({ kind: 'file', filePath: pipe })
+  await writeFile(pipe, JSON.stringify(credentials))
+  expect(await read).toEqual({ kind: 'success', value: credentials })
 })
 
 test.skipIf(process.platform === 'win32')(

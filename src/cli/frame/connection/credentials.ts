@@ -21,7 +21,7 @@ export type CredentialPrompt = {
   readLine(question: string, echo: boolean): Promise<string>
 }
 
-export type CredentialReaders = {
+type CredentialReaders = {
   readFile(source: CredentialFile): Promise<Result<Credentials, CliFailure>>
   readonly prompt: CredentialPrompt
 }

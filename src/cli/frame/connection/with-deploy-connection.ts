@@ -1,4 +1,7 @@
+import { once } from 'node:events'
 import { join } from 'node:path'
+import { setImmediate } from 'node:timers/promises'
+import type { CliHost } from '#cli/frame/cli-command.ts'
 import { CliFailure } from '#cli/frame/cli-result.ts'
 import { Result } from '#core/values/result.ts'
 import { findAppDataFolder } from '#host/app-data/app-data-folder.ts'
@@ -7,22 +10,35 @@ import { backendFactories, connectDeployClient, type DeployConnection } from './
 import type { ConnectionOptions } from './connection-options.ts'
 import { type GivenCredentials, promptOneTimeCode, readCredentials } from './credentials.ts'
 
-/** Opens the one connection of a command, and closes it in every outcome of the work. */
-export async function withDeployConnection<T>(
+/** Opens the one connection of a command, and closes it in every outcome of the work, an interruption included. */
+export function withDeployConnection<T>(
   options: ConnectionOptions,
-  work: (connection: DeployConnection) => Promise<Result<T, CliFailure>>,
+  host: CliHost,
+  work: (connection: DeployConnection, signal: AbortSignal) => Promise<Result<T, CliFailure>>,
 ): Promise<Result<T, CliFailure>> {
-  const connected = await connect(options)
-  if (connected.kind === 'failure') return connected
-  const connection = connected.value
-  try {
-    return await work(connection)
-  } finally {
-    // What the work came to is the outcome; both tokens are forgotten with the process at the latest.
-    await connection.close().catch((error) => {
-      console.error('[deploy] Failed to close the connection', error)
-    })
-  }
+  return host.interruptible(async (signal) => {
+    const interrupted = interruption(signal)
+    const connected = await Promise.race([connect(options), interrupted])
+    if (connected.kind === 'failure') return connected
+    const connection = connected.value
+    try {
+      return await Promise.race([work(connection, signal), interrupted])
+    } finally {
+      // What the work came to is the outcome; both tokens are forgotten with the process at the latest.
+      await connection.close().catch((error) => {
+        console.error('[deploy] Failed to close the connection', error)
+      })
+    }
+  })
+}
+
+/** Outcome of a command that was interrupted while a request was underway, which is left behind. */
+async function interruption(signal: AbortSignal): Promise<Result<never, CliFailure>> {
+  await once(signal, 'abort')
+  // Work that listens to the signal itself ends first, with an outcome that says more.
+  await setImmediate()
+  const message = 'The command was cancelled before it was done. What KVX had received by then still takes effect'
+  return Result.failure(CliFailure.operation('CLI_COMMAND_CANCELLED', message))
 }
 
 async function connect(options: ConnectionOptions): Promise<Result<DeployConnection, CliFailure>> {

@@ -42,7 +42,7 @@ export type StackPollOutcome = StackPollProgress | StackPollEnd
 
 type StackRead = StackPollOutcome | { readonly kind: 'needsRollbackCollection'; readonly status: string }
 
-export type StackPollOptions = {
+type StackPollOptions = {
   readonly clock: WatchClock
   readonly maxDurationMs?: number
 }

@@ -1,7 +1,7 @@
 import type { StackEvent } from '#core/contract/backend.ts'
 
 /** What a status text means for somebody who waits for the stack. */
-export type StackStatusClass = 'succeeded' | 'needsRollbackCollection' | 'failed' | 'empty' | 'inProgress'
+type StackStatusClass = 'succeeded' | 'needsRollbackCollection' | 'failed' | 'empty' | 'inProgress'
 
 /** The backend keeps the record of a stack that it has deleted. */
 export const DELETED_STACK_STATUS = 'DELETE_COMPLETE'
