@@ -26,7 +26,7 @@ export type Report = (at: string, message: string) => void
  * Off only while texts are being written: a missing one then reads as its identifier, and the compiled catalog may
  * stand behind its source.
  */
-export const TEXTS_ARE_COMPLETE: boolean = false
+export const TEXTS_ARE_COMPLETE: boolean = true
 
 /** Whether the catalog is not written because of the problem. */
 export const isRefused = ({ kind }: Problem): boolean => TEXTS_ARE_COMPLETE || kind === 'structure'

@@ -11,7 +11,7 @@ export type WrittenText = Readonly<Record<Language, string>>
 export type SourceLine = {
   /** File and line, as in `services/stamina.txt:12`. */
   readonly at: string
-  /** What stands before the texts, without mark, indentation and comment; ">" for an explanation. */
+  /** What stands before the texts, without indentation and comment; ">" for an explanation. */
   readonly head: string
   readonly text?: WrittenText
 }
@@ -29,7 +29,6 @@ export type Described = {
 /** A text for everything that bears its name. */
 export type SharedText = Described & { readonly name: string }
 
-const MARK = /^[+~]/
 const COMMENT = /(^|\s)#(\s.*)?$/
 const COLUMN_SEPARATOR = /\s+\|\s+/
 
@@ -42,7 +41,7 @@ export const inEveryLanguage = (textIn: (language: Language) => string): Written
 export function readSourceLines(text: string, file: string, report: Report): SourceLine[] {
   return text.split(/\r?\n/).flatMap((raw, index) => {
     const at = `${file}:${index + 1}`
-    const [head = '', ...columns] = raw.replace(MARK, '').replace(COMMENT, '').trim().split(COLUMN_SEPARATOR)
+    const [head = '', ...columns] = raw.replace(COMMENT, '').trim().split(COLUMN_SEPARATOR)
     if (head === '') return []
     // An explanation begins with its English text.
     if (head.startsWith('>')) return [{ at, head: '>', text: readText([head.slice(1).trim(), ...columns], at, report) }]
