@@ -22,7 +22,7 @@ test('a capped list says how many names it leaves out', () => {
       formatRemainder: (count) => ja('common:label.nameListMore', { count }),
     })
   expect(format(['a', 'b'])).toBe('a、b')
-  expect(format(['a', 'b', 'c', 'd'])).toBe('a、b、ほか 2 件')
+  expect(format(['a', 'b', 'c', 'd'])).toBe('a、b、ほか2件')
 })
 
 test('sentences are joined with one full stop, as the language writes it', () => {
