@@ -109,7 +109,10 @@ function connected({ valued = [], boolean = [], help, run }: ConnectedCommand): 
       if (options.kind === 'failure') return options
       const [unexpected] = parsed.positional
       if (unexpected !== undefined) {
-        const message = `Unexpected argument: ${unexpected}. Put a value that holds blanks between quotes`
+        const remedy = unexpected.startsWith('-')
+          ? 'Options begin with two dashes; --help lists them'
+          : 'Put a value that holds blanks between quotes'
+        const message = `Unexpected argument: ${unexpected}. ${remedy}`
         return Result.failure(CliFailure.usage('CLI_UNEXPECTED_ARGUMENT', message))
       }
       return run(options.value, parsed, host)

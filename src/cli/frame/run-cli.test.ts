@@ -84,6 +84,7 @@ test.each([
   ['try success --name', 2, '', '--name requires a value\n'],
   ['try success --json=1', 2, '', '--json does not take a value\n'],
   ['try success --help', 0, '', USAGE_OF_ONE],
+  ['--help try success', 0, '', USAGE_OF_ONE],
   ['try success', 0, 'one\ntwo\n', '[info] note\n'],
   ['try failure', 1, '', '[warning] careful\nIt failed\n'],
   ['try crash', 1, '', CRASH],

@@ -8,6 +8,8 @@ import { reportFailure, reportOutcome } from './report-result.ts'
 
 type Commands = ReadonlyMap<string, CliCommand>
 
+const GLOBAL_FLAGS = ['json', 'help']
+
 const WITHOUT_COMMAND: CliOptionSpec = withGlobalFlags({ boolean: ['version'] })
 
 /** The usage text goes to the error stream; whoever asked for a document gets one all the same. */
@@ -65,11 +67,14 @@ function runWithoutCommand(
 
 type SplitArguments = { readonly words: string; readonly rest: readonly string[] }
 
-/** Every command has two words, which stand before everything else. */
+/** Every command has two words. Only global flags may stand before them. */
 function splitCommandWords(args: readonly string[]): SplitArguments {
-  const firstOption = args.findIndex((argument) => argument.startsWith('-'))
-  const count = Math.min(2, firstOption < 0 ? args.length : firstOption)
-  return { words: args.slice(0, count).join(' '), rest: args.slice(count) }
+  const isGlobalFlag = (argument: string): boolean => GLOBAL_FLAGS.some((flag) => argument === `--${flag}`)
+  const firstWord = args.findIndex((argument) => !isGlobalFlag(argument))
+  const begin = firstWord < 0 ? args.length : firstWord
+  const firstOption = args.findIndex((argument, index) => index >= begin && argument.startsWith('-'))
+  const end = Math.min(begin + 2, firstOption < 0 ? args.length : firstOption)
+  return { words: args.slice(begin, end).join(' '), rest: [...args.slice(0, begin), ...args.slice(end)] }
 }
 
 /** Asked of the bare arguments, so that a command line that cannot be parsed is answered in the form it asked for. */
@@ -78,5 +83,5 @@ function isJsonMode(rest: readonly string[]): boolean {
 }
 
 function withGlobalFlags(spec: CliOptionSpec): CliOptionSpec {
-  return { ...spec, boolean: [...(spec.boolean ?? []), 'json', 'help'] }
+  return { ...spec, boolean: [...(spec.boolean ?? []), ...GLOBAL_FLAGS] }
 }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import type { BackendFailureCode } from '#core/contract/backend.ts'
 import { backendFailure } from '#host/backend/backend-failure.ts'
 import { createContextManager } from '#host/backend/deploy-context.ts'
 import { type ConnectionFactories, connectDeployClient } from './connect-deploy-client.ts'
@@ -70,7 +71,7 @@ test('closing signs out even when the release fails', async () => {
   expect(steps.slice(-2)).toEqual(['release', 'logout'])
 })
 
-test.each<[CredentialSource, string | undefined, 'OTP_REQUIRED' | 'AUTH_FAILED', string]>([
+test.each<[CredentialSource, string | undefined, BackendFailureCode, string]>([
   [
     { kind: 'file', filePath },
     '1',
@@ -96,6 +97,7 @@ test.each<[CredentialSource, string | undefined, 'OTP_REQUIRED' | 'AUTH_FAILED',
     'Run the command again and enter the account\'s current one-time code at the "KVX one-time code" prompt.',
   ],
   [{ kind: 'environment' }, undefined, 'AUTH_FAILED', 'Check KVX_EMAIL and KVX_PASSWORD, then run the command again.'],
+  [{ kind: 'environment' }, undefined, 'NOT_FOUND', 'Check KVX_ENDPOINT, the region and the network.'],
 ])('a sign-in from %o with the code %s that ends in %s says what to do', async (credentialStep, otp, code, remedy) => {
   const { factories } = createFactories({ signIn: backendFailure(code) })
   const credentials = { ...request.credentials, otp }
