@@ -1,10 +1,11 @@
 import tailwindcss from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
+import { windowPage } from './tools/build/window-page.ts'
 
 /** The window. `npm run dev` serves it at the one local address that the host accepts. */
 export default defineConfig({
-  plugins: [react(), tailwindcss()],
+  plugins: [react(), tailwindcss(), windowPage()],
   publicDir: false,
   server: { port: 54321, strictPort: true, host: 'localhost' },
   build: { outDir: 'dist/window', target: 'es2024', chunkSizeWarningLimit: 2000 },

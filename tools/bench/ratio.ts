@@ -8,14 +8,23 @@ export type Bench = {
   readonly rounds: number
   readonly floor: () => Promise<void> | void
   readonly measured: () => Promise<void> | void
+  /** Clears away what a run leaves; its time does not count. */
+  readonly afterEach?: () => Promise<void> | void
 }
 
 export type Ratio = { readonly ratio: number; readonly floorMs: number; readonly measuredMs: number }
 
 /** Interleaves both, so that whatever else the machine does falls on both alike, and takes the medians. */
-export async function measureRatio({ floor, measured, rounds }: Bench): Promise<Ratio> {
-  await floor()
-  await measured()
+export async function measureRatio({ floor, measured, afterEach, rounds }: Bench): Promise<Ratio> {
+  const timeOf = async (run: Bench['measured']): Promise<number> => {
+    const start = performance.now()
+    await run()
+    const time = performance.now() - start
+    await afterEach?.()
+    return time
+  }
+  await timeOf(floor)
+  await timeOf(measured)
   const floorTimes: number[] = []
   const measuredTimes: number[] = []
   for (let round = 0; round < rounds; round += 1) {
@@ -25,12 +34,6 @@ export async function measureRatio({ floor, measured, rounds }: Bench): Promise<
   const floorMs = median(floorTimes)
   const measuredMs = median(measuredTimes)
   return { ratio: measuredMs / floorMs, floorMs, measuredMs }
-}
-
-async function timeOf(run: () => Promise<void> | void): Promise<number> {
-  const start = performance.now()
-  await run()
-  return performance.now() - start
 }
 
 function median(values: readonly number[]): number {

@@ -1,4 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
+import { readlink } from 'node:fs/promises'
+import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as delay } from 'node:timers/promises'
 import { connectDevtools, type DevtoolsConnection } from './devtools-connection.ts'
@@ -33,7 +35,7 @@ export async function startBrowser(setup: BrowserSetup): Promise<BrowserProcess>
       [...commonArguments(setup), '--remote-debugging-pipe', '--no-startup-window', ...setup.extraArguments],
       { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
     )
-    const outcome = await connect(child)
+    const outcome = await connect(child, setup.profileFolder)
     if (outcome.kind === 'running') return runningBrowser(setup, child, outcome.connection, outcome.ended)
     // With code 0 another browser had the profile: normally the one of the last run, which is still ending.
     if (outcome.code !== 0 || Date.now() > givenUp) {
@@ -49,7 +51,7 @@ type Start =
   | { kind: 'running'; connection: DevtoolsConnection; ended: Promise<void> }
   | { kind: 'ended'; code: number | null; reason: string }
 
-async function connect(child: ChildProcess): Promise<Start> {
+async function connect(child: ChildProcess, profileFolder: string): Promise<Start> {
   const { promise: ended, resolve: end } = Promise.withResolvers<{ code: number | null; reason: string }>()
   const lastLines = keepLastLines(child.stderr)
   child.on('error', (error) => end({ code: null, reason: error.message }))
@@ -64,8 +66,25 @@ async function connect(child: ChildProcess): Promise<Start> {
       () => true,
       () => false,
     )
-  if (!(await attached)) return { kind: 'ended', ...(await ended) }
+  // With the profile in its hands the browser takes commands and window requests, and acts on them once it is ready.
+  if (!(await Promise.race([attached, holdsProfile(child, profileFolder, attached)]))) {
+    return { kind: 'ended', ...(await ended) }
+  }
   return { kind: 'running', connection, ended: ended.then(() => undefined) }
+}
+
+/** Where browsers mark their profile by a link to "<machine>-<process id>"; elsewhere the first answer has to do. */
+async function holdsProfile(child: ChildProcess, profileFolder: string, answered: Promise<boolean>): Promise<boolean> {
+  let waiting = true
+  answered.finally(() => {
+    waiting = false
+  })
+  while (waiting) {
+    const owner = await readlink(join(profileFolder, 'SingletonLock')).catch(() => '')
+    if (owner.endsWith(`-${child.pid}`)) return true
+    await delay(5)
+  }
+  return answered
 }
 
 const isWritable = (stream: Readable | Writable | null | undefined): stream is Writable =>
@@ -120,6 +139,8 @@ function commonArguments({ profileFolder }: BrowserSetup): readonly string[] {
     // Offers that make sense for web pages only: to translate the window, to restore the last one after a crash.
     '--disable-features=Translate',
     '--hide-crash-restore-bubble',
+    // The menu that the page draws closes its window.
+    '--blink-settings=allowScriptsToCloseWindows=true',
     // Chromium refuses its sandbox to root, which is the user in most containers.
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ]

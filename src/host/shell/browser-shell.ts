@@ -85,8 +85,7 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
     const { browser, options } = await started.promise
     const { connection } = browser
     const id = randomUUID()
-    const origin = options.origin.kind === 'appProtocol' ? options.origin.base : options.origin.url
-    const address = new URL(`/?window=${id}`, origin).href
+    const address = new URL(`/?window=${id}`, originOf(options)).href
 
     const { window, targetId } = await new Promise<{ window: BrowserWindow; targetId: string }>((resolve, reject) => {
       expected.set(address, ({ sessionId, targetInfo: { targetId } }) => {
@@ -146,6 +145,13 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
         else if (event.method === 'Target.detachedFromTarget') forget(event.params.sessionId, running)
         else if (event.sessionId !== undefined) windows.get(event.sessionId)?.handle(event)
       })
+      // "Paste" in the menu that the page draws reads the clipboard without a question.
+      const permission = {
+        permission: { name: 'clipboard-read' },
+        setting: 'granted',
+        origin: originOf(options),
+      } as const
+      browser.connection.call('Browser.setPermission', permission).catch(() => {})
       browser.ended.then(() => {
         for (const sessionId of [...windows.keys()]) forget(sessionId, running)
       })
@@ -193,6 +199,9 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
     },
   }
 }
+
+const originOf = ({ origin }: ShellOptions): string =>
+  new URL(origin.kind === 'appProtocol' ? origin.base : origin.url).origin
 
 async function resize(connection: DevtoolsConnection, targetId: string): Promise<void> {
   const { windowId } = await connection.call('Browser.getWindowForTarget', { targetId })

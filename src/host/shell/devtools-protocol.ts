@@ -2,6 +2,10 @@
 export interface DevtoolsCommands {
   'Browser.close': { params: object; answer: object }
   'Browser.getWindowForTarget': { params: { targetId: string }; answer: { windowId: number } }
+  'Browser.setPermission': {
+    params: { permission: { name: string }; setting: 'granted'; origin: string }
+    answer: object
+  }
   'Browser.setWindowBounds': { params: { windowId: number; bounds: WindowBounds }; answer: object }
   'Fetch.continueRequest': { params: { requestId: string }; answer: object }
   'Fetch.enable': { params: { patterns: { urlPattern: string }[] }; answer: object }

@@ -1,0 +1,16 @@
+import '#ui/shell/start/validation-settings.ts'
+import { applyColorScheme } from '#ui/kit/color-scheme.ts'
+import '#ui/kit/theme.css'
+import { startApplication } from '#ui/shell/start/start-application.tsx'
+import { followOtherWindows, useUIStore } from '#ui/shell/stores/ui-store.ts'
+import { createAppRouter } from './router.tsx'
+
+/** The splash already follows the remembered scheme. */
+async function applySettings(): Promise<void> {
+  const { colorScheme, locale, setLocale } = useUIStore.getState()
+  applyColorScheme(colorScheme)
+  // The system's language counts once; from then on the window keeps its own.
+  setLocale(locale)
+}
+
+startApplication(async () => followOtherWindows(), applySettings, createAppRouter)

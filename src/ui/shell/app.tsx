@@ -1,0 +1,53 @@
+import { type ComponentProps, Suspense, useEffect } from 'react'
+import { RouterProvider } from 'react-router'
+import { applyColorScheme } from '#ui/kit/color-scheme.ts'
+import { ErrorWordingProvider } from '#ui/kit/error-wording-context.tsx'
+import { LoadingSpinner } from '#ui/kit/loading-spinner.tsx'
+import { Toaster } from '#ui/kit/toaster.tsx'
+import { TooltipProvider } from '#ui/kit/tooltip.tsx'
+import { ErrorBoundary } from '#ui/shell/errors/error-boundary.tsx'
+import { useGlobalErrorReporting } from '#ui/shell/errors/use-global-error-reporting.ts'
+import { ApplicationMenu } from '#ui/shell/frame/application-menu.tsx'
+import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
+import { useAppLanguage } from '#ui/shell/i18n/use-app-language.ts'
+import { useHostNotices } from '#ui/shell/notices/use-host-notices.ts'
+import type { CSharpGeneration } from '#ui/shell/start/csharp-generation.ts'
+import { CSharpGenerationProvider } from '#ui/shell/start/csharp-generation-context.tsx'
+import { useUIStore } from '#ui/shell/stores/ui-store.ts'
+
+type Router = ComponentProps<typeof RouterProvider>['router']
+
+export type AppProps = { readonly router: Router; readonly generation: CSharpGeneration }
+
+export function App({ router, generation }: AppProps) {
+  return (
+    <CSharpGenerationProvider generation={generation}>
+      <ErrorBoundary>
+        <Suspense fallback={<LoadingSpinner />}>
+          <TooltipProvider>
+            <AppContent router={router} />
+          </TooltipProvider>
+        </Suspense>
+      </ErrorBoundary>
+    </CSharpGenerationProvider>
+  )
+}
+
+function AppContent({ router }: { router: Router }) {
+  useAppLanguage()
+  useGlobalErrorReporting()
+  useHostNotices()
+  const colorScheme = useUIStore((state) => state.colorScheme)
+  useEffect(() => applyColorScheme(colorScheme), [colorScheme])
+  return (
+    <ErrorWordingProvider wordError={useErrorWording().errorAlert}>
+      <div className="flex h-screen flex-col">
+        <ApplicationMenu />
+        <div className="min-h-0 flex-1">
+          <RouterProvider router={router} />
+        </div>
+      </div>
+      <Toaster />
+    </ErrorWordingProvider>
+  )
+}

@@ -1,0 +1,88 @@
+import type { ChannelName, ChannelPayload, ChannelReply, HostBridge } from '#core/contract/channels.ts'
+import type { HostEvents } from '#core/contract/host-events.ts'
+import type { HostEventMessage, HostMessage, VarnHost, WindowMessage } from '#core/contract/window-messages.ts'
+
+declare global {
+  var varnHost: VarnHost | undefined
+}
+
+type EventHandlers = { readonly [Event in keyof HostEvents]: Set<(payload: HostEvents[Event]) => void> }
+type EarlyPayloads = { readonly [Event in keyof HostEvents]: HostEvents[Event][] }
+type PendingRequest = { resolve(reply: unknown): void; reject(rejection: unknown): void }
+
+let bridge: HostBridge | undefined
+
+/** The window's one bridge; the host gives a page one connection. */
+export function requireHostBridge(): HostBridge {
+  if (globalThis.varnHost === undefined) throw new Error('The bridge to the host is required to start Varn2')
+  bridge ??= createHostBridge(globalThis.varnHost)
+  return bridge
+}
+
+export function createHostBridge(host: VarnHost): HostBridge {
+  const pending = new Map<number, PendingRequest>()
+  let lastRequest = 0
+
+  const request = <Channel extends ChannelName>(
+    channel: Channel,
+    payload?: ChannelPayload<Channel>,
+  ): Promise<ChannelReply<Channel>> =>
+    new Promise((resolve, reject) => {
+      lastRequest += 1
+      pending.set(lastRequest, { resolve, reject })
+      const message: WindowMessage = { request: lastRequest, channel, payload }
+      host.post(JSON.stringify(message))
+    })
+
+  const handlers: EventHandlers = {
+    projectChanged: new Set(),
+    appCloseRequested: new Set(),
+    appUpdateAvailable: new Set(),
+    pathCommandOffer: new Set(),
+    applicationMenu: new Set(),
+  }
+  /** The host may speak before the page that listens is drawn. */
+  const early: EarlyPayloads = {
+    projectChanged: [],
+    appCloseRequested: [],
+    appUpdateAvailable: [],
+    pathCommandOffer: [],
+    applicationMenu: [],
+  }
+
+  const subscriptionTo =
+    <Event extends keyof HostEvents>(event: Event) =>
+    (handler: (payload: HostEvents[Event]) => void) => {
+      handlers[event].add(handler)
+      for (const payload of early[event].splice(0)) handler(payload)
+      return () => void handlers[event].delete(handler)
+    }
+
+  function announce<Event extends keyof HostEvents>({ event, payload }: HostEventMessage<Event>): void {
+    if (handlers[event].size === 0) early[event].push(payload)
+    for (const handler of handlers[event]) handler(payload)
+  }
+
+  host.listen((text) => {
+    const message: HostMessage = JSON.parse(text)
+    if (message.kind === 'event') return announce(message)
+    const asked = pending.get(message.request)
+    pending.delete(message.request)
+    if (message.kind === 'reply') asked?.resolve(message.reply)
+    else asked?.reject(message.rejection)
+  })
+
+  return {
+    listRecentProjects: () => request('listRecentProjects'),
+    removeRecentProject: (payload) => request('removeRecentProject', payload),
+    respondToAppClose: (payload) => request('respondToAppClose', payload),
+    setAppLanguage: (payload) => request('setAppLanguage', payload),
+    installPathCommand: () => request('installPathCommand'),
+    openDownloadPage: (payload) => request('openDownloadPage', payload),
+    onProjectChanged: subscriptionTo('projectChanged'),
+    onAppCloseRequested: subscriptionTo('appCloseRequested'),
+    onAppUpdateAvailable: subscriptionTo('appUpdateAvailable'),
+    onPathCommandOffer: subscriptionTo('pathCommandOffer'),
+    onApplicationMenu: subscriptionTo('applicationMenu'),
+  }
+}

@@ -1,0 +1,38 @@
+import { Component, type ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Button } from '#ui/kit/button.tsx'
+import { ErrorFallbackCard } from '#ui/kit/error-fallback-card.tsx'
+
+type Props = { readonly children: ReactNode }
+type State = { readonly failed: boolean }
+
+/** Stands in for everything that is drawn once the drawing itself has failed. */
+export class ErrorBoundary extends Component<Props, State> {
+  override state: State = { failed: false }
+
+  static getDerivedStateFromError(): State {
+    return { failed: true }
+  }
+
+  override render(): ReactNode {
+    return this.state.failed ? <ErrorFallback /> : this.props.children
+  }
+}
+
+function ErrorFallback() {
+  const { t } = useTranslation('common')
+  return (
+    <div className="h-screen">
+      <ErrorFallbackCard
+        title={t('error.title')}
+        description={t('error.unexpected')}
+        action={
+          <Button className="w-full" onClick={() => location.reload()}>
+            {t('button.reload')}
+          </Button>
+        }
+        testId="error-boundary"
+      />
+    </div>
+  )
+}

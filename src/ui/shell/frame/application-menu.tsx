@@ -1,0 +1,82 @@
+import { Menubar as Primitive } from 'radix-ui'
+import { type FocusEvent, useEffect, useRef, useState } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { MenuItem } from '#core/contract/host-events.ts'
+import { requireHostBridge } from '#ui/shell/bridge.ts'
+import { closeOnQuit, type MenuEntry, readMenus } from './menu-actions.ts'
+
+/** The menu that the host has made for this platform; nothing where the system shows one itself. */
+export function ApplicationMenu() {
+  const { t } = useTranslation()
+  const [items, setItems] = useState<readonly MenuItem[]>([])
+  useEffect(() => requireHostBridge().onApplicationMenu((menu) => setItems(menu.items)), [])
+  useEffect(closeOnQuit, [])
+  const editing = useEditedElement()
+  const menus = readMenus(items)
+  if (menus.length === 0) return null
+  return (
+    <Primitive.Root
+      aria-label={t('common:menu.label')}
+      data-testid="application-menu"
+      onFocus={editing.remember}
+      className="flex h-7 shrink-0 items-center border-border border-b px-1 text-sm"
+    >
+      {menus.map(({ key, textKey, label, entries }) => (
+        <Primitive.Menu key={key}>
+          <Primitive.Trigger className="h-6 select-none rounded-sm px-2 text-muted -outline-offset-2 hover:bg-hover hover:text-foreground data-[state=open]:bg-hover data-[state=open]:text-foreground">
+            {textKey === undefined ? label : t(textKey)}
+          </Primitive.Trigger>
+          <Primitive.Portal>
+            <Primitive.Content
+              align="start"
+              sideOffset={2}
+              onCloseAutoFocus={editing.resume}
+              className="z-50 min-w-44 animate-appear rounded-md border border-border bg-raised p-1 text-base shadow-raised"
+            >
+              {entries.map((entry) => (
+                <Entry key={entry.key} entry={entry} onSelect={editing.act} />
+              ))}
+            </Primitive.Content>
+          </Primitive.Portal>
+        </Primitive.Menu>
+      ))}
+    </Primitive.Root>
+  )
+}
+
+function Entry({ entry, onSelect }: { entry: MenuEntry; onSelect: (run: () => void) => void }) {
+  const { t } = useTranslation()
+  if (entry.kind === 'separator') return <Primitive.Separator className="mx-1 my-1 h-px bg-border" />
+  const { textKey, run } = entry.action
+  return (
+    <Primitive.Item
+      onSelect={() => onSelect(run)}
+      className="flex min-h-7 select-none items-center rounded-sm px-2 outline-none data-highlighted:bg-hover"
+    >
+      {t(textKey)}
+    </Primitive.Item>
+  )
+}
+
+/** Entries such as "Cut" act on the element that had the focus before the menu took it. */
+function useEditedElement() {
+  const edited = useRef<HTMLElement | null>(null)
+  const chosen = useRef<(() => void) | null>(null)
+  return {
+    remember({ relatedTarget }: FocusEvent) {
+      if (relatedTarget instanceof HTMLElement && relatedTarget.closest('[role=menubar],[role=menu]') === null) {
+        edited.current = relatedTarget
+      }
+    },
+    act(run: () => void) {
+      chosen.current = run
+    },
+    resume(event: Event) {
+      if (chosen.current === null) return
+      event.preventDefault()
+      edited.current?.focus()
+      chosen.current()
+      chosen.current = null
+    },
+  }
+}

@@ -1,0 +1,108 @@
+import type { MenuItem } from '#core/contract/host-events.ts'
+import { requireHostBridge } from '#ui/shell/bridge.ts'
+import { installPathCommand } from '#ui/shell/notices/path-command-offer.tsx'
+
+type MenuAction = { readonly textKey: string; readonly run: () => void }
+
+export type MenuEntry =
+  | { readonly kind: 'separator'; readonly key: string }
+  | { readonly kind: 'action'; readonly key: string; readonly action: MenuAction }
+
+export type Menu = {
+  readonly key: string
+  /** Absent for a menu that bears a name. */
+  readonly textKey?: string
+  readonly label?: string
+  readonly entries: readonly MenuEntry[]
+}
+
+const edit = (command: string) => () => void document.execCommand(command)
+
+/** What a window can do, by the standard role or by the name of the host's own item. */
+const ACTIONS: ReadonlyMap<string, MenuAction> = new Map([
+  [
+    'installPathCommand',
+    { textKey: 'dialogs:pathCommand.menuItem', run: () => installPathCommand(requireHostBridge()) },
+  ],
+  ['undo', { textKey: 'common:menu.undo', run: edit('undo') }],
+  ['redo', { textKey: 'common:menu.redo', run: edit('redo') }],
+  ['cut', { textKey: 'common:menu.cut', run: edit('cut') }],
+  ['copy', { textKey: 'common:menu.copy', run: edit('copy') }],
+  ['paste', { textKey: 'common:menu.paste', run: paste }],
+  ['selectAll', { textKey: 'common:menu.selectAll', run: edit('selectAll') }],
+  ['reload', { textKey: 'common:menu.reload', run: () => location.reload() }],
+  ['togglefullscreen', { textKey: 'common:menu.togglefullscreen', run: toggleFullScreen }],
+  ['close', { textKey: 'common:menu.close', run: () => window.close() }],
+  ['quit', { textKey: 'common:menu.quit', run: quit }],
+])
+
+const SEPARATOR: MenuItem = { separator: true }
+
+/** Items of the standard menus, which come by their role alone. */
+const STANDARD_MENUS: ReadonlyMap<string, readonly MenuItem[]> = new Map([
+  ['fileMenu', [{ role: 'close' }]],
+  [
+    'editMenu',
+    [
+      { role: 'undo' },
+      { role: 'redo' },
+      SEPARATOR,
+      { role: 'cut' },
+      { role: 'copy' },
+      { role: 'paste' },
+      { role: 'selectAll' },
+    ],
+  ],
+  ['viewMenu', [{ role: 'reload' }, { role: 'togglefullscreen' }]],
+  ['windowMenu', [{ role: 'close' }]],
+])
+
+/** The host's template as this window can show it: without the entries that only a system's own menu has. */
+export function readMenus(template: readonly MenuItem[]): readonly Menu[] {
+  return template.flatMap(({ role = '', label, submenu = STANDARD_MENUS.get(role) ?? [] }, position) => {
+    const entries = readEntries(submenu)
+    if (entries.length === 0) return []
+    return [{ key: `${position}`, label, textKey: label === undefined ? `common:menu.${role}` : undefined, entries }]
+  })
+}
+
+/** A separator stands only between two actions. */
+function readEntries(items: readonly MenuItem[]): readonly MenuEntry[] {
+  const entries: MenuEntry[] = []
+  let separated = false
+  for (const { separator, role, id } of items) {
+    const key = id ?? role ?? ''
+    const action = ACTIONS.get(key)
+    if (separator) separated = entries.length > 0
+    if (action === undefined) continue
+    if (separated) entries.push({ kind: 'separator', key: `before ${key}` })
+    entries.push({ kind: 'action', key, action })
+    separated = false
+  }
+  return entries
+}
+
+/** The browser leaves its own paste command to the keyboard. */
+async function paste(): Promise<void> {
+  document.execCommand('insertText', false, await navigator.clipboard.readText())
+}
+
+const QUIT_CHANNEL = 'varn-quit'
+
+/** The program ends with its last window; one with unsaved work asks its user first. */
+function quit(): void {
+  new BroadcastChannel(QUIT_CHANNEL).postMessage(null)
+  window.close()
+}
+
+/** Closes this window when the user quits in another one. Gives back what ends that. */
+export function closeOnQuit(): () => void {
+  const channel = new BroadcastChannel(QUIT_CHANNEL)
+  channel.onmessage = () => window.close()
+  return () => channel.close()
+}
+
+function toggleFullScreen(): void {
+  if (document.fullscreenElement === null) document.documentElement.requestFullscreen()
+  else document.exitFullscreen()
+}

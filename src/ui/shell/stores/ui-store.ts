@@ -1,0 +1,63 @@
+import { create } from 'zustand'
+import { persist } from 'zustand/middleware'
+import { LANGUAGES, type Language, languageOf } from '#core/messages/language.ts'
+import { COLOR_SCHEMES, type ColorScheme } from '#ui/kit/color-scheme.ts'
+
+/** What the window remembers between its runs. */
+type UISettings = {
+  readonly locale: Language
+  readonly colorScheme: ColorScheme
+  readonly pathCommandOfferDismissed: boolean
+}
+
+type UIState = UISettings & {
+  setLocale(locale: Language): void
+  setColorScheme(colorScheme: ColorScheme): void
+  dismissPathCommandOffer(): void
+}
+
+const STORAGE_KEY = 'varn-ui'
+
+export const useUIStore = create<UIState>()(
+  persist(
+    (set) => ({
+      locale: systemLanguage(),
+      colorScheme: 'system',
+      pathCommandOfferDismissed: false,
+      setLocale: (locale) => set({ locale }),
+      setColorScheme: (colorScheme) => set({ colorScheme }),
+      dismissPathCommandOffer: () => set({ pathCommandOfferDismissed: true }),
+    }),
+    {
+      name: STORAGE_KEY,
+      partialize: ({ locale, colorScheme, pathCommandOfferDismissed }): UISettings => ({
+        locale,
+        colorScheme,
+        pathCommandOfferDismissed,
+      }),
+      merge: (stored, state) => ({ ...state, ...restoreSettings(stored, state) }),
+    },
+  ),
+)
+
+/** All windows share one storage: a choice made in one holds in the others at once. */
+export function followOtherWindows(): void {
+  window.addEventListener('storage', ({ key }) => {
+    if (key === STORAGE_KEY) useUIStore.persist.rehydrate()
+  })
+}
+
+/** The host opens its windows with the system's language; the browser may know only its own. */
+function systemLanguage(): Language {
+  return languageOf(new URLSearchParams(location.search).get('language') ?? navigator.language)
+}
+
+/** A setting that is missing or unknown, as after a change of versions, keeps its present value. */
+function restoreSettings(stored: unknown, present: UISettings): UISettings {
+  const found: { readonly [Setting in keyof UISettings]?: unknown } = Object(stored)
+  return {
+    locale: LANGUAGES.find((language) => language === found.locale) ?? present.locale,
+    colorScheme: COLOR_SCHEMES.find((scheme) => scheme === found.colorScheme) ?? present.colorScheme,
+    pathCommandOfferDismissed: found.pathCommandOfferDismissed === true || present.pathCommandOfferDismissed,
+  }
+}
