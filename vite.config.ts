@@ -8,5 +8,13 @@ export default defineConfig({
   plugins: [react(), tailwindcss(), windowPage()],
   publicDir: false,
   server: { port: 54321, strictPort: true, host: 'localhost' },
-  build: { outDir: 'dist/window', target: 'es2024', chunkSizeWarningLimit: 2000 },
+  build: {
+    outDir: 'dist/window',
+    target: 'es2024',
+    // The schemes rest on `light-dark()`, which every browser that runs the window knows.
+    cssTarget: 'chrome123',
+    chunkSizeWarningLimit: 2000,
+    // The parser's runtime can run code from texts, and never gets any.
+    rolldownOptions: { checks: { eval: false } },
+  },
 })

@@ -9,6 +9,8 @@ export default defineConfig({
     target: 'node24',
     minify: false,
     sourcemap: true,
+    // The host speaks all languages; only the window loads them one by one.
+    rolldownOptions: { checks: { ineffectiveDynamicImport: false } },
   },
   ssr: { noExternal: true, target: 'node' },
 })

@@ -29,6 +29,12 @@ export const PHOTOGRAPHS: readonly Photograph[] = [
   { name: 'confirmation-checking', sheet: 'dialogs', prepare: press('open-checking') },
   { name: 'reading-dialog', sheet: 'dialogs', prepare: press('open-reading') },
   { name: 'toasts', sheet: 'toasts', prepare: press('raise') },
+  { name: 'start', sheet: 'start' },
+  {
+    name: 'start-menu',
+    sheet: 'start',
+    prepare: (page) => page.getByRole('menubar').getByRole('menuitem').first().click(),
+  },
 ]
 
 async function refusedForm(page: Page): Promise<void> {

@@ -44,6 +44,7 @@ import { showError, showNotice, showSuccess, showWarning } from '#ui/kit/toasts.
 import { Tooltip } from '#ui/kit/tooltip.tsx'
 import { TreeItem } from '#ui/kit/tree-item.tsx'
 import { TreeCategorySection, TreeSectionHeader } from '#ui/kit/tree-section.tsx'
+import { StartPage } from './start-page.tsx'
 
 const STATUSES = ['error', 'warning', 'info', 'success'] as const
 const SEVERITIES = ['error', 'warning', 'info'] as const
@@ -514,4 +515,5 @@ export const SHEETS: Readonly<Record<string, ComponentType>> = {
   calendars: Calendars,
   dialogs: Dialogs,
   toasts: Toasts,
+  start: StartPage,
 }

@@ -1,15 +1,17 @@
+import { existsSync } from 'node:fs'
 import { findPackageJSON } from 'node:module'
 import { dirname, join } from 'node:path'
 import { createTranslator } from '#core/messages/translator.ts'
+import { APP_VERSION } from '#core/values/app-identity.ts'
 import { findAppDataFolder } from '#host/app-data/app-data-folder.ts'
 import { createRecentProjectsStore, RECENT_PROJECTS_FILE } from '#host/app-data/recent-projects.ts'
 import { APP_ORIGIN, createAppProtocolHandler } from '#host/shell/app-protocol.ts'
 import { buildApplicationMenu } from '#host/shell/application-menu.ts'
 import { ensureBrowser } from '#host/shell/browser-install.ts'
 import { createBrowserShell } from '#host/shell/browser-shell.ts'
-import type { DesktopShell, ShellEnvironment, ShellOptions } from '#host/shell/desktop-shell.ts'
+import type { DesktopShell, ShellEnvironment, ShellOptions, ShellWindow } from '#host/shell/desktop-shell.ts'
 import { openLocalizedPage } from '#host/shell/localized-pages.ts'
-import { runPathCommandInstall } from '#host/shell/path-command.ts'
+import { runPathCommandInstall, shimPath } from '#host/shell/path-command.ts'
 import { RELEASE_SETTINGS } from '#host/shell/release-settings.ts'
 import { createShellEnvironment } from '#host/shell/shell-environment.ts'
 import { checkForAppUpdate } from '#host/shell/update-check.ts'
@@ -18,36 +20,33 @@ import { createWindowChannels } from './window-channels.ts'
 
 type WindowPages = Pick<ShellOptions, 'origin' | 'serve'>
 
-/** Opens the window, or has the running copy of the program open one. */
+/** Opens the window and ends with the last one, or has the running copy of the program open one. */
 export async function runApplication(pages?: WindowPages): Promise<void> {
-  const refusal = await openFirstWindow(pages).catch(messageOf)
+  const refusal = await runWindows(pages).catch(messageOf)
   if (refusal === null) return
   console.error(refusal)
   process.exitCode = 1
 }
 
-/** What kept the window from opening, or null. */
-async function openFirstWindow(pages: WindowPages | undefined): Promise<string | null> {
+/** What kept the first window from opening, or null. */
+async function runWindows(pages: WindowPages | undefined): Promise<string | null> {
   if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) return NO_DISPLAY
   const environment = findEnvironment()
   const shell = createBrowserShell({ environment, externalAddresses: Object.values(RELEASE_SETTINGS.downloadPages) })
 
-  async function openWindow(): Promise<void> {
-    const window = await shell.openWindow({ path: `/?language=${environment.preferredLanguage}` })
-    const release = await checkForAppUpdate({
-      source: RELEASE_SETTINGS.versionSource,
-      currentVersion: environment.version,
-    })
-    if (release.kind !== 'updateAvailable') return
-    window.send('appUpdateAvailable', { currentVersion: release.currentVersion, latestVersion: release.latestVersion })
-  }
-  const openAnother = () => void openWindow().catch((error) => console.error(messageOf(error)))
+  const lastWindowClosed = Promise.withResolvers<void>()
+  const openWindow = () => shell.openWindow({ path: `/?language=${environment.preferredLanguage}` })
+  const openAnother = () => void openWindow().then(announceUpdate, (error) => console.error(messageOf(error)))
 
   if ((await shell.claimFirstInstance([], openAnother)) === 'forwarded') return null
   try {
     const browser = await ensureBrowser(console.error)
     if (browser.kind === 'failure') return browser.error
-    await shell.start({ ...(pages ?? shippedPages(environment)), ...answersOf(shell) })
+    await shell.start({
+      ...(pages ?? shippedPages(environment)),
+      ...answersOf(shell),
+      onLastWindowClosed: lastWindowClosed.resolve,
+    })
     const opened = openWindow()
     shell.setApplicationMenu(
       buildApplicationMenu(environment.platform, {
@@ -55,12 +54,28 @@ async function openFirstWindow(pages: WindowPages | undefined): Promise<string |
         label: createTranslator(environment.preferredLanguage)('dialogs:pathCommand.menuItem'),
       }),
     )
-    await opened
+    const window = await opened
+    announceUpdate(window)
+    offerPathCommand(window, environment)
+    await lastWindowClosed.promise
     return null
   } catch (error) {
-    await shell.quit()
     return messageOf(error)
+  } finally {
+    await shell.quit()
   }
+}
+
+async function announceUpdate(window: ShellWindow): Promise<void> {
+  const release = await checkForAppUpdate({ source: RELEASE_SETTINGS.versionSource, currentVersion: APP_VERSION })
+  if (release.kind !== 'updateAvailable') return
+  window.send('appUpdateAvailable', { currentVersion: release.currentVersion, latestVersion: release.latestVersion })
+}
+
+/** The window remembers a user who has declined. */
+function offerPathCommand(window: ShellWindow, environment: ShellEnvironment): void {
+  const file = shimPath(environment)
+  if (file !== null && !existsSync(file)) window.send('pathCommandOffer', {})
 }
 
 const NO_DISPLAY =
@@ -87,7 +102,7 @@ const shippedPages = ({ applicationRoot }: ShellEnvironment): WindowPages => ({
 })
 
 /** How the host answers its windows. */
-function answersOf(shell: DesktopShell): Omit<ShellOptions, keyof WindowPages> {
+function answersOf(shell: DesktopShell): Pick<ShellOptions, 'onRequest' | 'onWindowClosed'> {
   const { environment, dialogs, openExternal, runAsAdministrator } = shell
   const languages = createWindowLanguages(environment.preferredLanguage)
   const channels = createWindowChannels({
@@ -106,6 +121,5 @@ function answersOf(shell: DesktopShell): Omit<ShellOptions, keyof WindowPages> {
   return {
     onRequest: channels.onRequest,
     onWindowClosed: languages.forgetWindow,
-    onLastWindowClosed: () => void shell.quit(),
   }
 }

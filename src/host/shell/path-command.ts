@@ -68,7 +68,7 @@ export async function runPathCommandInstall(install: PathCommandInstall): Promis
 }
 
 /** null where no folder is made for commands of one user. */
-function shimPath({ platform, homeFolder }: Pick<ShellEnvironment, 'platform' | 'homeFolder'>): string | null {
+export function shimPath({ platform, homeFolder }: Pick<ShellEnvironment, 'platform' | 'homeFolder'>): string | null {
   switch (platform) {
     case 'darwin':
       return join('/usr/local/bin', COMMAND_NAME)

@@ -1,5 +1,6 @@
 import type { HostBridge } from '#core/contract/channels.ts'
-import { showNotice } from '#ui/kit/toasts.tsx'
+import { DisplayError } from '#core/values/display-error.ts'
+import { showError, showNotice } from '#ui/kit/toasts.tsx'
 import { TranslatedText } from '#ui/shell/i18n/translated-text.tsx'
 import { useUIStore } from '#ui/shell/stores/ui-store.ts'
 
@@ -21,7 +22,12 @@ export function showOffer(bridge: Pick<HostBridge, 'installPathCommand'>): void 
   })
 }
 
-/** The host asks, installs and reports by itself. */
-export function installPathCommand(bridge: Pick<HostBridge, 'installPathCommand'>): void {
-  bridge.installPathCommand().catch((reason) => console.warn('The kvxvarn command install request failed:', reason))
+/** The host asks, installs and reports by itself, unless it cannot even ask. */
+export async function installPathCommand(bridge: Pick<HostBridge, 'installPathCommand'>): Promise<void> {
+  try {
+    await bridge.installPathCommand()
+  } catch (reason) {
+    console.warn('The kvxvarn command install request failed:', reason)
+    showError(DisplayError.fromUnknown(reason))
+  }
 }

@@ -1,0 +1,52 @@
+import type { HostMessage, WindowMessage } from '#core/contract/window-messages.ts'
+import { WelcomePage } from '#ui/pages/welcome/welcome-page.tsx'
+import { ApplicationMenu } from '#ui/shell/frame/application-menu.tsx'
+
+const PROJECTS = [
+  ['Quest of Dawn', '/home/aya/games/quest-of-dawn/server-data'],
+  [
+    'ranking-sample',
+    '/home/aya/games/samples/a-folder-with-a-long-name/another-folder-with-a-long-name/ranking-sample',
+  ],
+  ['スタミナ検証', '/home/aya/games/スタミナ検証'],
+].map(([name, displayPath], index) => ({
+  id: `${index}`,
+  name,
+  displayPath,
+  openedAt: `2026-11-${20 - index}T08:30:00Z`,
+}))
+
+const MENU = [
+  { role: 'fileMenu', submenu: [{ id: 'installPathCommand' }, { separator: true }, { role: 'quit' }] },
+  { role: 'editMenu' },
+  { role: 'viewMenu' },
+  { role: 'windowMenu' },
+] as const
+
+/** A host that knows three projects. */
+function answerAsHost(): void {
+  let listener = (_: string) => {}
+  const say = (message: HostMessage) => listener(JSON.stringify(message))
+  globalThis.varnHost = {
+    post(text) {
+      const { request, channel }: WindowMessage = JSON.parse(text)
+      say({ kind: 'reply', request, reply: channel === 'listRecentProjects' ? PROJECTS : true })
+    },
+    listen(handler) {
+      listener = handler
+      say({ kind: 'event', event: 'applicationMenu', payload: { items: MENU } })
+    },
+  }
+}
+
+export function StartPage() {
+  if (globalThis.varnHost === undefined) answerAsHost()
+  return (
+    <div className="flex h-screen flex-col">
+      <ApplicationMenu />
+      <div className="min-h-0 flex-1">
+        <WelcomePage />
+      </div>
+    </div>
+  )
+}
