@@ -1,5 +1,7 @@
 import { spawnSync } from 'node:child_process'
+import { once } from 'node:events'
 import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -20,10 +22,15 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true })
 })
 
+const settingsFor = (appDataFolder: string): InstanceSettings => ({
+  platform: process.platform === 'win32' || process.platform === 'darwin' ? process.platform : 'linux',
+  appDataFolder,
+  tempFolder: folder,
+})
+
 async function claim(args: readonly string[], appDataFolder = join(folder, 'data')): Promise<InstanceClaim['kind']> {
-  const platform = process.platform === 'win32' || process.platform === 'darwin' ? process.platform : 'linux'
-  const settings: InstanceSettings = { platform, appDataFolder, tempFolder: folder }
-  const made = await claimFirstInstance(settings, args, async (launchArgs) => void launches.push(launchArgs))
+  const launch = async (launchArgs: readonly string[]) => void launches.push(launchArgs)
+  const made = await claimFirstInstance(settingsFor(appDataFolder), args, launch)
   claims.push(made)
   return made.kind
 }
@@ -53,3 +60,20 @@ test.skipIf(process.platform === 'win32')(
     expect(launches.length).toBe(3)
   },
 )
+
+test('a copy that ends while another one asks leaves its place to that one', async () => {
+  const ending = await claimFirstInstance(settingsFor(join(folder, 'data')), [], async () => {
+    if (ending.kind === 'first') ending.release()
+  })
+  expect(await claim([])).toBe('first')
+})
+
+test.skipIf(process.platform === 'win32')('what no copy of the program sends launches nothing', async () => {
+  await claim([])
+  for (const text of ['launch\n', '{}\n', '[1]\n']) {
+    const socket = connect(join(folder, 'data', 'instance.sock'), () => socket.write(text))
+    await once(socket, 'close')
+  }
+  expect(launches).toEqual([])
+  expect(await claim(['a'])).toBe('forwarded')
+})

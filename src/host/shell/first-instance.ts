@@ -2,11 +2,14 @@ import { createHash } from 'node:crypto'
 import { lstatSync, mkdirSync, unlinkSync } from 'node:fs'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { join } from 'node:path'
+import { z } from 'zod'
 
 /** Beyond this many bytes some systems cut the path of a socket. */
 const SOCKET_PATH_LIMIT = 100
 /** The running copy may still be starting its browser. */
 const ANSWER_LIMIT_MS = 30_000
+const MAX_ATTEMPTS = 20
+const MAX_REQUEST_LENGTH = 1_000_000
 
 export type InstanceClaim = { readonly kind: 'first'; release(): void } | { readonly kind: 'forwarded' }
 
@@ -27,19 +30,23 @@ export async function claimFirstInstance(
 ): Promise<InstanceClaim> {
   mkdirSync(settings.appDataFolder, { recursive: true })
   const path = socketPath(settings)
-  for (;;) {
+  for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt += 1) {
     const seen = fileIdentity(path)
     const running = await connectTo(path)
     if (running !== null) {
-      await handOver(running, args)
-      return { kind: 'forwarded' }
+      if (await handOver(running, args)) return { kind: 'forwarded' }
+      // It was about to end; its place is free now.
+      continue
     }
     // A copy that was killed leaves its socket behind. Another start may have replaced it since we looked.
     if (seen !== null && seen === fileIdentity(path)) unlinkSync(path)
     const server = await listenOn(path, launch)
     if (server !== null) return { kind: 'first', release: () => server.close() }
   }
+  throw noAnswer()
 }
+
+const noAnswer = () => new Error('Another copy of the program is running but does not answer')
 
 function socketPath({ platform, appDataFolder, tempFolder }: InstanceSettings): string {
   const name = createHash('sha256').update(appDataFolder).digest('hex').slice(0, 16)
@@ -72,15 +79,18 @@ const connectTo = (path: string): Promise<Socket | null> =>
     })
   })
 
-const handOver = (socket: Socket, args: readonly string[]): Promise<void> =>
+/** False when the other copy ends instead of answering. */
+const handOver = (socket: Socket, args: readonly string[]): Promise<boolean> =>
   new Promise((resolve, reject) => {
-    const fail = () => reject(new Error('Another copy of the program is running but does not answer'))
-    socket.setTimeout(ANSWER_LIMIT_MS, () => socket.destroy())
-    socket.on('error', fail)
-    // The answer is one line; a copy that ends meanwhile closes without it.
-    socket.on('close', fail)
+    socket.setTimeout(ANSWER_LIMIT_MS, () => {
+      reject(noAnswer())
+      socket.destroy()
+    })
+    // The end of the connection says all that has to be known.
+    socket.on('error', () => {})
+    socket.on('close', () => resolve(false))
     socket.once('data', () => {
-      resolve()
+      resolve(true)
       socket.destroy()
     })
     socket.write(`${JSON.stringify(args)}\n`)
@@ -90,22 +100,36 @@ const listenOn = (path: string, launch: (args: readonly string[]) => Promise<voi
   new Promise((resolve, reject) => {
     const server = createServer((socket) => {
       let text = ''
-      socket.on('error', () => {})
-      socket.setEncoding('utf8').on('data', async (chunk: string) => {
+      async function receive(chunk: string): Promise<void> {
         text += chunk
-        if (!text.endsWith('\n')) return
-        const args: readonly string[] = JSON.parse(text)
-        await launch(args)
-        socket.end('launched\n')
-      })
+        if (!text.endsWith('\n') && text.length <= MAX_REQUEST_LENGTH) return
+        socket.off('data', receive)
+        const args = readArguments(text)
+        // After the release this copy is ending: the other one goes on by itself when it gets no answer.
+        if (args !== null && server.listening) await launch(args)
+        if (args !== null && server.listening) socket.end('launched\n')
+        else socket.destroy()
+      }
+      socket.on('error', () => {})
+      socket.setEncoding('utf8').on('data', receive)
+      socket.unref()
     })
     server.once('error', (error: NodeJS.ErrnoException) => {
       if (error.code === 'EADDRINUSE') resolve(null)
       else reject(error)
     })
     server.listen(path, () => {
-      // Listening alone keeps no program running.
+      // Neither listening nor a connection keeps the program running.
       server.unref()
       resolve(server)
     })
   })
+
+/** null for what no copy of the program sends. */
+function readArguments(line: string): readonly string[] | null {
+  try {
+    return z.array(z.string()).parse(JSON.parse(line))
+  } catch {
+    return null
+  }
+}
