@@ -114,6 +114,8 @@ function runningBrowser(
         // A second start on the same profile hands the address to the running browser and ends.
         const messenger = spawn(setup.program, [...commonArguments(setup), `--app=${address}`], { stdio: 'ignore' })
         messenger.on('error', reject)
+        // With nobody to take the address it would stay as a browser of its own.
+        ended.then(() => messenger.kill())
         messenger.on('exit', (code) => {
           if (code === 0) resolve()
           else reject(new Error(`The browser opened no window: its program ended with code ${code}`))
@@ -139,6 +141,9 @@ function commonArguments({ profileFolder }: BrowserSetup): readonly string[] {
     // Offers that make sense for web pages only: to translate the window, to restore the last one after a crash.
     '--disable-features=Translate',
     '--hide-crash-restore-bubble',
+    // The profile keeps no passwords: nobody is to be asked for the one of the keyring, or of the keychain.
+    '--password-store=basic',
+    '--use-mock-keychain',
     // The menu that the page draws closes its window.
     '--blink-settings=allowScriptsToCloseWindows=true',
     // Chromium refuses its sandbox to root, which is the user in most containers.

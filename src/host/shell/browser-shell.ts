@@ -71,7 +71,6 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
     const { sessionId, targetInfo } = page
     const awaited = expected.get(targetInfo.url)
     if (awaited !== undefined) {
-      expected.delete(targetInfo.url)
       awaited(page)
     } else if (targetInfo.type === 'page' && !targetInfo.url.startsWith('devtools://')) {
       // A plain browser window or a tab that a link or a key has opened.
@@ -106,8 +105,9 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
       })
       browser.openAppWindow(address).catch(reject)
       browser.ended.then(() => reject(new Error('The browser ended while it opened a window')))
-    })
-    resize(connection, targetId).catch((error) => log(`[Window] The size could not be set: ${error}`))
+    }).finally(() => expected.delete(address))
+    // Refused for a window that its user left maximized.
+    resize(connection, targetId).catch(() => {})
     try {
       await window.open(path)
     } catch (error) {

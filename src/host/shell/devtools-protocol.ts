@@ -44,9 +44,9 @@ export interface DevtoolsCommands {
   }
 }
 
-export type WindowBounds = { width: number; height: number }
+type WindowBounds = { width: number; height: number }
 
-export type TargetInfo = { targetId: string; type: string; url: string; openerId?: string }
+type TargetInfo = { targetId: string; type: string; url: string; openerId?: string }
 
 /** The events that the shell reads; the browser sends many more. */
 export interface DevtoolsEvents {
