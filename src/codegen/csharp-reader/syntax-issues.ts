@@ -20,12 +20,15 @@ export function collectSyntaxIssues(root: Node): SyntaxIssue[] {
   const issues: SyntaxIssue[] = []
   const pending = [root]
   for (let node = pending.pop(); node !== undefined; node = pending.pop()) {
-    if (node.isMissing) issues.push(issueAt(node, 'missing'))
+    if (node.isMissing || hidesMissingToken(node)) issues.push(issueAt(node, 'missing'))
     else if (node.isError) issues.push(issueAt(node, 'error'))
     for (const child of node.children) pending.push(child)
   }
   return issues.sort((a, b) => a.start.index - b.start.index)
 }
+
+/** A name that is missing shows as a leaf of its own kind; the inserted token below it is no child that one could visit. */
+const hidesMissingToken = (node: Node): boolean => node.hasError && !node.isError && node.childCount === 0
 
 const issueAt = (node: Node, kind: SyntaxIssue['kind']): SyntaxIssue => ({
   kind,

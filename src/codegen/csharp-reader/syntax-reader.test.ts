@@ -38,6 +38,7 @@ test('the tree of a correct text is read while it lives', async () => {
 test.each([
   ['a brace too many', 'class A { } }', [['error', 0, 12]]],
   ['a semicolon too few', 'class A { int x = 1 }', [['missing', 0, 19]]],
+  ['a missing name', 'namespace {}', [['missing', 0, 9]]],
   [
     'of two faults, each',
     'class A { int x = 1 }\nclass B { void M() { return ) } }',

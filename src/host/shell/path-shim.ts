@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { chmod, mkdir, mkdtemp, rename, rm, writeFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { COMMAND_NAME } from '#core/values/app-identity.ts'
+import { errorText } from '#core/values/error-text.ts'
 import type { DesktopShell, ShellEnvironment } from './desktop-shell.ts'
 import { quoteForShell } from './shell-quoting.ts'
 
@@ -22,7 +23,7 @@ export async function writePathShim(shim: PathShim): Promise<PathShimOutcome> {
     return { kind: 'installed' }
   } catch (error) {
     if (shim.environment.platform === 'darwin' && isDenied(error)) return installAsAdministrator(shim)
-    return { kind: 'failed', message: messageOf(error) }
+    return { kind: 'failed', message: errorText(error) }
   }
 }
 
@@ -42,7 +43,7 @@ async function installAsAdministrator({
     )
     return { kind: 'installed' }
   } catch (error) {
-    const message = messageOf(error)
+    const message = errorText(error)
     return message.includes('(-128)') ? { kind: 'cancelled' } : { kind: 'failed', message }
   } finally {
     if (folder !== null) await rm(folder, { recursive: true, force: true }).catch(() => {})
@@ -65,5 +66,3 @@ async function writeExecutable(path: string, content: string): Promise<void> {
 
 const isDenied = (error: unknown): boolean =>
   error instanceof Error && 'code' in error && (error.code === 'EACCES' || error.code === 'EPERM')
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))

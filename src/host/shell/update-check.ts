@@ -1,4 +1,5 @@
 import { SemVer } from 'semver'
+import { errorText } from '#core/values/error-text.ts'
 import { Result } from '#core/values/result.ts'
 
 /** Where the latest version is learnt. */
@@ -67,7 +68,7 @@ export async function fetchUpdateManifestVersion({
     }
     text = await readBoundedText(response)
   } catch (error) {
-    return refuse('requestFailed', `${address} could not be fetched: ${messageOf(error)}`)
+    return refuse('requestFailed', `${address} could not be fetched: ${errorText(error)}`)
   }
   if (text === null) return refuse('invalidManifest', `the manifest exceeds ${MAX_MANIFEST_BYTES} bytes`)
   return readManifestVersion(text)
@@ -103,11 +104,9 @@ function parseVersion(text: string, reason: UpdateCheckFailure['reason']): Resul
   try {
     return Result.success(new SemVer(text, { loose: true }))
   } catch (error) {
-    return refuse(reason, messageOf(error))
+    return refuse(reason, errorText(error))
   }
 }
 
 const refuse = (reason: UpdateCheckFailure['reason'], detail: string): Result<never, UpdateCheckFailure> =>
   Result.failure({ reason, detail })
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
