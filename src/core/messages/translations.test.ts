@@ -45,3 +45,15 @@ test.each([
   expect(quoted.length).toBeGreaterThan(0)
   expect(quoted.filter((key) => !translations.exists(key))).toEqual([])
 })
+
+test('the English advice about folders keeps its exact words', () => {
+  expect(ENGLISH_TEXTS.common.directoryRemedy).toEqual({
+    reopenProject:
+      'Close this tab, then open the folder with "$t(pages:welcome.openProject)" on the home screen (this tab\'s unsaved changes are lost)',
+    checkPermissions:
+      "Check the folder's permissions (on macOS, also Privacy & Security in System Settings) so that the app can access the folder.",
+    checkPermissionsThenRetry: '$t(common:directoryRemedy.checkPermissions) Then try again',
+    writtenSoFar: 'Files written before that may already be in the folder.',
+    writeAgain: 'Run it again, and if asked where to write, choose the folder where it is now',
+  })
+})
