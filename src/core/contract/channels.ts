@@ -32,14 +32,14 @@ export type RecentProject = {
 /** The window's one way to the host. A request that the host refuses rejects with its `IpcRejection`. */
 export type HostBridge = ChannelRequests & HostEventSubscriptions
 
-export type ChannelRequests = {
+type ChannelRequests = {
   readonly [Channel in ChannelName]: undefined extends ChannelPayload<Channel>
     ? () => Promise<ChannelReply<Channel>>
     : (payload: ChannelPayload<Channel>) => Promise<ChannelReply<Channel>>
 }
 
 /** Each gives back what ends the subscription. */
-export type HostEventSubscriptions = {
+type HostEventSubscriptions = {
   readonly [Event in keyof HostEvents as `on${Capitalize<Event>}`]: (
     handler: (payload: HostEvents[Event]) => void,
   ) => () => void

@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { createJsonDocument, type JsonDocumentPlace } from './json-document.ts'
 
 export const UNITY_PROJECT_LINKS_FILE = 'unity-project-links.json'
-export const UNITY_PROJECT_LINKS_CAPACITY = 100
+const UNITY_PROJECT_LINKS_CAPACITY = 100
 
 const unityProjectLinksFile = z.strictObject({
   version: z.literal(1),

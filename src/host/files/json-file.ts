@@ -55,15 +55,13 @@ export async function writeJsonAtomically(write: JsonFileWrite): Promise<void> {
   const tempPath = join(folder, `.${tempPrefix}-${randomId()}.tmp`)
   const temp = await open(tempPath, 'wx', 0o600)
   try {
-    try {
-      await temp.writeFile(`${JSON.stringify(value, null, 2)}\n`)
-      await temp.sync()
-    } finally {
-      await temp.close()
-    }
+    await temp.writeFile(`${JSON.stringify(value, null, 2)}\n`)
+    await temp.sync()
+    await temp.close()
     assertCurrent()
     await rename(tempPath, path)
   } catch (error) {
+    await temp.close().catch(() => {})
     await rm(tempPath, { force: true })
     throw error
   }
