@@ -28,14 +28,14 @@ const READ_NO_LINK = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0)
 
 /** Reads everything that the window may load. Throws on links and on files that change meanwhile. */
 export function indexRendererAssets(windowFolder: string): AssetIndex {
-  if (!lstatSync(windowFolder).isDirectory()) {
+  if (!statusOf(windowFolder)?.isDirectory()) {
     throw new Error(`Renderer root must be a non-symlink directory: ${windowFolder}`)
   }
   const root = realpathSync.native(windowFolder)
   const assets = new Map<string, RendererAsset>()
   assets.set('index.html', readRendererAsset(root, join(root, 'index.html')))
   const icon = join(root, ROOT_ICON)
-  if (lstatSync(icon, { throwIfNoEntry: false })) assets.set(ROOT_ICON, readRendererAsset(root, icon))
+  if (statusOf(icon)) assets.set(ROOT_ICON, readRendererAsset(root, icon))
   indexAssetDirectory(assets, { root, path: join(root, 'assets'), key: 'assets' })
   return assets
 }
@@ -43,7 +43,7 @@ export function indexRendererAssets(windowFolder: string): AssetIndex {
 type Place = { readonly root: string; readonly path: string; readonly key: string }
 
 function indexAssetDirectory(assets: Map<string, RendererAsset>, { root, path, key }: Place): void {
-  if (!lstatSync(path).isDirectory()) {
+  if (!statusOf(path)?.isDirectory()) {
     throw new Error(`Renderer asset directory must be a non-symlink directory: ${path}`)
   }
   if (!isWithin(root, realpathSync.native(path))) {
@@ -60,7 +60,7 @@ function indexAssetDirectory(assets: Map<string, RendererAsset>, { root, path, k
 }
 
 function readRendererAsset(root: string, path: string): RendererAsset {
-  if (!lstatSync(path).isFile()) throw new Error(`Renderer asset must be a regular non-symlink file: ${path}`)
+  if (!statusOf(path)?.isFile()) throw new Error(`Renderer asset must be a regular non-symlink file: ${path}`)
   const canonicalPath = realpathSync.native(path)
   if (!isWithin(root, canonicalPath)) throw new Error(`Renderer asset escapes its root: ${path}`)
   const file = openSync(canonicalPath, READ_NO_LINK)
@@ -76,6 +76,9 @@ function readRendererAsset(root: string, path: string): RendererAsset {
     closeSync(file)
   }
 }
+
+/** Of the entry itself, where it is a link; undefined where nothing is. */
+const statusOf = (path: string) => lstatSync(path, { throwIfNoEntry: false })
 
 const isWithin = (root: string, path: string): boolean => path.startsWith(root.endsWith(sep) ? root : root + sep)
 
