@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { lstatSync, mkdirSync, unlinkSync } from 'node:fs'
+import { lstatSync, mkdirSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { join } from 'node:path'
 import { z } from 'zod'
@@ -39,7 +39,7 @@ export async function claimFirstInstance(
       continue
     }
     // A copy that was killed leaves its socket behind. Another start may have replaced it since we looked.
-    if (seen !== null && seen === fileIdentity(path)) unlinkSync(path)
+    if (seen !== null && seen === fileIdentity(path)) rmSync(path, { force: true })
     const server = await listenOn(path, launch)
     if (server !== null) return { kind: 'first', release: () => server.close() }
   }
