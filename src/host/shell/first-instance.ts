@@ -2,7 +2,6 @@ import { createHash } from 'node:crypto'
 import { lstatSync, mkdirSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { join } from 'node:path'
-import { z } from 'zod'
 
 /** Beyond this many bytes some systems cut the path of a socket. */
 const SOCKET_PATH_LIMIT = 100
@@ -128,7 +127,8 @@ const listenOn = (path: string, launch: (args: readonly string[]) => Promise<voi
 /** null for what no copy of the program sends. */
 function readArguments(line: string): readonly string[] | null {
   try {
-    return z.array(z.string()).parse(JSON.parse(line))
+    const args: unknown = JSON.parse(line)
+    return Array.isArray(args) && args.every((arg) => typeof arg === 'string') ? args : null
   } catch {
     return null
   }
