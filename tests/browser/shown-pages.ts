@@ -16,9 +16,12 @@ export async function shownPages(appDataFolder: string): Promise<BrowserContext>
   return context
 }
 
+/** Left behind by a browser that has ended. */
+export const portFile = (appDataFolder: string): string => join(appDataFolder, 'browser', 'DevToolsActivePort')
+
 async function portOf(appDataFolder: string): Promise<string> {
   for (let attempt = 0; attempt < 50; attempt += 1) {
-    const text = await readFile(join(appDataFolder, 'browser', 'DevToolsActivePort'), 'utf8').catch(() => '')
+    const text = await readFile(portFile(appDataFolder), 'utf8').catch(() => '')
     const [port] = text.split('\n')
     if (port) return port
     await delay(100)

@@ -1,9 +1,11 @@
+import { canOpenWindows } from '../../tests/browser/find-browser.ts'
 import { ensureBuilt } from '../build/setup.mjs'
 import { catalogLoad } from './catalog-load.ts'
 import { commandLineStart } from './command-line-start.ts'
 import { type Bench, measureRatio } from './ratio.ts'
+import { windowStart } from './window-start.ts'
 
-const benches: readonly Bench[] = [commandLineStart, catalogLoad]
+const benches: readonly Bench[] = [commandLineStart, catalogLoad, ...(canOpenWindows() ? [windowStart] : [])]
 
 ensureBuilt()
 let missed = 0

@@ -1,22 +1,13 @@
-import { existsSync } from 'node:fs'
 import { findPackageJSON } from 'node:module'
 import { dirname, join } from 'node:path'
-import { createTranslator } from '#core/messages/translator.ts'
-import { APP_VERSION } from '#core/values/app-identity.ts'
 import { findAppDataFolder } from '#host/app-data/app-data-folder.ts'
-import { createRecentProjectsStore, RECENT_PROJECTS_FILE } from '#host/app-data/recent-projects.ts'
 import { APP_ORIGIN, createAppProtocolHandler } from '#host/shell/app-protocol.ts'
-import { buildApplicationMenu } from '#host/shell/application-menu.ts'
 import { ensureBrowser } from '#host/shell/browser-install.ts'
 import { createBrowserShell } from '#host/shell/browser-shell.ts'
-import type { DesktopShell, ShellEnvironment, ShellOptions, ShellWindow } from '#host/shell/desktop-shell.ts'
-import { openLocalizedPage } from '#host/shell/localized-pages.ts'
-import { runPathCommandInstall, shimPath } from '#host/shell/path-command.ts'
+import type { ShellEnvironment, ShellOptions } from '#host/shell/desktop-shell.ts'
 import { RELEASE_SETTINGS } from '#host/shell/release-settings.ts'
 import { createShellEnvironment } from '#host/shell/shell-environment.ts'
-import { checkForAppUpdate } from '#host/shell/update-check.ts'
-import { createWindowLanguages } from '#host/shell/window-language.ts'
-import { createWindowChannels } from './window-channels.ts'
+import type { WindowHost } from './window-host.ts'
 
 type WindowPages = Pick<ShellOptions, 'origin' | 'serve'>
 
@@ -33,49 +24,34 @@ async function runWindows(pages: WindowPages | undefined): Promise<string | null
   if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) return NO_DISPLAY
   const environment = findEnvironment()
   const shell = createBrowserShell({ environment, externalAddresses: Object.values(RELEASE_SETTINGS.downloadPages) })
-
   const lastWindowClosed = Promise.withResolvers<void>()
-  const openWindow = () => shell.openWindow({ path: `/?language=${environment.preferredLanguage}` })
-  const openAnother = () => void openWindow().then(announceUpdate, (error) => console.error(messageOf(error)))
+  const host = Promise.withResolvers<WindowHost>()
+  async function openWindow(): Promise<void> {
+    const window = await shell.openWindow({ path: `/?language=${environment.preferredLanguage}` })
+    const { greet } = await host.promise
+    greet(window)
+  }
+  const openAnother = () => void openWindow().catch((error) => console.error(messageOf(error)))
 
   if ((await shell.claimFirstInstance([], openAnother)) === 'forwarded') return null
   try {
     const browser = await ensureBrowser(console.error)
     if (browser.kind === 'failure') return browser.error
-    await shell.start({
+    const started = shell.start({
       ...(pages ?? shippedPages(environment)),
-      ...answersOf(shell),
+      onRequest: async (request) => (await host.promise).onRequest(request),
+      onWindowClosed: async (window) => (await host.promise).onWindowClosed(window),
       onLastWindowClosed: lastWindowClosed.resolve,
     })
-    const opened = openWindow()
-    shell.setApplicationMenu(
-      buildApplicationMenu(environment.platform, {
-        id: 'installPathCommand',
-        label: createTranslator(environment.preferredLanguage)('dialogs:pathCommand.menuItem'),
-      }),
-    )
-    const window = await opened
-    announceUpdate(window)
-    offerPathCommand(window, environment)
+    // The browser takes longest to start; the larger part of the host is loaded meanwhile.
+    host.resolve(import('./window-host.ts').then(({ createWindowHost }) => createWindowHost(shell)))
+    await started
+    await openWindow()
     await lastWindowClosed.promise
     return null
-  } catch (error) {
-    return messageOf(error)
   } finally {
     await shell.quit()
   }
-}
-
-async function announceUpdate(window: ShellWindow): Promise<void> {
-  const release = await checkForAppUpdate({ source: RELEASE_SETTINGS.versionSource, currentVersion: APP_VERSION })
-  if (release.kind !== 'updateAvailable') return
-  window.send('appUpdateAvailable', { currentVersion: release.currentVersion, latestVersion: release.latestVersion })
-}
-
-/** The window remembers a user who has declined. */
-function offerPathCommand(window: ShellWindow, environment: ShellEnvironment): void {
-  const file = shimPath(environment)
-  if (file !== null && !existsSync(file)) window.send('pathCommandOffer', {})
 }
 
 const NO_DISPLAY =
@@ -100,26 +76,3 @@ const shippedPages = ({ applicationRoot }: ShellEnvironment): WindowPages => ({
   origin: APP_ORIGIN,
   serve: createAppProtocolHandler(join(applicationRoot, 'dist/window')),
 })
-
-/** How the host answers its windows. */
-function answersOf(shell: DesktopShell): Pick<ShellOptions, 'onRequest' | 'onWindowClosed'> {
-  const { environment, dialogs, openExternal, runAsAdministrator } = shell
-  const languages = createWindowLanguages(environment.preferredLanguage)
-  const channels = createWindowChannels({
-    recentProjects: createRecentProjectsStore({
-      getFilePath: () => join(environment.appDataFolder, RECENT_PROJECTS_FILE),
-    }),
-    pathCommand: {
-      dialogs,
-      install: (window, messageBox) =>
-        runPathCommandInstall({ translate: languages.textFor(window), environment, messageBox, runAsAdministrator }),
-    },
-    setWindowLanguage: languages.setWindowLanguage,
-    openLocalizedPage: (language) =>
-      openLocalizedPage({ language, pages: RELEASE_SETTINGS.downloadPages, openExternal }),
-  })
-  return {
-    onRequest: channels.onRequest,
-    onWindowClosed: languages.forgetWindow,
-  }
-}

@@ -16,5 +16,8 @@ export const createShellEnvironment = (settings: EnvironmentSettings): ShellEnvi
   homeFolder: homedir(),
   tempFolder: tmpdir(),
   pathVariable: process.env.PATH ?? '',
-  preferredLanguage: Intl.DateTimeFormat().resolvedOptions().locale,
+  /** Found out when it is asked for, which takes some 15 ms that a start has to spare only later. */
+  get preferredLanguage() {
+    return Intl.DateTimeFormat().resolvedOptions().locale
+  },
 })

@@ -1,0 +1,55 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { createTranslator } from '#core/messages/translator.ts'
+import { createRecentProjectsStore, RECENT_PROJECTS_FILE } from '#host/app-data/recent-projects.ts'
+import { buildApplicationMenu } from '#host/shell/application-menu.ts'
+import type { DesktopShell, ShellOptions, ShellWindow } from '#host/shell/desktop-shell.ts'
+import { openLocalizedPage } from '#host/shell/localized-pages.ts'
+import { runPathCommandInstall, shimPath } from '#host/shell/path-command.ts'
+import { RELEASE_SETTINGS } from '#host/shell/release-settings.ts'
+import { checkForAppUpdate } from '#host/shell/update-check.ts'
+import { createWindowLanguages } from '#host/shell/window-language.ts'
+import { createWindowChannels } from './window-channels.ts'
+
+/** What the host does for its windows once they are there. */
+export type WindowHost = Pick<ShellOptions, 'onRequest' | 'onWindowClosed'> & {
+  /** Tells a new window what there is to offer. */
+  greet(window: ShellWindow): Promise<void>
+}
+
+export function createWindowHost(shell: DesktopShell): WindowHost {
+  const { environment, dialogs, openExternal, runAsAdministrator } = shell
+  const { versionSource, downloadPages } = RELEASE_SETTINGS
+  const languages = createWindowLanguages(environment.preferredLanguage)
+  const channels = createWindowChannels({
+    recentProjects: createRecentProjectsStore({
+      getFilePath: () => join(environment.appDataFolder, RECENT_PROJECTS_FILE),
+    }),
+    pathCommand: {
+      dialogs,
+      install: (window, messageBox) =>
+        runPathCommandInstall({ translate: languages.textFor(window), environment, messageBox, runAsAdministrator }),
+    },
+    setWindowLanguage: languages.setWindowLanguage,
+    openLocalizedPage: (language) => openLocalizedPage({ language, pages: downloadPages, openExternal }),
+  })
+  const installItem = {
+    id: 'installPathCommand',
+    label: createTranslator(environment.preferredLanguage)('dialogs:pathCommand.menuItem'),
+  }
+  shell.setApplicationMenu(buildApplicationMenu(environment.platform, installItem))
+
+  return {
+    onRequest: channels.onRequest,
+    onWindowClosed: languages.forgetWindow,
+    async greet(window) {
+      // The window remembers a user who has declined.
+      const command = shimPath(environment)
+      if (command !== null && !existsSync(command)) window.send('pathCommandOffer', {})
+      const release = await checkForAppUpdate({ source: versionSource, currentVersion: environment.version })
+      if (release.kind !== 'updateAvailable') return
+      const { currentVersion, latestVersion } = release
+      window.send('appUpdateAvailable', { currentVersion, latestVersion })
+    },
+  }
+}
