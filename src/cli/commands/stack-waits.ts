@@ -1,7 +1,6 @@
 import { once } from 'node:events'
 import { CliFailure } from '#cli/frame/cli-result.ts'
 import { type BackendFailureContext, backendCommandFailure } from '#cli/frame/connection/backend-command-failure.ts'
-import { errorText } from '#cli/frame/error-text.ts'
 import { DELETED_STACK_STATUS } from '#core/deploy/sending/stack-status.ts'
 import {
   adapterErrorCode,
@@ -14,6 +13,7 @@ import {
 } from '#core/deploy/sending/stack-status-watch.ts'
 import { COMMAND_NAME } from '#core/values/app-identity.ts'
 import { DisplayError } from '#core/values/display-error.ts'
+import { errorText } from '#core/values/error-text.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
 import { classifyBackendFailure } from '#host/backend/backend-failure.ts'

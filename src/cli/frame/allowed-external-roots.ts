@@ -3,7 +3,7 @@ import { resolve } from 'node:path'
 import { Result } from '#core/values/result.ts'
 import type { ParsedOptions } from './cli-command.ts'
 import { type CliDiagnostic, CliFailure } from './cli-result.ts'
-import { errorCode } from './error-text.ts'
+import { errorCode } from './error-code.ts'
 import { fileErrorRemedy } from './file-error-remedy.ts'
 
 /** Repeated option for directories outside the project to which its symbolic links may lead. */

@@ -1,7 +1,7 @@
+import { errorText } from '#core/values/error-text.ts'
 import { Result } from '#core/values/result.ts'
 import type { CliCommand, CliIo, CliOptionSpec, CliProgram } from './cli-command.ts'
 import { CliFailure, type CliOutcome } from './cli-result.ts'
-import { errorText } from './error-text.ts'
 import { formatUsage } from './format-usage.ts'
 import { parseOptions } from './parse-options.ts'
 import { reportFailure, reportOutcome } from './report-result.ts'

@@ -1,2 +1,7 @@
+import { formatUnknownDetail } from './diagnostic-texts.ts'
+
 /** What a caught value says of itself. */
-export const errorText = (thrown: unknown): string => (thrown instanceof Error && thrown.message) || String(thrown)
+export function errorText(thrown: unknown): string {
+  if (thrown instanceof Error) return thrown.message || thrown.name
+  return typeof thrown === 'string' ? thrown : formatUnknownDetail(thrown)
+}

@@ -1,7 +1,7 @@
 import { open } from 'node:fs/promises'
 import { z } from 'zod'
 import { CliFailure } from '#cli/frame/cli-result.ts'
-import { errorCode } from '#cli/frame/error-text.ts'
+import { errorCode } from '#cli/frame/error-code.ts'
 import { fileErrorRemedy } from '#cli/frame/file-error-remedy.ts'
 import { Result } from '#core/values/result.ts'
 import type { CredentialFile } from './credential-remedies.ts'
