@@ -14,8 +14,8 @@ export type BrowserSetup = {
 
 export interface BrowserProcess {
   readonly connection: DevtoolsConnection
-  /** Resolves once the browser has ended, whoever ended it. */
-  readonly ended: Promise<void>
+  /** Resolves with its last words once the browser has ended, whoever ended it. */
+  readonly ended: Promise<string>
   /** Opens a window without tabs and address bar. */
   openAppWindow(address: string): Promise<void>
   /** Lets the browser write its profile before it ends. */
@@ -48,7 +48,7 @@ export async function startBrowser(setup: BrowserSetup): Promise<BrowserProcess>
 }
 
 type Start =
-  | { kind: 'running'; connection: DevtoolsConnection; ended: Promise<void> }
+  | { kind: 'running'; connection: DevtoolsConnection; ended: Promise<string> }
   | { kind: 'ended'; code: number | null; reason: string }
 
 async function connect(child: ChildProcess, profileFolder: string): Promise<Start> {
@@ -70,7 +70,7 @@ async function connect(child: ChildProcess, profileFolder: string): Promise<Star
   if (!(await Promise.race([attached, holdsProfile(child, profileFolder, attached)]))) {
     return { kind: 'ended', ...(await ended) }
   }
-  return { kind: 'running', connection, ended: ended.then(() => undefined) }
+  return { kind: 'running', connection, ended: ended.then(({ reason }) => reason) }
 }
 
 /** Where browsers mark their profile by a link to "<machine>-<process id>"; elsewhere the first answer has to do. */
@@ -104,7 +104,7 @@ function runningBrowser(
   setup: BrowserSetup,
   child: ChildProcess,
   connection: DevtoolsConnection,
-  ended: Promise<void>,
+  ended: Promise<string>,
 ): BrowserProcess {
   return {
     connection,

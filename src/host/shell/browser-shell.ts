@@ -104,7 +104,7 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
         resolve({ window, targetId })
       })
       browser.openAppWindow(address).catch(reject)
-      browser.ended.then(() => reject(new Error('The browser ended while it opened a window')))
+      browser.ended.then((reason) => reject(new Error(`The browser ended while it opened a window: ${reason}`)))
     }).finally(() => expected.delete(address))
     // Refused for a window that its user left maximized.
     resize(connection, targetId).catch(() => {})

@@ -13,7 +13,7 @@ export function showStartupFailure(error: unknown): void {
   message.textContent = 'Application failed to load.'
   const reload = document.createElement('button')
   reload.type = 'button'
-  reload.style.cssText = 'padding:6px 12px;font:inherit'
+  reload.style.cssText = 'padding:5px 12px;border:1px solid;border-radius:5px;font:inherit'
   reload.textContent = 'Reload'
   reload.addEventListener('click', () => location.reload())
   block.append(message, reload)
