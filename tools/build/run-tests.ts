@@ -61,7 +61,11 @@ function readCount(file: string): Count {
 const runners: readonly Runner[] = [
   accepts('types', join(binaries, 'typescript/bin/tsc'), ['--noEmit', '-p', 'tsconfig.json']),
   accepts('types of the pure folders', join(binaries, 'typescript/bin/tsc'), ['--noEmit', '-p', 'tsconfig.pure.json']),
-  accepts('format and lint', join(binaries, '@biomejs/biome/bin/biome'), ['ci', '--error-on-warnings']),
+  accepts('format and lint', join(binaries, '@biomejs/biome/bin/biome'), [
+    'ci',
+    '--error-on-warnings',
+    ...(process.stdout.isTTY ? [] : ['--colors=off']),
+  ]),
   accepts('checks', join(root, 'tools/checks/run-checks.ts'), []),
   tests('unit tests', 'unit'),
   tests('browser tests', 'browser'),
