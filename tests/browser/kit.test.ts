@@ -42,9 +42,10 @@ describe.skipIf(executablePath === null)('the widgets in a real browser', () => 
     await look?.close()
   })
 
-  async function open(sheet: string): Promise<Page> {
+  async function open(sheet: string, height = 720): Promise<Page> {
     const page = await context.newPage()
     pages.push(page)
+    await page.setViewportSize({ width: 1120, height })
     await page.goto(`${look.address}?sheet=${sheet}`)
     await page.locator('main > *').first().waitFor()
     return page
@@ -128,14 +129,16 @@ describe.skipIf(executablePath === null)('the widgets in a real browser', () => 
   })
 
   test('an open select brings its trigger back into the window', async () => {
-    const page = await open('controls')
-    await page.setViewportSize({ width: 1120, height: 400 })
+    const page = await open('controls', 400)
     await page.getByTestId('select').focus()
     await press(page, 'Enter')
     await page.getByTestId('select-content').waitFor()
     await page.evaluate(() => window.scrollTo(0, 1000))
+    // The window is told after it has been drawn, which takes a busy machine some time.
     await expect
-      .poll(() => page.getByTestId('select').evaluate((element) => element.getBoundingClientRect().top))
+      .poll(() => page.getByTestId('select').evaluate((element) => element.getBoundingClientRect().top), {
+        timeout: 5000,
+      })
       .toBeGreaterThanOrEqual(0)
   })
 
@@ -195,8 +198,9 @@ describe.skipIf(executablePath === null)('the widgets in a real browser', () => 
     expect(texts).toEqual([expect.stringContaining('Letters, digits'), expect.stringContaining('already has the ID')])
 
     await id.fill('broken')
-    await press(page, 'Enter')
+    await page.getByTestId('form-submit').press('Enter')
     await page.getByTestId('form-error').waitFor()
+    await focusReaches(page, 'form-submit')
     await page.mouse.click(5, 5)
     expect(await page.getByTestId('form-dialog').count()).toBe(1)
 
@@ -217,6 +221,7 @@ describe.skipIf(executablePath === null)('the widgets in a real browser', () => 
     await page.getByTestId('delete-confirm').focus()
     await press(page, 'Enter')
     await page.getByText('still uses this type').waitFor()
+    await focusReaches(page, 'delete-confirm')
     expect(await page.getByTestId('created').textContent()).toBe('')
     await press(page, 'Escape')
     await page.getByTestId('delete-dialog').waitFor({ state: 'detached' })
@@ -232,6 +237,18 @@ describe.skipIf(executablePath === null)('the widgets in a real browser', () => 
     await press(page, 'Enter')
     await page.getByTestId('delete-dialog').waitFor({ state: 'detached' })
     expect(await page.getByTestId('created').textContent()).toBe('deleted')
+  })
+
+  test('a toast over an open dialog can be closed, and the dialog stays', async () => {
+    const page = await open('dialogs')
+    await page.getByTestId('open-reading').click()
+    await page.getByTestId('raise').click()
+    const toast = page.getByTestId('toast-success')
+    await toast.getByRole('button', { name: 'Close' }).click()
+    await toast.waitFor({ state: 'detached' })
+    expect(await page.getByTestId('reading-dialog').count()).toBe(1)
+    await page.mouse.click(5, 5)
+    await page.getByTestId('reading-dialog').waitFor({ state: 'detached' })
   })
 
   test('a tree is opened and closed, and its actions say what they act on', async () => {

@@ -59,6 +59,8 @@ const MODELS = [
 ]
 
 const useTexts = () => useTranslation('look').t
+/** Long enough for a disabled button to lose the focus. */
+const aMoment = () => new Promise((resolve) => setTimeout(resolve, 50))
 const failure = (message: string): DisplayError => ({ kind: 'adapterError', code: 'LOOK', message })
 
 function Row({ children }: { children: ReactNode }) {
@@ -361,6 +363,7 @@ function Calendars() {
   const { i18n } = useTranslation()
   const [day, setDay] = useState<Date | undefined>(new Date('2026-11-20T00:00:00Z'))
   const [early, setEarly] = useState<Date | undefined>(new Date('0794-10-22T00:00:00Z'))
+  const [unread, setUnread] = useState(new Date('no date'))
   return (
     <div className="flex gap-4 p-4">
       <Card title={t('packageId')} actions={<CalendarDays aria-hidden="true" className="size-4" />}>
@@ -369,6 +372,9 @@ function Calendars() {
       </Card>
       <Card title={t('name')}>
         <Calendar locale={i18n.language} selected={early} onSelect={setEarly} testId="early-calendar" />
+      </Card>
+      <Card title={t('empty')}>
+        <Calendar locale={i18n.language} selected={unread} onSelect={setUnread} testId="unread-calendar" />
       </Card>
     </div>
   )
@@ -416,7 +422,7 @@ function Dialogs() {
         submitTestId="form-submit"
         errorTestId="form-error"
         onSubmit={async ({ id }, { refuse }) => {
-          await new Promise((resolve) => setTimeout(resolve, 50))
+          await aMoment()
           if (id === 'quest-rewards') return refuse(failure(t('taken')), 'id')
           if (id === 'broken') return refuse(failure(t('failed')))
           return id
@@ -464,7 +470,10 @@ function Dialogs() {
           loadingMessage: t('checking'),
           failedTitle: t('checkFailed'),
         }}
-        onConfirm={() => (shown === 'refused' ? Result.failure(t('stillUsed')) : undefined)}
+        onConfirm={async () => {
+          await aMoment()
+          return shown === 'refused' ? Result.failure(t('stillUsed')) : undefined
+        }}
         onConfirmed={() => setCreated('deleted')}
       />
       <Dialog open={shown === 'reading'} onOpenChange={close}>
@@ -472,6 +481,9 @@ function Dialogs() {
           <DiagnosticSummary
             items={SEVERITIES.map((severity) => ({ key: severity, severity, message: t(severity) }))}
           />
+          <Button testId="raise" onClick={() => showSuccess(t('success'))}>
+            {t('save')}
+          </Button>
         </DialogContent>
       </Dialog>
     </div>

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { classNames } from './class-names.ts'
 
-export type BadgeVariant = 'default' | 'secondary' | 'destructive' | 'outline'
+type BadgeVariant = 'default' | 'secondary' | 'destructive' | 'outline'
 
 const VARIANT_CLASSES: Readonly<Record<BadgeVariant, string>> = {
   default: 'border-transparent bg-accent text-on-accent',
@@ -10,7 +10,7 @@ const VARIANT_CLASSES: Readonly<Record<BadgeVariant, string>> = {
   outline: 'border-border text-muted',
 }
 
-export type BadgeProps = {
+type BadgeProps = {
   variant?: BadgeVariant
   children: ReactNode
   className?: string

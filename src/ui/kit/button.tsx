@@ -1,8 +1,8 @@
 import type { ComponentProps } from 'react'
 import { classNames } from './class-names.ts'
 
-export type ButtonVariant = 'plain' | 'primary' | 'destructive' | 'quiet' | 'quietDestructive'
-export type ButtonSize = 'medium' | 'small' | 'icon'
+type ButtonVariant = 'plain' | 'primary' | 'destructive' | 'quiet' | 'quietDestructive'
+type ButtonSize = 'medium' | 'small' | 'icon'
 
 const VARIANT_CLASSES: Readonly<Record<ButtonVariant, string>> = {
   plain: 'border-border bg-surface text-foreground enabled:hover:bg-hover',
@@ -18,7 +18,7 @@ const SIZE_CLASSES: Readonly<Record<ButtonSize, string>> = {
   icon: 'size-6 justify-center p-0',
 }
 
-export type ButtonProps = ComponentProps<'button'> & {
+type ButtonProps = ComponentProps<'button'> & {
   variant?: ButtonVariant
   size?: ButtonSize
   testId?: string

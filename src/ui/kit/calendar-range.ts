@@ -1,5 +1,5 @@
 /** Months between which the user can move, and how the caption offers them. Dates are UTC. */
-export type CalendarRange = {
+type CalendarRange = {
   readonly startMonth: Date
   readonly endMonth: Date
   readonly caption: 'dropdown' | 'label'
@@ -20,7 +20,7 @@ function firstOfMonth(year: number, month: number): Date {
 /** A date outside the offered years can only be moved by a year either way: a list would hold every year between. */
 export function calendarRange(selected: Date | undefined): CalendarRange {
   const year = selected?.getUTCFullYear()
-  if (year === undefined || Number.isNaN(year) || (year >= FIRST_YEAR && year <= LAST_YEAR)) {
+  if (year === undefined || (year >= FIRST_YEAR && year <= LAST_YEAR)) {
     return {
       startMonth: firstOfMonth(FIRST_YEAR, JANUARY),
       endMonth: firstOfMonth(LAST_YEAR, DECEMBER),

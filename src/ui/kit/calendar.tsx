@@ -33,7 +33,7 @@ const CLASS_NAMES = {
   disabled: 'opacity-50',
 }
 
-export type CalendarProps = {
+type CalendarProps = {
   /** Language of the window. */
   locale: string
   selected: Date | undefined
@@ -43,7 +43,9 @@ export type CalendarProps = {
 }
 
 /** Picks one day in UTC. */
-export function Calendar({ locale, selected, onSelect, className, testId }: CalendarProps) {
+export function Calendar({ locale, selected: given, onSelect, className, testId }: CalendarProps) {
+  // A date made of a text that is none selects nothing.
+  const selected = given === undefined || Number.isNaN(given.getTime()) ? undefined : given
   const time = selected?.getTime()
   const [shown, setShown] = useState({ month: selected ?? new Date(), time })
   if (shown.time !== time) setShown({ month: selected ?? shown.month, time })
@@ -56,6 +58,7 @@ export function Calendar({ locale, selected, onSelect, className, testId }: Cale
     year: 'numeric',
     month: 'long',
   })
+  const yearFormat = new Intl.DateTimeFormat(locale, { calendar: 'gregory', timeZone: 'UTC', year: 'numeric' })
   // Holds the number of the day as it is shown, for those who control the window by voice.
   const dayFormat = new Intl.DateTimeFormat(locale, { calendar: 'gregory', timeZone: 'UTC', dateStyle: 'full' })
   return (
@@ -74,7 +77,10 @@ export function Calendar({ locale, selected, onSelect, className, testId }: Cale
         startMonth={startMonth}
         endMonth={endMonth}
         captionLayout={caption}
-        formatters={caption === 'label' ? { formatCaption: (month) => captionFormat.format(month) } : undefined}
+        formatters={{
+          formatYearDropdown: (year) => yearFormat.format(year),
+          ...(caption === 'label' && { formatCaption: (month) => captionFormat.format(month) }),
+        }}
         labels={{ labelDayButton: (date) => dayFormat.format(date) }}
         classNames={CLASS_NAMES}
         components={{ Chevron }}

@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from 'react'
 import { classNames } from './class-names.ts'
 
-export type CardProps = {
+type CardProps = {
   title?: ReactNode
   description?: ReactNode
   /** Controls at the end of the title line. */

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { CenteredState } from './centered-state.tsx'
 
-export type CenteredStateCardProps = { title: string; description?: ReactNode; actions?: ReactNode; testId?: string }
+type CenteredStateCardProps = { title: string; description?: ReactNode; actions?: ReactNode; testId?: string }
 
 export function CenteredStateCard({ title, description, actions, testId }: CenteredStateCardProps) {
   return (

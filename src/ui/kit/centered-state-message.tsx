@@ -3,7 +3,7 @@ import { CenteredState } from './centered-state.tsx'
 import { ErrorDetailList } from './error-detail-list.tsx'
 import { severityTextClass } from './status-tokens.ts'
 
-export type CenteredStateMessageProps = {
+type CenteredStateMessageProps = {
   ariaLabel?: string
   children: ReactNode
   details?: readonly string[]
@@ -25,7 +25,7 @@ export function CenteredStateMessage({
     <CenteredState ariaLabel={ariaLabel} role={role} testId={testId}>
       <p
         data-severity={isError ? 'error' : undefined}
-        className={`max-w-prose ${isError ? severityTextClass('error') : 'text-muted'}`}
+        className={`max-w-prose text-sm ${isError ? severityTextClass('error') : 'text-muted'}`}
       >
         {children}
       </p>
@@ -33,7 +33,7 @@ export function CenteredStateMessage({
         <ErrorDetailList
           details={details}
           testId={testId === undefined ? undefined : `${testId}-details`}
-          className="max-w-prose text-muted"
+          className="max-w-prose text-muted text-sm"
         />
       )}
     </CenteredState>

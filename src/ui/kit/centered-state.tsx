@@ -1,6 +1,6 @@
 import type { AriaRole, ReactNode } from 'react'
 
-export type CenteredStateProps = { ariaLabel?: string; role?: AriaRole; children: ReactNode; testId?: string }
+type CenteredStateProps = { ariaLabel?: string; role?: AriaRole; children: ReactNode; testId?: string }
 
 /** What stands in place of a page's content: centred in the space that is there. */
 export function CenteredState({ ariaLabel, role, children, testId }: CenteredStateProps) {
@@ -9,7 +9,7 @@ export function CenteredState({ ariaLabel, role, children, testId }: CenteredSta
       role={role}
       aria-label={ariaLabel}
       data-testid={testId}
-      className="flex size-full flex-col items-center justify-center gap-3 p-6 text-center"
+      className="flex size-full flex-col items-center justify-center-safe gap-3 overflow-auto p-6 text-center"
     >
       {children}
     </section>

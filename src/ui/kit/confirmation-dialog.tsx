@@ -14,6 +14,7 @@ import {
 import { useWordError } from './error-wording-context.tsx'
 import { LoadingSpinner } from './loading-spinner.tsx'
 import { StatusAlert } from './status-alert.tsx'
+import { useKeptFocus } from './use-kept-focus.ts'
 
 /** What is known of the consequences of the confirmed action. */
 export type ImpactCheck<Impact = unknown> =
@@ -23,9 +24,9 @@ export type ImpactCheck<Impact = unknown> =
   | { readonly kind: 'ready'; readonly impact: Impact }
 
 /** Nothing, or a result whose failure is a line that the dialog shows. */
-export type ConfirmOutcome = undefined | Result<unknown, string>
+type ConfirmOutcome = undefined | Result<unknown, string>
 
-export type ConfirmationDialogProps = {
+type ConfirmationDialogProps = {
   open: boolean
   onOpenChange: (open: boolean) => void
   title: string
@@ -74,6 +75,7 @@ function ConfirmationContent({
 }: ConfirmationDialogProps & { running: { current: boolean } }) {
   const { t } = useTranslation('common')
   const [busy, setBusy] = useState(false)
+  useKeptFocus(busy)
   const [refusal, setRefusal] = useState<string | null>(null)
 
   async function confirm() {

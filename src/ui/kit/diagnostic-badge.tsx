@@ -2,7 +2,7 @@ import { classNames } from './class-names.ts'
 import { ExplainedMark } from './explained-mark.tsx'
 import { type Severity, statusBadgeClass, statusIcon } from './status-tokens.ts'
 
-export type DiagnosticBadgeProps = {
+type DiagnosticBadgeProps = {
   severity: Severity
   count?: number
   summary: string

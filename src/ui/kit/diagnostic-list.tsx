@@ -2,7 +2,7 @@ import { classNames } from './class-names.ts'
 import { DiagnosticText } from './diagnostic-text.tsx'
 import { type Severity, STATUS_TOKENS } from './status-tokens.ts'
 
-export type DiagnosticListItem = {
+type DiagnosticListItem = {
   readonly key: string
   readonly severity: Severity
   readonly message: string
@@ -11,7 +11,7 @@ export type DiagnosticListItem = {
   readonly testId?: string
 }
 
-export type DiagnosticListProps = {
+type DiagnosticListProps = {
   items: readonly DiagnosticListItem[]
   /** Accessible name of the list. */
   label: string

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { classNames } from './class-names.ts'
 import { type Severity, severityTextClass, statusIcon } from './status-tokens.ts'
 
-export type DiagnosticTextProps = {
+type DiagnosticTextProps = {
   severity: Severity
   children: ReactNode
   id?: string

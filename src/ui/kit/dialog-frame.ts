@@ -6,5 +6,5 @@ export const DIALOG_BACKDROP_CLASSES = 'fixed inset-0 z-40 animate-appear bg-bac
 export const DIALOG_BOX_CLASSES =
   'fixed inset-0 z-40 m-auto flex h-fit max-h-[calc(100vh-4rem)] w-[calc(100vw-4rem)] max-w-lg ' +
   'animate-appear flex-col rounded-lg border border-border bg-raised shadow-raised'
-export const DIALOG_BODY_CLASSES = 'flex min-h-0 flex-col gap-4 overflow-y-auto px-5 pt-1 pb-4'
+export const DIALOG_BODY_CLASSES = 'flex min-h-0 flex-col gap-4 overflow-y-auto px-5 pt-1 pb-4 *:shrink-0'
 export const DIALOG_FOOTER_CLASSES = 'flex justify-end gap-2 border-border border-t px-5 py-3'

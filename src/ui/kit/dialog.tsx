@@ -5,7 +5,7 @@ import { useTranslation } from 'react-i18next'
 import { Button } from './button.tsx'
 import { DIALOG_BACKDROP_CLASSES, DIALOG_BODY_CLASSES, DIALOG_BOX_CLASSES } from './dialog-frame.ts'
 
-export type DialogProps = { open: boolean; onOpenChange: (open: boolean) => void; children: ReactNode }
+type DialogProps = { open: boolean; onOpenChange: (open: boolean) => void; children: ReactNode }
 
 export function Dialog({ open, onOpenChange, children }: DialogProps) {
   return (
@@ -15,14 +15,14 @@ export function Dialog({ open, onOpenChange, children }: DialogProps) {
   )
 }
 
-export type DialogContentProps = {
+type DialogContentProps = {
   title: string
   description?: ReactNode
   children: ReactNode
   testId?: string
 }
 
-/** A dialog for reading: closes by its button, on Escape and on a click outside. */
+/** A dialog for reading: closes by its button, on Escape and on a click outside, unless that is on a toast. */
 export function DialogContent({ title, description, children, testId }: DialogContentProps) {
   const { t } = useTranslation('common')
   return (
@@ -31,6 +31,9 @@ export function DialogContent({ title, description, children, testId }: DialogCo
       <Primitive.Content
         data-testid={testId}
         className={DIALOG_BOX_CLASSES}
+        onInteractOutside={(event) => {
+          if (event.target instanceof Element && event.target.closest('[data-sonner-toast]')) event.preventDefault()
+        }}
         {...(description === undefined ? { 'aria-describedby': undefined } : {})}
       >
         <DialogHeader title={title} description={description} />

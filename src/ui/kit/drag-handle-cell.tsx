@@ -3,13 +3,13 @@ import { GripVertical } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 
 /** What a sortable row gives its handle. */
-export type DragHandleProps = {
+type DragHandleProps = {
   attributes: DraggableAttributes
   listeners: DraggableSyntheticListeners
   setActivatorNodeRef?: (element: HTMLElement | null) => void
 }
 
-export type DragHandleCellProps = { dragHandleProps?: DragHandleProps; disabled?: boolean; testId?: string }
+type DragHandleCellProps = { dragHandleProps?: DragHandleProps; disabled?: boolean; testId?: string }
 
 export function DragHandleCell({ dragHandleProps, disabled = false, testId }: DragHandleCellProps) {
   const { t } = useTranslation('pages')

@@ -1,6 +1,6 @@
 import { classNames } from './class-names.ts'
 
-export type ErrorDetailListProps = { details: readonly string[]; className?: string; testId?: string }
+type ErrorDetailListProps = { details: readonly string[]; className?: string; testId?: string }
 
 export function ErrorDetailList({ details, className, testId }: ErrorDetailListProps) {
   return (

@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from 'react'
 import { severityTextClass } from './status-tokens.ts'
 
-export type ErrorFallbackCardProps = {
+type ErrorFallbackCardProps = {
   title: string
   description: string
   /** Taken for the caller's sake and never shown: an error's own text is not for the user. */
@@ -18,7 +18,7 @@ export function ErrorFallbackCard({ title, description, action, testId }: ErrorF
       role="alert"
       aria-labelledby={titleId}
       data-testid={testId}
-      className="flex size-full items-center justify-center p-6"
+      className="flex size-full items-center-safe justify-center overflow-auto p-6"
     >
       <div className="flex w-full max-w-sm flex-col gap-2 rounded-lg border border-border bg-surface p-5 shadow-raised">
         <h1 id={titleId} data-severity="error" className={`font-semibold text-lg ${severityTextClass('error')}`}>

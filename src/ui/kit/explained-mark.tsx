@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { Tooltip } from './tooltip.tsx'
 
-export type ExplainedMarkProps = {
+type ExplainedMarkProps = {
   /** Accessible name, and the first line of the explanation. */
   summary: string
   details?: readonly string[]
@@ -22,7 +22,7 @@ export function ExplainedMark({ summary, details = [], children, className, test
             <span className="font-medium">{summary}</span>
             {details.map((line, index) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: plain lines, which may repeat
-              <span key={index} className="block">
+              <span key={index} className="mt-1 block">
                 {line}
               </span>
             ))}

@@ -2,7 +2,7 @@ import { Download } from 'lucide-react'
 import { Button } from './button.tsx'
 import { Tooltip } from './tooltip.tsx'
 
-export type ExportAllButtonProps = {
+type ExportAllButtonProps = {
   label: string
   /** Why it cannot be used now; shown only while it is disabled. */
   disabledReason?: string

@@ -16,7 +16,7 @@ type FormProps<Values extends FormValues, Output, Value> = DialogFormOptions<Val
   fields: (form: DialogForm<Values>) => ReactNode
 }
 
-export type FormDialogProps<Values extends FormValues, Output, Value> = FormProps<Values, Output, Value> & {
+type FormDialogProps<Values extends FormValues, Output, Value> = FormProps<Values, Output, Value> & {
   open: boolean
   onOpenChange: (open: boolean) => void
   /** Another key starts the open form afresh. */

@@ -22,7 +22,7 @@ export function useFormField() {
   return { ...field, ...item }
 }
 
-export type FormFieldProps<Values extends FormValues> = {
+type FormFieldProps<Values extends FormValues> = {
   form: DialogForm<Values>
   name: keyof Values
   children: ReactNode

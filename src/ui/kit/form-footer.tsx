@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { Button } from './button.tsx'
 import { DIALOG_FOOTER_CLASSES } from './dialog-frame.ts'
 
-export type FormFooterProps = {
+type FormFooterProps = {
   onCancel: () => void
   submitting: boolean
   disabled?: boolean

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import { classNames } from './class-names.ts'
 
-export type InputProps = ComponentProps<'input'> & { testId?: string }
+type InputProps = ComponentProps<'input'> & { testId?: string }
 
 /** Frame shared by everything that a value is typed or chosen in. */
 export const FIELD_CLASSES =

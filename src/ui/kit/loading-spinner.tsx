@@ -1,7 +1,7 @@
 import { LoaderCircle } from 'lucide-react'
 import { useTranslation } from 'react-i18next'
 
-export type LoadingSpinnerProps = {
+type LoadingSpinnerProps = {
   /** Fills the window when absent. */
   variant?: 'inline' | 'panel'
   /** Inline form only. */

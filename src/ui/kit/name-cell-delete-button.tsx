@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next'
 import { Button } from './button.tsx'
 import { Tooltip } from './tooltip.tsx'
 
-export type NameCellDeleteButtonProps = { onDelete: () => void; disabled?: boolean; testId?: string }
+type NameCellDeleteButtonProps = { onDelete: () => void; disabled?: boolean; testId?: string }
 
 export function NameCellDeleteButton({ onDelete, disabled, testId }: NameCellDeleteButtonProps) {
   const { t } = useTranslation('common')

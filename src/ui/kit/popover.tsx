@@ -2,7 +2,7 @@ import { Popover as Primitive } from 'radix-ui'
 import type { ReactElement, ReactNode } from 'react'
 import { classNames } from './class-names.ts'
 
-export type PopoverProps = {
+type PopoverProps = {
   /** The button that opens it. */
   trigger: ReactElement
   /** Accessible name of the opened box. */

@@ -7,7 +7,7 @@ const trigger = (left: number, top: number) => ({ left, top, bottom: top + 32, w
 test.each([
   ['room below', trigger(100, 100), { left: 100, top: 136, bottom: null, maxWidth: 692, maxHeight: 320 }],
   ['no room below', trigger(100, 500), { left: 100, top: null, bottom: 104, maxWidth: 692, maxHeight: 320 }],
-  ['little room on both sides', trigger(100, 290), { left: 100, top: null, bottom: 314, maxHeight: 278 }],
+  ['room for some options below', trigger(100, 290), { left: 100, top: 326, bottom: null, maxHeight: 266 }],
   ['trigger reaches over the right edge', trigger(700, 100), { left: 592, minWidth: 200, maxWidth: 200 }],
   ['trigger scrolled away above', trigger(100, -400), { top: -364, maxHeight: 320 }],
 ])('%s', (_, rectangle, expected) => {

@@ -9,17 +9,19 @@ export type PopupPosition = {
 }
 
 const POPUP_MAX_HEIGHT = 320
+/** Holds the search field and some options: with this much room the popup stays under its trigger. */
+const ENOUGH_HEIGHT = 200
 const GAP = 4
 const WINDOW_MARGIN = 8
 
 type Rectangle = { readonly left: number; readonly top: number; readonly bottom: number; readonly width: number }
 type WindowSize = { readonly width: number; readonly height: number }
 
-/** Under the trigger, or above it where there is more room and the popup would not fit below. */
+/** Under the trigger, or above it where there is more room and too little below. */
 export function popupPosition(trigger: Rectangle, { width, height }: WindowSize): PopupPosition {
   const below = height - trigger.bottom - GAP - WINDOW_MARGIN
   const above = trigger.top - GAP - WINDOW_MARGIN
-  const opensUp = below < POPUP_MAX_HEIGHT && above > below
+  const opensUp = below < ENOUGH_HEIGHT && above > below
   const minWidth = Math.min(trigger.width, width - 2 * WINDOW_MARGIN)
   const left = Math.max(WINDOW_MARGIN, Math.min(trigger.left, width - WINDOW_MARGIN - minWidth))
   return {

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { classNames } from './class-names.ts'
 
-export type ScrollAreaProps = {
+type ScrollAreaProps = {
   /** Accessible name: the area takes the focus, so that the arrow keys can scroll it. */
   label: string
   children: ReactNode

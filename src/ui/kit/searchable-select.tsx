@@ -8,7 +8,7 @@ import type { PopupPosition } from './popup-position.ts'
 import { useDismissal } from './use-dismissal.ts'
 import { useTrackedPosition } from './use-tracked-position.ts'
 
-export type SearchableSelectProps = {
+type SearchableSelectProps = {
   id?: string
   value: string | undefined
   onValueChange: (value: string) => void
@@ -41,6 +41,8 @@ export function SearchableSelect(props: SearchableSelectProps) {
     close()
     trigger.current?.focus()
   }
+  // Enabled again, the list does not come back by itself.
+  if (open && disabled) close()
   const isOpen = open && !disabled
   useDismissal({ isOpen, trigger, popup, sharesEscape, close, closeAndReturn })
 
@@ -52,6 +54,7 @@ export function SearchableSelect(props: SearchableSelectProps) {
       trigger={trigger}
       listId={listId}
       portaled={portaled}
+      onLeave={closeAndReturn}
       onChoose={(next) => {
         closeAndReturn()
         if (next !== value) props.onValueChange(next)
@@ -95,11 +98,13 @@ type PopupProps = SearchableSelectProps & {
   popup: RefObject<HTMLDivElement | null>
   trigger: RefObject<HTMLButtonElement | null>
   listId: string
+  /** Called before the focus moves on from the search field, so that it moves on from the trigger. */
+  onLeave: () => void
   onChoose: (value: string) => void
 }
 
 function Popup(props: PopupProps) {
-  const { value, options, searchPlaceholder, emptyText, testId, popup, trigger, listId, onChoose } = props
+  const { value, options, searchPlaceholder, emptyText, testId, popup, trigger, listId, onLeave, onChoose } = props
   const [search, setSearch] = useState('')
   const shown = filterOptions(options, search)
   const [activeValue, setActiveValue] = useState(value)
@@ -132,6 +137,8 @@ function Popup(props: PopupProps) {
     } else if (event.key === 'Enter') {
       event.preventDefault()
       if (active !== undefined) onChoose(active.value)
+    } else if (event.key === 'Tab') {
+      onLeave()
     }
   }
 

@@ -6,7 +6,7 @@ import { FIELD_CLASSES } from './input.tsx'
 
 const TriggerContext = createContext<(element: HTMLElement | null) => void>(() => {})
 
-export type SelectProps = ComponentProps<typeof Primitive.Root>
+type SelectProps = ComponentProps<typeof Primitive.Root>
 
 /** Open state and value may be left to the select or kept by the caller. */
 export function Select({ open, defaultOpen = false, onOpenChange, ...props }: SelectProps) {
@@ -44,7 +44,7 @@ function useKeptInView(trigger: HTMLElement | null): void {
   }, [trigger])
 }
 
-export type SelectTriggerProps = ComponentProps<typeof Primitive.Trigger> & { testId?: string }
+type SelectTriggerProps = ComponentProps<typeof Primitive.Trigger> & { testId?: string }
 
 export function SelectTrigger({ className, testId, children, ...props }: SelectTriggerProps) {
   return (
@@ -84,7 +84,7 @@ export function SelectContent({ children, testId }: { children: ReactNode; testI
   )
 }
 
-export type SelectItemProps = ComponentProps<typeof Primitive.Item> & { testId?: string }
+type SelectItemProps = ComponentProps<typeof Primitive.Item> & { testId?: string }
 
 export function SelectItem({ className, testId, children, ...props }: SelectItemProps) {
   return (

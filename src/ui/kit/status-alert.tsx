@@ -11,7 +11,7 @@ const VARIANT_CLASSES: Readonly<Record<AlertVariant, string>> = {
   success: 'border-success/35 bg-success/6',
 }
 
-export type StatusAlertProps = {
+type StatusAlertProps = {
   severity: Status
   title: string
   description?: string

@@ -2,7 +2,7 @@ import { classNames } from './class-names.ts'
 import { ExplainedMark } from './explained-mark.tsx'
 import { STATUS_TOKENS, type Status } from './status-tokens.ts'
 
-export type StatusDotProps = {
+type StatusDotProps = {
   status: Status
   /** What the dot means; without it the dot only repeats what stands beside it. */
   summary?: string

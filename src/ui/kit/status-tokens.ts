@@ -4,7 +4,7 @@ export type Status = 'error' | 'warning' | 'info' | 'success'
 
 export type AlertVariant = 'destructive' | 'warning' | 'info' | 'success'
 
-export type StatusToken = {
+type StatusToken = {
   readonly icon: LucideIcon
   readonly text: string
   readonly hoverText: string

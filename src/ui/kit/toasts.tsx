@@ -30,7 +30,7 @@ function ErrorToast({ error }: { error: DisplayError }) {
   )
 }
 
-export type Notice = {
+type Notice = {
   /** A second notice with the same id takes the place of the first. */
   readonly id: string
   /** Elements that translate themselves follow a change of the language while the notice stands. */

@@ -10,7 +10,7 @@ export function TooltipProvider({ children }: { children: ReactNode }) {
   )
 }
 
-export type TooltipProps = {
+type TooltipProps = {
   content: ReactNode
   /** One element that can take the focus. */
   children: ReactElement

@@ -8,7 +8,7 @@ import type { Severity } from './status-tokens.ts'
 import { TREE_CONTENT_CLASSES, TreeBranch, TreeChevron, TreeErrorBelowMark, TreeMark, TreeRow } from './tree-row.tsx'
 import { useCollapsible } from './use-collapsible.ts'
 
-export type TreeItemProps = {
+type TreeItemProps = {
   label: string
   ariaLabel?: string
   icon?: LucideIcon
@@ -117,7 +117,9 @@ function Content({ label, icon: Icon, prefixIcon: PrefixIcon, secondaryLabel }: 
     <>
       {PrefixIcon !== undefined && <PrefixIcon aria-hidden="true" className="size-3.5 shrink-0 text-muted" />}
       {Icon !== undefined && <Icon aria-hidden="true" className="size-4 shrink-0 text-muted" />}
-      <span className="truncate">{label}</span>
+      <span title={label} className="truncate">
+        {label}
+      </span>
       {secondaryLabel !== undefined && <Badge variant="secondary">{secondaryLabel}</Badge>}
     </>
   )

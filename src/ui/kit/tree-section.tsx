@@ -17,20 +17,22 @@ type SectionProps = {
   testId?: string
 }
 
-export type TreeSectionHeaderProps = SectionProps & { icon?: LucideIcon; level?: number }
+type TreeSectionHeaderProps = SectionProps & { icon?: LucideIcon; level?: number }
 
 /** A heading inside the tree, with the items that it gathers. */
 export function TreeSectionHeader({ icon: Icon, level = 0, ...props }: TreeSectionHeaderProps) {
   const heading = (
     <>
       {Icon !== undefined && <Icon aria-hidden="true" className="size-4 shrink-0 text-muted" />}
-      <span className="truncate text-muted">{props.label}</span>
+      <span title={props.label} className="truncate text-muted">
+        {props.label}
+      </span>
     </>
   )
   return <Section {...props} level={level} collapsible heading={heading} />
 }
 
-export type TreeCategorySectionProps = SectionProps & { collapsible: boolean }
+type TreeCategorySectionProps = SectionProps & { collapsible: boolean }
 
 /** A section of the whole tree; one that cannot be collapsed is a heading without a toggle. */
 export function TreeCategorySection({ collapsible, ...props }: TreeCategorySectionProps) {

@@ -1,13 +1,13 @@
 import { useId, useState } from 'react'
 
-export type CollapsibleOptions = {
+type CollapsibleOptions = {
   /** Given when the caller keeps the state. */
   expanded?: boolean
   onToggle?: (expanded: boolean) => void
   defaultCollapsed?: boolean
 }
 
-export type Collapsible = { isExpanded: boolean; toggle: () => void; contentId: string }
+type Collapsible = { isExpanded: boolean; toggle: () => void; contentId: string }
 
 /** A change of hands or of the default sets an uncontrolled state back to its default. */
 export function useCollapsible({ expanded, onToggle, defaultCollapsed = false }: CollapsibleOptions): Collapsible {

@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useState } from 'react'
 import type { ZodType } from 'zod'
 import type { DisplayError } from '#core/values/display-error.ts'
+import { useKeptFocus } from './use-kept-focus.ts'
 
 export type FormValues = Readonly<Record<string, unknown>>
 
@@ -8,7 +9,7 @@ export type FormValues = Readonly<Record<string, unknown>>
 export type FormError =
   { readonly kind: 'text'; readonly text: string } | { readonly kind: 'refusal'; readonly error: DisplayError }
 
-export type FormErrors = {
+type FormErrors = {
   /** Of the form as a whole. */
   readonly root?: FormError
   readonly fields: ReadonlyMap<PropertyKey, FormError>
@@ -28,7 +29,7 @@ const REFUSED = Symbol('refused')
 /** What `refuse` gives back, for `onSubmit` to return. */
 export type Refused = typeof REFUSED
 
-export type SubmitContext<Values extends FormValues> = {
+type SubmitContext<Values extends FormValues> = {
   readonly form: DialogForm<Values>
   /** Shows the error under the form or, with a name, at that field. */
   refuse(error: DisplayError, fieldName?: keyof Values): Refused
@@ -62,6 +63,7 @@ export function useDialogForm<Values extends FormValues, Output, Value>(
   const [values, setValues] = useState(defaultValues)
   const [errors, setErrors] = useState<FormErrors>(NO_ERRORS)
   const [submitting, setSubmitting] = useState(false)
+  useKeptFocus(submitting)
 
   const form: DialogForm<Values> = {
     values,
@@ -121,7 +123,7 @@ export function useDialogForm<Values extends FormValues, Output, Value>(
 }
 
 /** The first message of each field; what concerns no field stands at the form. */
-export function schemaErrors(
+function schemaErrors(
   issues: readonly { readonly path: readonly PropertyKey[]; readonly message: string }[],
 ): FormErrors {
   const fields = new Map<PropertyKey, FormError>()

@@ -50,7 +50,7 @@ export function RecentProjects() {
 
   return (
     <section aria-labelledby={headingId} className="flex flex-col gap-2">
-      <h2 id={headingId} ref={heading} tabIndex={-1} className="font-semibold outline-none">
+      <h2 id={headingId} ref={heading} tabIndex={-1} className="self-start font-semibold">
         {t('welcome.recentProjects')}
       </h2>
       {reading.kind === 'failed' && (
@@ -82,10 +82,8 @@ function ProjectRow({ project, onRemove }: { project: RecentProject; onRemove: (
   return (
     <li className="flex items-center gap-3 py-2 pr-2 pl-3">
       <div className="min-w-0 flex-1">
-        <div className="truncate font-medium">{name}</div>
-        <div className="truncate text-muted text-sm" title={displayPath}>
-          {displayPath}
-        </div>
+        <div className="break-words font-medium">{name}</div>
+        <div className="wrap-anywhere text-muted text-sm">{displayPath}</div>
       </div>
       <time dateTime={openedAt} className="shrink-0 text-muted text-sm">
         {t('welcome.openedAt', { openedAt: new Date(openedAt) })}
