@@ -117,6 +117,8 @@ describe.skipIf(executablePath === null)('the widgets in a real browser', () => 
   test('a select is opened, moved through and closed', async () => {
     const page = await open('controls')
     await page.getByTestId('select').focus()
+    const tooltip = page.getByTestId('select-tooltip')
+    await expect.poll(async () => (await tooltip.boundingBox())?.y, { timeout: 5000 }).toBeGreaterThan(0)
     await press(page, 'Enter')
     const focused = page.locator('[role=option]:focus')
     await focused.filter({ hasText: 'Three rows' }).waitFor()

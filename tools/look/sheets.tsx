@@ -123,9 +123,11 @@ function Controls() {
           <Input aria-label={t('packageId')} defaultValue="quest rewards" aria-invalid />
           <Input aria-label={t('packageId')} defaultValue="quest-rewards" disabled />
           <Select defaultValue="warning">
-            <SelectTrigger aria-label={t('model')} testId="select">
-              <SelectValue placeholder={t('chooseModel')} />
-            </SelectTrigger>
+            <Tooltip content={t('rule')} testId="select-tooltip">
+              <SelectTrigger aria-label={t('model')} testId="select">
+                <SelectValue placeholder={t('chooseModel')} />
+              </SelectTrigger>
+            </Tooltip>
             <SelectContent testId="select-content">
               <SelectGroup>
                 <SelectLabel>{t('types')}</SelectLabel>

@@ -1,5 +1,6 @@
 import { Check, ChevronDown } from 'lucide-react'
 import { Select as Primitive } from 'radix-ui'
+import { useComposedRefs } from 'radix-ui/internal'
 import { type ComponentProps, createContext, type ReactNode, useContext, useEffect, useState } from 'react'
 import { classNames } from './class-names.ts'
 import { FIELD_CLASSES } from './input.tsx'
@@ -46,11 +47,11 @@ function useKeptInView(trigger: HTMLElement | null): void {
 
 type SelectTriggerProps = ComponentProps<typeof Primitive.Trigger> & { testId?: string }
 
-export function SelectTrigger({ className, testId, children, ...props }: SelectTriggerProps) {
+export function SelectTrigger({ className, testId, children, ref, ...props }: SelectTriggerProps) {
   return (
     <Primitive.Trigger
       {...props}
-      ref={useContext(TriggerContext)}
+      ref={useComposedRefs(ref, useContext(TriggerContext))}
       data-testid={testId}
       className={classNames(
         FIELD_CLASSES,
