@@ -1,6 +1,5 @@
 import { Check, ChevronDown } from 'lucide-react'
-import { Select as Primitive } from 'radix-ui'
-import { useComposedRefs } from 'radix-ui/internal'
+import { Select as Primitive, Slot } from 'radix-ui'
 import { type ComponentProps, createContext, type ReactNode, useContext, useEffect, useState } from 'react'
 import { classNames } from './class-names.ts'
 import { FIELD_CLASSES } from './input.tsx'
@@ -47,23 +46,25 @@ function useKeptInView(trigger: HTMLElement | null): void {
 
 type SelectTriggerProps = ComponentProps<typeof Primitive.Trigger> & { testId?: string }
 
-export function SelectTrigger({ className, testId, children, ref, ...props }: SelectTriggerProps) {
+export function SelectTrigger({ className, testId, children, ...props }: SelectTriggerProps) {
   return (
-    <Primitive.Trigger
-      {...props}
-      ref={useComposedRefs(ref, useContext(TriggerContext))}
-      data-testid={testId}
-      className={classNames(
-        FIELD_CLASSES,
-        'flex items-center justify-between gap-2 text-left data-placeholder:text-muted [&>span]:truncate',
-        className,
-      )}
-    >
-      {children}
-      <Primitive.Icon asChild>
-        <ChevronDown className="size-4 shrink-0 text-muted" />
-      </Primitive.Icon>
-    </Primitive.Trigger>
+    // Adds its reference to the one that a tooltip around the trigger needs.
+    <Slot.Root ref={useContext(TriggerContext)}>
+      <Primitive.Trigger
+        {...props}
+        data-testid={testId}
+        className={classNames(
+          FIELD_CLASSES,
+          'flex items-center justify-between gap-2 text-left data-placeholder:text-muted [&>span]:truncate',
+          className,
+        )}
+      >
+        {children}
+        <Primitive.Icon asChild>
+          <ChevronDown className="size-4 shrink-0 text-muted" />
+        </Primitive.Icon>
+      </Primitive.Trigger>
+    </Slot.Root>
   )
 }
 
