@@ -141,6 +141,20 @@ describe.skipIf(!canOpenWindows() || process.platform === 'win32')('the applicat
     expect(await next.page.getByTestId('path-command-offer').count()).toBe(0)
   })
 
+  test('an error that nobody caught is shown once, and an unknown address leads home', async () => {
+    const { page } = await open()
+    await page.getByTestId('welcome-page').waitFor()
+    await page.evaluate('for (const _ of [1, 2]) setTimeout(() => { throw new Error("out of cards") })')
+    await page.evaluate('void Promise.reject(new Error("out of dice"))')
+    const toasts = page.getByTestId('toast-error')
+    await toasts.filter({ hasText: 'out of dice' }).waitFor()
+    expect(await toasts.filter({ hasText: 'out of cards' }).count()).toBe(1)
+
+    await page.evaluate('history.pushState(null, "", "/nowhere"); dispatchEvent(new PopStateEvent("popstate"))')
+    await page.getByTestId('not-found-page').getByRole('link').click()
+    await page.getByTestId('welcome-page').waitFor()
+  })
+
   test('only the main page of a route reaches the host', async () => {
     const { page } = await open()
     const ask = () =>
