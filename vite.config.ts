@@ -15,6 +15,10 @@ export default defineConfig({
     cssTarget: 'chrome123',
     chunkSizeWarningLimit: 2000,
     // The parser's runtime can run code from texts, and never gets any.
-    rolldownOptions: { checks: { eval: false } },
+    rolldownOptions: {
+      checks: { eval: false },
+      // Start-up runs most functions: the browser compiles them beside the page's work, not one by one within it.
+      output: { postBanner: '//# allFunctionsCalledOnLoad' },
+    },
   },
 })

@@ -1,9 +1,9 @@
 import '#ui/shell/start/validation-settings.ts'
 import { applyColorScheme } from '#ui/kit/color-scheme.ts'
 import '#ui/kit/theme.css'
-import { startApplication } from '#ui/shell/start/start-application.tsx'
+import { splashPainted } from '#ui/shell/start/splash-painted.ts'
+import { startApplication } from '#ui/shell/start/start-application.ts'
 import { followOtherWindows, useUIStore } from '#ui/shell/stores/ui-store.ts'
-import { createAppRouter } from './router.tsx'
 
 /** The splash already follows the remembered scheme. */
 async function applySettings(): Promise<void> {
@@ -11,6 +11,11 @@ async function applySettings(): Promise<void> {
   applyColorScheme(colorScheme)
   // The system's language counts once; from then on the window keeps its own.
   setLocale(locale)
+  await splashPainted()
 }
 
-startApplication(async () => followOtherWindows(), applySettings, createAppRouter)
+startApplication(
+  async () => followOtherWindows(),
+  applySettings,
+  () => import('./draw-application.tsx'),
+)

@@ -64,7 +64,7 @@ export const FOLDER_ORDER: readonly (readonly string[])[] = [
   ['cli/frame'],
   ['cli/dsl'],
   ['cli/commands'],
-  ['main.ts', 'ui/main.tsx', 'ui/router.tsx'],
+  ['main.ts', 'ui/main.tsx', 'ui/draw-application.tsx', 'ui/router.tsx'],
 ]
 
 /** Pairs of areas that never meet: the first never imports the second. */

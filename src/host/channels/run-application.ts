@@ -1,5 +1,6 @@
 import { findPackageJSON } from 'node:module'
 import { dirname, join } from 'node:path'
+import { setImmediate as nextTurn } from 'node:timers/promises'
 import { findAppDataFolder } from '#host/app-data/app-data-folder.ts'
 import { APP_ORIGIN, createAppProtocolHandler } from '#host/shell/app-protocol.ts'
 import { ensureBrowser } from '#host/shell/browser-install.ts'
@@ -26,6 +27,7 @@ async function runWindows(pages: WindowPages | undefined): Promise<string | null
   const shell = createBrowserShell({ environment, externalAddresses: Object.values(RELEASE_SETTINGS.downloadPages) })
   const lastWindowClosed = Promise.withResolvers<void>()
   const host = Promise.withResolvers<WindowHost>()
+  const serve = Promise.withResolvers<ShellOptions['serve']>()
   async function openWindow(): Promise<void> {
     const window = await shell.openWindow({ path: `/?language=${environment.preferredLanguage}` })
     const { greet } = await host.promise
@@ -38,14 +40,18 @@ async function runWindows(pages: WindowPages | undefined): Promise<string | null
     const browser = await ensureBrowser(console.error)
     if (browser.kind === 'failure') return browser.error
     const started = shell.start({
-      ...(pages ?? shippedPages(environment)),
+      origin: pages?.origin ?? APP_ORIGIN,
+      serve: async (request) => (await serve.promise)(request),
       onRequest: async (request) => (await host.promise).onRequest(request),
       onWindowClosed: async (window) => (await host.promise).onWindowClosed(window),
       onLastWindowClosed: lastWindowClosed.resolve,
     })
-    // The browser takes longest to start; the larger part of the host is loaded meanwhile.
-    host.resolve(import('./window-host.ts').then(({ createWindowHost }) => createWindowHost(shell)))
-    await started
+    // The browser takes longest to start; the larger part of the host and the window's files are loaded meanwhile.
+    const loaded = nextTurn().then(() => {
+      host.resolve(import('./window-host.ts').then(({ createWindowHost }) => createWindowHost(shell)))
+      serve.resolve(pages?.serve ?? createAppProtocolHandler(join(environment.applicationRoot, 'dist/window')))
+    })
+    await Promise.all([started, loaded])
     await openWindow()
     await lastWindowClosed.promise
     return null
@@ -71,8 +77,3 @@ function findEnvironment(): ShellEnvironment {
     commandLine: [process.execPath, join(applicationRoot, 'dist/program/main.js'), 'cli'],
   })
 }
-
-const shippedPages = ({ applicationRoot }: ShellEnvironment): WindowPages => ({
-  origin: APP_ORIGIN,
-  serve: createAppProtocolHandler(join(applicationRoot, 'dist/window')),
-})

@@ -1,6 +1,6 @@
 import { isAppRoutePath } from '#core/contract/app-routes.ts'
 import { indexRendererAssets } from './asset-index.ts'
-import type { ShellOptions } from './desktop-shell.ts'
+import type { ServedFile } from './desktop-shell.ts'
 import { parseAppUrl } from './strict-url.ts'
 
 /** Origin of the window's own pages; the name never resolves, so nobody else can answer for it. */
@@ -20,7 +20,9 @@ const CONTENT_SECURITY_POLICY = [
 ].join('; ')
 
 /** Serves the window's files as they are now; what changes on disk later is seen at the next start. */
-export function createAppProtocolHandler(windowFolder: string): ShellOptions['serve'] {
+export function createAppProtocolHandler(
+  windowFolder: string,
+): (request: { method: string; url: string }) => ServedFile {
   const assets = indexRendererAssets(windowFolder)
   return ({ method, url }) => {
     if (method !== 'GET' && method !== 'HEAD') return refuse(405, 'Method not allowed', { allow: 'GET, HEAD' })

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
 import type { MenuItem } from '#core/contract/host-events.ts'
 import { type BrowserProcess, startBrowser } from './browser-process.ts'
@@ -42,7 +41,7 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
   const expected = new Map<string, (page: AttachedPage) => void>()
   const openings = new Set<Promise<ShellWindow>>()
   let menu: readonly MenuItem[] | null = null
-  let browserInUse: BrowserProcess | null = null
+  let starting: Promise<BrowserProcess> | null = null
   let releaseClaim = () => {}
   let quitting: Promise<boolean> | null = null
 
@@ -83,7 +82,7 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
   async function open(path: string): Promise<ShellWindow> {
     const { browser, options } = await started.promise
     const { connection } = browser
-    const id = randomUUID()
+    const id = crypto.randomUUID()
     const address = new URL(`/?window=${id}`, originOf(options)).href
 
     const { window, targetId } = await new Promise<{ window: BrowserWindow; targetId: string }>((resolve, reject) => {
@@ -122,7 +121,10 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
     if (answers.includes(false)) return false
     // First, so that a start right after the last window has closed opens one of its own.
     releaseClaim()
-    await browserInUse?.end()
+    await starting?.then(
+      (browser) => browser.end(),
+      () => {},
+    )
     return true
   }
 
@@ -137,8 +139,8 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
       const found = await findBrowser()
       if (found.kind === 'failure') throw new Error(describeNoBrowser(found.error))
       const profileFolder = join(environment.appDataFolder, 'browser')
-      const browser = await startBrowser({ program: found.value, profileFolder, extraArguments: browserArguments })
-      browserInUse = browser
+      starting = startBrowser({ program: found.value, profileFolder, extraArguments: browserArguments })
+      const browser = await starting
       const running = { browser, options }
       browser.connection.listen((event) => {
         if (event.method === 'Target.attachedToTarget') attach(event.params, browser)

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto'
 import type { HostEvents } from '#core/contract/host-events.ts'
 import type { HostEventMessage, HostMessage } from '#core/contract/window-messages.ts'
 import { brandText } from '#core/values/branded-text.ts'
@@ -188,7 +187,7 @@ export function createBrowserWindow(surroundings: WindowSurroundings): BrowserWi
       navigating = false
       return
     }
-    closeRequest = randomUUID()
+    closeRequest = crypto.randomUUID()
     window.send('appCloseRequested', { requestId: closeRequest })
   }
 
@@ -221,7 +220,12 @@ export function createBrowserWindow(surroundings: WindowSurroundings): BrowserWi
     deliver(document, JSON.stringify(reply))
   }
 
-  function serve({ requestId, request, resourceType, frameId }: DevtoolsEvents['Fetch.requestPaused']): void {
+  async function serve({
+    requestId,
+    request,
+    resourceType,
+    frameId,
+  }: DevtoolsEvents['Fetch.requestPaused']): Promise<void> {
     if (URL.parse(request.url)?.origin !== origin) {
       // A page that is left for another one stays as it is; a blocked page would take its place.
       const leaving = resourceType === 'Document' && frameId === targetId
@@ -233,7 +237,7 @@ export function createBrowserWindow(surroundings: WindowSurroundings): BrowserWi
       tellIfThere('Fetch.continueRequest', { requestId })
       return
     }
-    const { status, headers, body } = options.serve(request)
+    const { status, headers, body } = await options.serve(request)
     tellIfThere('Fetch.fulfillRequest', {
       requestId,
       responseCode: status,

@@ -34,17 +34,15 @@ export interface DesktopShell {
 export interface ShellOptions {
   origin: WindowOrigin
   /** Answers from memory; not called for a development server. */
-  serve(request: { method: string; url: string }): {
-    status: number
-    headers: Record<string, string>
-    body: Uint8Array
-  }
+  serve(request: { method: string; url: string }): ServedFile | Promise<ServedFile>
   /** Accepts the sender, checks the payload, runs the handler. Never rejects. */
   onRequest(request: WindowRequest): Promise<{ reply: JsonValue } | { rejection: IpcRejection }>
   /** Revokes what the window owned: capabilities, grants, watches, operations, language. */
   onWindowClosed(window: ShellWindow): void
   onLastWindowClosed(): void
 }
+
+export type ServedFile = { status: number; headers: Record<string, string>; body: Uint8Array }
 
 export type WindowOrigin =
   | { kind: 'appProtocol'; base: 'https://app.varn.invalid' }

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto'
 import { lstatSync, mkdirSync, rmSync } from 'node:fs'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { join } from 'node:path'
@@ -28,7 +27,7 @@ export async function claimFirstInstance(
   launch: (args: readonly string[]) => Promise<void>,
 ): Promise<InstanceClaim> {
   mkdirSync(settings.appDataFolder, { recursive: true })
-  const path = socketPath(settings)
+  const path = await socketPath(settings)
   for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt += 1) {
     const seen = fileIdentity(path)
     const running = await connectTo(path)
@@ -47,11 +46,13 @@ export async function claimFirstInstance(
 
 const noAnswer = () => new Error('Another copy of the program is running but does not answer')
 
-function socketPath({ platform, appDataFolder, tempFolder }: InstanceSettings): string {
+async function socketPath({ platform, appDataFolder, tempFolder }: InstanceSettings): Promise<string> {
+  const path = join(appDataFolder, 'instance.sock')
+  if (platform !== 'win32' && Buffer.byteLength(path) <= SOCKET_PATH_LIMIT) return path
+  // Takes longer to load than all else here.
+  const { createHash } = await import('node:crypto')
   const name = createHash('sha256').update(appDataFolder).digest('hex').slice(0, 16)
   if (platform === 'win32') return String.raw`\\.\pipe\kvx-varn-${name}`
-  const path = join(appDataFolder, 'instance.sock')
-  if (Buffer.byteLength(path) <= SOCKET_PATH_LIMIT) return path
   const folder = join(tempFolder, `kvx-varn-${name}`)
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const status = lstatSync(folder)

@@ -27,11 +27,11 @@ export const catalogFileContext = (location: CatalogFileLocation): CatalogFileCo
 export const CATALOG_ROOT_CONTEXT: CatalogFileContext = { path: '' }
 export const SERVICES_CONTEXT = catalogFileContext({ kind: 'servicesFile', fileName: SERVICES_FILE_NAME })
 
-/** A text that is not the pinned one, or no JSON. */
+/** A text that cannot be had, is not the pinned one, or no JSON. */
 export type CatalogJsonLoadFailure = {
   readonly kind: 'jsonLoad'
   readonly context: CatalogFileContext
-  readonly stage: 'manifest-identity' | 'json-parse'
+  readonly stage: 'source-load' | 'manifest-identity' | 'json-parse'
   readonly cause: unknown
 }
 

@@ -1,5 +1,7 @@
 import { createHash } from 'node:crypto'
-import { afterEach, expect, test, vi } from 'vitest'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { catalogDigestText } from '#core/catalog/catalog-manifest.ts'
 import { compareIdentifierOrdinal } from '#core/values/ordinal-order.ts'
 import { storedModel } from '#fixtures/catalog-models.ts'
@@ -8,18 +10,28 @@ import { loadCatalogEntity, loadCatalogEntityInternal } from './load-shipped-cat
 import { catalogModulePath } from './renderer-catalog-manifest.ts'
 import { shippedCatalog } from './shipped-sources.ts'
 
+beforeEach(() => {
+  vi.stubGlobal('fetch', async (address: string) => {
+    const { pathname } = new URL(address, 'https://window.invalid')
+    return new Response(readFileSync(join(import.meta.dirname, '../../../..', pathname)))
+  })
+})
+
 afterEach(() => {
   vi.restoreAllMocks()
+  vi.unstubAllGlobals()
 })
 
 const sha256 = (text: string) => createHash('sha256').update(text).digest('hex')
 
 const guildModels = catalogModulePath('guild/models.json')
-const changeGuild = (change: (text: string) => string) => async () => {
-  const { catalogManifestJson, catalogSources } = shippedCatalog
-  const changed = change(catalogSources[guildModels] ?? '')
-  return { catalogManifestJson, catalogSources: { ...catalogSources, [guildModels]: changed } }
-}
+const withGuildModels = (loadSource: (shipped: string) => string) => ({
+  ...shippedCatalog,
+  catalogSources: {
+    ...shippedCatalog.catalogSources,
+    [guildModels]: async () => loadSource((await shippedCatalog.catalogSources[guildModels]?.()) ?? ''),
+  },
+})
 
 /** A small catalog as it would ship, with the manifest that pins it. */
 function shipped(changes: Record<string, unknown> = {}) {
@@ -30,7 +42,7 @@ function shipped(changes: Record<string, unknown> = {}) {
   const files = texts.map(({ path, text }) => ({ path, sha256: sha256(text) }))
   return {
     catalogManifestJson: { schemaVersion: 1, catalogSha256: sha256(catalogDigestText(files)), files },
-    catalogSources: Object.fromEntries(texts.map(({ path, text }) => [catalogModulePath(path), text])),
+    catalogSources: Object.fromEntries(texts.map(({ path, text }) => [catalogModulePath(path), async () => text])),
   }
 }
 
@@ -46,7 +58,7 @@ test.each([
   ['one changed character', (text: string) => text.replace('"en": "', '"en": "!')],
   ['a text that is no JSON any more', (text: string) => text.slice(1)],
 ])('%s of a file fails on its digest, before the text is parsed', async (_, change) => {
-  expect(await loadCatalogEntityInternal(changeGuild(change))).toMatchObject({
+  expect(await loadCatalogEntityInternal(withGuildModels(change))).toMatchObject({
     kind: 'failure',
     error: { name: 'CatalogLoadError', stage: 'manifest-identity', context: { path: 'guild/models.json' } },
   })
@@ -58,14 +70,21 @@ test.each([
   ['a file with faults', { 'services.json': { quest: {} } }, 'schema-validation', 'services.json'],
   ['a misplaced action', { 'quest/actions.json': { 'KvxIdle:Get': storedAction('Namespace') } }, 'assemble', ''],
 ])('%s is named with its stage', async (_, changes, stage, path) => {
-  const loaded = await loadCatalogEntityInternal(async () => shipped(changes))
+  const loaded = await loadCatalogEntityInternal(shipped(changes))
   expect(loaded).toMatchObject({ kind: 'failure', error: { stage, context: { path } } })
 })
 
-test('a catalog that cannot be fetched is a failure, not an exception', async () => {
-  const cause = new Error('Failed to fetch dynamically imported module')
-  const loaded = await loadCatalogEntityInternal(() => Promise.reject(cause))
-  expect(loaded).toMatchObject({ kind: 'failure', error: { stage: 'source-load', cause } })
+test('a file that cannot be fetched is named', async () => {
+  const cause = new TypeError('Failed to fetch')
+  const loaded = await loadCatalogEntityInternal(
+    withGuildModels(() => {
+      throw cause
+    }),
+  )
+  expect(loaded).toMatchObject({
+    kind: 'failure',
+    error: { stage: 'source-load', context: { path: 'guild/models.json' }, cause },
+  })
 })
 
 test.each([
@@ -75,10 +94,10 @@ test.each([
   ['a file less than ships', { files: shipped({ 'quest/models.json': undefined }).catalogManifestJson.files }],
 ])('a manifest with %s is refused', async (_, changes) => {
   const { catalogManifestJson, catalogSources } = shipped()
-  const loaded = await loadCatalogEntityInternal(async () => ({
+  const loaded = await loadCatalogEntityInternal({
     catalogManifestJson: { ...catalogManifestJson, ...changes },
     catalogSources,
-  }))
+  })
   expect(loaded).toMatchObject({
     kind: 'failure',
     error: { stage: 'manifest-identity', context: { path: 'catalog-manifest.json' } },
@@ -87,9 +106,7 @@ test.each([
 
 test('warnings of the assembly go to the console', async () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
-  const loaded = await loadCatalogEntityInternal(async () =>
-    shipped({ 'stamina/models.json': { Other: storedModel({}) } }),
-  )
+  const loaded = await loadCatalogEntityInternal(shipped({ 'stamina/models.json': { Other: storedModel({}) } }))
   expect(loaded.kind).toBe('success')
   expect(warn.mock.calls).toEqual([
     [

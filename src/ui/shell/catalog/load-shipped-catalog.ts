@@ -3,7 +3,6 @@ import { CATALOG_MANIFEST_FILE_NAME } from '#core/catalog/catalog-manifest.ts'
 import { CatalogSourceReader } from '#core/catalog/catalog-source-reader.ts'
 import { Result } from '#core/values/result.ts'
 import {
-  CATALOG_ROOT_CONTEXT,
   type CatalogFileContext,
   type CatalogJsonLoadFailure,
   type CatalogLoadError,
@@ -13,11 +12,14 @@ import {
   SERVICES_CONTEXT,
 } from './catalog-load-error.ts'
 import { catalogModulePath, RendererCatalogManifest } from './renderer-catalog-manifest.ts'
+import { shippedCatalog } from './shipped-sources.ts'
+
+type LoadSource = () => Promise<string>
 
 type ShippedCatalog = {
   readonly catalogManifestJson: unknown
-  /** Exact texts by module path. */
-  readonly catalogSources: Readonly<Record<string, string>>
+  /** By module path. */
+  readonly catalogSources: Readonly<Record<string, LoadSource>>
 }
 
 let loading: Promise<Result<Catalog, CatalogLoadError>> | undefined
@@ -28,18 +30,10 @@ export function loadCatalogEntity(): Promise<Result<Catalog, CatalogLoadError>> 
   return loading
 }
 
-const loadShipped = async (): Promise<ShippedCatalog> => (await import('./shipped-sources.ts')).shippedCatalog
-
-export async function loadCatalogEntityInternal(
-  loadPiece: () => Promise<ShippedCatalog> = loadShipped,
-): Promise<Result<Catalog, CatalogLoadError>> {
-  let shipped: ShippedCatalog
-  try {
-    shipped = await loadPiece()
-  } catch (cause) {
-    return Result.failure(createCatalogLoadError({ context: CATALOG_ROOT_CONTEXT, stage: 'source-load', cause }))
-  }
-  const { catalogManifestJson, catalogSources } = shipped
+export async function loadCatalogEntityInternal({
+  catalogManifestJson,
+  catalogSources,
+}: ShippedCatalog = shippedCatalog): Promise<Result<Catalog, CatalogLoadError>> {
   const manifest = await RendererCatalogManifest.validate({
     catalogManifestJson,
     modulePaths: Object.keys(catalogSources),
@@ -74,32 +68,33 @@ async function loadCatalogSource({
   readonly manifest: RendererCatalogManifest
   readonly sources: ShippedCatalog['catalogSources']
 }): Promise<Result<unknown, CatalogJsonLoadFailure>> {
-  const text = sources[catalogModulePath(context.path)]
-  return text === undefined ? Result.success() : loadCatalogJson({ context, manifest, text })
+  const loadSource = sources[catalogModulePath(context.path)]
+  return loadSource === undefined ? Result.success() : loadCatalogJson({ context, loadSource, manifest })
 }
 
 /** Parses no text that is not the pinned one. */
 async function loadCatalogJson({
   context,
+  loadSource,
   manifest,
-  text,
 }: {
   readonly context: CatalogFileContext
+  readonly loadSource: LoadSource
   readonly manifest: RendererCatalogManifest
-  readonly text: string
 }): Promise<Result<unknown, CatalogJsonLoadFailure>> {
-  const verified = await manifest.verifyFile(context.path, text)
-  if (verified.kind === 'failure') {
-    return Result.failure({
-      kind: 'jsonLoad',
-      context,
-      stage: 'manifest-identity',
-      cause: new Error(verified.error),
-    })
+  const fail = (stage: CatalogJsonLoadFailure['stage'], cause: unknown) =>
+    Result.failure({ kind: 'jsonLoad', context, stage, cause } as const)
+  let text: string
+  try {
+    text = await loadSource()
+  } catch (cause) {
+    return fail('source-load', cause)
   }
+  const verified = await manifest.verifyFile(context.path, text)
+  if (verified.kind === 'failure') return fail('manifest-identity', new Error(verified.error))
   try {
     return Result.success(JSON.parse(text))
   } catch (cause) {
-    return Result.failure({ kind: 'jsonLoad', context, stage: 'json-parse', cause })
+    return fail('json-parse', cause)
   }
 }

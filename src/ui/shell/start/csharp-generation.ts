@@ -9,8 +9,8 @@ export type CSharpGeneration = { readonly syntax: CSharpSyntaxReader }
 
 export async function initializeCSharpGeneration(): Promise<Result<CSharpGeneration, CSharpParserFailure>> {
   const [runtime, grammar, { createCSharpSyntaxReader }] = await Promise.all([
-    loadAsset(runtimeUrl),
-    loadAsset(grammarUrl),
+    loadAsset(shipped(runtimeUrl)),
+    loadAsset(shipped(grammarUrl)),
     import('#codegen/csharp-reader/syntax-reader.ts'),
   ])
   if (runtime.kind === 'failure') return runtime
@@ -18,3 +18,6 @@ export async function initializeCSharpGeneration(): Promise<Result<CSharpGenerat
   const syntax = await createCSharpSyntaxReader({ runtime: runtime.value, grammar: grammar.value })
   return Result.map(syntax, (reader) => ({ syntax: reader }))
 }
+
+/** The build packs the modules: the way into the window is slow for their 7 MB. */
+const shipped = (url: string): string => (import.meta.env.DEV ? url : `${url}.gz`)

@@ -1,9 +1,7 @@
-import { createRoot } from 'react-dom/client'
-import { App, type AppProps } from '#ui/shell/app.tsx'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
 import { i18nReady } from '#ui/shell/i18n/i18n-ready.ts'
 import { initializeCatalogStore } from '#ui/shell/stores/catalog-store.ts'
-import { initializeCSharpGeneration } from './csharp-generation.ts'
+import { type CSharpGeneration, initializeCSharpGeneration } from './csharp-generation.ts'
 import { showStartupFailure } from './startup-failure.ts'
 
 /**
@@ -13,19 +11,24 @@ import { showStartupFailure } from './startup-failure.ts'
 export async function startApplication(
   beforeRouting: () => Promise<void>,
   beforeStart: () => Promise<void>,
-  createAppRouter: () => AppProps['router'],
+  loadDrawing: () => Promise<{ drawApplication(root: HTMLElement, generation: CSharpGeneration): void }>,
 ): Promise<void> {
   try {
     await beforeStart()
     requireHostBridge()
-    const [generation, catalog] = await Promise.all([initializeCSharpGeneration(), loadCatalog(), i18nReady()])
+    const [generation, catalog, { drawApplication }] = await Promise.all([
+      initializeCSharpGeneration(),
+      loadCatalog(),
+      loadDrawing(),
+      i18nReady(),
+    ])
     if (generation.kind === 'failure') return showStartupFailure(generation.error)
     if (catalog.kind === 'failure') return showStartupFailure(catalog.error)
     initializeCatalogStore(catalog.value)
     await beforeRouting()
     const root = document.getElementById('root')
     if (root === null) throw new Error('The page has no root element')
-    createRoot(root).render(<App router={createAppRouter()} generation={generation.value} />)
+    drawApplication(root, generation.value)
   } catch (error) {
     showStartupFailure(error)
   }

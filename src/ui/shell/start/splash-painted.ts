@@ -1,0 +1,7 @@
+/** The work of start-up would hold back the first frame. */
+export const splashPainted = (): Promise<void> =>
+  new Promise((resolve) => {
+    new PerformanceObserver(() => resolve()).observe({ type: 'paint', buffered: true })
+    // A hidden window paints nothing.
+    setTimeout(resolve, 100)
+  })
