@@ -1,6 +1,7 @@
 import { findPackageJSON } from 'node:module'
 import { dirname, join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { errorText } from '#core/values/error-text.ts'
 import { findAppDataFolder } from '#host/app-data/app-data-folder.ts'
 import { APP_ORIGIN, createAppProtocolHandler } from '#host/shell/app-protocol.ts'
 import { ensureBrowser } from '#host/shell/browser-install.ts'
@@ -14,7 +15,7 @@ type WindowPages = Pick<ShellOptions, 'origin' | 'serve'>
 
 /** Opens the window and ends with the last one, or has the running copy of the program open one. */
 export async function runApplication(pages?: WindowPages): Promise<void> {
-  const refusal = await runWindows(pages).catch(messageOf)
+  const refusal = await runWindows(pages).catch(errorText)
   if (refusal === null) return
   console.error(refusal)
   process.exitCode = 1
@@ -33,7 +34,7 @@ async function runWindows(pages: WindowPages | undefined): Promise<string | null
     const { greet } = await host.promise
     greet(window)
   }
-  const openAnother = () => void openWindow().catch((error) => console.error(messageOf(error)))
+  const openAnother = () => void openWindow().catch((error) => console.error(errorText(error)))
 
   if ((await shell.claimFirstInstance([], openAnother)) === 'forwarded') return null
   try {
@@ -63,8 +64,6 @@ async function runWindows(pages: WindowPages | undefined): Promise<string | null
 const NO_DISPLAY =
   'There is no display to open the window on. ' +
   'The command line works without one: "npm start -- --help" lists its commands.'
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error))
 
 function findEnvironment(): ShellEnvironment {
   const packageFile = findPackageJSON(import.meta.url)

@@ -1,4 +1,5 @@
 import type { CSharpParserFailure } from '#codegen/csharp-reader/syntax-reader.ts'
+import { errorText } from '#core/values/error-text.ts'
 import { Result } from '#core/values/result.ts'
 
 /** One module of the C# syntax reader, as bytes; unpacked when its address ends with ".gz". */
@@ -9,7 +10,7 @@ export async function loadAsset(url: string): Promise<Result<Uint8Array, CSharpP
     const bytes = await response.bytes()
     return Result.success(url.endsWith('.gz') ? await unpack(bytes) : bytes)
   } catch (error) {
-    return refuse(error instanceof Error ? error.message : String(error))
+    return refuse(errorText(error))
   }
 }
 
