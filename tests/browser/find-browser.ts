@@ -1,18 +1,21 @@
-import { existsSync } from 'node:fs'
-import { Launcher } from 'chrome-launcher'
+import { findBrowser } from '#host/shell/find-browser.ts'
 
-/** Path of an installed browser, or null. `CHROME_PATH` goes before all others. */
-export function findBrowser(): string | null {
-  const path = process.env.CHROME_PATH ?? Launcher.getInstallations()[0]
-  return path !== undefined && existsSync(path) ? path : null
-}
+const found = await findBrowser()
 
-/** For `describe.skipIf(!canOpenWindows())`. Where CI is set, a machine without browser or display fails instead. */
-export function canOpenWindows(): boolean {
-  const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY ?? process.env.WAYLAND_DISPLAY)
-  const reason = !hasDisplay ? 'there is no display' : findBrowser() === null ? 'no browser is installed' : null
-  if (reason === null) return true
-  if (process.env.CI) throw new Error(`The browser tests cannot run: ${reason}`)
-  console.warn(`Browser tests are skipped: ${reason}`)
+/** Path of the browser that the program itself would take, or null. */
+export const installedBrowser: string | null = found.kind === 'success' ? found.value : null
+
+const hasDisplay = process.platform !== 'linux' || Boolean(process.env.DISPLAY ?? process.env.WAYLAND_DISPLAY)
+
+/** For `describe.skipIf(!canOpenPages())`. Where CI is set, a machine without a browser fails instead. */
+export const canOpenPages = (): boolean => isReady(installedBrowser === null ? 'no browser is installed' : null)
+
+/** The same for windows, which also need a display. */
+export const canOpenWindows = (): boolean => canOpenPages() && isReady(hasDisplay ? null : 'there is no display')
+
+function isReady(missing: string | null): boolean {
+  if (missing === null) return true
+  if (process.env.CI) throw new Error(`The browser tests cannot run: ${missing}`)
+  console.warn(`Browser tests are skipped: ${missing}`)
   return false
 }

@@ -5,9 +5,8 @@ import { type Browser, type BrowserContext, chromium, type Page } from 'playwrig
 import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
 import { PHOTOGRAPHS } from '../../tools/look/photographs.ts'
 import { serveLook } from '../../tools/look/serve-look.ts'
-import { findBrowser } from './find-browser.ts'
+import { canOpenPages, installedBrowser } from './find-browser.ts'
 
-const executablePath = findBrowser()
 const axe = await readFile(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
 async function seriousFindings(page: Page, options: RunOptions) {
@@ -19,7 +18,7 @@ async function seriousFindings(page: Page, options: RunOptions) {
     .map(({ id, nodes }) => ({ id, nodes: nodes.map(({ html, failureSummary }) => `${html} ${failureSummary}`) }))
 }
 
-describe.skipIf(executablePath === null)('the widgets in a real browser', () => {
+describe.skipIf(!canOpenPages())('the widgets in a real browser', () => {
   let browser: Browser
   let context: BrowserContext
   let look: Awaited<ReturnType<typeof serveLook>>
@@ -28,7 +27,7 @@ describe.skipIf(executablePath === null)('the widgets in a real browser', () => 
   beforeAll(async () => {
     look = await serveLook()
     browser = await chromium.launch({
-      executablePath: executablePath ?? undefined,
+      executablePath: installedBrowser ?? undefined,
       args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
     })
     context = await browser.newContext({ colorScheme: 'light', viewport: { width: 1120, height: 720 } })

@@ -4,7 +4,7 @@ import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
-import { findBrowser } from '../../tests/browser/find-browser.ts'
+import { installedBrowser } from '../../tests/browser/find-browser.ts'
 import { root } from '../build/setup.mjs'
 import type { Bench } from './ratio.ts'
 
@@ -13,7 +13,7 @@ process.on('exit', () => rmSync(folder, { recursive: true, force: true }))
 
 /** The browser with a port through which the bench sees what is on the screen. */
 const browser = join(folder, 'browser')
-writeFileSync(browser, `#!/bin/sh\nexec '${findBrowser()}' --remote-debugging-port=0 "$@"\n`)
+writeFileSync(browser, `#!/bin/sh\nexec '${installedBrowser}' --remote-debugging-port=0 "$@"\n`)
 chmodSync(browser, 0o755)
 
 let running: ChildProcess | undefined
