@@ -16,7 +16,7 @@ const FIXED = 'fixed/'
 
 export function compileCatalog(sourceFiles: FolderFiles): CompiledCatalog {
   const problems: Problem[] = []
-  const source = readCatalogSource(sourceFiles, (at, message) => problems.push({ kind: 'structure', at, message }))
+  const source = readCatalogSource(sourceFiles, (at, message) => problems.push({ at, message }))
   const fixedFiles = [...sourceFiles]
     .filter(([path]) => path.startsWith(FIXED))
     .map(([path, text]) => [path.slice(FIXED.length), text] as const)
@@ -30,7 +30,7 @@ export function compileCatalog(sourceFiles: FolderFiles): CompiledCatalog {
 
 /** What the application would refuse or warn of. */
 function findLoadProblems(files: FolderFiles): Problem[] {
-  const problem = (path: string, message: string): Problem => ({ kind: 'structure', at: sourceOf(path), message })
+  const problem = (path: string, message: string): Problem => ({ at: sourceOf(path), message })
   try {
     const { catalog, diagnostics } = loadCatalogFromDirectory('', { read: (path) => files.get(path) })
     const isUnlisted = (path: string): boolean => {

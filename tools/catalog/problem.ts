@@ -11,25 +11,17 @@ export const TEXT_KINDS = [
 
 export type TextKind = (typeof TEXT_KINDS)[number]
 
-/** Something wrong with a line of the source: its structure, the style of its text, or a text still to write. */
+/** Something wrong with a line of the source. */
 export type Problem = {
-  readonly kind: 'structure' | 'style' | TextKind
   /** File and line, as in `services/stamina.txt:12`. */
   readonly at: string
   readonly message: string
+  /** Only where a text is still to write. */
+  readonly missing?: TextKind
 }
 
 /** Takes what keeps a line from being read. */
 export type Report = (at: string, message: string) => void
-
-/**
- * Off only while texts are being written: a missing one then reads as its identifier, and the compiled catalog may
- * stand behind its source.
- */
-export const TEXTS_ARE_COMPLETE: boolean = true
-
-/** Whether the catalog is not written because of the problem. */
-export const isRefused = ({ kind }: Problem): boolean => TEXTS_ARE_COMPLETE || kind === 'structure'
 
 export const formatProblem = ({ at, message }: Problem): string => `${at}: ${message}`
 

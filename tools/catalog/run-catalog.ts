@@ -3,7 +3,7 @@ import { parseArgs } from 'node:util'
 import { readFolder, writeCatalog } from './catalog-folders.ts'
 import { serviceFile } from './catalog-source.ts'
 import { compileCatalog } from './compile-catalog.ts'
-import { formatProblem, isRefused, type Problem, TEXT_KINDS } from './problem.ts'
+import { formatProblem, type Problem, TEXT_KINDS } from './problem.ts'
 
 // Compiles catalog-source/ into catalog/. `--service NAME` lists the problems of one service instead, `--todo` counts
 // the texts that are still to write.
@@ -17,20 +17,18 @@ const { files, problems } = compileCatalog(sourceFiles)
 
 if (options.todo) printWorkPerService()
 else if (options.service !== undefined) printProblemsOf(options.service)
-else writeUnlessRefused()
+else writeWithoutProblems()
 
-function writeUnlessRefused(): void {
-  const refused = problems.filter(isRefused)
-  if (refused.length > 0) {
-    for (const problem of refused.slice(0, LONGEST_LIST)) console.error(formatProblem(problem))
-    if (refused.length > LONGEST_LIST) console.error(`... and ${refused.length - LONGEST_LIST} more`)
+function writeWithoutProblems(): void {
+  if (problems.length > 0) {
+    for (const problem of problems.slice(0, LONGEST_LIST)) console.error(formatProblem(problem))
+    if (problems.length > LONGEST_LIST) console.error(`... and ${problems.length - LONGEST_LIST} more`)
     console.error('Nothing written. "npm run catalog -- --service NAME" lists the problems of one service.')
     process.exitCode = 1
     return
   }
   const changed = writeCatalog(files, join(root, 'catalog'))
   console.log(`${files.size} files in catalog/, ${changed.length} of them changed`)
-  console.log(describeWork(problems))
 }
 
 function printProblemsOf(service: string): void {
@@ -67,5 +65,5 @@ function describeWork(found: readonly Problem[]): string {
 }
 
 function countWork(found: readonly Problem[]) {
-  return TEXT_KINDS.map((kind) => ({ kind, count: found.filter((problem) => problem.kind === kind).length }))
+  return TEXT_KINDS.map((kind) => ({ kind, count: found.filter(({ missing }) => missing === kind).length }))
 }

@@ -29,10 +29,10 @@ const isOperation = ({ category }: SourceAction): boolean => category === 'opera
 export const toJson = (value: unknown): string => `${JSON.stringify(value, null, 2)}\n`
 
 function storedModel(source: CatalogSource, service: string, model: SourceModel) {
-  const { name, parent, masterData, masterDataOptional, dataKind, listable, parentKeys, keys } = model
+  const { parent, masterData, masterDataOptional, dataKind, listable, parentKeys, keys } = model
   const dataKinds = { isMasterData: dataKind === 'master', isUserData: dataKind === 'user' }
   return {
-    description: storedText(findModelText(source.common, model), name, service),
+    description: storedText(findModelText(source.common, model), service),
     parent: parent ?? null,
     masterData,
     masterDataOptional: masterDataOptional || undefined,
@@ -52,7 +52,7 @@ const storedKey = ({ externalName, fieldName, type }: SourceKey) => ({
 const storedAction = (source: CatalogSource, service: string, action: SourceAction) => ({
   category: isOperation(action) ? undefined : action.category,
   model: action.model,
-  description: storedText(action, action.name, service),
+  description: storedText(action, service),
   parameters: storedFields(source, service, action),
 })
 
@@ -64,11 +64,11 @@ const storedFields = (source: CatalogSource, service: string, owner: SourceModel
 function storedField({ common }: CatalogSource, service: string, { field, ...text }: FieldText) {
   const labels = Array.from(field.values, ([value, { label }]) => {
     const title = findValueLabel(common, value, label)
-    return [value, storedText({ title, explanation: [] }, value, service)]
+    return [value, storedText({ title, explanation: [] }, service)]
   })
   return {
     type: field.type,
-    description: storedText(text, field.name, service),
+    description: storedText(text, service),
     required: field.required,
     zuqFormat: field.zuqFormat,
     values: labels.length > 0 || field.takesAnyValue ? Object.fromEntries(labels) : undefined,
@@ -78,11 +78,11 @@ function storedField({ common }: CatalogSource, service: string, { field, ...tex
   }
 }
 
-/** The title and, after an empty line, the explanation. A title that is still to write reads as the identifier. */
-function storedText({ title, explanation }: FoundText, identifier: string, service: string): Partial<WrittenText> {
+/** The title and, after an empty line, the explanation. Nothing is written while a title is missing. */
+function storedText({ title, explanation }: FoundText, service: string): Partial<WrittenText> {
   const textIn = (language: Language): string => {
     const paragraphs = explanation.map((text) => text[language])
-    return [title?.[language] ?? identifier, ...(paragraphs.length > 0 ? ['', ...paragraphs] : [])].join('\n')
+    return [title?.[language] ?? '', ...(paragraphs.length > 0 ? ['', ...paragraphs] : [])].join('\n')
   }
   return { ja: textIn('ja'), en: textIn('en'), ko: service === OLDER_FORM ? undefined : textIn('ko') }
 }

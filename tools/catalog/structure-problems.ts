@@ -30,7 +30,7 @@ export function findStructureProblems(source: CatalogSource): Problem[] {
   ])
 }
 
-const problem = (at: string, message: string): Problem => ({ kind: 'structure', at, message })
+const problem = (at: string, message: string): Problem => ({ at, message })
 
 const isUsed = (name: string, { models, actions }: Pick<ServiceSource, 'models' | 'actions'>): boolean =>
   [...models.values(), ...actions.values()].some(({ fields }) => fields.has(name))

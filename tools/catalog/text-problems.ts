@@ -47,10 +47,10 @@ export function findTextProblems(source: CatalogSource): Problem[] {
   ]
 }
 
-const missing = (kind: TextKind, at: string, message: string): Problem => ({ kind, at, message })
+const missing = (kind: TextKind, at: string, message: string): Problem => ({ at, message, missing: kind })
 const missingTitle = (kind: TextKind, { at, title }: Described, message: string): Problem[] =>
   title === undefined ? [missing(kind, at, message)] : []
-const badStyle = (at: string, message: string): Problem => ({ kind: 'style', at, message })
+const badStyle = (at: string, message: string): Problem => ({ at, message })
 
 function commonTextProblems(common: CommonTexts): Problem[] {
   const { names: _, ...sections } = common
