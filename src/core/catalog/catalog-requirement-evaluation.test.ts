@@ -1,9 +1,7 @@
 import { expect, test } from 'vitest'
-import { KvxModelName, KvxServiceName } from '#core/values/catalog-names.ts'
 import { Result } from '#core/values/result.ts'
 import type { StaticObject } from '#core/values/static-value.ts'
-import { catalogOfModels } from '#fixtures/catalog-models.ts'
-import { shippedCatalogJson } from '#fixtures/shipped-catalog-files.ts'
+import { catalogModel, realCatalog } from '#fixtures/real-catalog.ts'
 import {
   CatalogRequirementEvaluation,
   type ConditionBinding,
@@ -12,16 +10,8 @@ import {
 import { CatalogBindingFilter, resolveSchemaRequirementsFromBindings } from './requirement-resolution.ts'
 import { resolveModelProperties } from './schema-resolution.ts'
 
-const services = ['exchange', 'guild', 'limit', 'loginReward', 'lottery', 'mission', 'transaction']
-const catalog = catalogOfModels(
-  Object.fromEntries(services.map((service) => [service, shippedCatalogJson(`${service}/models.json`)])),
-)
-
-function fieldsOf(service: string, modelName: string) {
-  const model = catalog.getModel(KvxServiceName.trusted(service), KvxModelName.trusted(modelName))
-  if (model === undefined) throw new Error(`the catalog has no ${service} ${modelName}`)
-  return Result.unwrap(resolveModelProperties({ model, catalog }))
-}
+const fieldsOf = (service: string, modelName: string) =>
+  Result.unwrap(resolveModelProperties({ model: catalogModel(`${service}/${modelName}`), catalog: realCatalog }))
 
 const contributions = { static: 'authored', skip: 'skip', domainProperty: 'computed' } as const
 type Binding = ConditionBinding<keyof typeof contributions>

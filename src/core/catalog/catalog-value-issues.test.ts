@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { catalogType } from '#fixtures/catalog-models.ts'
 import { CatalogTypeParser } from './catalog-type.ts'
 import { type CatalogEnumValues, CatalogValue } from './catalog-value.ts'
 import { collectNumericRangeViolations, issueAt } from './catalog-value-issues.ts'
@@ -10,8 +11,7 @@ const values: CatalogEnumValues = new Map([
 ])
 
 function issueOf(typeString: string, value: unknown, enumValues?: CatalogEnumValues) {
-  const type = CatalogTypeParser.parse(typeString)
-  if (type === undefined) throw new Error(`${typeString} is no type`)
+  const type = catalogType(typeString)
   return issueAt({ value, type, elementType: CatalogValue.elementTypeOf({ parsedType: type, values: enumValues }) })
 }
 

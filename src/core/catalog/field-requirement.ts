@@ -1,11 +1,9 @@
 import { z } from 'zod'
 import { parseRequirementCondition } from '#core/values/condition-language.ts'
 import { Requirement } from '#core/values/requirement.ts'
+import type { IssueSink } from './field-schema.ts'
 
 type StoredRequirement = { readonly required: boolean; readonly condition?: string | null }
-
-/** Where a schema's transformation reports what it refuses. */
-type IssueSink = Pick<z.RefinementCtx, 'addIssue'>
 
 /** Turns the stored flag and condition text of a field into its requirement, or refuses the field. */
 export function withRequirement<Field extends StoredRequirement>(

@@ -7,6 +7,9 @@ import type { CatalogEnumValues } from './catalog-value.ts'
 
 // Shapes that the files of the catalog share.
 
+/** Where a check or transformation of a schema reports what it refuses. */
+export type IssueSink = Pick<z.RefinementCtx, 'addIssue'>
+
 export const catalogTextSchema: z.ZodType<CatalogText> = z.strictObject({
   ja: z.string(),
   en: z.string(),

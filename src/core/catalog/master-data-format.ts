@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { KvxModelName, KvxPropertyName } from '#core/values/catalog-names.ts'
 import { PrimitiveType } from '#core/values/primitive-type.ts'
 import { CatalogTypeParser, type ModelTerminal, type ParsedCatalogType } from './catalog-type.ts'
-import { catalogTypeSchema, nameSchema } from './field-schema.ts'
+import { catalogTypeSchema, type IssueSink, nameSchema } from './field-schema.ts'
 import { compareMasterDataNumericBoundaries, DECIMAL_INTEGER, type NumericBoundary } from './numeric-boundary.ts'
 
 /** Shape of the master data that a namespace of a service receives. */
@@ -31,8 +31,6 @@ export type MasterDataElement = {
   /** The item's model. */
   readonly modelRef?: ModelTerminal
 }
-
-type IssueSink = Pick<z.RefinementCtx, 'addIssue'>
 
 type ElementFields = Omit<MasterDataElement, 'jsonKey' | 'parsedType' | 'modelRef'> & {
   readonly type: ParsedCatalogType

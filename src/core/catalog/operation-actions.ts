@@ -9,6 +9,7 @@ import { resolveCatalogModelEntry } from './catalog-queries.ts'
 import type { CatalogModelLocation } from './catalog-reading.ts'
 import type { ModelCollection } from './model-collection.ts'
 import type { OperationAction, ServiceCatalog } from './service-catalog.ts'
+import { BIND, servicePath } from './service-files.ts'
 
 /** An operation action as it is offered for a model. */
 export type OfferedOperationAction = ActionEntry<OperationAction> & { readonly actionName: KvxActionName }
@@ -52,7 +53,7 @@ export function resolveOperationActionHost({
     message:
       `Operation action "${action.actionName}" is hosted by KvxBind loader "${host.loaderKey}", ` +
       `${describeFallback(host, serviceName)}. Keeping catalog model "${host.model}".`,
-    location: `${serviceName}/bind.json`,
+    location: servicePath(serviceName, BIND),
   })
   return { model: host.model, diagnostic }
 }

@@ -1,12 +1,10 @@
 import { expect, test } from 'vitest'
 import { KvxModelName, KvxServiceName } from '#core/values/catalog-names.ts'
 import { Result } from '#core/values/result.ts'
-import { catalogOfModels, storedKey, storedModel } from '#fixtures/catalog-models.ts'
-import { shippedCatalogJson } from '#fixtures/shipped-catalog-files.ts'
-import { CatalogTypeParser } from './catalog-type.ts'
+import { catalogOfModels, catalogType, storedKey, storedModel } from '#fixtures/catalog-models.ts'
+import { realCatalog } from '#fixtures/real-catalog.ts'
 import type { CatalogEnumValues } from './catalog-value.ts'
 import { resolveModelProperties, resolveType, type SchemaMode } from './schema-resolution.ts'
-import { serviceListSchema } from './service-list-schema.ts'
 
 const quest = KvxServiceName.trusted('quest')
 const action = storedModel({ action: 'string', request: 'string' })
@@ -29,9 +27,7 @@ const catalog = catalogOfModels({
 })
 
 function typeOf(typeString: string, mode?: SchemaMode, values?: CatalogEnumValues) {
-  const parsedType = CatalogTypeParser.parse(typeString)
-  if (parsedType === undefined) throw new Error(`${typeString} is no type`)
-  return resolveType({ field: { parsedType, values }, catalog, serviceName: quest, mode })
+  return resolveType({ field: { parsedType: catalogType(typeString), values }, catalog, serviceName: quest, mode })
 }
 
 function slotsOf(name: string, mode?: SchemaMode) {
@@ -93,16 +89,12 @@ test('a schema is resolved once for each mode', () => {
 })
 
 test('only one model of the shipped catalog has a field whose model is missing', () => {
-  const services = [...serviceListSchema.parse(shippedCatalogJson('services.json')).keys()]
-  const shipped = catalogOfModels(
-    Object.fromEntries(services.map((service) => [service, shippedCatalogJson(`${service}/models.json`)])),
-  )
   const unresolved = new Set<string>()
-  for (const service of services) {
-    for (const model of shipped.getService(service)?.models ?? []) {
+  for (const { serviceName, models } of realCatalog) {
+    for (const model of models) {
       for (const mode of ['masterData', 'userData'] as const) {
-        const slots = resolveModelProperties({ model, catalog: shipped, mode })
-        if (slots.kind === 'failure') unresolved.add(`${service}::${model.name} ${slots.error.model}`)
+        const slots = resolveModelProperties({ model, catalog: realCatalog, mode })
+        if (slots.kind === 'failure') unresolved.add(`${serviceName}::${model.name} ${slots.error.model}`)
       }
     }
   }

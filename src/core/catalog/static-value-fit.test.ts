@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { CatalogTypeParser, type ParsedCatalogType } from './catalog-type.ts'
+import { catalogType } from '#fixtures/catalog-models.ts'
 import {
   expectedActionParameterType,
   ListEntriesLiteral,
@@ -7,12 +7,6 @@ import {
   literalFreeOverrideKind,
   StaticLiteral,
 } from './static-value-fit.ts'
-
-function typeOf(typeString: string): ParsedCatalogType {
-  const type = CatalogTypeParser.parse(typeString)
-  if (type === undefined) throw new Error(`${typeString} is no type`)
-  return type
-}
 
 test.each([
   ['int32', 3, undefined],
@@ -25,7 +19,7 @@ test.each([
   ['quest::Reward', {}, { kind: 'noStaticLiteralForm', path: [] }],
   ['[]quest::Reward', [], { kind: 'noStaticLiteralForm', path: [] }],
 ] as const)('as a literal of type %s, %j', (typeString, value, expected) => {
-  const issue = StaticLiteral.findIssue(value, typeOf(typeString))
+  const issue = StaticLiteral.findIssue(value, catalogType(typeString))
   if (expected === undefined) expect(issue).toBeUndefined()
   else expect(issue).toMatchObject(expected)
 })
@@ -37,8 +31,8 @@ test.each([
   ['quest::Reward', undefined, undefined],
   ['[]string', undefined, undefined],
 ])('%s is fixed by %s', (typeString, overrideKind, parameterType) => {
-  expect(literalFreeOverrideKind(typeOf(typeString))).toBe(overrideKind)
-  expect(expectedActionParameterType(typeOf(typeString))).toEqual(parameterType)
+  expect(literalFreeOverrideKind(catalogType(typeString))).toBe(overrideKind)
+  expect(expectedActionParameterType(catalogType(typeString))).toEqual(parameterType)
 })
 
 const value = (fixed: string | number): ListEntry => ({ kind: 'value', source: { kind: 'static', value: fixed } })
@@ -59,7 +53,7 @@ test.each([
   ['[]transaction::Config', [fields(['a'])], { kind: 'listEntryNotScalar', value: ['a'] }],
   ['[]transaction::Config', [value('a')], { kind: 'entryValueInvalid', issue: { kind: 'noStaticLiteralForm' } }],
 ] as const)('entries of a %s: %j', (typeString, entries, expected) => {
-  const issue = ListEntriesLiteral.findIssue(entries, typeOf(typeString))
+  const issue = ListEntriesLiteral.findIssue(entries, catalogType(typeString))
   if (expected === undefined) expect(issue).toBeUndefined()
   else expect(issue).toMatchObject(expected)
 })

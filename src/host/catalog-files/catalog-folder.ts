@@ -1,15 +1,5 @@
 import { createHash } from 'node:crypto'
-import {
-  closeSync,
-  constants,
-  fstatSync,
-  lstatSync,
-  openSync,
-  readdirSync,
-  readSync,
-  realpathSync,
-  type Stats,
-} from 'node:fs'
+import { closeSync, constants, fstatSync, lstatSync, openSync, readdirSync, readFileSync, realpathSync } from 'node:fs'
 import { isAbsolute, join, relative, sep } from 'node:path'
 import {
   CATALOG_MANIFEST_FILE_NAME,
@@ -88,25 +78,12 @@ export function readCatalogEntryFile(realRoot: string, file: string): Uint8Array
     if (!opened.isFile() || realpathSync.native(file) !== realFile) {
       throw new Error(`Catalog entry identity changed while reading: ${file}`)
     }
-    const bytes = readWhole(descriptor, opened)
-    if (bytes === undefined) throw new Error(`Catalog entry size changed while reading: ${file}`)
+    const bytes = readFileSync(descriptor)
+    if (bytes.length !== opened.size) throw new Error(`Catalog entry size changed while reading: ${file}`)
     return bytes
   } finally {
     closeSync(descriptor)
   }
-}
-
-/** Nothing when the file holds more or less than its reported size. */
-function readWhole(descriptor: number, { size }: Stats): Uint8Array | undefined {
-  // One byte more shows that the file has grown.
-  const buffer = Buffer.allocUnsafe(size + 1)
-  let length = 0
-  while (length < buffer.length) {
-    const count = readSync(descriptor, buffer, length, buffer.length - length, null)
-    if (count === 0) break
-    length += count
-  }
-  return length === size ? buffer.subarray(0, size) : undefined
 }
 
 function isInside(realRoot: string, realPath: string): boolean {

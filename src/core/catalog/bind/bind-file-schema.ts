@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { namedEntriesSchema, nameSchema } from '#core/catalog/field-schema.ts'
+import { type IssueSink, namedEntriesSchema, nameSchema } from '#core/catalog/field-schema.ts'
 import type { BrandedText } from '#core/values/branded-text.ts'
 import { KvxActionName, KvxActionParameterName, KvxModelName, type KvxServiceName } from '#core/values/catalog-names.ts'
 import { patternedIdType } from '#core/values/identifiers.ts'
@@ -86,7 +86,6 @@ const actionSchema = z.object({
 
 type LoaderEntry = z.output<typeof loaderSchema>
 type ActionEntry = z.output<typeof actionSchema>
-type IssueSink = Pick<z.RefinementCtx, 'addIssue'>
 
 const fileSchema = z.object({
   service: z.string(),

@@ -88,11 +88,12 @@ test('a file that cannot be fetched is named', async () => {
 })
 
 test.each([
-  ['another version', { schemaVersion: 2 }],
-  ['a changed digest of the whole', { catalogSha256: sha256('') }],
-  ['no files', { files: undefined }],
-  ['a file less than ships', { files: shipped({ 'quest/models.json': undefined }).catalogManifestJson.files }],
-])('a manifest with %s is refused', async (_, changes) => {
+  ['another version', { schemaVersion: 2 }, 'unknown schema version 2'],
+  ['a changed digest of the whole', { catalogSha256: sha256('') }, 'do not match catalogSha256'],
+  ['no files', { files: undefined }, 'no list of files'],
+  ['a file less than ships', shipped({ 'quest/models.json': undefined }).catalogManifestJson, 'lacks files that ship'],
+  ['a file that does not ship', shipped({ 'quest/bind.json': {} }).catalogManifestJson, 'lists quest/bind.json'],
+])('a manifest with %s is refused', async (_, changes, reason) => {
   const { catalogManifestJson, catalogSources } = shipped()
   const loaded = await loadCatalogEntityInternal({
     catalogManifestJson: { ...catalogManifestJson, ...changes },
@@ -100,7 +101,11 @@ test.each([
   })
   expect(loaded).toMatchObject({
     kind: 'failure',
-    error: { stage: 'manifest-identity', context: { path: 'catalog-manifest.json' } },
+    error: {
+      stage: 'manifest-identity',
+      context: { path: 'catalog-manifest.json' },
+      message: expect.stringContaining(reason),
+    },
   })
 })
 
