@@ -4,6 +4,7 @@ import { createServer } from 'node:https'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { gunzipSync } from 'node:zlib'
+import { listenLocally } from '#fixtures/listen-locally.ts'
 import { type Answer, errorAnswer, jsonAnswer, TROUBLES } from './answers.ts'
 import { createCertificate } from './certificate.ts'
 import { createStacks, type StackOperation } from './stacks.ts'
@@ -111,11 +112,8 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
     requests.push(request)
     await send(answer(request) ?? answerRequest(request), response)
   })
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  const address = server.address()
-  const port = typeof address === 'object' && address !== null ? address.port : 0
   return {
-    endpoint: `https://127.0.0.1:${port}/{service}/{region}`,
+    endpoint: `https://127.0.0.1:${await listenLocally(server)}/{service}/{region}`,
     certificate,
     requests,
     close: () =>

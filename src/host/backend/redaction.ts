@@ -40,7 +40,7 @@ export function collectRedactions(headers: Fields, query: Fields = {}, body: Fie
 }
 
 export function redactText(text: string, redactions: readonly string[]): string {
-  return redactions.reduce((shown, secret) => shown.replaceAll(secret, () => HIDDEN), text)
+  return redactions.reduce((shown, secret) => shown.replaceAll(secret, HIDDEN), text)
 }
 
 function writtenForms(secret: string): string[] {

@@ -19,7 +19,7 @@ export type BackendProject = {
   readonly regions?: readonly string[]
 }
 
-type Page<Item> = {
+export type Page<Item> = {
   readonly items?: readonly Item[]
   /** Absent on the last page. */
   readonly nextPageToken?: string

@@ -1,5 +1,6 @@
 import { type BackendReply, replyOf } from './backend-reply.ts'
 import type { DeployRestClient } from './deploy-rest-client.ts'
+import { readPages } from './read-pages.ts'
 import type { StackOutput } from './service-results.ts'
 
 /** Told which step of sending a template begins. */
@@ -21,15 +22,10 @@ export async function readStackOutputs(
   client: Pick<DeployRestClient, 'describeOutputs'>,
   stackName: string,
 ): Promise<readonly Required<StackOutput>[]> {
-  const outputs: Required<StackOutput>[] = []
-  let pageToken: string | undefined
-  for (let page = 0; page < MAX_OUTPUT_PAGES; page += 1) {
-    const answer = await client.describeOutputs({ stackName, pageToken })
-    for (const { name = '', value = '' } of answer.items ?? []) outputs.push({ name, value })
-    pageToken = answer.nextPageToken
-    if (pageToken === undefined) return outputs
-  }
-  throw new Error(`The stack's outputs fill more than ${MAX_OUTPUT_PAGES} pages`)
+  const readPage = (pageToken: string | undefined) => client.describeOutputs({ stackName, pageToken })
+  const { items, truncated } = await readPages(readPage, MAX_OUTPUT_PAGES)
+  if (truncated) throw new Error(`The stack's outputs fill more than ${MAX_OUTPUT_PAGES} pages`)
+  return items.map(({ name = '', value = '' }) => ({ name, value }))
 }
 
 export function updateStackTemplate(

@@ -1,5 +1,6 @@
-import type { StackEvent, StackEventListing } from '#core/contract/backend.ts'
+import type { StackEventListing } from '#core/contract/backend.ts'
 import type { DeployRestClient } from './deploy-rest-client.ts'
+import { readPages } from './read-pages.ts'
 
 /** Events of a stack from its first pages; one page is read whatever the cap. Throws what the request threw. */
 export async function collectStackEvents(
@@ -7,16 +8,7 @@ export async function collectStackEvents(
   stackName: string,
   pageCap: number,
 ): Promise<StackEventListing> {
-  const events: StackEvent[] = []
-  let pageToken: string | undefined
-  let pages = 0
-  do {
-    const answer = await client.describeEvents({ stackName, pageToken })
-    for (const { type = '', resourceName = '', message = '' } of answer.items ?? []) {
-      events.push({ type, resourceName, message })
-    }
-    pageToken = answer.nextPageToken
-    pages += 1
-  } while (pageToken !== undefined && pages < pageCap)
-  return { events, truncated: pageToken !== undefined }
+  const { items, truncated } = await readPages((pageToken) => client.describeEvents({ stackName, pageToken }), pageCap)
+  const events = items.map(({ type = '', resourceName = '', message = '' }) => ({ type, resourceName, message }))
+  return { events, truncated }
 }

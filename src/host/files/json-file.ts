@@ -1,8 +1,9 @@
 import { constants } from 'node:fs'
-import { lstat, mkdir, open, rename, rm } from 'node:fs/promises'
+import { lstat, mkdir, open } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { z } from 'zod'
 import type { StaticValue } from '#core/values/static-value.ts'
+import { replaceFile } from './replace-file.ts'
 
 export type JsonFileForm<Content> = {
   /** Begins every message of a refusal. */
@@ -52,20 +53,13 @@ export async function writeJsonAtomically(write: JsonFileWrite): Promise<void> {
   assertCurrent()
   await isPlainFile(path, label)
 
-  const tempPath = join(folder, `.${tempPrefix}-${randomId()}.tmp`)
-  const temp = await open(tempPath, 'wx', 0o600)
-  try {
-    await temp.writeFile(`${JSON.stringify(value, null, 2)}\n`)
-    await temp.sync()
-    await temp.close()
-    assertCurrent()
-    await rename(tempPath, path)
-  } catch (error) {
-    await temp.close().catch(() => {})
-    await rm(tempPath, { force: true })
-    throw error
-  }
-  await flushFolder(folder)
+  await replaceFile({
+    path,
+    tempPath: join(folder, `.${tempPrefix}-${randomId()}.tmp`),
+    text: `${JSON.stringify(value, null, 2)}\n`,
+    mode: 0o600,
+    assertCurrent,
+  })
 }
 
 /** False when nothing is there. */
@@ -77,12 +71,4 @@ async function isPlainFile(path: string, label: string): Promise<boolean> {
   if (status === null) return false
   if (!status.isFile()) throw new Error(`${label} must be a regular file`)
   return true
-}
-
-/** Lets a rename survive a crash. The file is in place already, and not every system can flush a folder. */
-async function flushFolder(folder: string): Promise<void> {
-  try {
-    const handle = await open(folder, 'r')
-    await handle.sync().finally(() => handle.close())
-  } catch {}
 }

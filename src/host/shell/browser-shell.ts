@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { MenuItem } from '#core/contract/host-events.ts'
 import { type BrowserProcess, startBrowser } from './browser-process.ts'
-import { type BrowserWindow, createBrowserWindow } from './browser-window.ts'
+import { type BrowserWindow, createBrowserWindow, originOf } from './browser-window.ts'
 import type { DesktopShell, NativeDialogs, ShellEnvironment, ShellOptions, ShellWindow } from './desktop-shell.ts'
 import type { DevtoolsConnection } from './devtools-connection.ts'
 import type { DevtoolsEvents } from './devtools-protocol.ts'
@@ -33,7 +33,6 @@ type Running = { readonly browser: BrowserProcess; readonly options: ShellOption
 export function createBrowserShell(settings: BrowserShellSettings): DesktopShell {
   const { environment, externalAddresses = [], browserArguments = [], log = console.error } = settings
   const started = Promise.withResolvers<Running>()
-  started.promise.catch(() => {})
 
   /** By DevTools session. */
   const windows = new Map<string, BrowserWindow>()
@@ -201,9 +200,6 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
     },
   }
 }
-
-const originOf = ({ origin }: ShellOptions): string =>
-  new URL(origin.kind === 'appProtocol' ? origin.base : origin.url).origin
 
 async function resize(connection: DevtoolsConnection, targetId: string): Promise<void> {
   const { windowId } = await connection.call('Browser.getWindowForTarget', { targetId })

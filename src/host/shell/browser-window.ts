@@ -32,7 +32,7 @@ export type WindowSurroundings = {
 
 export function createBrowserWindow(surroundings: WindowSurroundings): BrowserWindow {
   const { id, targetId, sessionId, connection, options, log } = surroundings
-  const { origin } = new URL(options.origin.kind === 'appProtocol' ? options.origin.base : options.origin.url)
+  const origin = originOf(options)
   const closing = new AbortController()
   const firstDocument = Promise.withResolvers<void>()
 
@@ -246,6 +246,10 @@ export function createBrowserWindow(surroundings: WindowSurroundings): BrowserWi
     })
   }
 }
+
+/** Of the window's own pages, as the browser writes it. */
+export const originOf = ({ origin }: ShellOptions): string =>
+  new URL(origin.kind === 'appProtocol' ? origin.base : origin.url).origin
 
 type PageRequest = { request: number; channel: string; payload: JsonValue | undefined }
 

@@ -1,5 +1,5 @@
 import type { MessageBox } from './desktop-shell.ts'
-import type { DialogPrograms } from './dialog-programs.ts'
+import { type DialogPrograms, fullText, readPrintedPath } from './dialog-programs.ts'
 
 const PROGRAM = 'kdialog'
 
@@ -12,9 +12,6 @@ const asHtml = (text: string): string =>
     .replaceAll('\\', '\\\\')
     .replaceAll('\n', '<br>')}</qt>`
 
-const fullText = ({ message, detail }: MessageBox): string =>
-  asHtml(detail === undefined ? message : `${message}\n\n${detail}`)
-
 /** Indexes behind "yes" and, with three buttons, "no"; the cancel button is the last one of kdialog. */
 const choices = ({ buttons, cancelButton }: MessageBox): readonly number[] =>
   buttons.map((_, index) => index).filter((index) => index !== cancelButton)
@@ -22,15 +19,11 @@ const choices = ({ buttons, cancelButton }: MessageBox): readonly number[] =>
 export const kdialogPrograms: DialogPrograms = {
   folder: ({ title }) => ({ program: PROGRAM, args: [`--title=${title}`, '--getexistingdirectory'] }),
 
-  readFolder({ code, output, errors }) {
-    if (code === 0) return output.replace(/\n$/, '')
-    if (code === 1) return null
-    throw new Error(`${PROGRAM} failed: ${errors}`)
-  },
+  readFolder: (outcome) => readPrintedPath(PROGRAM, outcome),
 
   message(box) {
     const title = `--title=${box.title ?? ''}`
-    const text = fullText(box)
+    const text = asHtml(fullText(box))
     if (box.buttons.length === 1) {
       const kind = box.type === 'error' ? '--error' : box.type === 'warning' ? '--sorry' : '--msgbox'
       return { program: PROGRAM, args: [title, `--ok-label=${box.buttons[0]}`, `${kind}=${text}`] }

@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createScriptedShell } from '#fixtures/scripted-shell.ts'
+import type { NativeDialogs } from './desktop-shell.ts'
 import { createNativeDialogs, type DialogSurroundings } from './native-dialogs.ts'
 import { runAsAdministrator } from './osascript.ts'
 import type { ProgramOutcome, ProgramRun } from './run-program.ts'
@@ -10,7 +11,6 @@ const window = await createScriptedShell().openWindow()
 function dialogsWith(
   platform: DialogSurroundings['platform'],
   installed: Readonly<Record<string, Partial<ProgramOutcome>>>,
-  closed = new AbortController().signal,
 ) {
   const runs: ProgramRun[] = []
   const lines: string[] = []
@@ -22,7 +22,7 @@ function dialogsWith(
       runs.push(run)
       return { code: 0, output: '', errors: '', ...outcome }
     },
-    closed: () => closed,
+    closed: () => new AbortController().signal,
     log: (line) => lines.push(line),
   })
   return { dialogs, runs, lines }
@@ -94,10 +94,28 @@ test('without a dialog program the request fails and the log names the remedy', 
   expect(lines.join()).toContain('"zenity"')
 })
 
-test('a window that goes away cancels its dialog', async () => {
-  const { dialogs } = dialogsWith('linux', { zenity: { code: 0 } }, AbortSignal.abort())
-  expect(await dialogs.messageBox(question)).toBe(2)
-  expect(await dialogs.pickFolder({ window, title: 'Open', canCreate: false })).toBeNull()
+test.each([
+  ['message box', (dialogs: NativeDialogs) => dialogs.messageBox(question), 2],
+  ['folder dialog', (dialogs: NativeDialogs) => dialogs.pickFolder({ window, title: 'Open', canCreate: false }), null],
+])('a window that goes away cancels its %s and gets no other', async (_, ask, cancelled) => {
+  const closing = new AbortController()
+  const run = vi.fn(async () => {
+    closing.abort()
+    return { code: null, output: '', errors: '' }
+  })
+  const dialogs = createNativeDialogs({ platform: 'linux', run, closed: () => closing.signal, log() {} })
+  expect([await ask(dialogs), await ask(dialogs)]).toEqual([cancelled, cancelled])
+  expect(run).toHaveBeenCalledOnce()
+})
+
+test.each([
+  ['zenity', ['--no-markup', String.raw`--text=<b> & C:\new`]],
+  ['kdialog', [String.raw`--sorry=<qt>&lt;b&gt; &amp; C:\\new</qt>`]],
+])('%s shows a text as it is written', async (program, args) => {
+  const { dialogs, runs } = dialogsWith('linux', { [program]: {} })
+  const message = String.raw`<b> & C:\new`
+  await dialogs.messageBox({ ...question, type: 'warning', message, buttons: ['OK'], cancelButton: 0 })
+  expect(runs[0]?.args).toEqual(expect.arrayContaining(args))
 })
 
 test('a cancelled administrator prompt is told by the number in the message', async () => {

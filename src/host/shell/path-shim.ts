@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto'
-import { chmod, mkdir, mkdtemp, rename, rm, writeFile } from 'node:fs/promises'
+import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { COMMAND_NAME } from '#core/values/app-identity.ts'
 import { errorText } from '#core/values/error-text.ts'
+import { replaceFile } from '#host/files/replace-file.ts'
 import type { DesktopShell, ShellEnvironment } from './desktop-shell.ts'
 import { quoteForShell } from './shell-quoting.ts'
 
@@ -50,18 +51,10 @@ async function installAsAdministrator({
   }
 }
 
-/** Takes the place of what is there. A link, as package managers make them, is replaced and not written through. */
-async function writeExecutable(path: string, content: string): Promise<void> {
+/** Takes the place of what is there, also of a link as package managers make them. */
+async function writeExecutable(path: string, text: string): Promise<void> {
   await mkdir(dirname(path), { recursive: true })
-  const tempPath = `${path}.${randomUUID()}.tmp`
-  try {
-    await writeFile(tempPath, content, { flag: 'wx' })
-    await chmod(tempPath, 0o755)
-    await rename(tempPath, path)
-  } catch (error) {
-    await rm(tempPath, { force: true })
-    throw error
-  }
+  await replaceFile({ path, tempPath: `${path}.${randomUUID()}.tmp`, text, mode: 0o755 })
 }
 
 const isDenied = (error: unknown): boolean =>

@@ -1,4 +1,4 @@
-import type { DialogPrograms } from './dialog-programs.ts'
+import { type DialogPrograms, fullText } from './dialog-programs.ts'
 import type { ProgramOutcome, ProgramRun } from './run-program.ts'
 
 /** Holds the texts of the dialog as JSON. */
@@ -67,14 +67,10 @@ export const powershellPrograms: DialogPrograms = {
     return path === '' ? null : path
   },
 
-  message: ({ title = '', message, detail, buttons, defaultButton, cancelButton }) =>
-    script(SHOW_MESSAGE, {
-      title,
-      text: detail === undefined ? message : `${message}\n\n${detail}`,
-      buttons,
-      defaultButton,
-      cancelButton,
-    }),
+  message(box) {
+    const { title = '', buttons, defaultButton, cancelButton } = box
+    return script(SHOW_MESSAGE, { title, text: fullText(box), buttons, defaultButton, cancelButton })
+  },
 
   readButton(_, outcome) {
     const index = printed(outcome)

@@ -1,6 +1,6 @@
-import { once } from 'node:events'
 import { createServer, globalAgent } from 'node:https'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { listenLocally } from '#fixtures/listen-locally.ts'
 import { createCertificate } from '#test-backend/certificate.ts'
 import { createRelayFetch } from './relay-fetch.ts'
 
@@ -12,11 +12,7 @@ const server = createServer({ key, cert: certificate }, ({ method, url, headers 
 let relayFetch: typeof fetch
 
 beforeAll(async () => {
-  server.listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const address = server.address()
-  if (address === null || typeof address === 'string') throw new Error('The relay has no port')
-  relayFetch = createRelayFetch(`https://localhost:${address.port}/base/`)
+  relayFetch = createRelayFetch(`https://localhost:${await listenLocally(server)}/base/`)
 })
 afterAll(() => {
   globalAgent.options.ca = undefined

@@ -1,5 +1,6 @@
 import { createServer } from 'node:http'
 import { expect, onTestFinished, test } from 'vitest'
+import { listenLocally } from '#fixtures/listen-locally.ts'
 import { checkForAppUpdate, MAX_MANIFEST_BYTES, type VersionSource } from './update-check.ts'
 
 const latest = (latestVersion: string): VersionSource => ({ kind: 'fixedLatestVersion', latestVersion })
@@ -31,21 +32,20 @@ test.each([
   ['without a version', 200, 'null', invalid('the manifest has no version')],
   ['with a version that is no text', 200, '{"version":2027}', invalid('the manifest has no version')],
   ['that is missing', 404, manifest(0), failed('returned HTTP 404')],
-  ['that has moved', 302, '', failed('could not be fetched: ')],
+  ['that has moved', 302, manifest(0), failed('could not be fetched: ')],
   ['that does not come', null, '', failed('could not be fetched: .*timeout')],
 ])('a release manifest %s', async (_, status, body, outcome) => {
-  const server = createServer(({ headers }, answer) => {
+  const server = createServer(({ headers, url }, answer) => {
     if (status === null) return
-    answer.writeHead(headers.accept === 'application/json' ? status : 406, { location: '/elsewhere' }).end(body)
+    const answered = url === '/elsewhere' ? 200 : status
+    answer.writeHead(headers.accept === 'application/json' ? answered : 406, { location: '/elsewhere' }).end(body)
   })
   onTestFinished(() => {
     server.closeAllConnections()
     server.close()
   })
-  await new Promise<void>((resolve) => server.listen(0, 'localhost', resolve))
-  const address = server.address()
-  if (address === null || typeof address === 'string') throw new Error('The server has no port')
-  const source: VersionSource = { kind: 'releaseManifest', address: `http://localhost:${address.port}/latest.json` }
+  const address = `http://127.0.0.1:${await listenLocally(server)}/latest.json`
+  const source: VersionSource = { kind: 'releaseManifest', address }
   const timeoutMs = status === null ? 50 : 5_000
   expect(await checkForAppUpdate({ source, currentVersion: '2026.11.20', timeoutMs })).toMatchObject(outcome)
 })

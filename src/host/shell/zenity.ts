@@ -1,5 +1,5 @@
 import type { MessageBox } from './desktop-shell.ts'
-import type { DialogPrograms } from './dialog-programs.ts'
+import { type DialogPrograms, fullText, readPrintedPath } from './dialog-programs.ts'
 
 const PROGRAM = 'zenity'
 
@@ -10,9 +10,6 @@ const KINDS: Readonly<Record<MessageBox['type'], string>> = {
   error: '--error',
 }
 
-const fullText = ({ message, detail }: MessageBox): string =>
-  detail === undefined ? message : `${message}\n\n${detail}`
-
 /** The affirmative button is the default one where that does not cancel. */
 function affirmative({ defaultButton, cancelButton, buttons }: MessageBox): number {
   return defaultButton === cancelButton ? buttons.findIndex((_, index) => index !== cancelButton) : defaultButton
@@ -21,11 +18,7 @@ function affirmative({ defaultButton, cancelButton, buttons }: MessageBox): numb
 export const zenityPrograms: DialogPrograms = {
   folder: ({ title }) => ({ program: PROGRAM, args: ['--file-selection', '--directory', `--title=${title}`] }),
 
-  readFolder({ code, output, errors }) {
-    if (code === 0) return output.replace(/\n$/, '')
-    if (code === 1) return null
-    throw new Error(`${PROGRAM} failed: ${errors}`)
-  },
+  readFolder: (outcome) => readPrintedPath(PROGRAM, outcome),
 
   message(box) {
     // Without markup zenity reads no backslash escapes either.

@@ -1,0 +1,24 @@
+import type { Page } from './service-results.ts'
+
+export type PagedItems<Item> = {
+  readonly items: readonly Item[]
+  /** More pages were left than the caller wanted to read. */
+  readonly truncated: boolean
+}
+
+/** Items of a listing's first pages; one page is read whatever the cap. Throws what a request threw. */
+export async function readPages<Item>(
+  readPage: (pageToken: string | undefined) => Promise<Page<Item>>,
+  pageCap: number,
+): Promise<PagedItems<Item>> {
+  const items: Item[] = []
+  let pageToken: string | undefined
+  let pages = 0
+  do {
+    const page = await readPage(pageToken)
+    for (const item of page.items ?? []) items.push(item)
+    pageToken = page.nextPageToken
+    pages += 1
+  } while (pageToken !== undefined && pages < pageCap)
+  return { items, truncated: pageToken !== undefined }
+}
