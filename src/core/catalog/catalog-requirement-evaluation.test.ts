@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { Requirement } from '#core/values/requirement.ts'
 import { Result } from '#core/values/result.ts'
 import type { StaticObject } from '#core/values/static-value.ts'
 import { catalogModel, realCatalog } from '#fixtures/real-catalog.ts'
@@ -63,6 +64,7 @@ test.each([
   ['exchange', 'RateModel', {}, 'lockTime', 'hidden'],
   ['exchange', 'RateModel', { timingType: null }, 'lockTime', 'hidden'],
   ['exchange', 'RateModel', { timingType: 'await' }, 'lockTime', 'required'],
+  ['account', 'ScriptSetting', { doneTriggerTargetType: 'kvx_script' }, 'doneTriggerScriptId', 'optional'],
   // The field that the condition reads does not apply itself.
   ['guild', 'TransactionSetting', { transactionUseDistributor: true }, 'commitScriptResultInUseDistributor', 'hidden'],
 ] as const)('%s %s with %j: %s is %s', (service, model, row: StaticObject, name, expected) => {
@@ -94,6 +96,18 @@ test('bindings of fields that do not apply are not sent, also inside inner model
   expect(sent(fromRow('verifyCompleteType'))).toHaveLength(3)
 })
 
+test('bindings inside list elements are judged by their element, and unknown names are left to other checks', () => {
+  const counters = fieldsOf('mission', 'CounterModel')
+  const filterOf = (bindings: readonly Binding[]) => CatalogBindingFilter.of(counters, { bindings, contributions })
+  const daily = fixed('scopes[0].resetType', 'daily')
+  const hour = fixed('scopes[0].resetHour', 3)
+  const dayOfMonth = fixed('scopes[0].resetDayOfMonth', 1)
+  expect(filterOf([daily, hour, dayOfMonth]).sentBindings()).toEqual([daily, hour])
+
+  const bindings = [daily, hour, fixed('scopes[0].unknown', 1), fixed('no path', 1)]
+  expect(filterOf(bindings).sentBindings()).toBe(bindings)
+})
+
 test.each([
   ['a fixed object', fixed('targetCounter', { scopeType: 'verifyAction' }), ['conditionName']],
   ['an object that is left out', { kind: 'skip', parameterName: 'targetCounter' }, ['resetType']],
@@ -103,6 +117,19 @@ test.each([
     .visibleProperties(fieldsOf('mission', 'TargetCounterModel'), 'targetCounter')
     .filter(({ requirement }) => requirement.kind === 'conditional')
   expect(shown.map(nameOf)).toEqual(expected)
+})
+
+test('an object of which only members are bound is not taken for absent', () => {
+  const requirement = Requirement.conditional({ kind: 'neq', propertyName: 'setting', value: '' }, false)
+  const fields = [
+    { name: 'setting', requirement: Requirement.never() },
+    { name: 'hint', requirement },
+  ]
+  const shown = (...bindings: Binding[]) =>
+    CatalogRequirementEvaluation.fromBindings(bindings, contributions).visibleProperties(fields).map(nameOf)
+  expect(shown()).toEqual(['setting'])
+  expect(shown({ kind: 'skip', parameterName: 'setting.name' })).toEqual(['setting'])
+  expect(shown(fixed('setting.name', 'a'))).toEqual(['setting', 'hint'])
 })
 
 test('an inner model gives its conditions its members with their defaults', () => {

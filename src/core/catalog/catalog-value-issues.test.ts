@@ -38,6 +38,14 @@ test.each([
   expect(issueOf(typeString, value)).toMatchObject(expected)
 })
 
+test.each([
+  ['key::ItemModel', 'potion'],
+  ['quest::Reward', { itemName: 'potion' }],
+  ['[][]int32', [[1], []]],
+])('%s takes %j', (typeString, value) => {
+  expect(issueOf(typeString, value)).toBeUndefined()
+})
+
 test('null is accepted where the caller says so', () => {
   const type = CatalogTypeParser.ofPrimitive('int32')
   const input = { type: CatalogTypeParser.atDepth(type, 1), elementType: type.terminal, value: [1, null] }

@@ -97,6 +97,32 @@ test('a model that the catalog lacks fails every strict answer', () => {
   ])
 })
 
+test('only keys that hold actions are owned actions', () => {
+  expect(childrenOf('exchange/RateModel').ownedActionLists.size).toBe(3)
+  expect(childrenOf('experience/ExperienceModel').ownedActionProperties).toEqual(new Set())
+})
+
+test('a master data model that no format places tells its children by its properties', () => {
+  const model = storedModel({}, { isMasterData: true })
+  const files = smallCatalogFiles({
+    'quest/models.json': {
+      QuestModel: storedModel(
+        { steps: '[]quest::Step', prize: 'quest::Prize', config: 'quest::Config' },
+        { isMasterData: true },
+      ),
+      Step: model,
+      Prize: model,
+      Config: storedModel({}),
+    },
+  })
+  const { entries } = CatalogChildResolution.resolveForModel({
+    catalog: catalogOfFiles((path) => files[path]),
+    service: KvxServiceName.trusted('quest'),
+    modelName: KvxModelName.trusted('QuestModel'),
+  })
+  expect(entries.map(textOf)).toEqual(['prize Prize 1', 'steps Step'])
+})
+
 test('a key takes the models of every place where its holder stands, in their order', () => {
   const element = (name: string, model: string, children?: object[]) => ({
     name,

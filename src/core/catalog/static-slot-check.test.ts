@@ -56,6 +56,8 @@ test.each([
   ['exchange/IncrementalRateModel#consumeAction', { action: 3, request: {} }, ['consumeAction: actionName']],
   ['exchange/IncrementalRateModel#consumeAction', { action: 'KvxLimit:CountUp' }, ['consumeAction: actionRequest']],
   ['exchange/IncrementalRateModel#consumeAction', { action: 'KvxLimit:CountUp', request: '{}' }, []],
+  ['exchange/IncrementalRateModel#consumeAction', { action: 'KvxLimit:CountUp', request: {} }, []],
+  ['exchange/IncrementalRateModel#consumeAction', { action: '' }, []],
 ] as const)('%s holding %j', (field, value, expected) => {
   expect(findingsOf(field, value)).toEqual(expected)
 })
@@ -63,6 +65,7 @@ test.each([
 test('built master data holds times as numbers and actions as objects', () => {
   const time = 'schedule/Event#absoluteBegin'
   expect([findingsOf(time, 0), findingsOf(time, 0, 'modelWire')]).toEqual([['absoluteBegin: primitive'], []])
+  expect(findingsOf('schedule/Event#name', 0, 'modelWire')).toEqual(['name: primitive'])
   const action = 'exchange/IncrementalRateModel#consumeAction'
   expect(findingsOf(action, 'KvxLimit:CountUp')).toEqual([])
   expect(findingsOf(action, 'KvxLimit:CountUp', 'modelWire')).toEqual(['consumeAction: actionValue'])

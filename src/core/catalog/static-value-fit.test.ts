@@ -12,6 +12,7 @@ test.each([
   ['int32', 3, undefined],
   ['int32', null, { kind: 'nullForValueType', path: [] }],
   ['string', null, undefined],
+  ['key::ItemModel', 'potion', undefined],
   ['key::ItemModel', 3, { kind: 'refNotString', path: [], actualType: 'number' }],
   ['[]int32', 3, { kind: 'notArray', path: [], actualType: 'number' }],
   ['[]int32', [1, 'x'], { kind: 'primitive', path: [1], primitiveType: 'int32' }],
