@@ -26,11 +26,13 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', () => {
 
   beforeAll(async () => {
     look = await serveLook()
-    browser = await chromium.launch({
-      executablePath: installedBrowser ?? undefined,
-      args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+    browser = await chromium.launch({ executablePath: installedBrowser ?? undefined })
+    context = await browser.newContext({
+      colorScheme: 'light',
+      // Far from UTC, so that a day of the machine is not taken for one of the calendar.
+      timezoneId: 'Asia/Tokyo',
+      viewport: { width: 1120, height: 720 },
     })
-    context = await browser.newContext({ colorScheme: 'light', viewport: { width: 1120, height: 720 } })
     context.setDefaultTimeout(5000)
   })
   afterEach(async () => {

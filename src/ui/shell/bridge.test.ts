@@ -37,5 +37,6 @@ test('an event that comes before anybody listens is kept for the first listener'
   const end = bridge.onAppCloseRequested(({ requestId }) => heard.push(requestId))
   announce('later')
   end()
+  announce('after the end')
   expect(heard).toEqual(['early', 'later'])
 })
