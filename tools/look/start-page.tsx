@@ -1,4 +1,5 @@
 import type { HostMessage, WindowMessage } from '#core/contract/window-messages.ts'
+import { buildApplicationMenu } from '#host/shell/application-menu.ts'
 import { WelcomePage } from '#ui/pages/welcome/welcome-page.tsx'
 import { ApplicationMenu } from '#ui/shell/frame/application-menu.tsx'
 
@@ -16,12 +17,7 @@ const PROJECTS = [
   openedAt: `2026-11-${20 - index}T08:30:00Z`,
 }))
 
-const MENU = [
-  { role: 'fileMenu', submenu: [{ id: 'installPathCommand' }, { separator: true }, { role: 'quit' }] },
-  { role: 'editMenu' },
-  { role: 'viewMenu' },
-  { role: 'windowMenu' },
-] as const
+const MENU = buildApplicationMenu('linux', { id: 'installPathCommand', label: '' }) ?? []
 
 /** A host that knows three projects. */
 function answerAsHost(): void {
