@@ -60,6 +60,29 @@ describe('an error is shown with', () => {
     })
   })
 
+  test.each<[string, DisplayError, string]>([
+    [
+      'the own message of an unexpected one',
+      DisplayError.fromUnknown(new Error('out of cards')),
+      'Something unexpected happened. Try again; if it keeps happening, restart KVX Varn. out of cards',
+    ],
+    [
+      'each of several problems',
+      ApplicationError.structuralProblems([
+        ApplicationError.storageError('Disk full'),
+        ApplicationError.notFound('Package', 'quests'),
+      ]),
+      'There are 2 problems to solve first. The project files could not be read or written. Disk full. The package "quests" was not found. It may have been deleted; choose again.',
+    ],
+    [
+      'each item that was refused',
+      { kind: 'allRefused', scope: 'step', single: false, diagnostics: [{ kind: 'rowKept' }, { kind: 'cellLocked' }] },
+      'Nothing was changed, because 2 items were refused. rowKept. cellLocked',
+    ],
+  ])('%s', (_, error, line) => {
+    expect(wording.errorLine(error)).toBe(line)
+  })
+
   test('the diagnostics gathered on the way to it', () => {
     const diagnostics = [
       { code: 'a', severity: 'warning', message: 'Old format', messageKey: 'common:notices' },

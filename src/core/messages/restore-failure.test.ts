@@ -6,6 +6,8 @@ import { formatRestoreFailures, frameLine } from './restore-failure.ts'
 const en = await strictTranslator('en')
 const none = { files: [], unnamed: 0 }
 
+const quests = { packageId: 'quests', packageName: 'Quests' }
+
 const missingName: RestoreFailure = {
   frame: { path: ['types', 0, 'name'], problem: { kind: 'invalidField', expected: 'text' } },
   file: 'types.json',
@@ -37,6 +39,15 @@ test.each<[string, RestoreFailure['frame']['problem'], string]>([
   ],
 ])('the line names %s', (_, problem, line) => {
   expect(frameLine(en, { path: ['a', 1], problem })).toBe(line)
+})
+
+test.each<[Pick<RestoreFailure, 'file' | 'package'>, string]>([
+  [{}, 'The data cannot be read.'],
+  [{ package: quests }, 'The data of the package "Quests" cannot be read.'],
+  [{ file: 'a.json', package: quests }, 'The data in a.json of the package "Quests" cannot be read.'],
+])('the headline names the place as far as it is known: %j', (place, headline) => {
+  const failure = { frame: missingName.frame, ...place }
+  expect(formatRestoreFailures(en, [failure], none, () => undefined).headline).toBe(headline)
 })
 
 test('one failure is a headline with its place, several are counted', () => {
