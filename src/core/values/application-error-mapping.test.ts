@@ -93,6 +93,13 @@ test('a reported restore failure passes the check of the other process and says 
   expect(refusedBy({ kind: 'notMapped' })?.cause).toEqual({ kind: 'unrecognized', causeKind: 'notMapped' })
 })
 
+test('a reported restore failure keeps the value found, and a missing field has none', () => {
+  const problemOf = (value?: unknown) =>
+    restoreFailureOf(RestoreError.invalidField(['id'], 'text', value)).frame.problem
+  expect(problemOf([1])).toEqual({ kind: 'invalidField', expected: 'text', value: [1] })
+  expect(problemOf()).not.toHaveProperty('value')
+})
+
 test('a found value that JSON cannot carry is left out, but a field names its kind', () => {
   const loop: Record<string, unknown> = {}
   loop.self = loop

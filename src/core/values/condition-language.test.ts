@@ -66,13 +66,14 @@ test('every condition of the catalog is read, and its printed form means the sam
   }
 })
 
+const number = fc.double({ noNaN: true, noDefaultInfinity: true })
 const leaf = fc.oneof(
   fc.record({
     kind: fc.constantFrom('eq' as const, 'neq' as const),
     propertyName: fc.constantFrom('a', 'b'),
-    value: fc.oneof(fc.string({ unit: 'binary' }), fc.boolean(), fc.integer(), fc.constantFrom(1e21, 1e-7, 0.1)),
+    value: fc.oneof(fc.string({ unit: 'binary' }), fc.boolean(), fc.integer(), number),
   }),
-  fc.record({ kind: fc.constant('lt' as const), propertyName: fc.constant('a'), value: fc.integer() }),
+  fc.record({ kind: fc.constant('lt' as const), propertyName: fc.constant('a'), value: number }),
   fc.record({ kind: fc.constantFrom('isSet' as const, 'isNotSet' as const), propertyName: fc.constant('a') }),
 )
 const { tree } = fc.letrec<{ tree: RequirementCondition }>((tie) => ({
@@ -94,6 +95,13 @@ test('a printed condition is read back as the same tree', () => {
     }),
   )
 })
+
+test.each([0.1, -0, 1e21, Number.MAX_VALUE, 1.2345678901234566e-90, -Number.MIN_VALUE])(
+  'the printed number %d is read back as the same number',
+  (value) => {
+    expect(parseRequirementCondition(formatConditionDslAtDepth(eq('a', value), 0) ?? '')).toEqual(eq('a', value))
+  },
+)
 
 test('a tree that reaches the depth limit is not printed in part', () => {
   const negation: RequirementCondition = { kind: 'not', child: eq('a', 1) }

@@ -9,6 +9,7 @@ import {
   restoreRequirementCondition,
 } from './requirement-condition.ts'
 import { Result } from './result.ts'
+import { writeStringLiteral } from './string-literal.ts'
 
 /**
  * Reads a condition such as `{type} == "action" and {drawnLimit} > 0`; nothing when the text is none. "and" binds
@@ -172,12 +173,9 @@ function formatJunction({ kind, children }: JunctionCondition, depth: number): s
   return parts.length === 0 ? undefined : parts.join(` ${kind} `)
 }
 
-const ESCAPED: Readonly<Record<string, string>> = { '\n': '\\n', '\t': '\\t', '\r': '\\r' }
-
 function formatLiteral(value: EqualityCondition['value']): string {
-  if (typeof value === 'string')
-    return `"${value.replace(/[\\"\n\t\r]/g, (letter) => ESCAPED[letter] ?? `\\${letter}`)}"`
+  if (typeof value === 'string') return writeStringLiteral(value)
   if (typeof value === 'boolean') return String(value)
-  // The language has no exponents.
-  return value.toLocaleString('en-US', { useGrouping: false, maximumFractionDigits: 100 })
+  // The language has no exponents. Significant digits, unlike fraction digits, also reach the smallest numbers.
+  return value.toLocaleString('en-US', { useGrouping: false, maximumSignificantDigits: 21 })
 }

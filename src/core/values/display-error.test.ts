@@ -23,6 +23,10 @@ test.each([
   })
 })
 
+test('a rejection thrown anywhere keeps its code', () => {
+  expect(DisplayError.fromUnknown(rejection)).toEqual(ipcRejectionError(rejection))
+})
+
 test('a rejection without a request id gives no details', () => {
   expect(ipcRejectionError({ code: 'IPC_INTERNAL_ERROR', message: 'x' })).not.toHaveProperty('details')
 })

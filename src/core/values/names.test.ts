@@ -8,6 +8,7 @@ test.each([
   ['a type of spaces only', DomainTypeName, '  ', 'empty'],
   ['a type of 64 letters', DomainTypeName, 'A'.repeat(64), undefined],
   ['a type of 65 letters', DomainTypeName, 'A'.repeat(65), 'tooLong'],
+  ['a property', PropertyName, 'price2', undefined],
   ['a property in upper case', PropertyName, 'Price', 'notCamelCase'],
   ['a property that is no text', PropertyName, 1, 'invalidFormat'],
   ['a package in any language', PackageName, '剣と魔法 (v2)', undefined],

@@ -54,7 +54,7 @@ test('a path lies in another only at a step', () => {
   expect(PropertyPath.isAncestorOf(parse('a[1]'), parse('a[10]'))).toBe(false)
   expect(PropertyPath.isAncestorOf(parse('a'), parse('a'))).toBe(false)
   expect(PropertyPath.elementIndexOf(parse('a.b'), parse('a.b[2].c'))).toBe(2)
-  expect(PropertyPath.elementIndexOf(parse('a.b'), parse('a[2].b'))).toBeUndefined()
+  expect(PropertyPath.elementIndexOf(parse('a.b'), parse('a.c[2]'))).toBeUndefined()
 })
 
 test('overlaps are pairs of whole and part, and of array and object', () => {

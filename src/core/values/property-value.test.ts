@@ -43,6 +43,12 @@ describe('issues of a stored cell', () => {
     ['a single value in a list cell', listOf(int32), 1, [{ issue: { kind: 'notArray', actualType: 'number' } }]],
     ['an action with its request', acquire, { action: 'KvxMoney2:Deposit', request: {} }, []],
     ['an action by its name', acquire, 'KvxMoney2:Deposit', []],
+    [
+      'an action without its request',
+      acquire,
+      { action: 'KvxMoney2:Deposit' },
+      [{ issue: { kind: 'notActionLiteral' } }],
+    ],
     ['other text in an action cell', acquire, 'deposit', [{ issue: { kind: 'notActionLiteral', value: '"deposit"' } }]],
     ['a blank localized text', { kind: 'localizedString' }, { ja: '' }, [{ issue: { issue: { kind: 'emptyText' } } }]],
     ['references are judged elsewhere', { kind: 'ref' }, 12, []],

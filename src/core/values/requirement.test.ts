@@ -12,6 +12,7 @@ test('a stored requirement is restored, also when it uses one condition twice', 
   const stored = conditional({ kind: 'and', children: [set, { kind: 'not', child: set }] })
   expect(Requirement.restore(stored)).toEqual(Result.success(stored))
   expect(Result.unwrap(Requirement.restore({ kind: 'always' }))).toBe(Requirement.always())
+  expect(Result.unwrap(Requirement.restore({ kind: 'never' }))).toBe(Requirement.never())
   expect(Requirement.restore(conditional(nested(MAX_REQUIREMENT_CONDITION_DEPTH - 1))).kind).toBe('success')
 })
 

@@ -26,6 +26,7 @@ const cause = { kind: 'refusal', error: ApplicationError.notFound('Package', 'ga
 
 test.each([
   ['a refused field', { frame: frame('invalidField'), file: 'project.json' }, true],
+  ['a field too many', { frame: frame('invalidField'), stack: 'x' }, false],
   ['a refused field with a cause', { frame: frame('invalidField'), cause }, false],
   ['a refused composition', { frame: frame('invalidComposition'), cause }, true],
   ['a refused composition without a cause', { frame: frame('invalidComposition') }, false],
@@ -49,6 +50,11 @@ test.each([
     'a binding error',
     { kind: 'bindingValidationFailed', errors: [{ kind: 'global', code: 'schemaUnresolved' }] },
     true,
+  ],
+  [
+    'a binding error without a code behind a good one',
+    { kind: 'bindingValidationFailed', errors: [{ kind: 'global', code: 'schemaUnresolved' }, { kind: 'global' }] },
+    false,
   ],
   ['a kind that cannot be a refusal', ApplicationError.restoreFailed({}), false],
 ])('a refusal inside a restore cause: %s', (_, value, expected) => {

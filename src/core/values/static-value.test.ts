@@ -16,6 +16,8 @@ const containing = (container: unknown[]): unknown[] => {
 test.each<[string, StaticValue, StaticValue, boolean]>([
   ['members in another order', { a: 1, b: [2] }, { b: [2], a: 1 }, true],
   ['another order of elements', [1, 2], [2, 1], false],
+  ['lists that differ in one element', [1, 2], [1, 3], false],
+  ['another value of a member', { a: 1 }, { a: 2 }, false],
   ['a list and an object with the same entries', ['x'], { 0: 'x' }, false],
   ['0 and negative 0', 0, -0, true],
   ['null and an empty object', null, {}, false],
@@ -28,6 +30,11 @@ test('an absent member equals a missing one', () => {
   const withAbsent: { a: number; b?: number } = { a: 1, b: undefined }
   expect(StaticValue.equals(withAbsent, { a: 1 })).toBe(true)
   expect(StaticValue.equals(withAbsent, { a: 1, c: 1 })).toBe(false)
+})
+
+test('a required value is answered by 0 and false, but not by blank text or an empty list', () => {
+  expect([0, false, 'x', [null], {}].some(StaticValue.isEmptyForRequiredCheck)).toBe(false)
+  expect([undefined, null, ' ', []].every(StaticValue.isEmptyForRequiredCheck)).toBe(true)
 })
 
 test.each([
@@ -53,6 +60,7 @@ describe('normalize', () => {
       },
       'unsupportedType',
     ],
+    ['a member named by a symbol', { [Symbol('price')]: 1 }, 'unsupportedType'],
     ['a date', new Date(0), 'unsupportedType'],
     ['a number that saving would turn into null', [Number.POSITIVE_INFINITY], 'unsupportedType'],
     ['nothing', undefined, 'unsupportedType'],

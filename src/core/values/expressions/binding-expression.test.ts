@@ -20,7 +20,9 @@ const binding = (expression: string, inlineElements = [rewards, costs]): Binding
 })
 
 test('a call designates a domain type by id, an inline list by its alias, or nothing', () => {
-  const calls = ExpressionText.calls(binding('SUM("dt_item", "a") + MIN("#1", "b") + MAX("#2", "c") + SUM("", "") ?'))
+  const calls = ExpressionText.calls(
+    binding('SUM("dt_item", "a") + MIN("#1", "b") + MAX("#2", "c") + SUM("", "") + SUM($a, "b") ?'),
+  )
   expect(calls.map(({ functionName, selector }) => [functionName, selector])).toEqual([
     ['SUM', { kind: 'ordinary', typeId }],
     ['MIN', { kind: 'inlineElement', mount: costs }],
@@ -108,6 +110,15 @@ test('a stored binding restores only with text and inline element mounts', () =>
   expect(restore({ ...stored, inlineElements: [rewards, MountPath.local(typeId)] })).toMatchObject({
     error: { path: ['inlineElements', 1, 'kind'] },
   })
+})
+
+test('bindings have equal content when they compute the same, whatever they fill', () => {
+  const stored = binding('SUM("#0", "a")')
+  const isEqual = (other: BindingExpression) => BindingExpression.contentEquals(stored, other)
+  expect(isEqual({ ...structuredClone(stored), parameterName: BindingParameterPath.trusted('cost') })).toBe(true)
+  expect(isEqual(binding('SUM("#1", "a")'))).toBe(false)
+  expect(isEqual(binding(stored.expression, [rewards, gifts]))).toBe(false)
+  expect(isEqual(binding(stored.expression, [rewards, costs, gifts]))).toBe(false)
 })
 
 test('renaming a package keeps a binding that does not name it', () => {

@@ -1,7 +1,8 @@
 import { invariantViolation } from '#core/values/invariant.ts'
 import { type InlineElementMountPath, MountPath } from '#core/values/mount-path.ts'
+import { writeStringLiteral } from '#core/values/string-literal.ts'
 import { AGGREGATION_FUNCTION_NAMES, type AggregationFunctionName, AggregationSelector } from './aggregation.ts'
-import { type ExpressionToken, scanExpressionTokens, writeStringLiteral } from './tokens.ts'
+import { type ExpressionToken, scanExpressionTokens } from './tokens.ts'
 
 export type CallArguments = { readonly typeArgument: string; readonly propertyArgument: string }
 

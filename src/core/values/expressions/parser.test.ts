@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
+import { writeStringLiteral } from '#core/values/string-literal.ts'
 import { parseBindingExpression } from './parser.ts'
 import { evaluateNode } from './syntax-tree.ts'
-import { scanExpressionTokens, writeStringLiteral } from './tokens.ts'
+import { scanExpressionTokens } from './tokens.ts'
 
 const syntaxError = (position: number, unexpected: object) => ({ code: 'EXPR_SYNTAX_ERROR', position, unexpected })
 const character = (text: string) => ({ kind: 'character', character: text })

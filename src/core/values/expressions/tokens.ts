@@ -45,18 +45,6 @@ const ESCAPED: ReadonlyMap<string, string> = new Map([
   ['r', '\r'],
   ['t', '\t'],
 ])
-const ESCAPE_OF: ReadonlyMap<string, string> = new Map([
-  ['\n', '\\n'],
-  ['\r', '\\r'],
-  ['\t', '\\t'],
-  ['"', '\\"'],
-  ['\\', '\\\\'],
-])
-
-/** The double-quoted literal that the lexer reads back as the given text. */
-export function writeStringLiteral(value: string): string {
-  return `"${value.replace(/["\\\n\r\t]/g, (character) => ESCAPE_OF.get(character) ?? character)}"`
-}
 
 /** One token at an offset that holds no white space, or what is wrong there and where scanning resumes. */
 export function lexAt(
