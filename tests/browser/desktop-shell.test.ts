@@ -156,7 +156,8 @@ describe.skipIf(!canOpenWindows())('the desktop shell in a real browser', () => 
   })
 
   test('frames have no bridge, and nothing is loaded from elsewhere', async () => {
-    const { page } = await openWindow()
+    const { window, page } = await openWindow()
+    const shown = window.currentDocument()
     const frame = await page.evaluate(`new Promise((resolve) => {
       const frame = document.createElement('iframe')
       frame.src = '/frame'
@@ -164,6 +165,7 @@ describe.skipIf(!canOpenWindows())('the desktop shell in a real browser', () => 
       document.body.append(frame)
     })`)
     expect(frame).toEqual(['undefined', 'undefined'])
+    expect(window.currentDocument()).toBe(shown)
     expect(await page.evaluate('[typeof varnHost, Object.isFrozen(varnHost), typeof __varnPost]')).toEqual([
       'object',
       true,
@@ -234,15 +236,28 @@ describe.skipIf(!canOpenWindows())('the desktop shell in a real browser', () => 
   })
 
   test('what a page stores is there after the next start, however soon it comes', async () => {
+    const claim = () => shell.claimFirstInstance([], () => {})
+    expect(await claim()).toBe('first')
     const { page } = await openWindow()
     await page.evaluate('localStorage.setItem("language", "ko")')
     const ended = shell.quit()
     await expect.poll(() => closed, { interval: 1 }).toContain('last')
     shell = createTestShell()
+    expect(await claim()).toBe('first')
     ended.then((isClosed) => closed.push(`ended ${isClosed}`))
     const next = await openWindow()
     expect(await next.page.evaluate('localStorage.getItem("language")')).toBe('ko')
     expect(closed).toContain('ended true')
+  })
+
+  test('a start waits until the browser of the run before has left its profile', async () => {
+    await openWindow()
+    const before = shell
+    shell = createTestShell()
+    const started = shell.start(options)
+    await delay(1000)
+    await before.quit()
+    await started
   })
 
   test('a second start opens its window in the first', async () => {
