@@ -1,8 +1,8 @@
 import type { CliHost, CliIo } from '#cli/frame/cli-command.ts'
-import { errorCode } from '#cli/frame/error-code.ts'
 import { reportCommandCrash, runCli } from '#cli/frame/run-cli.ts'
 import { APP_VERSION, COMMAND_NAME } from '#core/values/app-identity.ts'
 import { errorText } from '#core/values/error-text.ts'
+import { errorCode } from '#host/files/error-code.ts'
 import { COMMAND_GROUPS } from './command-table.ts'
 
 const IO: CliIo = {

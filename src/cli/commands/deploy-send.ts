@@ -5,10 +5,10 @@ import { type CliDiagnostic, CliFailure, type CliOutcome } from '#cli/frame/cli-
 import { backendCommandFailure } from '#cli/frame/connection/backend-command-failure.ts'
 import type { ConnectionOptions } from '#cli/frame/connection/connection-options.ts'
 import { withDeployConnection } from '#cli/frame/connection/with-deploy-connection.ts'
-import { errorCode } from '#cli/frame/error-code.ts'
 import { fileErrorRemedy } from '#cli/frame/file-error-remedy.ts'
 import { Result } from '#core/values/result.ts'
 import { upsertStack } from '#host/backend/stack-upsert.ts'
+import { errorCode } from '#host/files/error-code.ts'
 import { readStackName, readTimeout } from './stack-options.ts'
 import { awaitDeployedStack, type ProgressReporter } from './stack-waits.ts'
 

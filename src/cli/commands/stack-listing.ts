@@ -3,6 +3,7 @@ import { backendCommandFailure } from '#cli/frame/connection/backend-command-fai
 import { Result } from '#core/values/result.ts'
 import { classifyBackendFailure } from '#host/backend/backend-failure.ts'
 import type { DeployRestClient } from '#host/backend/deploy-rest-client.ts'
+import { readPages } from '#host/backend/read-pages.ts'
 
 export type ListedStack = {
   readonly name: string
@@ -23,20 +24,14 @@ export const STACK_PAGE_CAP = 50
 export async function describeAllStacks(
   client: Pick<DeployRestClient, 'describeStacks'>,
 ): Promise<Result<StackListing, CliFailure>> {
-  const stacks: ListedStack[] = []
-  let pageToken: string | undefined
   try {
-    for (let page = 0; page < STACK_PAGE_CAP; page += 1) {
-      const answer = await client.describeStacks({ pageToken })
-      for (const { name, status = '', template } of answer.items ?? []) {
-        if (name !== undefined) stacks.push({ name, status, template })
-      }
-      pageToken = answer.nextPageToken
-      if (pageToken === undefined) break
-    }
+    const { items, truncated } = await readPages((pageToken) => client.describeStacks({ pageToken }), STACK_PAGE_CAP)
+    const stacks = items.flatMap(({ name, status = '', template }) =>
+      name === undefined ? [] : [{ name, status, template }],
+    )
+    return Result.success({ stacks, truncated })
   } catch (error) {
     const failure = classifyBackendFailure(error, 'deploy')
     return Result.failure(backendCommandFailure(failure, { kind: 'listingStacks' }))
   }
-  return Result.success({ stacks, truncated: pageToken !== undefined })
 }

@@ -1,9 +1,9 @@
 import { realpath, stat } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { Result } from '#core/values/result.ts'
+import { errorCode } from '#host/files/error-code.ts'
 import type { ParsedOptions } from './cli-command.ts'
 import { type CliDiagnostic, CliFailure } from './cli-result.ts'
-import { errorCode } from './error-code.ts'
 import { fileErrorRemedy } from './file-error-remedy.ts'
 
 /** Repeated option for directories outside the project to which its symbolic links may lead. */

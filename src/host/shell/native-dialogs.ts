@@ -1,3 +1,4 @@
+import { errorCode } from '#host/files/error-code.ts'
 import type { NativeDialogs, ShellWindow } from './desktop-shell.ts'
 import type { DialogPrograms } from './dialog-programs.ts'
 import { kdialogPrograms } from './kdialog.ts'
@@ -51,4 +52,4 @@ export function createNativeDialogs({ platform, run, closed, log }: DialogSurrou
   }
 }
 
-const isNotInstalled = (error: unknown): boolean => error instanceof Error && 'code' in error && error.code === 'ENOENT'
+const isNotInstalled = (error: unknown): boolean => errorCode(error) === 'ENOENT'

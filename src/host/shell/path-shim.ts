@@ -3,6 +3,7 @@ import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { COMMAND_NAME } from '#core/values/app-identity.ts'
 import { errorText } from '#core/values/error-text.ts'
+import { errorCode } from '#host/files/error-code.ts'
 import { replaceFile } from '#host/files/replace-file.ts'
 import type { DesktopShell, ShellEnvironment } from './desktop-shell.ts'
 import { quoteForShell } from './shell-quoting.ts'
@@ -57,5 +58,4 @@ async function writeExecutable(path: string, text: string): Promise<void> {
   await replaceFile({ path, tempPath: `${path}.${randomUUID()}.tmp`, text, mode: 0o755 })
 }
 
-const isDenied = (error: unknown): boolean =>
-  error instanceof Error && 'code' in error && (error.code === 'EACCES' || error.code === 'EPERM')
+const isDenied = (error: unknown): boolean => ['EACCES', 'EPERM'].includes(errorCode(error) ?? '')

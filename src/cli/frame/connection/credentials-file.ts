@@ -1,9 +1,9 @@
 import { open } from 'node:fs/promises'
 import { z } from 'zod'
 import { CliFailure } from '#cli/frame/cli-result.ts'
-import { errorCode } from '#cli/frame/error-code.ts'
 import { fileErrorRemedy } from '#cli/frame/file-error-remedy.ts'
 import { Result } from '#core/values/result.ts'
+import { errorCode } from '#host/files/error-code.ts'
 import type { CredentialFile } from './credential-remedies.ts'
 
 const CREDENTIALS = z.object({ email: z.string(), password: z.string(), otp: z.string().optional() })
