@@ -32,6 +32,7 @@ const sha256 = (text: string) => createHash('sha256').update(text).digest('hex')
 test('a manifest pins every JSON file but itself, ordered by whole path', () => {
   for (const path of ['services.json', 'adReward/actions.json', 'account/actions.json', 'Zone/actions.json'])
     write(path)
+  write('guild-old.json')
   for (const path of ['catalog-manifest.json', 'guild/catalog-manifest.json', 'notes.txt']) write(path)
   write('a.json', '{"name":"剣"}')
 
@@ -42,6 +43,7 @@ test('a manifest pins every JSON file but itself, ordered by whole path', () => 
     'a.json',
     'account/actions.json',
     'adReward/actions.json',
+    'guild-old.json',
     'guild/catalog-manifest.json',
     'services.json',
   ])

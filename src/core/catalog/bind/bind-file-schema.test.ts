@@ -81,6 +81,7 @@ test('what only describes the SDK is not kept', () => {
       },
     },
     actions: {
+      'KvxLottery:Reset': reset,
       'KvxLottery:Open': { ...reset, methodName: 'OpenAction', loader: null, domainModel: null, varnModel: 'Boxes' },
     },
     unhostedActions: ['Open'],
@@ -98,4 +99,5 @@ test('what only describes the SDK is not kept', () => {
     methodName: 'OpenAction',
     params: [],
   })
+  expect(bind?.getAction(KvxActionName.trusted('KvxLottery:Reset'))?.methodName).toBe('Reset')
 })

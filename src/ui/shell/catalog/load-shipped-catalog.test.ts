@@ -65,13 +65,22 @@ test.each([
 })
 
 test.each([
-  ['a missing file', { 'stamina/models.json': undefined }, 'source-load', 'stamina/models.json'],
-  ['a file that is no JSON', { 'quest/actions.json': '{' }, 'json-parse', 'quest/actions.json'],
-  ['a file with faults', { 'services.json': { quest: {} } }, 'schema-validation', 'services.json'],
-  ['a misplaced action', { 'quest/actions.json': { 'KvxIdle:Get': storedAction('Namespace') } }, 'assemble', ''],
-])('%s is named with its stage', async (_, changes, stage, path) => {
+  ['a missing file', { 'stamina/models.json': undefined }, 'source-load', 'stamina/models.json', 'is missing'],
+  ['a file that is no JSON', { 'quest/actions.json': '{' }, 'json-parse', 'quest/actions.json', 'JSON'],
+  ['a file with faults', { 'services.json': { quest: {} } }, 'schema-validation', 'services.json', 'quest.name: '],
+  [
+    'a misplaced action',
+    { 'quest/actions.json': { 'KvxIdle:Get': storedAction('Namespace') } },
+    'assemble',
+    '',
+    'The catalog failed to load at stage "assemble": Catalog operation action "KvxIdle:Get"',
+  ],
+])('%s is named with its stage and reason', async (_, changes, stage, path, reason) => {
   const loaded = await loadCatalogEntityInternal(shipped(changes))
-  expect(loaded).toMatchObject({ kind: 'failure', error: { stage, context: { path } } })
+  expect(loaded).toMatchObject({
+    kind: 'failure',
+    error: { stage, context: { path }, message: expect.stringContaining(reason) },
+  })
 })
 
 test('a file that cannot be fetched is named', async () => {
