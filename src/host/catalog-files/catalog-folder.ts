@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
-import { closeSync, constants, fstatSync, lstatSync, openSync, readdirSync, readFileSync, realpathSync } from 'node:fs'
-import { isAbsolute, join, relative, sep } from 'node:path'
+import { readdirSync, realpathSync } from 'node:fs'
+import { join } from 'node:path'
 import {
   CATALOG_MANIFEST_FILE_NAME,
   CATALOG_MANIFEST_SCHEMA_VERSION,
@@ -8,6 +8,7 @@ import {
   catalogDigestText,
 } from '#core/catalog/catalog-manifest.ts'
 import { compareIdentifierOrdinal } from '#core/values/ordinal-order.ts'
+import { readGuardedFile, requireInnerDirectory, statusOf } from '#host/files/guarded-file.ts'
 
 /** The files of a catalog folder and what pins them; both come from one read of each file. */
 export type PinnedCatalogFiles = {
@@ -17,7 +18,7 @@ export type PinnedCatalogFiles = {
 }
 
 export function buildCatalogManifest(root: string): PinnedCatalogFiles {
-  if (!lstatSync(root).isDirectory()) throw new Error(`Catalog root must be a non-symlink directory: ${root}`)
+  if (!statusOf(root)?.isDirectory()) throw new Error(`Catalog root must be a non-symlink directory: ${root}`)
   const realRoot = realpathSync.native(root)
   const paths: string[] = []
   collectCatalogJsonPaths({ realRoot, directory: root, prefix: '', paths })
@@ -45,12 +46,7 @@ export function collectCatalogJsonPaths({
   readonly prefix: string
   readonly paths: string[]
 }): void {
-  if (!lstatSync(directory).isDirectory()) {
-    throw new Error(`Catalog directory must be a non-symlink directory: ${directory}`)
-  }
-  if (!isInside(realRoot, realpathSync.native(directory))) {
-    throw new Error(`Catalog directory escapes its root: ${directory}`)
-  }
+  requireInnerDirectory(realRoot, 'Catalog directory', directory)
   const entries = readdirSync(directory, { withFileTypes: true })
   for (const entry of entries.sort((a, b) => compareIdentifierOrdinal(a.name, b.name))) {
     const file = join(directory, entry.name)
@@ -67,26 +63,5 @@ export function collectCatalogJsonPaths({
 }
 
 /** Bytes of a regular file inside the root, read whole although others may change the folder meanwhile. */
-export function readCatalogEntryFile(realRoot: string, file: string): Uint8Array {
-  if (!lstatSync(file).isFile()) throw new Error(`Catalog entry must be a regular non-symlink file: ${file}`)
-  const realFile = realpathSync.native(file)
-  if (!isInside(realRoot, realFile)) throw new Error(`Catalog entry escapes its root: ${file}`)
-  // Windows has no such flag.
-  const descriptor = openSync(realFile, constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0))
-  try {
-    const opened = fstatSync(descriptor)
-    if (!opened.isFile() || realpathSync.native(file) !== realFile) {
-      throw new Error(`Catalog entry identity changed while reading: ${file}`)
-    }
-    const bytes = readFileSync(descriptor)
-    if (bytes.length !== opened.size) throw new Error(`Catalog entry size changed while reading: ${file}`)
-    return bytes
-  } finally {
-    closeSync(descriptor)
-  }
-}
-
-function isInside(realRoot: string, realPath: string): boolean {
-  const path = relative(realRoot, realPath)
-  return !isAbsolute(path) && path.split(sep)[0] !== '..'
-}
+export const readCatalogEntryFile = (realRoot: string, file: string): Uint8Array =>
+  readGuardedFile({ realRoot, subject: 'Catalog entry', activity: 'reading' }, file)

@@ -1,5 +1,6 @@
-import { closeSync, constants, fstatSync, lstatSync, openSync, readdirSync, readFileSync, realpathSync } from 'node:fs'
-import { extname, join, sep } from 'node:path'
+import { lstatSync, readdirSync, realpathSync } from 'node:fs'
+import { extname, join } from 'node:path'
+import { readGuardedFile, requireInnerDirectory, statusOf } from '#host/files/guarded-file.ts'
 
 export type RendererAsset = { readonly bytes: Uint8Array; readonly contentType: string }
 
@@ -23,9 +24,6 @@ const CONTENT_TYPES: ReadonlyMap<string, string> = new Map([
 
 const ROOT_ICON = 'icon.svg'
 
-/** Should a link have taken the file's place just now. Windows has no such flag. */
-const READ_NO_LINK = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0)
-
 /** Reads everything that the window may load. Throws on links and on files that change meanwhile. */
 export function indexRendererAssets(windowFolder: string): AssetIndex {
   if (!statusOf(windowFolder)?.isDirectory()) {
@@ -43,12 +41,7 @@ export function indexRendererAssets(windowFolder: string): AssetIndex {
 type Place = { readonly root: string; readonly path: string; readonly key: string }
 
 function indexAssetDirectory(assets: Map<string, RendererAsset>, { root, path, key }: Place): void {
-  if (!statusOf(path)?.isDirectory()) {
-    throw new Error(`Renderer asset directory must be a non-symlink directory: ${path}`)
-  }
-  if (!isWithin(root, realpathSync.native(path))) {
-    throw new Error(`Renderer asset directory escapes its root: ${path}`)
-  }
+  requireInnerDirectory(root, 'Renderer asset directory', path)
   for (const name of readdirSync(path).sort()) {
     const entry = { root, path: join(path, name), key: `${key}/${name}` }
     const status = lstatSync(entry.path)
@@ -59,28 +52,10 @@ function indexAssetDirectory(assets: Map<string, RendererAsset>, { root, path, k
   }
 }
 
-function readRendererAsset(root: string, path: string): RendererAsset {
-  if (!statusOf(path)?.isFile()) throw new Error(`Renderer asset must be a regular non-symlink file: ${path}`)
-  const canonicalPath = realpathSync.native(path)
-  if (!isWithin(root, canonicalPath)) throw new Error(`Renderer asset escapes its root: ${path}`)
-  const file = openSync(canonicalPath, READ_NO_LINK)
-  try {
-    const status = fstatSync(file)
-    if (!status.isFile() || realpathSync.native(path) !== canonicalPath) {
-      throw new Error(`Renderer asset identity changed while indexing: ${path}`)
-    }
-    const bytes = readFileSync(file)
-    if (bytes.length !== status.size) throw new Error(`Renderer asset size changed while indexing: ${path}`)
-    return { bytes, contentType: contentTypeOf(path) }
-  } finally {
-    closeSync(file)
-  }
-}
-
-/** Of the entry itself, where it is a link; undefined where nothing is. */
-const statusOf = (path: string) => lstatSync(path, { throwIfNoEntry: false })
-
-const isWithin = (root: string, path: string): boolean => path.startsWith(root.endsWith(sep) ? root : root + sep)
+const readRendererAsset = (realRoot: string, path: string): RendererAsset => ({
+  bytes: readGuardedFile({ realRoot, subject: 'Renderer asset', activity: 'indexing' }, path),
+  contentType: contentTypeOf(path),
+})
 
 const contentTypeOf = (path: string): string =>
   CONTENT_TYPES.get(extname(path).toLowerCase()) ?? 'application/octet-stream'
