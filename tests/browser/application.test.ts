@@ -10,6 +10,13 @@ import { canOpenWindows } from './find-browser.ts'
 import { browserProcesses, ended, firstPage, type ProgramStart, startProgram } from './running-program.ts'
 import { shownPages } from './shown-pages.ts'
 
+test('the window ships its libraries as they are for users, not for their developers', () => {
+  const assets = join(root, 'dist/window/assets')
+  const scripts = readdirSync(assets).filter((name) => name.endsWith('.js'))
+  const hasWarnings = (name: string) => readFileSync(join(assets, name), 'utf8').includes('Each child in a list')
+  expect(scripts.filter(hasWarnings)).toEqual([])
+})
+
 describe.skipIf(!canOpenWindows() || process.platform === 'win32')('the application in a real browser', () => {
   let appDataFolder: string
   let programs: ChildProcess[]
