@@ -1,4 +1,4 @@
-import { findBrowser } from '#host/shell/find-browser.ts'
+import { findBrowser } from '#host/shell/browser/find-browser.ts'
 
 const found = await findBrowser()
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { ActionParameter } from '#core/catalog/service-catalog.ts'
-import type { PropertyCondition, RequirementCondition } from '#core/values/requirement-condition.ts'
+import type { ActionParameter } from '#core/catalog/models/service-catalog.ts'
+import type { PropertyCondition, RequirementCondition } from '#core/values/conditions/requirement-condition.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 
 const services = [...realCatalog]

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { CATALOG_MANIFEST_FILE_NAME } from '#core/catalog/catalog-manifest.ts'
+import { CATALOG_MANIFEST_FILE_NAME } from '#core/catalog/files/catalog-manifest.ts'
 import { buildCatalogManifest } from '#host/catalog-files/catalog-folder.ts'
 import type { FolderFiles } from './catalog-source.ts'
 import { toJson } from './stored-files.ts'

@@ -1,4 +1,4 @@
-import { CatalogTypeParser } from '#core/catalog/catalog-type.ts'
+import { CatalogTypeParser } from '#core/catalog/schema/catalog-type.ts'
 import { type CommonTexts, readCommonTexts } from './common-texts.ts'
 import type { Report } from './problem.ts'
 import { readServiceSource, type ServiceSource, type SourceModel } from './service-source.ts'

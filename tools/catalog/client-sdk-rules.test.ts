@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { z } from 'zod'
 import { type BindLoader, BindLoaderKey } from '#core/catalog/bind/bind-surface.ts'
-import type { ServiceCatalog } from '#core/catalog/service-catalog.ts'
-import { KvxActionName, KvxModelName, KvxServiceName } from '#core/values/catalog-names.ts'
-import { Requirement } from '#core/values/requirement.ts'
+import type { ServiceCatalog } from '#core/catalog/models/service-catalog.ts'
+import { Requirement } from '#core/values/conditions/requirement.ts'
+import { KvxActionName, KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { shippedCatalogJson } from '#fixtures/shipped-catalog-files.ts'
 

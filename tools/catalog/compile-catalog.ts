@@ -1,4 +1,4 @@
-import { KvxServiceName } from '#core/values/catalog-names.ts'
+import { KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { CatalogLoadError, loadCatalogFromDirectory } from '#host/catalog-files/load-catalog.ts'
 import { type FolderFiles, readCatalogSource, serviceFile } from './catalog-source.ts'
 import { type Problem, sortProblems } from './problem.ts'

@@ -1,4 +1,4 @@
-import { CatalogTypeParser, type CatalogTypeTerminal } from '#core/catalog/catalog-type.ts'
+import { CatalogTypeParser, type CatalogTypeTerminal } from '#core/catalog/schema/catalog-type.ts'
 import { type CatalogSource, findSourceModel, modelNamedByType } from './catalog-source.ts'
 import type { CommonTexts } from './common-texts.ts'
 import type { SourceAction, SourceField, SourceModel } from './service-source.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { MasterDataElement } from '#core/catalog/master-data-format.ts'
+import type { MasterDataElement } from '#core/catalog/models/master-data-format.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 
 type PlacedElement = MasterDataElement & { readonly place: string; readonly above?: MasterDataElement }

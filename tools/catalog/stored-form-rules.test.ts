@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { CATALOG_MANIFEST_FILE_NAME } from '#core/catalog/catalog-manifest.ts'
-import { isPlainObject } from '#core/values/json-kind.ts'
+import { CATALOG_MANIFEST_FILE_NAME } from '#core/catalog/files/catalog-manifest.ts'
+import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { readFolder } from './catalog-folders.ts'
 

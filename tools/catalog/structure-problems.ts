@@ -1,4 +1,4 @@
-import { CatalogTypeParser } from '#core/catalog/catalog-type.ts'
+import { CatalogTypeParser } from '#core/catalog/schema/catalog-type.ts'
 import { type CatalogSource, findSourceModel, type ModelName, modelNamedByType } from './catalog-source.ts'
 import type { Problem } from './problem.ts'
 import type { ServiceSource, SourceAction, SourceField, SourceModel } from './service-source.ts'

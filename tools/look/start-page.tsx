@@ -1,5 +1,5 @@
 import type { HostMessage, WindowMessage } from '#core/contract/window-messages.ts'
-import { buildApplicationMenu } from '#host/shell/application-menu.ts'
+import { buildApplicationMenu } from '#host/shell/system/application-menu.ts'
 import { WelcomePage } from '#ui/pages/welcome/welcome-page.tsx'
 import { ApplicationMenu } from '#ui/shell/frame/application-menu.tsx'
 

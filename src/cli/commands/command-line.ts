@@ -1,7 +1,7 @@
 import type { CliHost, CliIo } from '#cli/frame/cli-command.ts'
 import { reportCommandCrash, runCli } from '#cli/frame/run-cli.ts'
 import { APP_VERSION, COMMAND_NAME } from '#core/values/app-identity.ts'
-import { errorText } from '#core/values/error-text.ts'
+import { errorText } from '#core/values/errors/error-text.ts'
 import { errorCode } from '#host/files/error-code.ts'
 import { COMMAND_GROUPS } from './command-table.ts'
 

@@ -5,7 +5,7 @@ import type { ConnectionOptions } from '#cli/frame/connection/connection-options
 import { withDeployConnection } from '#cli/frame/connection/with-deploy-connection.ts'
 import { DELETED_STACK_STATUS } from '#core/deploy/sending/stack-status.ts'
 import { APP_NAME } from '#core/values/app-identity.ts'
-import { errorText } from '#core/values/error-text.ts'
+import { errorText } from '#core/values/errors/error-text.ts'
 import { Result } from '#core/values/result.ts'
 import { classifyBackendFailure, isBackendFailure } from '#host/backend/backend-failure.ts'
 import type { DeployRestClient } from '#host/backend/deploy-rest-client.ts'

@@ -12,8 +12,8 @@ import {
   type WatchClock,
 } from '#core/deploy/sending/stack-status-watch.ts'
 import { COMMAND_NAME } from '#core/values/app-identity.ts'
-import { DisplayError } from '#core/values/display-error.ts'
-import { errorText } from '#core/values/error-text.ts'
+import { DisplayError } from '#core/values/errors/display-error.ts'
+import { errorText } from '#core/values/errors/error-text.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
 import { classifyBackendFailure } from '#host/backend/backend-failure.ts'

@@ -1,5 +1,5 @@
+import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { Result } from '#core/values/result.ts'
-import type { StaticValue } from '#core/values/static-value.ts'
 
 export type CliDiagnostic = {
   readonly severity: 'error' | 'warning' | 'info'

@@ -1,4 +1,4 @@
-import { errorText } from '#core/values/error-text.ts'
+import { errorText } from '#core/values/errors/error-text.ts'
 import { Result } from '#core/values/result.ts'
 import type { CliCommand, CliIo, CliOptionSpec, CliProgram } from './cli-command.ts'
 import { CliFailure, type CliOutcome } from './cli-result.ts'

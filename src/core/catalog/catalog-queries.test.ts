@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { KvxActionParameterName } from '#core/values/catalog-names.ts'
+import { KvxActionParameterName } from '#core/values/names/catalog-names.ts'
 import { catalogModel } from '#fixtures/real-catalog.ts'
 import { isActionFieldsModel, nonActionModelArrayRef, resolveCatalogKey } from './catalog-queries.ts'
 

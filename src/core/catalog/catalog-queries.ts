@@ -1,21 +1,21 @@
-import type { ApplicationError } from '#core/values/application-error.ts'
-import { toApplicationError } from '#core/values/application-error-mapping.ts'
+import type { ApplicationError } from '#core/values/errors/application-error.ts'
+import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
+import { CoreError, type NotFoundError } from '#core/values/errors/core-error.ts'
 import {
   DYNAMIC_KEY_NAMES,
   KvxActionParameterName,
   type KvxModelName,
   type KvxServiceName,
-} from '#core/values/catalog-names.ts'
-import { CoreError, type NotFoundError } from '#core/values/core-error.ts'
+} from '#core/values/names/catalog-names.ts'
 import { Result } from '#core/values/result.ts'
 import type { Catalog } from './catalog.ts'
 import type { CatalogModelLocation } from './catalog-reading.ts'
-import type { CatalogText } from './catalog-text.ts'
-import { CatalogTypeParser } from './catalog-type.ts'
-import type { ModelCatalog } from './model-catalog.ts'
-import type { ModelKey } from './model-key-chain.ts'
-import type { ServiceCatalog } from './service-catalog.ts'
-import { isTransactionActionModelRef } from './transaction-models.ts'
+import type { ModelCatalog } from './models/model-catalog.ts'
+import type { ModelKey } from './models/model-key-chain.ts'
+import type { ServiceCatalog } from './models/service-catalog.ts'
+import { isTransactionActionModelRef } from './models/transaction-models.ts'
+import { CatalogTypeParser } from './schema/catalog-type.ts'
+import type { CatalogText } from './values/catalog-text.ts'
 
 export type CatalogModelEntry = { readonly service: ServiceCatalog; readonly model: ModelCatalog }
 

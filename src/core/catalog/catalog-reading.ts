@@ -1,6 +1,6 @@
-import type { KvxModelName, KvxServiceName } from '#core/values/catalog-names.ts'
-import type { ModelCatalog } from './model-catalog.ts'
-import type { ModelCollection } from './model-collection.ts'
+import type { KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
+import type { ModelCatalog } from './models/model-catalog.ts'
+import type { ModelCollection } from './models/model-collection.ts'
 
 /** Where a model stands in the catalog: its name alone stands in several services. */
 export type CatalogModelLocation = { readonly service: KvxServiceName; readonly modelName: KvxModelName }

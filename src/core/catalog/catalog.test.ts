@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { brandText } from '#core/values/branded-text.ts'
-import { KvxActionName, KvxActionParameterName, KvxServiceName } from '#core/values/catalog-names.ts'
+import { brandText } from '#core/values/names/branded-text.ts'
+import { KvxActionName, KvxActionParameterName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { Result } from '#core/values/result.ts'
 import { modelsOf, storedModel } from '#fixtures/catalog-models.ts'
 import { catalogModel, catalogService, realCatalog } from '#fixtures/real-catalog.ts'
@@ -11,7 +11,7 @@ import {
   BindSurfaceCatalog,
 } from './bind/bind-surface.ts'
 import { Catalog } from './catalog.ts'
-import { ServiceCatalog } from './service-catalog.ts'
+import { ServiceCatalog } from './models/service-catalog.ts'
 
 const services = [...realCatalog]
 

@@ -1,19 +1,20 @@
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import {
   KvxActionName,
   type KvxModelName,
   KvxPropertyName,
   KvxServiceName,
   type UnverifiedKvxActionName,
-} from '#core/values/catalog-names.ts'
-import { cachedCompute } from '#core/values/identity-cache.ts'
-import type { ActionCategory } from '#core/values/property-type.ts'
+} from '#core/values/names/catalog-names.ts'
 import { Result } from '#core/values/result.ts'
+import type { ActionCategory } from '#core/values/types/property-type.ts'
 import { BindLoaderKey } from './bind/bind-surface.ts'
 import { CatalogBindView, loaderCtorLiteralSlots } from './bind/catalog-bind-view.ts'
 import type { LoaderDefaultConflict } from './bind/loader-defaults.ts'
 import type { CatalogModelLocation, CatalogReading } from './catalog-reading.ts'
-import type { ModelCatalog } from './model-catalog.ts'
-import type { SchemaPathFailure } from './schema-path.ts'
+import type { ModelCatalog } from './models/model-catalog.ts'
+import type { OperationAction, ServiceCatalog, TransactionAction } from './models/service-catalog.ts'
+import type { SchemaPathFailure } from './schema/schema-path.ts'
 import {
   buildSchemaProperty,
   type ResolvableField,
@@ -22,9 +23,8 @@ import {
   resolveType,
   rootFieldExclusion,
   type SchemaMode,
-} from './schema-resolution.ts'
-import type { CatalogSchemaError, CatalogSchemaSlot, CatalogSchemaType } from './schema-type.ts'
-import type { OperationAction, ServiceCatalog, TransactionAction } from './service-catalog.ts'
+} from './schema/schema-resolution.ts'
+import type { CatalogSchemaError, CatalogSchemaSlot, CatalogSchemaType } from './schema/schema-type.ts'
 
 /** An action with the service that lists it. */
 export type ActionEntry<Action extends OperationAction> = {

@@ -1,4 +1,4 @@
-import type { IpcRejection } from '#core/values/ipc-rejection.ts'
+import type { IpcRejection } from '#core/values/errors/ipc-rejection.ts'
 import type { HostEvents } from './host-events.ts'
 
 /** What the page hands to `varnHost.post`, as JSON text. The page counts its requests itself. */

@@ -1,14 +1,14 @@
 import { type BackendFailureCode, DeployUiErrorCode } from '#core/contract/backend.ts'
-import type { ApplicationError, MessageContext } from '#core/values/application-error.ts'
-import type { Diagnostic } from '#core/values/diagnostic-result.ts'
+import type { ApplicationError, MessageContext } from '#core/values/errors/application-error.ts'
+import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import {
   ADAPTER_ERROR_CODES,
   type AdapterError,
   DIRECTORY_REFUSAL_CODES,
   type DisplayError,
-} from '#core/values/display-error.ts'
-import type { IpcRejectionCode } from '#core/values/ipc-rejection.ts'
-import { isPlainObject } from '#core/values/json-kind.ts'
+} from '#core/values/errors/display-error.ts'
+import type { IpcRejectionCode } from '#core/values/errors/ipc-rejection.ts'
+import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { notFound } from './labels.ts'
 import { joinSentences } from './name-list.ts'
 import { formatRestoreFailures } from './restore-failure.ts'

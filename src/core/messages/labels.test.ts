@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { ApplicationError } from '#core/values/application-error.ts'
-import { CoreError } from '#core/values/core-error.ts'
+import { ApplicationError } from '#core/values/errors/application-error.ts'
+import { CoreError } from '#core/values/errors/core-error.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
 import { duplicateParams, formatPropertyTypeKind, notFound } from './labels.ts'
 import { LANGUAGES } from './language.ts'

@@ -1,8 +1,8 @@
-import type { NotFoundApplicationError } from '#core/values/application-error.ts'
-import type { DuplicateError } from '#core/values/core-error.ts'
+import type { NotFoundApplicationError } from '#core/values/errors/application-error.ts'
+import type { DuplicateError } from '#core/values/errors/core-error.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
-import type { JsonValueTypeName } from '#core/values/json-kind.ts'
-import type { ActionCategory, PropertyType } from '#core/values/property-type.ts'
+import type { JsonValueTypeName } from '#core/values/json/json-kind.ts'
+import type { ActionCategory, PropertyType } from '#core/values/types/property-type.ts'
 import type { Translate } from './translator.ts'
 
 /** Shows an id whose package, resource, type or property cannot be named. */

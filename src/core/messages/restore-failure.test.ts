@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { RestoreFailure } from '#core/values/application-error.ts'
+import type { RestoreFailure } from '#core/values/errors/application-error.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
 import { formatRestoreFailures, frameLine } from './restore-failure.ts'
 

@@ -1,5 +1,9 @@
-import type { ApplicationError, RestoreFailure, UnchainedRestoreFailures } from '#core/values/application-error.ts'
-import { formatUnknownDetail } from '#core/values/diagnostic-texts.ts'
+import type {
+  ApplicationError,
+  RestoreFailure,
+  UnchainedRestoreFailures,
+} from '#core/values/errors/application-error.ts'
+import { formatUnknownDetail } from '#core/values/errors/diagnostic-texts.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { Translate } from './translator.ts'
 import { unlocalizedApplicationErrorText } from './unlocalized-error.ts'

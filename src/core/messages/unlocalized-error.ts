@@ -1,5 +1,5 @@
-import type { ApplicationError } from '#core/values/application-error.ts'
-import { formatUnknownDetail } from '#core/values/diagnostic-texts.ts'
+import type { ApplicationError } from '#core/values/errors/application-error.ts'
+import { formatUnknownDetail } from '#core/values/errors/diagnostic-texts.ts'
 
 /** Code of an error and what it carries, for errors that no message words. */
 export function unlocalizedErrorParts(error: ApplicationError): { code: string; carried: readonly string[] } {

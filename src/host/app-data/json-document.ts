@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { StaticValue } from '#core/values/static-value.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
 import { type JsonFileForm, readBoundedJsonFile, writeJsonAtomically } from '#host/files/json-file.ts'
 import { createSerialMutations } from '#host/files/serial-mutations.ts'
 

@@ -5,7 +5,7 @@ import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { validateManifestFiles } from '#core/catalog/catalog-manifest.ts'
+import { validateManifestFiles } from '#core/catalog/files/catalog-manifest.ts'
 import { buildCatalogManifest, readCatalogEntryFile } from './catalog-folder.ts'
 
 let folder = ''

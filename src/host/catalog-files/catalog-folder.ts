@@ -6,8 +6,8 @@ import {
   CATALOG_MANIFEST_SCHEMA_VERSION,
   type CatalogManifest,
   catalogDigestText,
-} from '#core/catalog/catalog-manifest.ts'
-import { compareIdentifierOrdinal } from '#core/values/ordinal-order.ts'
+} from '#core/catalog/files/catalog-manifest.ts'
+import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import { readGuardedFile, requireInnerDirectory, statusOf } from '#host/files/guarded-file.ts'
 
 /** The files of a catalog folder and what pins them; both come from one read of each file. */

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { KvxModelName, KvxServiceName } from '#core/values/catalog-names.ts'
+import { KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { smallCatalogFiles, storedAction } from '#fixtures/small-catalog.ts'
 import { createCatalogFolderReader, loadCatalogFromDirectory } from './load-catalog.ts'
 

@@ -1,15 +1,15 @@
 import { lstatSync, realpathSync } from 'node:fs'
 import { join } from 'node:path'
-import type { AssembledCatalog } from '#core/catalog/assemble-catalog.ts'
-import type { CatalogDiagnostic } from '#core/catalog/catalog-diagnostic.ts'
+import type { AssembledCatalog } from '#core/catalog/files/assemble-catalog.ts'
+import type { CatalogDiagnostic } from '#core/catalog/files/catalog-diagnostic.ts'
 import {
   type CatalogFileIssue,
   type CatalogReadFailure,
   CatalogSourceReader,
   formatFileIssues,
-} from '#core/catalog/catalog-source-reader.ts'
-import type { CatalogFileDescription } from '#core/catalog/service-files.ts'
-import type { KvxServiceName } from '#core/values/catalog-names.ts'
+} from '#core/catalog/files/catalog-source-reader.ts'
+import type { CatalogFileDescription } from '#core/catalog/files/service-files.ts'
+import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { readCatalogEntryFile } from './catalog-folder.ts'
 
 export type CatalogFileReader = {

@@ -1,6 +1,6 @@
 import { isAppRoutePath } from '#core/contract/app-routes.ts'
 import type { WindowOrigin } from '#host/shell/desktop-shell.ts'
-import { hasCredentials, parseAppUrl, parseStrictUrl, type StrictUrl } from '#host/shell/strict-url.ts'
+import { hasCredentials, parseAppUrl, parseStrictUrl, type StrictUrl } from '#host/shell/pages/strict-url.ts'
 
 const MAX_SENDER_URL_LENGTH = 8192
 const DEVELOPMENT_PORT = '54321'

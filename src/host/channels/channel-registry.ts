@@ -2,13 +2,13 @@ import { randomUUID } from 'node:crypto'
 import type { z } from 'zod'
 import type { ChannelName, ChannelPayload, ChannelReply } from '#core/contract/channels.ts'
 import { PAYLOAD_FORMS } from '#core/contract/payload-schemas.ts'
-import { invariantViolation } from '#core/values/invariant.ts'
 import {
   type DirectoryRefusal,
   IPC_REJECTION_MESSAGES,
   type IpcRejection,
   type IpcRejectionCode,
-} from '#core/values/ipc-rejection.ts'
+} from '#core/values/errors/ipc-rejection.ts'
+import { invariantViolation } from '#core/values/invariant.ts'
 import { DirectoryCapabilityError } from '#host/files/directory-capability-error.ts'
 import type { ShellOptions, WindowRequest } from '#host/shell/desktop-shell.ts'
 import { acceptIpcSender } from './accept-ipc-sender.ts'

@@ -1,4 +1,4 @@
-import type { DirectoryRefusal } from '#core/values/ipc-rejection.ts'
+import type { DirectoryRefusal } from '#core/values/errors/ipc-rejection.ts'
 
 /** A directory that the user had picked no longer is what it was. */
 export class DirectoryCapabilityError extends Error {

@@ -13,7 +13,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { z } from 'zod'
-import type { StaticValue } from '#core/values/static-value.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
 import { type JsonFileWrite, readBoundedJsonFile, writeJsonAtomically } from './json-file.ts'
 
 vi.mock('node:fs/promises', async (importOriginal) => {

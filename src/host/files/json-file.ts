@@ -2,7 +2,7 @@ import { constants } from 'node:fs'
 import { lstat, mkdir, open } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { z } from 'zod'
-import type { StaticValue } from '#core/values/static-value.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
 import { replaceFile } from './replace-file.ts'
 
 export type JsonFileForm<Content> = {

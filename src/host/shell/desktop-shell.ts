@@ -1,7 +1,7 @@
 import type { HostEvents, MenuItem } from '#core/contract/host-events.ts'
-import type { BrandedText } from '#core/values/branded-text.ts'
-import type { IpcRejection } from '#core/values/ipc-rejection.ts'
-import type { StaticValue } from '#core/values/static-value.ts'
+import type { IpcRejection } from '#core/values/errors/ipc-rejection.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
+import type { BrandedText } from '#core/values/names/branded-text.ts'
 
 export type JsonValue = StaticValue
 

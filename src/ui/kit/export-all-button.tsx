@@ -1,6 +1,6 @@
 import { Download } from 'lucide-react'
 import { Button } from './button.tsx'
-import { Tooltip } from './tooltip.tsx'
+import { Tooltip } from './popups/tooltip.tsx'
 
 type ExportAllButtonProps = {
   label: string

@@ -1,5 +1,5 @@
 import { CliFailure } from '#cli/frame/cli-result.ts'
-import { errorText } from '#core/values/error-text.ts'
+import { errorText } from '#core/values/errors/error-text.ts'
 import { Result } from '#core/values/result.ts'
 import { type AccountSession, createAccountSession } from '#host/backend/account-session.ts'
 import { classifySignInFailure, isBackendFailure } from '#host/backend/backend-failure.ts'

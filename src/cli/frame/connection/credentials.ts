@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { CliFailure } from '#cli/frame/cli-result.ts'
-import { errorText } from '#core/values/error-text.ts'
+import { errorText } from '#core/values/errors/error-text.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
 import type { ConnectionOptions } from './connection-options.ts'

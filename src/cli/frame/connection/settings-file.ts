@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { errorText } from '#core/values/error-text.ts'
+import { errorText } from '#core/values/errors/error-text.ts'
 import { Result } from '#core/values/result.ts'
 import { readBoundedJsonFile } from '#host/files/json-file.ts'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { KvxActionName, KvxModelName, KvxServiceName } from '#core/values/catalog-names.ts'
+import { KvxActionName, KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { createBindJsonSchema } from './bind-file-schema.ts'
 import { BindLoaderKey } from './bind-surface.ts'
 

@@ -1,9 +1,14 @@
 import { z } from 'zod'
-import { type IssueSink, namedEntriesSchema, nameSchema } from '#core/catalog/field-schema.ts'
-import type { BrandedText } from '#core/values/branded-text.ts'
-import { KvxActionName, KvxActionParameterName, KvxModelName, type KvxServiceName } from '#core/values/catalog-names.ts'
-import { patternedIdType } from '#core/values/identifiers.ts'
-import { isPlainObject } from '#core/values/json-kind.ts'
+import { type IssueSink, namedEntriesSchema, nameSchema } from '#core/catalog/files/field-schema.ts'
+import { isPlainObject } from '#core/values/json/json-kind.ts'
+import type { BrandedText } from '#core/values/names/branded-text.ts'
+import {
+  KvxActionName,
+  KvxActionParameterName,
+  KvxModelName,
+  type KvxServiceName,
+} from '#core/values/names/catalog-names.ts'
+import { patternedIdType } from '#core/values/names/identifiers.ts'
 import {
   BIND_ELEMENT_KEY_KINDS,
   type BindAction,

@@ -1,9 +1,9 @@
-import type { ModelCollection } from '#core/catalog/model-collection.ts'
-import type { BrandedText } from '#core/values/branded-text.ts'
-import { type KvxActionName, type KvxActionParameterName, KvxModelName } from '#core/values/catalog-names.ts'
-import { Collection } from '#core/values/collection.ts'
-import { CoreError } from '#core/values/core-error.ts'
-import { patternedIdType } from '#core/values/identifiers.ts'
+import type { ModelCollection } from '#core/catalog/models/model-collection.ts'
+import { Collection } from '#core/values/collections/collection.ts'
+import { CoreError } from '#core/values/errors/core-error.ts'
+import type { BrandedText } from '#core/values/names/branded-text.ts'
+import { type KvxActionName, type KvxActionParameterName, KvxModelName } from '#core/values/names/catalog-names.ts'
+import { patternedIdType } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 
 /** A model's name, or for the elements of an embedded array the owner's name and the path to it: `BoxItems.items`. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { KvxPropertyName } from '#core/values/catalog-names.ts'
+import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { catalogModel, realCatalog } from '#fixtures/real-catalog.ts'
 
 const { bind } = realCatalog

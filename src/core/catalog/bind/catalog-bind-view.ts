@@ -1,5 +1,6 @@
-import type { ModelCatalog } from '#core/catalog/model-catalog.ts'
-import type { ServiceCatalog } from '#core/catalog/service-catalog.ts'
+import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
+import type { ServiceCatalog } from '#core/catalog/models/service-catalog.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import {
   DYNAMIC_KEY_NAMES,
   KvxActionName,
@@ -7,8 +8,7 @@ import {
   type KvxPropertyName,
   KvxServiceName,
   NAMESPACE_EXTERNAL_NAME,
-} from '#core/values/catalog-names.ts'
-import { cachedCompute } from '#core/values/identity-cache.ts'
+} from '#core/values/names/catalog-names.ts'
 import { Result } from '#core/values/result.ts'
 import { type BindAction, type BindLoader, type BindLoaderClassName, BindLoaderKey } from './bind-surface.ts'
 import {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { brandText } from '#core/values/branded-text.ts'
-import { KvxActionParameterName } from '#core/values/catalog-names.ts'
+import { brandText } from '#core/values/names/branded-text.ts'
+import { KvxActionParameterName } from '#core/values/names/catalog-names.ts'
 import { Result } from '#core/values/result.ts'
 import type { BindEzTypeName, BindLoaderClassName, LoaderDefaultValue, LoaderSurface } from './bind-surface.ts'
 import { deriveLoaderCtorLiteralSlots } from './loader-defaults.ts'

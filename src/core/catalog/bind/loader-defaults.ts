@@ -1,4 +1,4 @@
-import type { KvxActionParameterName } from '#core/values/catalog-names.ts'
+import type { KvxActionParameterName } from '#core/values/names/catalog-names.ts'
 import { Result } from '#core/values/result.ts'
 import type { BindLoaderClassName, LoaderDefaultValue, LoaderSurface } from './bind-surface.ts'
 

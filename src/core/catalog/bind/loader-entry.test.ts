@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { KvxServiceName } from '#core/values/catalog-names.ts'
+import { KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { catalogModel, realCatalog } from '#fixtures/real-catalog.ts'
 import { computeCollapsingModelNames, getLoaderEntry } from './loader-entry.ts'
 

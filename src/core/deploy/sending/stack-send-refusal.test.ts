@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { MAX_TEMPLATE_LENGTH } from '#core/contract/backend.ts'
-import { DisplayError } from '#core/values/display-error.ts'
+import { DisplayError } from '#core/values/errors/display-error.ts'
 import { Result } from '#core/values/result.ts'
 import { markSendFailure, refuseOversizedTemplate } from './stack-send-refusal.ts'
 

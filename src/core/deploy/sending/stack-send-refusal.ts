@@ -1,5 +1,5 @@
 import { DeployUiErrorCode, MAX_TEMPLATE_LENGTH, type StackEvent } from '#core/contract/backend.ts'
-import { type AdapterErrorOptions, DisplayError } from '#core/values/display-error.ts'
+import { type AdapterErrorOptions, DisplayError } from '#core/values/errors/display-error.ts'
 import { Result } from '#core/values/result.ts'
 import { adapterErrorCode } from './stack-status-watch.ts'
 

@@ -1,7 +1,7 @@
 import { getEventListeners } from 'node:events'
 import { expect, test } from 'vitest'
 import type { StackEvent, StackEventListing } from '#core/contract/backend.ts'
-import { DisplayError } from '#core/values/display-error.ts'
+import { DisplayError } from '#core/values/errors/display-error.ts'
 import { Result } from '#core/values/result.ts'
 import { pollStackStatus, type StackPollOutcome, type StackStatusPort, type WatchClock } from './stack-status-watch.ts'
 

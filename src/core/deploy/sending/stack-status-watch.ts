@@ -1,5 +1,5 @@
 import { DeployUiErrorCode, type StackEvent, type StackEventListing } from '#core/contract/backend.ts'
-import { DisplayError } from '#core/values/display-error.ts'
+import { DisplayError } from '#core/values/errors/display-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { Result } from '#core/values/result.ts'
 import { classifyStackStatus, isFailureEvent } from './stack-status.ts'

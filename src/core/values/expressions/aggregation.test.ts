@@ -1,8 +1,8 @@
 import { describe, expect, test, vi } from 'vitest'
-import { DomainTypeId, PropertyId } from '#core/values/identifiers.ts'
-import { MountPath } from '#core/values/mount-path.ts'
-import type { PropertyType } from '#core/values/property-type.ts'
+import { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
+import { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
+import type { PropertyType } from '#core/values/types/property-type.ts'
 import {
   type AggregationFunctionName,
   type AggregationSource,

@@ -1,10 +1,10 @@
-import type { ApplicationError } from '#core/values/application-error.ts'
-import { DomainTypeId, type PropertyId } from '#core/values/identifiers.ts'
-import { cachedCompute } from '#core/values/identity-cache.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
-import { type InlineElementMountPath, MountPath } from '#core/values/mount-path.ts'
-import { PropertyType } from '#core/values/property-type.ts'
+import { DomainTypeId, type PropertyId } from '#core/values/names/identifiers.ts'
+import { type InlineElementMountPath, MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
 
 export const AGGREGATION_FUNCTION_NAMES = ['SUM', 'MIN', 'MAX'] as const
 export type AggregationFunctionName = (typeof AGGREGATION_FUNCTION_NAMES)[number]

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { DomainTypeId, PackageId, PropertyId } from '#core/values/identifiers.ts'
-import { MountPath } from '#core/values/mount-path.ts'
-import { BindingParameterPath } from '#core/values/property-path.ts'
+import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import { MountPath } from '#core/values/paths/mount-path.ts'
+import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import {
   type AggregationVocabulary,
   BindingExpression,

@@ -1,6 +1,6 @@
 import { invariantViolation } from '#core/values/invariant.ts'
-import { type InlineElementMountPath, MountPath } from '#core/values/mount-path.ts'
-import { writeStringLiteral } from '#core/values/string-literal.ts'
+import { writeStringLiteral } from '#core/values/json/string-literal.ts'
+import { type InlineElementMountPath, MountPath } from '#core/values/paths/mount-path.ts'
 import { AGGREGATION_FUNCTION_NAMES, type AggregationFunctionName, AggregationSelector } from './aggregation.ts'
 import { type ExpressionToken, scanExpressionTokens } from './tokens.ts'
 

@@ -1,5 +1,5 @@
+import { stronglyConnectedComponents } from '#core/values/collections/strongly-connected-components.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
-import { stronglyConnectedComponents } from '#core/values/strongly-connected-components.ts'
 
 /** From each expression's parameter name to the names of the other expressions that it references. */
 export type ExpressionGraph = ReadonlyMap<string, readonly string[]>

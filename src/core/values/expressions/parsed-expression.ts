@@ -1,4 +1,4 @@
-import { cachedCompute } from '#core/values/identity-cache.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { Result } from '#core/values/result.ts'
 import { type AggregateReadError, type AggregateReader, AggregationSelector } from './aggregation.ts'
 import type { ExpressionText } from './call-arguments.ts'

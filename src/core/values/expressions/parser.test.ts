@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { writeStringLiteral } from '#core/values/string-literal.ts'
+import { writeStringLiteral } from '#core/values/json/string-literal.ts'
 import { parseBindingExpression } from './parser.ts'
 import { evaluateNode } from './syntax-tree.ts'
 import { scanExpressionTokens } from './tokens.ts'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { z } from 'zod'
-import { MAX_NESTING_DEPTH, NestedTreeTraversal } from '#core/values/nested-traversal.ts'
+import { MAX_NESTING_DEPTH, NestedTreeTraversal } from '#core/values/json/nested-traversal.ts'
 import { Result } from '#core/values/result.ts'
 import { bindingGrammar } from './binding-grammar.ts'
 import { referenceGrammar } from './reference-grammar.ts'

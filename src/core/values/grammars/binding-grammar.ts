@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { RESOURCE_KINDS } from '#core/values/resource-key.ts'
+import { RESOURCE_KINDS } from '#core/values/names/resource-key.ts'
 import { type GrammarContext, JsonInputSchema, stringSchema } from './input-shapes.ts'
 import { transformDecodeSchema, transformInvocationSchema } from './transform-grammar.ts'
 

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { StaticValue } from '#core/values/static-value.ts'
+import { StaticValue } from '#core/values/json/static-value.ts'
 import type { ReferenceShapes } from './reference-grammar.ts'
 
 /** What the shapes of one place have in common. */

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { isPlainObject } from '#core/values/json-kind.ts'
+import { isPlainObject } from '#core/values/json/json-kind.ts'
 
 /** The shape of the members of each record shape. */
 export const valueSchemaByRecord = new WeakMap<z.ZodType, z.ZodType>()

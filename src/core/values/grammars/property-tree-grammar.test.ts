@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { z } from 'zod'
-import { MAX_NESTING_DEPTH } from '#core/values/nested-traversal.ts'
+import { MAX_NESTING_DEPTH } from '#core/values/json/nested-traversal.ts'
 import { guardedPropertyTree } from './property-tree-grammar.ts'
 import { referenceGrammar } from './reference-grammar.ts'
 

@@ -1,7 +1,7 @@
 import { z } from 'zod'
-import { guardInputTree } from '#core/values/input-tree-guard.ts'
-import { isPlainObject } from '#core/values/json-kind.ts'
-import { NestedTreeTraversal, type NestingRefusal } from '#core/values/nested-traversal.ts'
+import { guardInputTree } from '#core/values/grammars/input-tree-guard.ts'
+import { isPlainObject } from '#core/values/json/json-kind.ts'
+import { NestedTreeTraversal, type NestingRefusal } from '#core/values/json/nested-traversal.ts'
 import { Result } from '#core/values/result.ts'
 import { type GrammarContext, JsonInputSchema, stringSchema } from './input-shapes.ts'
 

@@ -2,7 +2,7 @@ import { useId } from 'react'
 import { useTranslation } from 'react-i18next'
 import { LANGUAGE_NAMES, LANGUAGES } from '#core/messages/language.ts'
 import { COLOR_SCHEMES } from '#ui/kit/color-scheme.ts'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '#ui/kit/select.tsx'
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '#ui/kit/fields/select.tsx'
 import { useUIStore } from '#ui/shell/stores/ui-store.ts'
 
 export function WindowSettings() {

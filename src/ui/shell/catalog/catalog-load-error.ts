@@ -1,12 +1,12 @@
-import type { CatalogDiagnostic } from '#core/catalog/catalog-diagnostic.ts'
+import type { CatalogDiagnostic } from '#core/catalog/files/catalog-diagnostic.ts'
 import {
   type CatalogFileIssue,
   type CatalogReadFailure,
   formatFileIssues,
-} from '#core/catalog/catalog-source-reader.ts'
-import { type CatalogFileLocation, describeLocation, SERVICES_FILE_NAME } from '#core/catalog/service-files.ts'
-import type { KvxServiceName } from '#core/values/catalog-names.ts'
+} from '#core/catalog/files/catalog-source-reader.ts'
+import { type CatalogFileLocation, describeLocation, SERVICES_FILE_NAME } from '#core/catalog/files/service-files.ts'
 import { assertNever } from '#core/values/invariant.ts'
+import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { catalogModulePath } from './renderer-catalog-manifest.ts'
 
 /** In the order in which a file meets them. */

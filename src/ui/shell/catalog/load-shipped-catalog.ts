@@ -1,6 +1,6 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import { CATALOG_MANIFEST_FILE_NAME } from '#core/catalog/catalog-manifest.ts'
-import { CatalogSourceReader } from '#core/catalog/catalog-source-reader.ts'
+import { CATALOG_MANIFEST_FILE_NAME } from '#core/catalog/files/catalog-manifest.ts'
+import { CatalogSourceReader } from '#core/catalog/files/catalog-source-reader.ts'
 import { Result } from '#core/values/result.ts'
 import {
   type CatalogFileContext,

@@ -2,8 +2,8 @@ import {
   CATALOG_MANIFEST_SCHEMA_VERSION,
   catalogDigestText,
   validateManifestFiles,
-} from '#core/catalog/catalog-manifest.ts'
-import { isPlainObject } from '#core/values/json-kind.ts'
+} from '#core/catalog/files/catalog-manifest.ts'
+import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { Result } from '#core/values/result.ts'
 
 /** The manifest that ships with the window, found to be whole. */

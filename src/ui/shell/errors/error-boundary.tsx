@@ -1,7 +1,7 @@
 import { Component, type ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button } from '#ui/kit/button.tsx'
-import { ErrorFallbackCard } from '#ui/kit/error-fallback-card.tsx'
+import { ErrorFallbackCard } from '#ui/kit/status/error-fallback-card.tsx'
 
 type Props = { readonly children: ReactNode }
 type State = { readonly failed: boolean }

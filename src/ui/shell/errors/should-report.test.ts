@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DisplayError } from '#core/values/display-error.ts'
+import { DisplayError } from '#core/values/errors/display-error.ts'
 import { shouldReport } from './should-report.ts'
 
 test('the same failure is shown again only after a while, whatever number the host gave it', () => {

@@ -1,4 +1,4 @@
-import type { DisplayError } from '#core/values/display-error.ts'
+import type { DisplayError } from '#core/values/errors/display-error.ts'
 
 /** About as long as the toast of an error stands. */
 const REPEAT_AFTER_MS = 12_000

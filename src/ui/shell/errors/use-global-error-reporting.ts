@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
-import { DisplayError } from '#core/values/display-error.ts'
-import { showError } from '#ui/kit/toasts.tsx'
+import { DisplayError } from '#core/values/errors/display-error.ts'
+import { showError } from '#ui/kit/notices/toasts.tsx'
 import { isIgnorableWindowError, shouldReport } from './should-report.ts'
 
 /** Shows what nobody has caught; mounted once. */

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next'
-import type { Diagnostic } from '#core/values/diagnostic-result.ts'
-import { DiagnosticSummary } from '#ui/kit/diagnostic-summary.tsx'
-import { DialogContent } from '#ui/kit/dialog.tsx'
+import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
+import { DialogContent } from '#ui/kit/dialogs/dialog.tsx'
+import { DiagnosticSummary } from '#ui/kit/status/diagnostic-summary.tsx'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 
 /** Content of the dialog that lists everything an operation has reported. */

@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { Link } from 'react-router'
 import { WELCOME_ROUTE } from '#core/contract/app-routes.ts'
 import { buttonClassName } from '#ui/kit/button.tsx'
-import { CenteredStateCard } from '#ui/kit/centered-state-card.tsx'
+import { CenteredStateCard } from '#ui/kit/layout/centered-state-card.tsx'
 
 /** The page of every path that is no route. */
 export function NotFoundPage() {

@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next'
 import { Link, useRouteError } from 'react-router'
 import { WELCOME_ROUTE } from '#core/contract/app-routes.ts'
 import { buttonClassName } from '#ui/kit/button.tsx'
-import { ErrorFallbackCard } from '#ui/kit/error-fallback-card.tsx'
+import { ErrorFallbackCard } from '#ui/kit/status/error-fallback-card.tsx'
 
 /** Stands in for a page that could not be loaded or drawn. */
 export function RouteErrorPage() {

@@ -1,6 +1,6 @@
 import type { HostBridge } from '#core/contract/channels.ts'
-import { DisplayError } from '#core/values/display-error.ts'
-import { showError, showNotice } from '#ui/kit/toasts.tsx'
+import { DisplayError } from '#core/values/errors/display-error.ts'
+import { showError, showNotice } from '#ui/kit/notices/toasts.tsx'
 import { TranslatedText } from '#ui/shell/i18n/translated-text.tsx'
 import { useUIStore } from '#ui/shell/stores/ui-store.ts'
 

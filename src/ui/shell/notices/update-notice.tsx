@@ -1,6 +1,6 @@
 import type { HostBridge } from '#core/contract/channels.ts'
 import type { HostEvents } from '#core/contract/host-events.ts'
-import { showNotice } from '#ui/kit/toasts.tsx'
+import { showNotice } from '#ui/kit/notices/toasts.tsx'
 import { TranslatedText } from '#ui/shell/i18n/translated-text.tsx'
 import { useUIStore } from '#ui/shell/stores/ui-store.ts'
 

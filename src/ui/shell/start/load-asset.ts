@@ -1,5 +1,5 @@
 import type { CSharpParserFailure } from '#codegen/csharp-reader/syntax-reader.ts'
-import { errorText } from '#core/values/error-text.ts'
+import { errorText } from '#core/values/errors/error-text.ts'
 import { Result } from '#core/values/result.ts'
 
 /** One module of the C# syntax reader, as bytes; unpacked when its address ends with ".gz". */

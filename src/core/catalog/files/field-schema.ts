@@ -1,0 +1,70 @@
+import { z } from 'zod'
+import { CatalogTypeParser, type ParsedCatalogType } from '#core/catalog/schema/catalog-type.ts'
+import type { CatalogText } from '#core/catalog/values/catalog-text.ts'
+import type { CatalogEnumValues } from '#core/catalog/values/catalog-value.ts'
+import type { BrandedText } from '#core/values/names/branded-text.ts'
+import type { IdentifierType } from '#core/values/names/identifiers.ts'
+
+// Shapes that the files of the catalog share.
+
+/** Where a check or transformation of a schema reports what it refuses. */
+export type IssueSink = Pick<z.RefinementCtx, 'addIssue'>
+
+export const catalogTextSchema: z.ZodType<CatalogText> = z.strictObject({
+  ja: z.string(),
+  en: z.string(),
+  ko: z.string().optional(),
+})
+
+export const catalogTypeSchema: z.ZodType<ParsedCatalogType> = z.string().transform((text, context) => {
+  const type = CatalogTypeParser.parse(text)
+  if (type !== undefined) return type
+  context.addIssue({ code: 'custom', input: text, message: `"${text}" is not a catalog type` })
+  return z.NEVER
+})
+
+/** Some fields carry an empty enumeration, whose values the catalog does not list: they take any value of their type. */
+export const enumValuesSchema: z.ZodType<CatalogEnumValues | undefined> = z
+  .record(z.string(), catalogTextSchema)
+  .transform((labels) => {
+    const values = new Map(Object.entries(labels))
+    return values.size === 0 ? undefined : values
+  })
+
+/** A text that the name type accepts. */
+export function nameSchema<Name extends BrandedText<string>>(type: IdentifierType<Name>): z.ZodType<Name> {
+  return z.string().transform((text, context) => {
+    const name = type.create(text)
+    if (name.kind === 'success') return name.value
+    context.addIssue({ code: 'custom', input: text, message: nameRefusal(type, text) })
+    return z.NEVER
+  })
+}
+
+/** An object from names to entries, in its order. An entry is checked even when its name is refused. */
+export function namedEntriesSchema<Name extends BrandedText<string>, Entry>(
+  type: IdentifierType<Name>,
+  entrySchema: z.ZodType<Entry>,
+): z.ZodType<ReadonlyMap<Name, Entry>> {
+  return z.record(z.string(), z.unknown()).transform((entries, context) => {
+    const read = new Map<Name, Entry>()
+    for (const [text, input] of Object.entries(entries)) {
+      const name = type.create(text)
+      if (name.kind === 'failure') {
+        context.addIssue({ code: 'custom', path: [text], input: text, message: nameRefusal(type, text) })
+      }
+      const entry = entrySchema.safeParse(input)
+      if (!entry.success) {
+        for (const { path, message } of entry.error.issues) {
+          context.addIssue({ code: 'custom', path: [text, ...path], input, message })
+        }
+      } else if (name.kind === 'success') {
+        read.set(name.value, entry.data)
+      }
+    }
+    return read
+  })
+}
+
+const nameRefusal = (type: IdentifierType<BrandedText<string>>, text: string): string =>
+  `"${text}" is not a valid ${type.subject}`

@@ -1,0 +1,192 @@
+import type { KeyEntry, ModelEntry, PropertyEntry } from '#core/catalog/files/model-file-schema.ts'
+import type { CatalogText } from '#core/catalog/values/catalog-text.ts'
+import type { CatalogTypedField } from '#core/catalog/values/catalog-value.ts'
+import type { Requirement } from '#core/values/conditions/requirement.ts'
+import type { RequirementCondition } from '#core/values/conditions/requirement-condition.ts'
+import { KvxModelName, KvxPropertyName, type KvxServiceName } from '#core/values/names/catalog-names.ts'
+import type { ZuqFormat } from '#core/values/names/zuq-format.ts'
+import { Result } from '#core/values/result.ts'
+import { type ModelKey, ModelKeyChain } from './model-key-chain.ts'
+import { isTransactionServiceName } from './transaction-models.ts'
+
+/** Value that a field takes when none is given. */
+export type CatalogDefaultValue = string | number | boolean
+
+export type ModelProperty = CatalogTypedField & {
+  readonly requirement: Requirement
+  readonly description: CatalogText
+  readonly zuqFormat?: ZuqFormat
+  readonly defaultValue?: CatalogDefaultValue
+  /** The property holds the signed-in player. */
+  readonly isCurrentUser: boolean
+}
+
+/** The master data model by which the entries of a model are defined. */
+export type MasterLink =
+  { readonly kind: 'none' } | { readonly kind: 'optional' | 'required'; readonly modelName: KvxModelName }
+
+/** Master data is defined by the game team, user data is held for each player; the rest is run-time data and values. */
+export type ModelDataKind = 'masterData' | 'userData' | 'other'
+
+/** A property that holds values of another model. */
+export type ModelRef = {
+  readonly propertyName: KvxPropertyName
+  readonly targetService: KvxServiceName
+  readonly targetModel: KvxModelName
+  /** When the property applies; absent when it always does. */
+  readonly condition?: RequirementCondition
+}
+
+export type ZuqRefFieldRefusal =
+  | { readonly reason: 'notTopLevelField' }
+  | { readonly reason: 'notZuqField'; readonly catalogType: string }
+  | { readonly reason: 'zuqFormatMismatch'; readonly catalogZuqFormat?: string }
+
+type ModelFields = {
+  readonly serviceName: KvxServiceName
+  readonly name: KvxModelName
+  readonly description: CatalogText
+  /** "User" stands for the player and names no model; other names may name none either. */
+  readonly parent?: KvxModelName
+  readonly listable: boolean
+  readonly parentKeys: readonly ModelKey[]
+  readonly keys: readonly ModelKey[]
+  readonly properties: ReadonlyMap<KvxPropertyName, ModelProperty>
+  readonly masterLink: MasterLink
+  readonly dataKind: ModelDataKind
+}
+
+/** One backend model of a service. */
+export class ModelCatalog implements ModelFields {
+  readonly serviceName: KvxServiceName
+  readonly name: KvxModelName
+  readonly description: CatalogText
+  readonly parent?: KvxModelName
+  readonly listable: boolean
+  readonly parentKeys: readonly ModelKey[]
+  readonly keys: readonly ModelKey[]
+  readonly properties: ReadonlyMap<KvxPropertyName, ModelProperty>
+  readonly masterLink: MasterLink
+  readonly dataKind: ModelDataKind
+  readonly keyChain: ModelKeyChain
+
+  constructor(fields: ModelFields) {
+    this.serviceName = fields.serviceName
+    this.name = fields.name
+    this.description = fields.description
+    this.parent = fields.parent
+    this.listable = fields.listable
+    this.parentKeys = fields.parentKeys
+    this.keys = fields.keys
+    this.properties = fields.properties
+    this.masterLink = fields.masterLink
+    this.dataKind = fields.dataKind
+    this.keyChain = new ModelKeyChain(fields)
+  }
+
+  get masterModelName(): KvxModelName | undefined {
+    return this.masterLink.kind === 'none' ? undefined : this.masterLink.modelName
+  }
+
+  /** Models of the transaction service are values inside other models, never resources of their own. */
+  get isTransactionValueModel(): boolean {
+    return isTransactionServiceName(this.serviceName)
+  }
+
+  getProperty(name: string): ModelProperty | undefined {
+    const properties: ReadonlyMap<string, ModelProperty> = this.properties
+    return properties.get(name)
+  }
+
+  hasProperty(name: string): boolean {
+    return this.getProperty(name) !== undefined
+  }
+
+  getPropertyNames(): KvxPropertyName[] {
+    return [...this.properties.keys()]
+  }
+
+  getPropertyEntries(): [KvxPropertyName, ModelProperty][] {
+    return [...this.properties]
+  }
+
+  getModelRef(propertyName: string): { readonly ref: ModelRef; readonly arrayDepth: number } | undefined {
+    const property = this.getProperty(propertyName)
+    if (property?.parsedType.terminal.kind !== 'model') return undefined
+    const { terminal, depth } = property.parsedType
+    const { requirement } = property
+    return {
+      ref: {
+        propertyName: KvxPropertyName.trusted(propertyName),
+        targetService: terminal.service,
+        targetModel: terminal.model,
+        condition: requirement.kind === 'conditional' ? requirement.condition : undefined,
+      },
+      arrayDepth: depth,
+    }
+  }
+
+  /** The properties that hold one value of a model, or those that hold lists of them. */
+  getModelRefs(selector: 'singular' | 'array'): ModelRef[] {
+    const refs: ModelRef[] = []
+    for (const name of this.properties.keys()) {
+      const found = this.getModelRef(name)
+      if (found && found.arrayDepth > 0 === (selector === 'array')) refs.push(found.ref)
+    }
+    return refs
+  }
+
+  /** Checks the format text that a binding declares for a resource name. */
+  resolveZuqRefField(propertyName: string, zuqFormat: string): Result<ModelProperty, ZuqRefFieldRefusal> {
+    const property = this.getProperty(propertyName)
+    if (property === undefined) return Result.failure({ reason: 'notTopLevelField' })
+    const { parsedType } = property
+    if (parsedType.depth > 0 || parsedType.terminal.kind !== 'zuqRef') {
+      return Result.failure({ reason: 'notZuqField', catalogType: parsedType.typeString })
+    }
+    const catalogZuqFormat = property.zuqFormat?.format
+    if (catalogZuqFormat !== zuqFormat) return Result.failure({ reason: 'zuqFormatMismatch', catalogZuqFormat })
+    return Result.success(property)
+  }
+}
+
+/** The entry has passed the schema of the model file, so its names are taken as they are. */
+export function toModelCatalog(serviceName: KvxServiceName, name: KvxModelName, entry: ModelEntry): ModelCatalog {
+  return new ModelCatalog({
+    serviceName,
+    name,
+    description: entry.description,
+    parent: entry.parent === null ? undefined : KvxModelName.trusted(entry.parent),
+    listable: entry.listable,
+    parentKeys: entry.parentKeys.map(toModelKey),
+    keys: entry.keys.map(toModelKey),
+    properties: new Map(Array.from(entry.properties, ([property, stored]) => [property, toModelProperty(stored)])),
+    masterLink: toMasterLink(entry),
+    dataKind: entry.isMasterData ? 'masterData' : entry.isUserData ? 'userData' : 'other',
+  })
+}
+
+function toModelKey(entry: KeyEntry): ModelKey {
+  return {
+    externalName: KvxPropertyName.trusted(entry.external_name),
+    fieldName: KvxPropertyName.trusted(entry.field_name),
+    parsedType: entry.type,
+  }
+}
+
+function toModelProperty(entry: PropertyEntry): ModelProperty {
+  return {
+    parsedType: entry.type,
+    requirement: entry.requirement,
+    description: entry.description,
+    values: entry.values,
+    zuqFormat: entry.zuqFormat,
+    defaultValue: entry.default,
+    isCurrentUser: entry.me === true,
+  }
+}
+
+function toMasterLink({ masterData, masterDataOptional }: ModelEntry): MasterLink {
+  if (masterData === undefined) return { kind: 'none' }
+  return { kind: masterDataOptional ? 'optional' : 'required', modelName: KvxModelName.trusted(masterData) }
+}

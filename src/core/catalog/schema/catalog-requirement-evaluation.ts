@@ -1,0 +1,153 @@
+import type { CatalogDefaultValue } from '#core/catalog/models/model-catalog.ts'
+import { mapIfChanged } from '#core/values/collections/collection.ts'
+import {
+  buildRequirementContext,
+  type ConditionedProperty,
+  type ConditionValue,
+  evaluateCondition,
+  INDETERMINATE,
+  type RequirementContext,
+} from '#core/values/conditions/condition-evaluation.ts'
+import { Requirement } from '#core/values/conditions/requirement.ts'
+import { isStaticList, isStaticObject, type StaticObject, type StaticValue } from '#core/values/json/static-value.ts'
+
+/** A field as far as conditions read it. */
+export type ConditionedField = ConditionedProperty & { readonly defaultValue?: CatalogDefaultValue }
+
+/**
+ * What a binding tells conditions: the value that a person fixed, nothing because the field is left out, or that only
+ * the data will show the value.
+ */
+export type ConditionContribution = 'authored' | 'skip' | 'computed'
+
+/** A binding as far as conditions read it; an authored one carries its value. */
+export type ConditionBinding<Kind extends string = string> = {
+  readonly kind: Kind
+  readonly parameterName: string
+  readonly value?: StaticValue
+}
+
+/** Conditions decided for the fields of one level. */
+export type LevelEvaluation = {
+  /** True only when the field certainly does not apply. */
+  isConditionNotMet(requirement: Requirement): boolean
+}
+
+/** The conditions of catalog fields, read against the values that are known of a resource or a request. */
+export type CatalogRequirementEvaluation = {
+  /** The path prefix leads to the inner model that holds the fields; without one they are the resource's own. */
+  forProperties(fields: readonly ConditionedField[], pathPrefix?: string): LevelEvaluation
+  /** The fields with the requirement that is in force. */
+  fieldRequirements<Field extends ConditionedField>(fields: readonly Field[], pathPrefix?: string): readonly Field[]
+  visibleProperties<Field extends ConditionedField>(fields: readonly Field[], pathPrefix?: string): readonly Field[]
+}
+
+type ValueAtPath = (path: string) => ConditionValue | undefined
+
+export const CatalogRequirementEvaluation = {
+  empty: (): CatalogRequirementEvaluation => NOTHING_KNOWN,
+
+  fromObject: (values: StaticObject): CatalogRequirementEvaluation => evaluationOf((path) => valueInside(values, path)),
+
+  fromBindings: <Kind extends string>(
+    bindings: Iterable<ConditionBinding<Kind>>,
+    contributions: Readonly<Record<Kind, ConditionContribution>>,
+  ): CatalogRequirementEvaluation => evaluationOf(valuesOfBindings(bindings, contributions)),
+
+  /** The members that an inner model's conditions find in its value. */
+  innerModelConditionValues(fields: readonly ConditionedField[], value: StaticValue | undefined): StaticObject {
+    const context = contextOf(fields, ({ name }) => valueInside(value, name))
+    return Object.fromEntries(Array.from(context).flatMap(([name, known]) => (isKnown(known) ? [[name, known]] : [])))
+  },
+}
+
+const NOTHING_KNOWN = evaluationOf(() => undefined)
+
+function evaluationOf(valueAt: ValueAtPath): CatalogRequirementEvaluation {
+  const levelContext = (fields: readonly ConditionedField[], pathPrefix?: string) =>
+    contextOf(fields, ({ name }) => valueAt(pathPrefix === undefined ? name : `${pathPrefix}.${name}`))
+  return {
+    forProperties(fields, pathPrefix) {
+      const context = levelContext(fields, pathPrefix)
+      return { isConditionNotMet: (requirement) => isNotMet(requirement, context) }
+    },
+    fieldRequirements: (fields, pathPrefix) => decideAll(fields, levelContext(fields, pathPrefix)),
+    visibleProperties(fields, pathPrefix) {
+      const context = levelContext(fields, pathPrefix)
+      const visible = fields.filter(({ requirement }) => !isNotMet(requirement, context))
+      return visible.length === fields.length ? fields : visible
+    },
+  }
+}
+
+/** The fields with their requirement decided by the values of their level, such as one row or one request object. */
+export const evaluateCatalogFieldRequirements = <Field extends ConditionedField>(
+  fields: readonly Field[],
+  valueOfField: (field: Field) => ConditionValue | undefined,
+): readonly Field[] => decideAll(fields, contextOf(fields, valueOfField))
+
+/** A field that may turn out not to apply is not required. */
+export function resolveCatalogRequirement(requirement: Requirement, values: RequirementContext): Requirement {
+  if (requirement.kind !== 'conditional') return requirement
+  const isRequired = requirement.requiredWhenMet && evaluateCondition(requirement.condition, values) === 'met'
+  return isRequired ? Requirement.always() : Requirement.never()
+}
+
+function decideAll<Field extends ConditionedField>(
+  fields: readonly Field[],
+  context: RequirementContext,
+): readonly Field[] {
+  return mapIfChanged(fields, (field) => {
+    const requirement = resolveCatalogRequirement(field.requirement, context)
+    return requirement === field.requirement ? field : { ...field, requirement }
+  })
+}
+
+const isNotMet = (requirement: Requirement, context: RequirementContext): boolean =>
+  requirement.kind === 'conditional' && evaluateCondition(requirement.condition, context) === 'notMet'
+
+/** The backend takes a field's default where no value is given, and judges the conditions of others with it. */
+const contextOf = <Field extends ConditionedField>(
+  fields: readonly Field[],
+  valueOfField: (field: Field) => ConditionValue | undefined,
+): RequirementContext => buildRequirementContext(fields, (field) => valueOfField(field) ?? field.defaultValue)
+
+function valuesOfBindings<Kind extends string>(
+  bindings: Iterable<ConditionBinding<Kind>>,
+  contributions: Readonly<Record<Kind, ConditionContribution>>,
+): ValueAtPath {
+  const byPath = new Map<string, ConditionBinding<Kind>>()
+  const partlyBound = new Set<string>()
+  for (const binding of bindings) {
+    const { parameterName, kind } = binding
+    if (!byPath.has(parameterName)) byPath.set(parameterName, binding)
+    if (contributions[kind] !== 'skip') for (const path of ancestorPaths(parameterName)) partlyBound.add(path)
+  }
+  return (path) => {
+    for (const holder of [path, ...ancestorPaths(path)]) {
+      const binding = byPath.get(holder)
+      if (binding === undefined) continue
+      const contribution = contributions[binding.kind]
+      if (contribution === 'skip') return undefined
+      return contribution === 'authored' ? valueInside(binding.value, path.slice(holder.length)) : INDETERMINATE
+    }
+    return partlyBound.has(path) ? INDETERMINATE : undefined
+  }
+}
+
+/** Paths of the objects and lists that hold a path, the nearest first. */
+function ancestorPaths(path: string): string[] {
+  return Array.from(path.matchAll(/[.[]/g), ({ index }) => path.slice(0, index)).reverse()
+}
+
+function valueInside(value: StaticValue | undefined, path: string): StaticValue | undefined {
+  let found = value
+  for (const [key] of path.matchAll(/[^.[\]]+/g)) {
+    if (isStaticList(found)) found = found[Number(key)]
+    else if (isStaticObject(found) && Object.hasOwn(found, key)) found = found[key]
+    else return undefined
+  }
+  return found
+}
+
+const isKnown = (value: ConditionValue): value is StaticValue => value !== INDETERMINATE && value !== null

@@ -1,0 +1,166 @@
+import { invariantViolation } from '#core/values/invariant.ts'
+import { Result } from '#core/values/result.ts'
+import { isPlainObject } from './json-kind.ts'
+import { NestedTreeTraversal, type NestingRefusal } from './nested-traversal.ts'
+
+/** A plain JSON value as people write it and projects store it; compared by value. */
+export type StaticValue = null | boolean | number | string | StaticList | StaticObject
+export type StaticList = readonly StaticValue[]
+export type StaticObject = { readonly [member: string]: StaticValue }
+
+export type StaticValueRefusal = { readonly kind: 'unsupportedType' } | NestingRefusal
+
+/** Remembers the nesting height of containers. */
+export type HeightMemo = {
+  get(container: object): number | undefined
+  set(container: object, height: number): unknown
+}
+
+/** Heights of the containers in normalized form. They are frozen, so what is known of them stays true. */
+const normalizedHeights = new WeakMap<object, number>()
+
+export const StaticValue = {
+  /** Deep equality. An absent member equals a missing one, and the order of members does not matter. */
+  equals(a: StaticValue | undefined, b: StaticValue | undefined): boolean {
+    if (a === b) return true
+    if (Array.isArray(a) || Array.isArray(b)) {
+      if (!Array.isArray(a) || !Array.isArray(b) || a.length !== b.length) return false
+      return a.every((item, index) => StaticValue.equals(item, b[index]))
+    }
+    if (!isStaticObject(a) || !isStaticObject(b)) return false
+    const names = definedMembers(a)
+    if (names.length !== definedMembers(b).length) return false
+    return names.every((name) => Object.hasOwn(b, name) && StaticValue.equals(a[name], b[name]))
+  },
+
+  /**
+   * Plain data without absent members, frozen. A value that is plain data already is frozen in place and given back;
+   * numbers that JSON cannot write are refused, because saving would turn them into null.
+   */
+  normalize(value: unknown): Result<StaticValue, StaticValueRefusal> {
+    if (isRemembered(value)) return Result.success(value)
+    const heights = new Map<object, number>()
+    const memo: HeightMemo = {
+      get: (container) => normalizedHeights.get(container) ?? heights.get(container),
+      set: (container, height) => heights.set(container, height),
+    }
+    const measured = walkValue(value, new NestedTreeTraversal(), memo)
+    if (measured.kind === 'failure') return measured
+    return Result.success(settle(value, heights, new Map()))
+  },
+
+  /** Whether `normalize` gives back the value itself. */
+  isNormalized(value: unknown): value is StaticValue {
+    const normalized = StaticValue.normalize(value)
+    return normalized.kind === 'success' && normalized.value === value
+  },
+
+  /** Nothing, blank text and the empty list leave a required value unanswered; 0 and false answer it. */
+  isEmptyForRequiredCheck(value: StaticValue | undefined): boolean {
+    if (value === undefined || value === null) return true
+    if (typeof value === 'string') return value.trim() === ''
+    return Array.isArray(value) && value.length === 0
+  },
+}
+
+export const isStaticList = (value: StaticValue | undefined): value is StaticList => Array.isArray(value)
+
+export const isStaticObject = (value: StaticValue | undefined): value is StaticObject => isPlainObject(value)
+
+/** Nesting height: 0 for a primitive, 1 for a container of primitives. Measured containers are not walked again. */
+export function walkValue(
+  value: unknown,
+  traversal: NestedTreeTraversal,
+  memo: HeightMemo,
+): Result<number, StaticValueRefusal> {
+  if (isJsonPrimitive(value)) return Result.success(0)
+  if (!isContainer(value)) return Result.failure({ kind: 'unsupportedType' })
+  const known = memo.get(value)
+  if (known === undefined && hasNonDataMembers(value)) return Result.failure({ kind: 'unsupportedType' })
+  const entered = traversal.enter(value, known)
+  if (entered.kind === 'failure') return entered
+  try {
+    if (known !== undefined) return Result.success(known)
+    let height = 1
+    for (const child of childrenOf(value)) {
+      const measured = walkValue(child, entered.value, memo)
+      if (measured.kind === 'failure') return measured
+      height = Math.max(height, measured.value + 1)
+    }
+    memo.set(value, height)
+    return Result.success(height)
+  } finally {
+    traversal.leave(value)
+  }
+}
+
+/** Whether a container has members that JSON would lose: holes, accessors, hidden or symbol-keyed ones. */
+export function hasNonDataMembers(container: object): boolean {
+  const keys = Reflect.ownKeys(container)
+  const length = Array.isArray(container) ? container.length : undefined
+  if (length !== undefined && keys.length !== length + 1) return true
+  return keys.some((key) => {
+    if (typeof key === 'symbol') return true
+    if (length !== undefined && key === 'length') return false
+    const member = Object.getOwnPropertyDescriptor(container, key)
+    if (!member?.enumerable || !('value' in member)) return true
+    return length !== undefined && !isIndexBelow(length, key)
+  })
+}
+
+function isIndexBelow(length: number, key: string): boolean {
+  const index = Number(key)
+  return Number.isInteger(index) && index >= 0 && index < length && String(index) === key
+}
+
+type Container = readonly unknown[] | Readonly<Record<string, unknown>>
+
+const isContainer = (value: unknown): value is Container => Array.isArray(value) || isPlainObject(value)
+
+const isList = (container: Container): container is readonly unknown[] => Array.isArray(container)
+
+const isJsonPrimitive = (value: unknown): value is null | boolean | number | string =>
+  value === null || typeof value === 'string' || typeof value === 'boolean' || Number.isFinite(value)
+
+/** An absent member of an object counts as missing; a list has no absent elements. */
+const childrenOf = (container: Container): readonly unknown[] =>
+  isList(container) ? container : Object.values(container).filter((member) => member !== undefined)
+
+const definedMembers = (object: StaticObject): string[] =>
+  Object.keys(object).filter((name) => object[name] !== undefined)
+
+/** Normalized form of a measured value. `settled` keeps shared what two branches share. */
+function settle(value: unknown, heights: Map<object, number>, settled: Map<object, StaticValue>): StaticValue {
+  if (isJsonPrimitive(value) || isRemembered(value)) return value
+  if (!isContainer(value)) return invariantViolation('Invariant violation: a measured value is plain data')
+  const known = settled.get(value)
+  if (known !== undefined) return known
+  const normalized = isList(value)
+    ? sameListOr(value, (item) => settle(item, heights, settled))
+    : sameObjectOr(value, (member) => settle(member, heights, settled))
+  normalizedHeights.set(Object.freeze(normalized), heights.get(value) ?? 1)
+  settled.set(value, normalized)
+  return normalized
+}
+
+const isRemembered = (value: unknown): value is StaticList | StaticObject =>
+  typeof value === 'object' && value !== null && normalizedHeights.has(value)
+
+function sameListOr(list: readonly unknown[], settleItem: (item: unknown) => StaticValue): StaticList {
+  const items = list.map(settleItem)
+  const isSame = (before: readonly unknown[]): before is StaticList => items.every((item, at) => item === before[at])
+  return isSame(list) ? list : items
+}
+
+function sameObjectOr(
+  object: Readonly<Record<string, unknown>>,
+  settleMember: (member: unknown) => StaticValue,
+): StaticObject {
+  const names = Object.keys(object)
+  const members = names
+    .filter((name) => object[name] !== undefined)
+    .map((name): [string, StaticValue] => [name, settleMember(object[name])])
+  const isSame = (before: Readonly<Record<string, unknown>>): before is StaticObject =>
+    members.length === names.length && members.every(([name, member]) => member === before[name])
+  return isSame(object) ? object : Object.fromEntries(members)
+}

@@ -1,0 +1,40 @@
+import type { MenuItem } from '#core/contract/host-events.ts'
+import { APP_NAME } from '#core/values/app-identity.ts'
+import type { ShellEnvironment } from '#host/shell/desktop-shell.ts'
+
+const SEPARATOR: MenuItem = { separator: true }
+const STANDARD_MENUS: readonly MenuItem[] = [{ role: 'editMenu' }, { role: 'viewMenu' }, { role: 'windowMenu' }]
+
+/** The menu with one item of ours; null where the platform's default menu stays. */
+export function buildApplicationMenu(
+  platform: ShellEnvironment['platform'],
+  extraItem: { readonly label: string; readonly id: string },
+): readonly MenuItem[] | null {
+  switch (platform) {
+    case 'darwin':
+      return [
+        {
+          label: APP_NAME,
+          submenu: [
+            { role: 'about' },
+            SEPARATOR,
+            extraItem,
+            SEPARATOR,
+            { role: 'services' },
+            SEPARATOR,
+            { role: 'hide' },
+            { role: 'hideOthers' },
+            { role: 'unhide' },
+            SEPARATOR,
+            { role: 'quit' },
+          ],
+        },
+        { role: 'fileMenu' },
+        ...STANDARD_MENUS,
+      ]
+    case 'linux':
+      return [{ role: 'fileMenu', submenu: [extraItem, SEPARATOR, { role: 'quit' }] }, ...STANDARD_MENUS]
+    case 'win32':
+      return null
+  }
+}

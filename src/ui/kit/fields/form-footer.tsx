@@ -1,0 +1,41 @@
+import { useTranslation } from 'react-i18next'
+import { Button } from '#ui/kit/button.tsx'
+import { DIALOG_FOOTER_CLASSES } from '#ui/kit/dialogs/dialog-frame.ts'
+
+type FormFooterProps = {
+  onCancel: () => void
+  submitting: boolean
+  disabled?: boolean
+  cancelDisabled?: boolean
+  submitLabel?: string
+  submittingLabel?: string
+  submitTestId?: string
+}
+
+export function FormFooter({
+  onCancel,
+  submitting,
+  disabled = false,
+  cancelDisabled = false,
+  submitLabel,
+  submittingLabel,
+  submitTestId,
+}: FormFooterProps) {
+  const { t } = useTranslation('common')
+  return (
+    <div className={DIALOG_FOOTER_CLASSES}>
+      <Button onClick={onCancel} disabled={cancelDisabled}>
+        {t('button.cancel')}
+      </Button>
+      <Button
+        variant="primary"
+        type="submit"
+        disabled={disabled || submitting}
+        aria-busy={submitting}
+        testId={submitTestId}
+      >
+        {submitting ? (submittingLabel ?? t('button.creating')) : (submitLabel ?? t('button.create'))}
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,51 @@
+import { useTranslation } from 'react-i18next'
+import { Toaster as Primitive } from 'sonner'
+import { buttonClassName } from '#ui/kit/button.tsx'
+import { classNames } from '#ui/kit/class-names.ts'
+import { type Status, statusIcon, statusTextClass } from '#ui/kit/status/status-tokens.ts'
+
+function ToastIcon({ status }: { status: Status }) {
+  const Icon = statusIcon(status)
+  return <Icon aria-hidden="true" className={`size-4 ${statusTextClass(status)}`} />
+}
+
+const ICONS = {
+  success: <ToastIcon status="success" />,
+  info: <ToastIcon status="info" />,
+  warning: <ToastIcon status="warning" />,
+  error: <ToastIcon status="error" />,
+}
+
+/** Where toasts and notices appear; stands once in the application. */
+export function Toaster() {
+  const { t } = useTranslation('common')
+  return (
+    <Primitive
+      position="bottom-right"
+      // All stand side by side: a stacked notice would be out of sight.
+      expand
+      visibleToasts={5}
+      gap={8}
+      closeButton
+      icons={ICONS}
+      containerAriaLabel={t('notices')}
+      toastOptions={{
+        unstyled: true,
+        closeButtonAriaLabel: t('button.close'),
+        classNames: {
+          toast:
+            'grid w-(--width) grid-cols-[auto_1fr_auto] items-start gap-x-2 gap-y-1.5 rounded-lg border border-border bg-raised py-2 pr-2 pl-3 font-sans text-base text-foreground shadow-raised',
+          icon: 'col-start-1 row-start-1 mt-1',
+          content: 'col-start-2 row-start-1 mt-0.5 flex min-w-0 flex-col gap-0.5',
+          title: 'whitespace-pre-line font-medium',
+          description: 'whitespace-pre-line text-muted',
+          actionButton: classNames(
+            buttonClassName('plain', 'small'),
+            'col-start-2 row-start-2 mb-1 justify-self-start',
+          ),
+          closeButton: classNames(buttonClassName('quiet', 'icon'), 'col-start-3 row-start-1'),
+        },
+      }}
+    />
+  )
+}

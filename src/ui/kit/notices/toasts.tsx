@@ -1,0 +1,55 @@
+import { type ReactNode, useId } from 'react'
+import { toast } from 'sonner'
+import type { DisplayError } from '#core/values/errors/display-error.ts'
+import { ErrorDetailList } from '#ui/kit/status/error-detail-list.tsx'
+import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
+
+const ERROR_DURATION_MS = 12_000
+
+export function showSuccess(message: ReactNode): void {
+  toast.success(message, { testId: 'toast-success' })
+}
+
+export function showWarning(message: ReactNode): void {
+  toast.warning(message, { testId: 'toast-warning', duration: ERROR_DURATION_MS })
+}
+
+/** Worded when it is shown, so that it can be raised from anywhere. */
+export function showError(error: DisplayError): void {
+  toast.error(<ErrorToast error={error} />, { testId: 'toast-error', duration: ERROR_DURATION_MS })
+}
+
+function ErrorToast({ error }: { error: DisplayError }) {
+  const { description, items } = useWordError()(error)
+  const id = useId()
+  return (
+    <div role="alert" aria-labelledby={id} className="flex min-w-0 flex-col gap-1">
+      <span id={id}>{description}</span>
+      {items.length > 0 && <ErrorDetailList details={items} className="font-normal text-muted" />}
+    </div>
+  )
+}
+
+type Notice = {
+  /** A second notice with the same id takes the place of the first. */
+  readonly id: string
+  /** Elements that translate themselves follow a change of the language while the notice stands. */
+  readonly message: ReactNode
+  readonly description?: ReactNode
+  readonly actionLabel: ReactNode
+  readonly onAction: () => void
+  /** The user closed it without the action. */
+  readonly onDismiss?: () => void
+}
+
+/** Stays until the user closes it or takes its action. */
+export function showNotice({ id, message, description, actionLabel, onAction, onDismiss }: Notice): void {
+  toast.info(message, {
+    id,
+    testId: id,
+    description,
+    duration: Number.POSITIVE_INFINITY,
+    action: { label: actionLabel, onClick: onAction },
+    onDismiss,
+  })
+}

@@ -1,0 +1,29 @@
+import { classNames } from '#ui/kit/class-names.ts'
+import { ExplainedMark } from './explained-mark.tsx'
+import { type Severity, statusBadgeClass, statusIcon } from './status-tokens.ts'
+
+type DiagnosticBadgeProps = {
+  severity: Severity
+  count?: number
+  summary: string
+  details?: readonly string[]
+  testId?: string
+}
+
+export function DiagnosticBadge({ severity, count, summary, details, testId }: DiagnosticBadgeProps) {
+  const Icon = statusIcon(severity)
+  return (
+    <ExplainedMark
+      summary={summary}
+      details={details}
+      testId={testId}
+      className={classNames(
+        'inline-flex h-5 shrink-0 items-center gap-1 rounded-full border px-1.5 font-medium text-xs tabular-nums',
+        statusBadgeClass(severity),
+      )}
+    >
+      <Icon aria-hidden="true" className="size-3" />
+      {count}
+    </ExplainedMark>
+  )
+}
