@@ -42,3 +42,21 @@ export function cachedComputeWeakPair<A extends object, B extends object, V exte
     compute,
   )
 }
+
+/** Values remembered for lists of objects of any length, each with a text. */
+export class WeakChainCache<V extends Cacheable> {
+  readonly next = new WeakMap<object, WeakChainCache<V>>()
+  readonly values = new Map<string, V>()
+}
+
+/** For what follows from several objects, in their order, and a text. A value lives as long as all its inputs. */
+export function cachedComputeWeakChain<V extends Cacheable>(
+  cache: WeakChainCache<V>,
+  inputs: Iterable<object>,
+  text: string,
+  compute: () => V,
+): V {
+  let end = cache
+  for (const input of inputs) end = cachedCompute(end.next, input, () => new WeakChainCache<V>())
+  return cachedCompute(end.values, text, compute)
+}

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { cachedComputeWeakChain, WeakChainCache } from './identity-cache.ts'
+
+test('a value is remembered for exactly its inputs, their order and the text', () => {
+  const [a, b, equalToA] = [{}, {}, {}]
+  const questions: [object[], string][] = [
+    [[a, b], ''],
+    [[a, b], 'closure'],
+    [[b, a], ''],
+    [[equalToA, b], ''],
+    [[a], ''],
+    [[a, b, b], ''],
+    [[], ''],
+  ]
+  const cache = new WeakChainCache<object>()
+  const ask = () => questions.map(([inputs, text]) => cachedComputeWeakChain(cache, inputs, text, () => ({})))
+
+  const answers = ask()
+  expect(new Set(answers).size).toBe(questions.length)
+  ask().forEach((answer, index) => {
+    expect(answer).toBe(answers[index])
+  })
+})
