@@ -1,6 +1,8 @@
 import type { z } from 'zod'
 import type { HostEvents } from './host-events.ts'
+import type { PackageChannelReplies } from './package-channels.ts'
 import type { PAYLOAD_FORMS } from './payload-schemas.ts'
+import type { ProjectChannelReplies } from './project-channels.ts'
 
 export type ChannelName = keyof typeof PAYLOAD_FORMS
 
@@ -8,7 +10,9 @@ export type ChannelPayload<Channel extends ChannelName> = z.output<(typeof PAYLO
 
 export type ChannelReply<Channel extends ChannelName> = ChannelReplies[Channel]
 
-type ChannelReplies = {
+type ChannelReplies = WindowChannelReplies & ProjectChannelReplies & PackageChannelReplies
+
+type WindowChannelReplies = {
   /** Newest first. */
   readonly listRecentProjects: readonly RecentProject[]
   readonly removeRecentProject: true

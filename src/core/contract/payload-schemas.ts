@@ -1,10 +1,16 @@
 import { z } from 'zod'
+import { hostLockEntry, remoteLocator } from './remote-package.ts'
 
 /** Measured over the JSON text of the whole request. */
 const SHORT_REQUEST_BYTES = 4096
+const MEBIBYTE = 1024 * 1024
 
 const withoutPayload = { maxBytes: SHORT_REQUEST_BYTES, schema: z.undefined() }
 const language = { maxBytes: SHORT_REQUEST_BYTES, schema: z.strictObject({ language: z.string() }) }
+const ofProject = { maxBytes: SHORT_REQUEST_BYTES, schema: z.strictObject({ projectCapabilityId: z.string() }) }
+const lockEntries = z.array(hostLockEntry).readonly()
+/** Each request of one registry operation names it. */
+const operationId = z.string()
 
 /** The channels on which a window can ask the host, with what each request carries; unknown fields are refused. */
 export const PAYLOAD_FORMS = {
@@ -20,4 +26,68 @@ export const PAYLOAD_FORMS = {
   setAppLanguage: language,
   installPathCommand: withoutPayload,
   openDownloadPage: language,
+
+  selectDirectory: withoutPayload,
+  createProjectDirectory: {
+    maxBytes: SHORT_REQUEST_BYTES,
+    schema: z.strictObject({ parentCapabilityId: z.string(), dirName: z.string() }),
+  },
+  openProject: withoutPayload,
+  openRecentProject: {
+    maxBytes: SHORT_REQUEST_BYTES,
+    schema: z.strictObject({ recentProjectId: z.string() }),
+  },
+  loadProject: ofProject,
+  saveProject: {
+    maxBytes: 256 * MEBIBYTE,
+    schema: z.strictObject({
+      /** Only the outer record is checked here: restoring the packages checks them, and once is enough. */
+      projectDto: z.strictObject({ packages: z.array(z.unknown()).readonly(), namespacePrefix: z.string() }),
+      projectCapabilityId: z.string(),
+      lockEntries,
+    }),
+  },
+  watchProjectChanges: ofProject,
+  unwatchProjectChanges: ofProject,
+
+  selectPackageDirectory: withoutPayload,
+  loadPackageFromDirectory: {
+    maxBytes: SHORT_REQUEST_BYTES,
+    schema: z.strictObject({ packageCapabilityId: z.string(), selectedPackageDirectoryName: z.string() }),
+  },
+  loadBundledFeaturePackage: {
+    maxBytes: SHORT_REQUEST_BYTES,
+    schema: z.strictObject({ featureId: z.string() }),
+  },
+  selectLocalDependencyProject: withoutPayload,
+  fetchFeatureCatalog: withoutPayload,
+  registryResolveVersion: {
+    maxBytes: SHORT_REQUEST_BYTES,
+    schema: z.strictObject({ source: remoteLocator, range: z.string().optional(), operationId }),
+  },
+  registryResolveDeclared: {
+    maxBytes: SHORT_REQUEST_BYTES,
+    schema: z.strictObject({
+      source: remoteLocator,
+      packageId: z.string(),
+      range: z.string().optional(),
+      operationId,
+    }),
+  },
+  registryResolveLocked: {
+    maxBytes: SHORT_REQUEST_BYTES,
+    schema: z.strictObject({ lockEntry: hostLockEntry, operationId }),
+  },
+  registryFetchPackage: {
+    maxBytes: 4 * MEBIBYTE,
+    schema: z.strictObject({
+      resolutionId: z.string(),
+      /** Pins whose packages must stay in the cache as they are. */
+      keepPinned: lockEntries.optional(),
+    }),
+  },
+  registryCancelOperation: {
+    maxBytes: SHORT_REQUEST_BYTES,
+    schema: z.strictObject({ operationId }),
+  },
 } as const

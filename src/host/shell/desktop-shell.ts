@@ -35,8 +35,8 @@ export interface ShellOptions {
   origin: WindowOrigin
   /** Answers from memory; not called for a development server. */
   serve(request: { method: string; url: string }): ServedFile | Promise<ServedFile>
-  /** Accepts the sender, checks the payload, runs the handler. Never rejects. */
-  onRequest(request: WindowRequest): Promise<{ reply: JsonValue } | { rejection: IpcRejection }>
+  /** Accepts the sender, checks the payload, runs the handler. Never rejects. The reply travels as JSON text. */
+  onRequest(request: WindowRequest): Promise<{ reply: unknown } | { rejection: IpcRejection }>
   /** Revokes what the window owned: capabilities, grants, watches, operations, language. */
   onWindowClosed(window: ShellWindow): void
   onLastWindowClosed(): void
