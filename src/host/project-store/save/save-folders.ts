@@ -1,0 +1,17 @@
+import { join } from 'node:path'
+
+export type SaveFolders = {
+  /** Holds the whole new state until it is swapped in. */
+  readonly stagingDir: string
+  /** Stands only while old and new state change places: whoever finds it later finds an interrupted save. */
+  readonly backupDir: string
+  /** What a finished save has still to delete. */
+  readonly discardedDir: string
+}
+
+/** Without a dot in front, because people look for these folders in a file manager after a crash. */
+export const saveFoldersOf = (projectDir: string): SaveFolders => ({
+  stagingDir: join(projectDir, 'varn-save-staging'),
+  backupDir: join(projectDir, 'varn-save-backup'),
+  discardedDir: join(projectDir, 'varn-save-staging-old'),
+})
