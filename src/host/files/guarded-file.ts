@@ -41,7 +41,8 @@ export function requireInnerDirectory(realRoot: string, subject: string, path: s
 /** Of the entry itself, where it is a link; undefined where nothing is. */
 export const statusOf = (path: string): Stats | undefined => lstatSync(path, { throwIfNoEntry: false })
 
-function isInside(realRoot: string, realPath: string): boolean {
+/** Of canonical paths; the root itself is inside. */
+export function isInside(realRoot: string, realPath: string): boolean {
   const path = relative(realRoot, realPath)
   return !isAbsolute(path) && path.split(sep)[0] !== '..'
 }

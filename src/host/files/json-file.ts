@@ -1,8 +1,9 @@
-import { constants } from 'node:fs'
-import { lstat, mkdir, open } from 'node:fs/promises'
+import { lstat, mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { z } from 'zod'
 import type { StaticValue } from '#core/values/json/static-value.ts'
+import { errorCode } from './error-code.ts'
+import { readRegularFile } from './regular-file.ts'
 import { replaceFile } from './replace-file.ts'
 
 export type JsonFileForm<Content> = {
@@ -12,25 +13,26 @@ export type JsonFileForm<Content> = {
   readonly schema: z.ZodType<Content>
 }
 
-/** Should a link or a pipe have taken the file's place just now. Windows has neither flag. */
-const READ_PLAIN_FILE = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0) | (constants.O_NONBLOCK ?? 0)
-
 /** null when there is no file. Rejects when there is one that cannot be trusted or read. */
 export async function readBoundedJsonFile<Content>(
   path: string,
   { label, maxBytes, schema }: JsonFileForm<Content>,
 ): Promise<Content | null> {
-  if (!(await isPlainFile(path, label))) return null
-  const file = await open(path, READ_PLAIN_FILE)
+  const bytes = readStoredBytes(path, label, maxBytes)
+  if (bytes === null) return null
+  const content = schema.safeParse(JSON.parse(new TextDecoder().decode(bytes)))
+  if (!content.success) throw new Error(`${label} is invalid`)
+  return content.data
+}
+
+function readStoredBytes(path: string, label: string, maxBytes: number): Uint8Array | null {
   try {
-    const status = await file.stat()
-    if (!status.isFile()) throw new Error(`${label} must be a regular file`)
-    if (status.size > maxBytes) throw new Error(`${label} exceeds its size limit`)
-    const content = schema.safeParse(JSON.parse(await file.readFile('utf8')))
-    if (!content.success) throw new Error(`${label} is invalid`)
-    return content.data
-  } finally {
-    await file.close()
+    const file = readRegularFile(path, maxBytes)
+    if (file.kind === 'success') return file.value.bytes
+    throw new Error(`${label} ${file.error === 'notRegular' ? 'must be a regular file' : 'exceeds its size limit'}`)
+  } catch (error) {
+    if (errorCode(error) === 'ENOENT') return null
+    throw error
   }
 }
 

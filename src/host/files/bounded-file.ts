@@ -1,0 +1,50 @@
+import { isUtf8 } from 'node:buffer'
+import { type Failure, Result } from '#core/values/result.ts'
+import { asError, errorCode } from './error-code.ts'
+import { ReadBoundary } from './read-boundary.ts'
+import { readRegularFile } from './regular-file.ts'
+
+const UTF_8 = new TextDecoder()
+
+const KIBIBYTE = 1024
+const MEBIBYTE = 1024 * KIBIBYTE
+
+export type ProjectFileKind = 'json' | 'header' | 'lockFile' | 'luaScript' | 'codeTemplate'
+
+/** What is read back of a project's files. Who writes one keeps to the same limits. */
+export const PROJECT_FILE_FORMS: Readonly<
+  Record<ProjectFileKind, { readonly label: string; readonly maxBytes: number }>
+> = {
+  json: { label: 'JSON file', maxBytes: 16 * MEBIBYTE },
+  header: { label: 'Project header', maxBytes: 64 * KIBIBYTE },
+  lockFile: { label: 'Lock file', maxBytes: 4 * MEBIBYTE },
+  luaScript: { label: 'Lua script', maxBytes: MEBIBYTE },
+  codeTemplate: { label: 'Code template', maxBytes: MEBIBYTE },
+}
+
+export type ProjectFileReadFailure = { readonly kind: 'not_found' | 'io_error'; readonly cause: Error }
+
+/** Text of a file that the read boundary of the running operation admits. */
+export function readBoundedProjectFile(path: string, kind: ProjectFileKind): Result<string, ProjectFileReadFailure> {
+  const { label, maxBytes } = PROJECT_FILE_FORMS[kind]
+  const file = tryReading(path, maxBytes)
+  if (file instanceof Error) {
+    return Result.failure({ kind: errorCode(file) === 'ENOENT' ? 'not_found' : 'io_error', cause: file })
+  }
+  if (file.kind === 'failure') return refused(`${label} must be a bounded regular file`)
+  const { bytes, status } = file.value
+  if (!ReadBoundary.admits(path, status)) return refused(`${label} lies outside the folders that may be read`)
+  // Whatever is no text would be read as something else, and the next save would store that.
+  return isUtf8(bytes) ? Result.success(UTF_8.decode(bytes)) : refused(`${label} must be UTF-8 text`)
+}
+
+const refused = (reason: string): Failure<ProjectFileReadFailure> =>
+  Result.failure({ kind: 'io_error', cause: new Error(reason) })
+
+function tryReading(path: string, maxBytes: number): ReturnType<typeof readRegularFile> | Error {
+  try {
+    return readRegularFile(path, maxBytes)
+  } catch (error) {
+    return asError(error)
+  }
+}

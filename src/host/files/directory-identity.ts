@@ -1,0 +1,42 @@
+import { type BigIntStats, closeSync, fstatSync, lstatSync, openSync, realpathSync } from 'node:fs'
+import { Result } from '#core/values/result.ts'
+import { OPEN_IN_PLACE } from './regular-file.ts'
+
+/** A folder by what it is, not only by its path: another one put in its place has another identity. */
+export type DirectoryIdentity = {
+  readonly canonicalPath: string
+  readonly device: bigint
+  readonly inode: bigint
+}
+
+/** Throws what the system refuses. */
+export function readDirectoryIdentity(path: string): Result<DirectoryIdentity, 'notDirectory' | 'changed'> {
+  const named = lstatSync(path, { bigint: true })
+  if (!named.isDirectory()) return Result.failure('notDirectory')
+  const folder = openSync(path, OPEN_IN_PLACE)
+  try {
+    const opened = fstatSync(folder, { bigint: true })
+    const canonicalPath = realpathSync.native(path)
+    const canonical = lstatSync(canonicalPath, { bigint: true })
+    if (!opened.isDirectory() || !isSameEntry(named, opened) || !isSameEntry(opened, canonical)) {
+      return Result.failure('changed')
+    }
+    return Result.success({ canonicalPath, device: opened.dev, inode: opened.ino })
+  } finally {
+    closeSync(folder)
+  }
+}
+
+/** Needs exact numbers: those of Windows do not fit into a plain one. */
+export const isSameEntry = (a: BigIntStats, b: BigIntStats): boolean => a.dev === b.dev && a.ino === b.ino
+
+/** For the folder of a project; throws when it is none, or is replaced at this moment. */
+export function readProjectDirectoryIdentity(path: string): DirectoryIdentity {
+  const identity = readDirectoryIdentity(path)
+  if (identity.kind === 'success') return identity.value
+  throw new Error(
+    identity.error === 'notDirectory'
+      ? `Project directory is not a regular directory: ${path}`
+      : `Project directory changed identity: ${path}`,
+  )
+}

@@ -1,0 +1,153 @@
+import { randomUUID } from 'node:crypto'
+import { dirname, join } from 'node:path'
+import type { z } from 'zod'
+import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
+import { isStaticObject, type StaticObject, type StaticValue } from '#core/values/json/static-value.ts'
+import { Result } from '#core/values/result.ts'
+import {
+  PROJECT_FILE_FORMS,
+  type ProjectFileKind,
+  type ProjectFileReadFailure,
+  readBoundedProjectFile,
+} from './bounded-file.ts'
+import { asError } from './error-code.ts'
+import { replaceFile } from './replace-file.ts'
+
+export type JsonReadFailure =
+  | ProjectFileReadFailure
+  | {
+      readonly kind: 'invalid_json'
+      readonly cause: Error
+      /** A merge left both versions in the file, for a person to choose. */
+      readonly hasConflictMarks: boolean
+    }
+  | { readonly kind: 'schema_violation'; readonly cause: Error }
+
+export function readJsonFile<Content>(
+  path: string,
+  schema: z.ZodType<Content>,
+  kind: ProjectFileKind = 'json',
+): Result<Content, JsonReadFailure> {
+  const text = readBoundedProjectFile(path, kind)
+  if (text.kind === 'failure') return text
+  const value = parseJson(text.value)
+  if (value.kind === 'failure') return value
+  const content = schema.safeParse(value.value)
+  if (content.success) return Result.success(content.data)
+  const cause = new Error(`Schema validation failed: ${describeIssues(content.error.issues)}`)
+  return Result.failure({ kind: 'schema_violation', cause })
+}
+
+function parseJson(text: string): Result<unknown, JsonReadFailure> {
+  try {
+    return Result.success(JSON.parse(text))
+  } catch (error) {
+    const cause = asError(error)
+    return Result.failure({ kind: 'invalid_json', cause, hasConflictMarks: /^<{7}( |$)/m.test(text) })
+  }
+}
+
+const SHOWN_ISSUES = 10
+
+function describeIssues(issues: readonly z.core.$ZodIssue[]): string {
+  const lines: string[] = []
+  for (const line of issueLines(issues, [])) {
+    if (lines.length === SHOWN_ISSUES) return `${lines.join('; ')} ...`
+    lines.push(line)
+  }
+  return lines.join('; ')
+}
+
+/** An issue that stands for others gives way to them: they say what is wrong. */
+function* issueLines(issues: readonly z.core.$ZodIssue[], place: readonly PropertyKey[]): Generator<string> {
+  for (const issue of issues) {
+    const path = [...place, ...issue.path]
+    const nested = nestedIssues(issue)
+    if (nested.length > 0) yield* issueLines(nested, path)
+    else yield `${path.length === 0 ? '(root)' : path.join('.')}: ${issue.message}`
+  }
+}
+
+function nestedIssues(issue: z.core.$ZodIssue): readonly z.core.$ZodIssue[] {
+  switch (issue.code) {
+    case 'invalid_union':
+      return issue.errors.flat()
+    case 'invalid_key':
+    case 'invalid_element':
+      return issue.issues
+    default:
+      return []
+  }
+}
+
+export type JsonTextRefusal =
+  | { readonly kind: 'nonFiniteNumber'; readonly key: string; readonly value: number }
+  | { readonly kind: 'refused'; readonly cause: Error }
+  | { readonly kind: 'tooLarge'; readonly sizeBytes: number; readonly maxBytes: number }
+
+/**
+ * Text of a JSON file of a project, never more than is read back. Members stand in the order that the value gives them,
+ * only the values of a row by property id: then a row changes only in the lines of its changed values.
+ */
+export function projectJsonText(value: StaticValue, kind: ProjectFileKind = 'json'): Result<string, JsonTextRefusal> {
+  const json = stringify(withOrderedRowValues(value))
+  if (json === undefined) {
+    return Result.failure({ kind: 'refused', cause: new Error('Value cannot be serialized as JSON') })
+  }
+  // JSON writes null for the numbers that it does not know.
+  const nonFinite = json.includes('null') ? findNonFiniteNumber(value, '') : undefined
+  if (nonFinite) return Result.failure({ kind: 'nonFiniteNumber', ...nonFinite })
+
+  const text = `${json}\n`
+  const sizeBytes = Buffer.byteLength(text)
+  const { maxBytes } = PROJECT_FILE_FORMS[kind]
+  return sizeBytes > maxBytes ? Result.failure({ kind: 'tooLarge', sizeBytes, maxBytes }) : Result.success(text)
+}
+
+/** Replaces the whole file in one step, or leaves it as it was. */
+export async function writeJsonFile(path: string, value: StaticValue): Promise<Result<undefined, JsonTextRefusal>> {
+  const text = projectJsonText(value)
+  if (text.kind === 'failure') return text
+  try {
+    const tempPath = join(dirname(path), `.varn-${randomUUID()}.tmp`)
+    await replaceFile({ path, tempPath, text: text.value, mode: 0o644 })
+    return Result.success()
+  } catch (error) {
+    return Result.failure({ kind: 'refused', cause: asError(error) })
+  }
+}
+
+/** Nothing for what has no JSON form, such as a function or an object inside itself. */
+function stringify(value: StaticValue): string | undefined {
+  try {
+    return JSON.stringify(value, null, 2)
+  } catch {
+    return undefined
+  }
+}
+
+function withOrderedRowValues(value: StaticValue): StaticValue {
+  if (!isStaticObject(value)) return value
+  const { rowKey, values, sourceInstanceId, overrides } = value
+  if (rowKey !== undefined && isStaticObject(values)) return { ...value, values: inMemberOrder(values) }
+  if (sourceInstanceId !== undefined && isStaticObject(overrides)) {
+    return { ...value, overrides: inMemberOrder(overrides) }
+  }
+  return value
+}
+
+const inMemberOrder = (value: StaticObject): StaticObject =>
+  Object.fromEntries(Object.entries(value).sort(([a], [b]) => compareIdentifierOrdinal(a, b)))
+
+function findNonFiniteNumber(
+  value: StaticValue | undefined,
+  key: string,
+): { readonly key: string; readonly value: number } | undefined {
+  if (typeof value === 'number') return Number.isFinite(value) ? undefined : { key, value }
+  if (typeof value !== 'object' || value === null) return undefined
+  for (const [name, member] of Object.entries(value)) {
+    const found = findNonFiniteNumber(member, name)
+    if (found) return found
+  }
+  return undefined
+}
