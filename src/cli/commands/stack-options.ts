@@ -1,4 +1,5 @@
 import { CliFailure } from '#cli/frame/cli-result.ts'
+import { DeployStackName } from '#core/model/package-sources/stack-name.ts'
 import { Result } from '#core/values/result.ts'
 
 /**
@@ -17,8 +18,8 @@ export function readStackName(option: string | undefined): Result<string, CliFai
   if (option === undefined) {
     return Result.failure(CliFailure.usage('CLI_OPTION_REQUIRED', 'No stack is given: pass --stack', 'stack'))
   }
-  const name = option.trim().replace(/\s+/g, '-')
-  if (/^[A-Za-z0-9_-]{1,128}$/.test(name)) return Result.success(name)
+  const name = DeployStackName.normalize(option)
+  if (DeployStackName.errorOf(name) === undefined) return Result.success(name)
   const message =
     `${JSON.stringify(option)} is not a stack name: pass --stack with at most 128 letters (A to Z), digits, hyphens ` +
     'and underscores'

@@ -20,6 +20,9 @@ import type { ValidationCode } from './validation-code.ts'
 /** Errors that become one validation error of a fixed code, with the error as its cause. */
 const CODE_OF_KIND = {
   duplicate: 'duplicate',
+  emptySourceField: 'emptyPackageSourceField',
+  invalidOutputFileName: 'invalidOutputFileName',
+  invalidSourceField: 'invalidPackageSourceField',
 } as const satisfies Readonly<Record<string, ValidationCode>>
 
 /** An error family enters by a row of the table above; without one it does not compile. */
