@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react'
+import type { ComponentProps, MouseEvent } from 'react'
 import { classNames } from './class-names.ts'
 
 type ButtonVariant = 'plain' | 'primary' | 'destructive' | 'quiet' | 'quietDestructive'
@@ -21,6 +21,8 @@ const SIZE_CLASSES: Readonly<Record<ButtonSize, string>> = {
 type ButtonProps = ComponentProps<'button'> & {
   variant?: ButtonVariant
   size?: ButtonSize
+  /** For now it does nothing, but keeps the focus, which a disabled button loses. */
+  held?: boolean
   testId?: string
 }
 
@@ -35,13 +37,17 @@ export function buttonClassName(variant: ButtonVariant = 'plain', size: ButtonSi
 }
 
 /** An icon alone needs an `aria-label`. */
-export function Button({ variant, size, className, testId, type = 'button', ...props }: ButtonProps) {
+export function Button({ variant, size, held = false, className, testId, type = 'button', ...props }: ButtonProps) {
   return (
     <button
       {...props}
+      {...(held && { disabled: false, 'aria-disabled': true, onClick: preventDefault })}
       type={type}
       data-testid={testId}
       className={classNames(buttonClassName(variant, size), className)}
     />
   )
 }
+
+/** A held submit button submits no form either. */
+const preventDefault = (event: MouseEvent) => event.preventDefault()

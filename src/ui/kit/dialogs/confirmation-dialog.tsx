@@ -14,7 +14,6 @@ import {
   DIALOG_BOX_CLASSES,
   DIALOG_FOOTER_CLASSES,
 } from './dialog-frame.ts'
-import { useKeptFocus } from './use-kept-focus.ts'
 
 /** What is known of the consequences of the confirmed action. */
 export type ImpactCheck<Impact = unknown> =
@@ -75,7 +74,6 @@ function ConfirmationContent({
 }: ConfirmationDialogProps & { running: { current: boolean } }) {
   const { t } = useTranslation('common')
   const [busy, setBusy] = useState(false)
-  useKeptFocus(busy)
   const [refusal, setRefusal] = useState<string | null>(null)
 
   async function confirm() {
@@ -115,12 +113,13 @@ function ConfirmationContent({
       )}
       <div className={DIALOG_FOOTER_CLASSES}>
         <Primitive.Cancel asChild>
-          <Button disabled={busy}>{t('button.cancel')}</Button>
+          <Button held={busy}>{t('button.cancel')}</Button>
         </Primitive.Cancel>
         <Button
           variant="destructive"
           // Nobody should agree to consequences that are about to appear.
-          disabled={confirmDisabled || busy || checking}
+          disabled={confirmDisabled || checking}
+          held={busy}
           aria-busy={busy}
           testId={confirmTestId}
           onClick={confirm}

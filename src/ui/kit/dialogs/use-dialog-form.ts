@@ -1,7 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react'
 import type { ZodType } from 'zod'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
-import { useKeptFocus } from './use-kept-focus.ts'
 
 export type FormValues = Readonly<Record<string, unknown>>
 
@@ -63,7 +62,6 @@ export function useDialogForm<Values extends FormValues, Output, Value>(
   const [values, setValues] = useState(defaultValues)
   const [errors, setErrors] = useState<FormErrors>(NO_ERRORS)
   const [submitting, setSubmitting] = useState(false)
-  useKeptFocus(submitting)
 
   const form: DialogForm<Values> = {
     values,

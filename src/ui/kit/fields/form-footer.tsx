@@ -24,13 +24,14 @@ export function FormFooter({
   const { t } = useTranslation('common')
   return (
     <div className={DIALOG_FOOTER_CLASSES}>
-      <Button onClick={onCancel} disabled={cancelDisabled}>
+      <Button onClick={onCancel} held={cancelDisabled}>
         {t('button.cancel')}
       </Button>
       <Button
         variant="primary"
         type="submit"
-        disabled={disabled || submitting}
+        disabled={disabled}
+        held={submitting}
         aria-busy={submitting}
         testId={submitTestId}
       >
