@@ -20,12 +20,3 @@ export function recordsMember(record: AnswerRecord, name: string): readonly Answ
   const value = record[name]
   return Array.isArray(value) ? value.filter(isRecord) : undefined
 }
-
-/** The value of a JSON text; absent when the text is not JSON. */
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return undefined
-  }
-}

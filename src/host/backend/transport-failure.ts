@@ -1,5 +1,6 @@
 import type { BackendFailureReason } from '#core/contract/backend.ts'
-import { isRecord, parseJson } from './answer-json.ts'
+import { parseJson } from '#core/values/json/parse-json.ts'
+import { isRecord } from './answer-json.ts'
 import { redactText } from './redaction.ts'
 
 /** One problem that the backend names in an error answer. */

@@ -3,7 +3,7 @@ import { request as httpsRequest } from 'node:https'
 import { pipeline } from 'node:stream/promises'
 import { promisify } from 'node:util'
 import { constants, createGunzip, gzip } from 'node:zlib'
-import { parseJson } from './answer-json.ts'
+import { parseJson } from '#core/values/json/parse-json.ts'
 import { collectRedactions } from './redaction.ts'
 import { ErrorAnswer, transportFailure } from './transport-failure.ts'
 

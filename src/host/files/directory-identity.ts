@@ -30,6 +30,14 @@ export function readDirectoryIdentity(path: string): Result<DirectoryIdentity, '
 /** Needs exact numbers: those of Windows do not fit into a plain one. */
 export const isSameEntry = (a: BigIntStats, b: BigIntStats): boolean => a.dev === b.dev && a.ino === b.ino
 
+export const isSameDirectory = <Id>(a: DirectoryNumbers<Id>, b: DirectoryNumbers<Id>): boolean =>
+  a.device === b.device && a.inode === b.inode
+
+type DirectoryNumbers<Id> = { readonly device: Id; readonly inode: Id }
+
+/** macOS may give a name back with its letters composed in another way. */
+export const isSamePath = (a: string, b: string): boolean => a.normalize('NFC') === b.normalize('NFC')
+
 /** For the folder of a project; throws when it is none, or is replaced at this moment. */
 export function readProjectDirectoryIdentity(path: string): DirectoryIdentity {
   const identity = readDirectoryIdentity(path)

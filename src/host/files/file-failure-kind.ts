@@ -1,0 +1,21 @@
+import type { HostFileFailureKind } from '#core/contract/failure-kinds.ts'
+import { errorCode } from './error-code.ts'
+
+const KIND_OF_CODE: Readonly<Record<string, HostFileFailureKind>> = {
+  EACCES: 'accessDenied',
+  EPERM: 'accessDenied',
+  EROFS: 'readOnly',
+  ENOSPC: 'diskFull',
+  EDQUOT: 'diskFull',
+  ENAMETOOLONG: 'nameTooLong',
+  ENOENT: 'missing',
+  ENOTDIR: 'missing',
+  EBUSY: 'inUse',
+  ETXTBSY: 'inUse',
+  EMFILE: 'tooManyOpenFiles',
+  ENFILE: 'tooManyOpenFiles',
+}
+
+/** What a refusal of the file system means to the user. */
+export const fileFailureKindOf = (error: unknown): HostFileFailureKind =>
+  KIND_OF_CODE[errorCode(error) ?? ''] ?? 'other'
