@@ -3,7 +3,8 @@ import { CatalogRequirementEvaluation } from '#core/catalog/schema/catalog-requi
 import type { StaticObject } from '#core/values/json/static-value.ts'
 import { KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { storedModel } from '#fixtures/catalog-models.ts'
-import { catalogModel, catalogOfFiles, realCatalog } from '#fixtures/real-catalog.ts'
+import { catalogOfFiles } from '#fixtures/catalog-of-files.ts'
+import { catalogModel, realCatalog } from '#fixtures/real-catalog.ts'
 import { smallCatalogFiles } from '#fixtures/small-catalog.ts'
 import { CatalogChildResolution, type OfferedChildEntry } from './child-resolution.ts'
 
