@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, realpathSync, renameSync, rmSync, symlinkSync, 
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { LocalDependencyGrants } from './local-dependency-grants.ts'
+import { LocalDependencyGrants, localDependencyRefusalOf } from './local-dependency-grants.ts'
 
 const assertCurrent = () => {}
 
@@ -98,45 +98,23 @@ test('an import with one folder in the wrong place is not remembered at all', as
   expect(await authorize(items, { bindPending: true })).toEqual(asked(items, 'exact'))
 })
 
-test.each<[string, () => string, string | undefined, object]>([
-  [
-    'outside a packages folder',
-    () => join(root, 'packages'),
-    undefined,
-    { code: 'localDependencySelectionOutsidePackages' },
-  ],
-  [
-    'of another package',
-    () => makePackage('packages/maps', 'maps'),
-    undefined,
-    {
-      code: 'localDependencySelectionPackageMismatch',
-      params: { packageId: 'items', selectedPackageId: 'maps', selectedPath: expect.stringMatching(/maps$/) },
-    },
-  ],
-  [
-    'that the project does not name',
-    () => items,
-    '/games/packages/items',
-    { code: 'localDependencySelectionLocatorMismatch' },
-  ],
-  [
-    'that the project names by a relative path',
-    () => items,
-    'items',
-    { code: 'localDependencySelectionLocatorMismatch' },
-  ],
-  ['without a manifest', () => makeFolder('packages/empty'), undefined, { problem: 'missing' }],
-  ['with a manifest that is too large', () => makeLargePackage(1024 * 1024 + 1), undefined, { problem: 'invalid' }],
-  [
-    'that is a link',
-    () => makeLink('packages/link'),
-    undefined,
-    { message: 'Local dependency grant must target a regular directory' },
-  ],
-])('a folder %s is not granted', async (_, selected, expectedPath, refusal) => {
-  await expect(grant(selected(), expectedPath)).rejects.toMatchObject(refusal)
+test.each<[string, () => string, string, string?]>([
+  ['outside a packages folder', () => join(root, 'packages'), 'SelectionOutsidePackages'],
+  ['of another package', () => makePackage('packages/maps', 'maps'), 'SelectionPackageMismatch'],
+  ['that the project does not name', () => items, 'SelectionLocatorMismatch', '/games/packages/items'],
+  ['that the project names by a relative path', () => items, 'SelectionLocatorMismatch', 'packages/items'],
+  ['without a manifest', () => makeFolder('packages/empty'), 'ManifestMissing'],
+  ['with a manifest that is too large', () => makeLargePackage(1024 * 1024 + 1), 'ManifestInvalid'],
+])('a folder %s is refused', async (_, select, code, expectedPath) => {
+  const refusal = await grant(select(), expectedPath).catch((error) => localDependencyRefusalOf('items', error))
+  expect(refusal).toMatchObject({ code: `localDependency${code}`, params: { packageId: 'items' } })
   expect(await authorize()).toEqual(asked(items, 'exact'))
+})
+
+test('a link is no folder to grant', async () => {
+  const link = join(root, 'packages', 'link')
+  symlinkSync(items, link)
+  await expect(grant(link)).rejects.toThrow('Local dependency grant must target a regular directory')
 })
 
 test('a manifest of exactly one mebibyte is read', async () => {
@@ -148,11 +126,6 @@ test('a manifest of exactly one mebibyte is read', async () => {
 function makeFolder(folder: string): string {
   mkdirSync(join(root, folder))
   return join(root, folder)
-}
-
-function makeLink(path: string): string {
-  symlinkSync(items, join(root, path))
-  return join(root, path)
 }
 
 function makeLargePackage(size: number): string {

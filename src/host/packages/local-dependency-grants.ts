@@ -1,11 +1,11 @@
 import { basename, dirname, resolve } from 'node:path'
 import type { LocalDependencySelectionCode } from '#core/contract/failure-kinds.ts'
-import type { MessageTexts } from '#core/contract/project-channels.ts'
+import type { LocalDependencyRefusal, MessageTexts } from '#core/contract/project-channels.ts'
 import { createGrantStore, type GrantDirectory, type GrantStore, type ReadGrant } from '#host/app-data/grant-store.ts'
 import type { JsonDocumentPlace } from '#host/app-data/json-document.ts'
 import { isSameDirectory, isSamePath, readDirectoryIdentity } from '#host/files/directory-identity.ts'
 import type { LocalFileLocator } from './local-file-locators.ts'
-import { readLocalPackageManifest } from './local-package-manifest.ts'
+import { LocalPackageManifestError, readLocalPackageManifest } from './local-package-manifest.ts'
 
 /** The user chose a folder that is not the package which the project needs. */
 export class LocalDependencySelectionError extends Error {
@@ -17,6 +17,20 @@ export class LocalDependencySelectionError extends Error {
     this.code = code
     this.params = params
   }
+}
+
+/** What the window is told when the folder chosen for a package was refused; nothing for any other error. */
+export function localDependencyRefusalOf(packageId: string, error: unknown): LocalDependencyRefusal | undefined {
+  if (error instanceof LocalDependencySelectionError) return { code: error.code, params: error.params }
+  if (!(error instanceof LocalPackageManifestError)) return undefined
+  const { problem, packageJsonPath } = error
+  return { code: CODE_OF_MANIFEST_PROBLEM[problem], params: { packageId, packageJsonPath } }
+}
+
+const CODE_OF_MANIFEST_PROBLEM: Readonly<Record<LocalPackageManifestError['problem'], LocalDependencySelectionCode>> = {
+  missing: 'localDependencyManifestMissing',
+  invalid: 'localDependencyManifestInvalid',
+  unreadable: 'localDependencyManifestUnreadable',
 }
 
 /** A package that the project may not read yet. */

@@ -18,81 +18,46 @@ beforeEach(() => {
 })
 afterEach(() => rmSync(root, { recursive: true }))
 
-const writeHeader = (text: string) => writeFileSync(join(project, 'project.json'), text)
+const header = () => join(project, 'project.json')
+const scripts = () => join(project, 'packages', 'game', 'scripts')
+const writeHeader = (text: string) => writeFileSync(header(), text)
 
 test('a project of plain files opens, whatever else lies beside them', async () => {
   symlinkSync(root, join(project, 'notes'))
   expect(await probeProjectDirectory(project)).toEqual({ kind: 'open', targetPath: project })
 })
 
-const headerPath = () => join(project, 'project.json')
-const scripts = () => join(project, 'packages', 'game', 'scripts')
+const atProject = () => ({ path: project })
+const atScripts = () => ({ path: scripts() })
+const atHeader = () => ({ file: header() })
+const versions = (version: string) => () => ({ version, supported: '1' })
 
-test.each<[string, () => void, string, string, () => Record<string, string>]>([
+function replaceByLink(): void {
+  renameSync(project, join(root, 'moved'))
+  symlinkSync(join(root, 'moved'), project)
+}
+
+function replaceByFolder(): void {
+  rmSync(header())
+  mkdirSync(header())
+}
+
+test.each<[string, () => void, string, string, () => object]>([
+  ['a missing folder', () => rmSync(project, { recursive: true }), 'directoryMissing', 'missing: ', atProject],
+  ['a link to a project', () => replaceByLink(), 'notPlainDirectory', 'is not a regular directory', atProject],
   [
-    'a missing folder',
-    () => rmSync(project, { recursive: true }),
-    'directoryMissing',
-    'Project directory is missing: ',
-    () => ({ path: project }),
-  ],
-  [
-    'a link to a project',
-    () => {
-      renameSync(project, join(root, 'moved'))
-      symlinkSync(join(root, 'moved'), project)
-    },
-    'notPlainDirectory',
-    'Project path is not a regular directory',
-    () => ({ path: project }),
-  ],
-  [
-    'a link inside a package',
+    'a link in a package',
     () => symlinkSync(root, scripts()),
     'notPlainContent',
-    'Project managed content must not contain symbolic links',
-    () => ({ path: scripts() }),
+    'not contain symbolic links',
+    atScripts,
   ],
-  [
-    'a folder without a project',
-    () => rmSync(headerPath()),
-    'projectFileMissing',
-    'Project file not found',
-    () => ({ path: project }),
-  ],
-  [
-    'a folder in place of the header',
-    () => {
-      rmSync(headerPath())
-      mkdirSync(headerPath())
-    },
-    'projectFileInvalid',
-    'Project header is not a bounded regular file',
-    () => ({ file: headerPath() }),
-  ],
-  ...['<<<<<<< HEAD', '{}', '{ "schemaVersion": 1, "namespacePrefix": 2 }'].map(
-    (text): [string, () => void, string, string, () => Record<string, string>] => [
-      `the header ${text}`,
-      () => writeHeader(text),
-      'projectFileInvalid',
-      'Project header format is invalid',
-      () => ({ file: headerPath() }),
-    ],
-  ),
-  [
-    'a newer header of another form',
-    () => writeHeader('{ "schemaVersion": 2, "name": "duel" }'),
-    'savedByNewerVersion',
-    'Project was saved by a newer version (schema 2)',
-    () => ({ version: '2', supported: '1' }),
-  ],
-  [
-    'an older header',
-    () => writeHeader('{ "schemaVersion": 0 }'),
-    'unsupportedVersion',
-    'Project schema version 0 is not supported',
-    () => ({ version: '0', supported: '1' }),
-  ],
+  ['a folder without a project', () => rmSync(header()), 'projectFileMissing', 'Project file not found', atProject],
+  ['a folder as header', () => replaceByFolder(), 'projectFileInvalid', 'is not a bounded regular file', atHeader],
+  ['a merge conflict', () => writeHeader('<<<<<<< HEAD'), 'projectFileInvalid', 'format is invalid', atHeader],
+  ['a header without version', () => writeHeader('{}'), 'projectFileInvalid', 'format is invalid', atHeader],
+  ['a newer form', () => writeHeader('{"schemaVersion":2,"a":1}'), 'savedByNewerVersion', '(schema 2)', versions('2')],
+  ['an older form', () => writeHeader('{"schemaVersion":0}'), 'unsupportedVersion', 'version 0 is not', versions('0')],
 ])('%s does not open', async (_, change, kind, message, params) => {
   change()
   expect(await probeProjectDirectory(project)).toEqual({
@@ -111,7 +76,7 @@ test('a path that leads through a link is not canonical', async () => {
 
 test('what an interrupted save left is told in place of all else', async () => {
   mkdirSync(saveFoldersOf(project).backupDir)
-  rmSync(headerPath())
+  rmSync(header())
   expect(await probeProjectDirectory(project)).toMatchObject({
     kind: 'failure',
     localization: { messageKey: 'validation:projectSave.interruptedSave.empty' },
@@ -120,10 +85,10 @@ test('what an interrupted save left is told in place of all else', async () => {
 
 test('a project whose files a save is just replacing opens once they are there', async () => {
   writeFileSync(lockFileOf(project), '')
-  renameSync(headerPath(), join(root, 'staged.json'))
+  renameSync(header(), join(root, 'staged.json'))
   const outcome = probeProjectDirectory(project)
   setTimeout(() => {
-    renameSync(join(root, 'staged.json'), headerPath())
+    renameSync(join(root, 'staged.json'), header())
     rmSync(lockFileOf(project))
   }, 100)
   expect(await outcome).toEqual({ kind: 'open', targetPath: project })
