@@ -38,9 +38,11 @@ export async function checkManagedContent(root: string): Promise<void> {
 }
 
 function* checkEntries(root: string): Generator<undefined, void> {
-  const budget = projectEntryBudget()
+  // One more than the limit, which is therefore exceeded when nothing is left.
+  const budget = { remaining: projectEntryBudget().remaining + 1 }
   for (const name of MANAGED_ENTRIES) {
     for (const entry of treeEntries({ path: join(root, name), relativePath: name, budget })) {
+      if (budget.remaining === 0) throw new Error('Project managed content exceeds its entry limit')
       checkManagedEntry(root, entry)
       yield
     }
