@@ -197,7 +197,7 @@ describe.skipIf(!canOpenWindows() || process.platform === 'win32')('the applicat
     const edit = async (entry: string) => {
       await page.getByRole('menuitem', { name: 'Edit' }).click()
       await page.getByRole('menuitem', { name: entry }).click()
-      await page.getByRole('menu').waitFor({ state: 'detached' })
+      await page.locator('main > input:focus').waitFor()
     }
     await field.fill('quest')
     await edit('Select all')
