@@ -1,3 +1,6 @@
+import type { ServerResponse } from 'node:http'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
 import { gzipSync } from 'node:zlib'
 
 /** How the backend answers one request. */
@@ -64,4 +67,20 @@ export const TROUBLES: Readonly<Record<string, () => Answer>> = {
   }),
   'cut-off': () => ({ kind: 'cutOff' }),
   silent: () => ({ kind: 'silence' }),
+}
+
+export async function sendAnswer(answer: Answer, response: ServerResponse): Promise<void> {
+  switch (answer.kind) {
+    case 'answer':
+      response.writeHead(answer.status, answer.headers)
+      // A client that has read enough closes the connection; that is its right.
+      await pipeline(Readable.from(answer.chunks, { objectMode: false }), response).catch(() => {})
+      return
+    case 'cutOff':
+      response.writeHead(200, { 'Content-Length': '1000' })
+      response.write('{"items":[', () => response.destroy())
+      return
+    case 'silence':
+      return
+  }
 }

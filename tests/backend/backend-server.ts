@@ -1,11 +1,9 @@
 import { randomUUID } from 'node:crypto'
-import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http'
+import type { IncomingHttpHeaders, IncomingMessage } from 'node:http'
 import { createServer } from 'node:https'
-import { Readable } from 'node:stream'
-import { pipeline } from 'node:stream/promises'
 import { gunzipSync } from 'node:zlib'
-import { listenLocally } from '#fixtures/listen-locally.ts'
-import { type Answer, errorAnswer, jsonAnswer, TROUBLES } from './answers.ts'
+import { closeAtOnce, listenLocally } from '#fixtures/listen-locally.ts'
+import { type Answer, errorAnswer, jsonAnswer, sendAnswer, TROUBLES } from './answers.ts'
 import { createCertificate } from './certificate.ts'
 import { createStacks, type StackOperation } from './stacks.ts'
 
@@ -110,17 +108,13 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
   const server = createServer({ key, cert: certificate }, async (message, response) => {
     const request = await receive(message)
     requests.push(request)
-    await send(answer(request) ?? answerRequest(request), response)
+    await sendAnswer(answer(request) ?? answerRequest(request), response)
   })
   return {
     endpoint: `https://127.0.0.1:${await listenLocally(server)}/{service}/{region}`,
     certificate,
     requests,
-    close: () =>
-      new Promise((resolve) => {
-        server.close(() => resolve())
-        server.closeAllConnections()
-      }),
+    close: () => closeAtOnce(server),
   }
 }
 
@@ -147,21 +141,5 @@ async function receive(message: IncomingMessage): Promise<ReceivedRequest> {
     headers: message.headers,
     query: Object.fromEntries(url.searchParams),
     body: text.length === 0 ? undefined : JSON.parse(text.toString()),
-  }
-}
-
-async function send(answer: Answer, response: ServerResponse): Promise<void> {
-  switch (answer.kind) {
-    case 'answer':
-      response.writeHead(answer.status, answer.headers)
-      // A client that has read enough closes the connection; that is its right.
-      await pipeline(Readable.from(answer.chunks, { objectMode: false }), response).catch(() => {})
-      return
-    case 'cutOff':
-      response.writeHead(200, { 'Content-Length': '1000' })
-      response.write('{"items":[', () => response.destroy())
-      return
-    case 'silence':
-      return
   }
 }

@@ -25,11 +25,12 @@ const TRUE = der(BOOLEAN, Buffer.from([0xff]))
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
-/** Self-signed certificate for localhost and 127.0.0.1, valid for 30 days. */
-export function createCertificate(): Certificate {
+/** Self-signed certificate for the names and 127.0.0.1, valid for 30 days. */
+export function createCertificate(hostNames: readonly string[] = ['localhost']): Certificate {
   const { publicKey, privateKey } = generateKeyPairSync('ec', { namedCurve: 'P-256' })
   const name = der(SEQUENCE, der(SET, der(SEQUENCE, COMMON_NAME, der(UTF8_STRING, Buffer.from('Varn test backend')))))
-  const hosts = der(SEQUENCE, der(0x82, Buffer.from('localhost')), der(0x87, Buffer.from([127, 0, 0, 1])))
+  const names = hostNames.map((hostName) => der(0x82, Buffer.from(hostName)))
+  const hosts = der(SEQUENCE, ...names, der(0x87, Buffer.from([127, 0, 0, 1])))
   const extensions = der(
     SEQUENCE,
     der(SEQUENCE, BASIC_CONSTRAINTS, TRUE, der(OCTET_STRING, der(SEQUENCE, TRUE))),
