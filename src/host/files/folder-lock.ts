@@ -174,6 +174,13 @@ function readLockHolder(lockFile: string): LockHolder | 'unknown' | undefined {
   }
 }
 
+/** Whether the folder has a lock file whose program has ended. False also where that cannot be told. */
+export function isLockLeftBehind(folder: string): boolean {
+  const lockFile = lockFileOf(folder)
+  const holder = readLockHolder(lockFile)
+  return holder !== undefined && isLeftBehind(lockFile, holder)
+}
+
 function isLeftBehind(lockFile: string, holder: LockHolder | 'unknown'): boolean {
   if (holder === 'unknown' || holder.computer !== hostname() || isAtWork(holder)) return false
   // A program that ends in order removes its file first: then it is gone by now.

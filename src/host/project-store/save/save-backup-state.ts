@@ -4,6 +4,7 @@ import { setTimeout } from 'node:timers/promises'
 import type { MessageLocalization, MessageTexts, SaveBackupState } from '#core/contract/project-channels.ts'
 import { interruptedSaveKey } from '#core/messages/save-recovery.ts'
 import { assertNever } from '#core/values/invariant.ts'
+import { isLockLeftBehind, lockFileOf } from '#host/files/folder-lock.ts'
 import { statusOf } from '#host/files/guarded-file.ts'
 import { isIgnoredName } from '#host/files/ignored-names.ts'
 import { MANAGED_ENTRIES } from '#host/project-store/managed-entries.ts'
@@ -24,14 +25,14 @@ const SWAP_POLL_MS = 50
  * to finish.
  */
 export async function detectInterruptedSave(projectDir: string): Promise<InterruptedSave | undefined> {
-  const lockFile = join(projectDir, 'varn-save.lock')
+  const lockFile = lockFileOf(projectDir)
   for (let waited = 0; ; waited += SWAP_POLL_MS) {
     // Asked before the folder is judged: no save that ends in between is taken for an interrupted one.
     const isLocked = statusOf(lockFile) !== undefined
     const state = judgeSaveBackup(projectDir)
     if (state === undefined) return undefined
     if (!isLocked) return describeInterruptedSave(state)
-    if (waited >= SWAP_WAIT_MS) return describeLockedBackup(state, lockFile)
+    if (waited >= SWAP_WAIT_MS || isLockLeftBehind(projectDir)) return describeLockedBackup(state, lockFile)
     await setTimeout(SWAP_POLL_MS)
   }
 }

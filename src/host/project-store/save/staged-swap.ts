@@ -1,0 +1,87 @@
+import { join } from 'node:path'
+import { Result } from '#core/values/result.ts'
+import { errorCode } from '#host/files/error-code.ts'
+import { statusOf } from '#host/files/guarded-file.ts'
+import { MANAGED_ENTRIES } from '#host/project-store/managed-entries.ts'
+import type { SaveDisk } from './save-disk.ts'
+import { saveFoldersOf } from './save-folders.ts'
+import { SaveStepFailure } from './save-step-failure.ts'
+
+type Move = { readonly entry: string; readonly from: string; readonly to: string }
+
+/**
+ * Lets the managed entries of a project folder give way to the staged ones, or leaves the folder as it was. The header
+ * goes last: as long as anything waits in the staging folder, the header there proves that it is complete.
+ */
+export function swapStagedEntries(disk: SaveDisk, projectDir: string): Result<undefined, SaveStepFailure> {
+  const { stagingDir, backupDir } = saveFoldersOf(projectDir)
+  const newFolders = makeFolders(disk, projectDir)
+  if (newFolders.kind === 'failure') return newFolders
+
+  const moves = MANAGED_ENTRIES.flatMap((entry): Move[] => [
+    { entry, from: join(projectDir, entry), to: join(backupDir, entry) },
+    { entry, from: join(stagingDir, entry), to: join(projectDir, entry) },
+  ]).filter(({ from }) => statusOf(from) !== undefined)
+
+  for (const [index, { entry, from, to }] of moves.entries()) {
+    try {
+      renamePatiently(disk, from, to)
+    } catch (error) {
+      try {
+        // No further than it goes: then a swap is left that a person can finish.
+        for (const done of moves.slice(0, index).reverse()) renamePatiently(disk, done.to, done.from)
+      } catch (restoreError) {
+        return Result.failure(SaveStepFailure.restoreFailed(projectDir, restoreError))
+      }
+      removeFolders(disk, newFolders.value)
+      return Result.failure(SaveStepFailure.renameFailed({ projectDir, location: entry }, error))
+    }
+  }
+  return Result.success()
+}
+
+/**
+ * A project without "packages" gets an empty folder to back up. Otherwise the backup folder would still be empty when
+ * the new packages are in place, and nothing would tell that the rest is missing.
+ */
+function makeFolders(disk: SaveDisk, projectDir: string): Result<readonly string[], SaveStepFailure> {
+  const { backupDir } = saveFoldersOf(projectDir)
+  const packagesDir = join(projectDir, 'packages')
+  const folders = statusOf(packagesDir) === undefined ? [packagesDir, backupDir] : [backupDir]
+  for (const [index, folder] of folders.entries()) {
+    try {
+      disk.mkdir(folder)
+    } catch (error) {
+      removeFolders(disk, folders.slice(0, index))
+      return Result.failure(SaveStepFailure.writeFailed({ projectDir, location: '.' }, error))
+    }
+  }
+  return Result.success(folders)
+}
+
+/** They are empty, so one that stays does no harm. */
+function removeFolders(disk: SaveDisk, folders: readonly string[]): void {
+  for (const folder of folders) {
+    try {
+      disk.remove(folder)
+    } catch {}
+  }
+}
+
+/** How Windows refuses to move what a virus scanner or an editor holds for a moment. */
+const HELD_CODES: readonly (string | undefined)[] = ['EPERM', 'EACCES', 'EBUSY']
+const HELD_MS = 1000
+const RETRY_MS = 20
+
+/** Blocks while it waits: nothing else of this process may meet a folder that is half swapped. */
+export function renamePatiently(disk: SaveDisk, from: string, to: string): void {
+  for (let waited = 0; ; waited += RETRY_MS) {
+    try {
+      disk.rename(from, to)
+      return
+    } catch (error) {
+      if (waited >= HELD_MS || !HELD_CODES.includes(errorCode(error))) throw error
+    }
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, RETRY_MS)
+  }
+}
