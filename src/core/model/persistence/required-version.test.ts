@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { requiredVersionOfFeatures } from './required-version.ts'
+
+const features = {
+  propertyTypes: ['primitive', 'list'],
+  primitiveTypes: ['string'],
+  uiItems: ['gauge', 'label', 'gauge'],
+  uiValueSources: ['property'],
+  uiTemplates: [],
+  uiConditions: ['truthy'],
+  comparisonOperators: ['eq'],
+} as const
+
+test('a package needs the release that brought the newest of its features', () => {
+  const none = { propertyTypes: {}, primitiveTypes: {}, uiValueSources: {}, uiTemplates: {}, uiConditions: {} }
+  const firstReleases = {
+    ...none,
+    uiItems: { gauge: '2026.12.1', label: null, countdown: '2028.1.1' },
+    comparisonOperators: { eq: '2026.9.1' },
+  } as const
+  expect(requiredVersionOfFeatures(features, firstReleases)).toEqual({ minimum: '2026.12.1' })
+})
+
+test('features of the first release state no requirement', () => {
+  expect(requiredVersionOfFeatures(features)).toBeUndefined()
+})
