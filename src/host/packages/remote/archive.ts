@@ -23,6 +23,9 @@ export const ARCHIVE_LIMITS = {
   maxCompressedBytes: 64 * MEBIBYTE,
 }
 
+/** Of a file that is read into memory. */
+const MAX_READ_BYTES = MEBIBYTE
+
 export type ArchiveLimits = Readonly<typeof ARCHIVE_LIMITS>
 
 export type ArchiveEntry = Pick<ReadEntry, 'path' | 'type' | 'size'>
@@ -117,7 +120,9 @@ export function readArchiveFiles(
       const contents = new Map<string, Uint8Array>()
       for await (const entry of checkedEntries({ file, limits: ARCHIVE_LIMITS, signal, validate })) {
         const path = segmentsOf(entry.path).slice(1).join('/')
-        if (entry.type === 'File' && paths.has(path)) contents.set(path, await entry.bytes())
+        if (entry.type !== 'File' || !paths.has(path)) continue
+        if (entry.size > MAX_READ_BYTES) throw new Error(`Archive entry is too large to read: ${entry.path}`)
+        contents.set(path, await entry.bytes())
       }
       return contents
     }),

@@ -102,7 +102,7 @@ test('a package is found in its folder by its id, and its archive is fetched onc
   const { client, commit, requests } = await startGitHub()
   const commitSha = commit(REPOSITORY, {
     'package.json': '{"private": true}',
-    'packages/items/package.json': manifest('items', 'v1.2.0'),
+    'packages/items/package.json': manifest('items', 'v1.2.0', { engines: { node: '>=20' } }),
     'packages/roles/package.json': manifest('roles'),
     'node_modules/items/package.json': manifest('items'),
   })

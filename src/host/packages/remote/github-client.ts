@@ -7,7 +7,7 @@ import {
   type GitHubRepository,
   openGitHubRepository,
 } from './github-repository.ts'
-import { type GitHubPackageWish, resolveGitHubPackage } from './github-resolution.ts'
+import { resolveGitHubPackage, type WantedPackage } from './github-resolution.ts'
 import { type GitHubVersionInfo, resolveGitHubVersion } from './github-tags.ts'
 
 type Answer<T> = Promise<Result<T, RegistryFailure>>
@@ -33,8 +33,8 @@ export function createGitHubPackageClient(access: GitHubAccess) {
       within(coordinates, signal, (repository) => resolveGitHubVersion(repository, range)),
 
     /** The commit and the folder from which an installation takes the package. */
-    resolvePackage: (coordinates: GitHubCoordinates, wish: GitHubPackageWish, signal: AbortSignal) =>
-      within(coordinates, signal, (repository) => resolveGitHubPackage(repository, wish)),
+    resolvePackage: (coordinates: GitHubCoordinates, wanted: WantedPackage, signal: AbortSignal) =>
+      within(coordinates, signal, (repository) => resolveGitHubPackage(repository, wanted)),
 
     listCommitFiles: (coordinates: GitHubCoordinates, commitSha: string, signal: AbortSignal) =>
       within(coordinates, signal, (repository) => listCommitFiles(repository, commitSha)),

@@ -38,7 +38,7 @@ const manifestHead = z.looseObject({
     .string()
     .transform((text) => valid(text))
     .pipe(z.string()),
-  engines: z.looseObject({ kvxvarn: z.unknown() }).optional(),
+  engines: z.looseObject({ kvxvarn: z.unknown().optional() }).optional().catch(undefined),
 })
 
 export type ManifestHead = z.output<typeof manifestHead>

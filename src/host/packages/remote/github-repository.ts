@@ -41,13 +41,14 @@ export function validateGitHubCoordinates({
   if (subdirectory !== undefined && !isSubdirectory(subdirectory)) {
     return invalidInput('subdirectory', subdirectory, `Invalid GitHub package subdirectory: ${subdirectory}`)
   }
-  const commit = commitSha?.toLowerCase()
-  if (commit !== undefined && !isCommitSha(commit)) return invalidCommitSha(`${owner}/${repo}`, commit)
+  if (commitSha !== undefined && !isCommitSha(commitSha.toLowerCase())) {
+    return invalidCommitSha(`${owner}/${repo}`, commitSha)
+  }
   return Result.success({
     owner: source.value.owner,
     repo: source.value.repo,
     ...(subdirectory !== undefined && { subdirectory }),
-    ...(commit !== undefined && { commitSha: commit }),
+    ...(commitSha !== undefined && { commitSha: commitSha.toLowerCase() }),
   })
 }
 

@@ -8,7 +8,7 @@ import { defaultBranchHead, type GitHubVersionInfo, resolveGitHubVersion } from 
 import { registryFailure } from './upstream-request.ts'
 import { invalidRange, statedRange } from './version-range.ts'
 
-export type GitHubPackageWish = {
+export type WantedPackage = {
   /** Searched for in the repository when the coordinates name no folder. */
   readonly packageId?: string
   /** Without one the head of the default branch. */
@@ -30,7 +30,7 @@ type ChosenCommit = {
 /** Finds the commit and the folder of a package, and refuses one that this program or the range does not admit. */
 export async function resolveGitHubPackage(
   repository: GitHubRepository,
-  { packageId, range }: GitHubPackageWish,
+  { packageId, range }: WantedPackage,
 ): Promise<Result<ResolvedGitHubPackage, RegistryFailure>> {
   const chosen = await chooseCommit(repository, range)
   if (chosen.kind === 'failure') return chosen

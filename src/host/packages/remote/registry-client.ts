@@ -67,6 +67,7 @@ export function createPackageRegistryClient({ host, transport }: RegistryAccess)
       subject: { registry: 'npm', name },
       request: upstreamGet({ url, accept: SHORT_DOCUMENT, maxBytes: DOCUMENT_BYTES, signal }),
       read: (answer) => packageDocument.parse(readJson(answer)),
+      describeReadError: () => `The package registry gave no list of versions of ${name}`,
     })
     if (answer.kind === 'failure') return answer
     const { versions, 'dist-tags': tags } = answer.value
@@ -116,6 +117,7 @@ export function createPackageRegistryClient({ host, transport }: RegistryAccess)
         signal,
       }),
       read: ({ body }) => body,
+      describeTransportError: (error) => `${name}@${version} could not be downloaded: ${error}`,
     })
     if (archive.kind === 'failure') return archive
     const integrity = integrityOf(archive.value, expected)

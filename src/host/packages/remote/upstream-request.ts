@@ -42,7 +42,8 @@ export const upstreamGet = ({
   rawUrl: url.href,
   allowedHosts: [url.hostname],
   maxBytes,
-  requestHeaders: { accept, 'user-agent': `${COMMAND_NAME}/${APP_VERSION}` },
+  // Without the second, a server may pack its answer as it likes.
+  requestHeaders: { accept, 'accept-encoding': 'identity', 'user-agent': `${COMMAND_NAME}/${APP_VERSION}` },
   requestTimeoutMs: timeoutMs,
   signal,
 })
