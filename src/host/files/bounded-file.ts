@@ -1,8 +1,9 @@
+import { AsyncLocalStorage } from 'node:async_hooks'
 import { isUtf8 } from 'node:buffer'
 import { type Failure, Result } from '#core/values/result.ts'
 import { asError, errorCode } from './error-code.ts'
 import { ReadBoundary } from './read-boundary.ts'
-import { readRegularFile } from './regular-file.ts'
+import { type RegularFile, readRegularFile } from './regular-file.ts'
 
 const UTF_8 = new TextDecoder()
 
@@ -24,6 +25,13 @@ export const PROJECT_FILE_FORMS: Readonly<
 
 export type ProjectFileReadFailure = { readonly kind: 'not_found' | 'io_error'; readonly cause: Error }
 
+type ReadObserver = (path: string, file: RegularFile) => void
+
+const observers = new AsyncLocalStorage<ReadObserver>()
+
+/** Shows each project file that the action reads, as it was read. */
+export const observeReads = <T>(observer: ReadObserver, action: () => T): T => observers.run(observer, action)
+
 /** Text of a file that the read boundary of the running operation admits. */
 export function readBoundedProjectFile(path: string, kind: ProjectFileKind): Result<string, ProjectFileReadFailure> {
   const { label, maxBytes } = PROJECT_FILE_FORMS[kind]
@@ -34,6 +42,7 @@ export function readBoundedProjectFile(path: string, kind: ProjectFileKind): Res
   if (file.kind === 'failure') return refused(`${label} must be a bounded regular file`)
   const { bytes, status } = file.value
   if (!ReadBoundary.admits(path, status)) return refused(`${label} lies outside the folders that may be read`)
+  observers.getStore()?.(path, file.value)
   // Whatever is no text would be read as something else, and the next save would store that.
   return isUtf8(bytes) ? Result.success(UTF_8.decode(bytes)) : refused(`${label} must be UTF-8 text`)
 }

@@ -25,7 +25,7 @@ export function readRegularFile(path: string, maxBytes: number): Result<RegularF
   try {
     const status = fstatSync(file, { bigint: true })
     if (!status.isFile()) return Result.failure('notRegular')
-    const bytes = status.size > maxBytes ? undefined : readUpTo(file, maxBytes)
+    const bytes = status.size > maxBytes ? undefined : readUpTo(file, Number(status.size), maxBytes)
     return bytes === undefined ? Result.failure('tooLarge') : Result.success({ bytes, status })
   } finally {
     closeSync(file)
@@ -41,15 +41,15 @@ function openPlainFile(path: string): number | undefined {
   }
 }
 
-/** Nothing when the file holds more. */
-function readUpTo(file: number, maxBytes: number): Uint8Array | undefined {
+/** Nothing when the file holds more than allowed by now. */
+function readUpTo(file: number, expectedBytes: number, maxBytes: number): Uint8Array | undefined {
   const parts: Uint8Array[] = []
   let size = 0
   for (;;) {
     const length = readSync(file, CHUNK)
-    if (length === 0) return parts.length === 1 ? parts[0] : Buffer.concat(parts)
     size += length
     if (size > maxBytes) return undefined
-    parts.push(Uint8Array.from(CHUNK.subarray(0, length)))
+    if (length > 0) parts.push(Uint8Array.from(CHUNK.subarray(0, length)))
+    if (length === 0 || size === expectedBytes) return parts.length === 1 ? parts[0] : Buffer.concat(parts)
   }
 }

@@ -12,7 +12,7 @@ export type EntryBudget = { remaining: number }
 
 export const projectEntryBudget = (): EntryBudget => ({ remaining: 200_000 })
 
-const MAX_FILE_BYTES = 16 * 1024 * 1024
+export const MAX_FINGERPRINT_BYTES = 16 * 1024 * 1024
 
 export type TreeEntry = {
   readonly path: string
@@ -57,14 +57,14 @@ const namesIn = (folder: string): string[] =>
   (unlessGone(() => readdirSync(folder)) ?? []).filter((name) => !isIgnoredName(name)).sort(compareIdentifierOrdinal)
 
 /** What vanished since it was listed adds nothing, and neither do pipes and devices. */
-export function hashTreeEntry(digest: Hash, { path, relativePath, status }: TreeEntry): void {
+function hashTreeEntry(digest: Hash, { path, relativePath, status }: TreeEntry): void {
   if (status.isDirectory()) {
     digest.update(`d\0${relativePath}\0`)
   } else if (status.isSymbolicLink()) {
     const target = unlessGone(() => readlinkSync(path))
     if (target !== undefined) digest.update(`l\0${relativePath}\0${target}\0`)
   } else if (status.isFile()) {
-    const file = unlessGone(() => readRegularFile(path, MAX_FILE_BYTES))
+    const file = unlessGone(() => readRegularFile(path, MAX_FINGERPRINT_BYTES))
     if (file?.kind === 'success') {
       const { bytes } = file.value
       digest.update(`f\0${relativePath}\0${bytes.length}\0`).update(bytes)

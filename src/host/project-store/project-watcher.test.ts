@@ -1,0 +1,137 @@
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, watch, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { dirname, join } from 'node:path'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Result } from '#core/values/result.ts'
+import { ProjectWatcher } from './project-watcher.ts'
+import { KnownState } from './save/known-state.ts'
+import { replaceProjectFiles } from './save/replace-project-files.ts'
+
+vi.mock('node:fs', async (importOriginal) => {
+  const files = await importOriginal<typeof import('node:fs')>()
+  return { ...files, watch: vi.fn(files.watch) }
+})
+
+const OWNER = {}
+const ROW = 'packages/a/row.json'
+
+let projectDir = ''
+let knownState = new KnownState()
+let watcher = new ProjectWatcher()
+let changes = 0
+
+beforeEach(async () => {
+  projectDir = realpathSync(mkdtempSync(join(tmpdir(), 'varn-watch-')))
+  write(ROW, 'a=1')
+  write('project.json', 'header')
+  knownState = new KnownState()
+  watcher = new ProjectWatcher()
+  changes = 0
+  await load()
+})
+afterEach(() => {
+  watcher.stopAll(OWNER)
+  vi.mocked(watch).mockReset()
+  vi.useRealTimers()
+  rmSync(projectDir, { recursive: true })
+})
+
+function write(path: string, text: string): void {
+  mkdirSync(dirname(join(projectDir, path)), { recursive: true })
+  writeFileSync(join(projectDir, path), text)
+}
+
+const load = () => knownState.whileLoading(projectDir, async () => Result.success())
+
+const save = (row: string) =>
+  knownState.whileSaving(projectDir, (otherWriters) =>
+    replaceProjectFiles<never>({
+      projectDir,
+      newFiles: async () =>
+        Result.success(
+          new Map([
+            [ROW, row],
+            ['project.json', 'header'],
+          ]),
+        ),
+      assertAuthorized() {},
+      otherWriters,
+    }),
+  )
+
+function startWatching(): void {
+  watcher.start(OWNER, 'capability', {
+    projectDir,
+    knownState,
+    onChange() {
+      changes += 1
+    },
+  })
+}
+
+const soon = (expected: number) => vi.waitFor(() => expect(changes).toBe(expected), { timeout: 4000 })
+
+/** Longer than a change takes to be told. */
+const quiet = () => new Promise((resolve) => setTimeout(resolve, 500))
+
+test('each change from outside is told once, also in a folder that is new', async () => {
+  startWatching()
+  write(ROW, 'b=5')
+  await soon(1)
+  write('packages/b/instances/row.json', 'b=5')
+  await soon(2)
+  write('packages/b/instances/row.json', 'b=6')
+  await soon(3)
+  await quiet()
+  expect(changes).toBe(3)
+})
+
+test("the caller's own saves are not told, and changes after them are", async () => {
+  startWatching()
+  await quiet()
+  await save('a=2')
+  await quiet()
+  await save('a=3')
+  await quiet()
+  expect(changes).toBe(0)
+  write(ROW, 'b=5')
+  await soon(1)
+})
+
+test('what changed before the watch began, or while the project was read again, is told too', async () => {
+  write(ROW, 'b=5')
+  startWatching()
+  await soon(1)
+  await knownState.whileLoading(projectDir, async () => {
+    write(ROW, 'b=6')
+    await soon(2)
+    return Result.success()
+  })
+  await soon(3)
+})
+
+test('where the system gives no more watches, the project is looked at every few seconds', async () => {
+  vi.mocked(watch).mockImplementation(() => {
+    throw Object.assign(new Error('no watches left'), { code: 'ENOSPC' })
+  })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  startWatching()
+  await vi.advanceTimersByTimeAsync(0)
+  await vi.waitFor(() => expect(watch).toHaveBeenCalled())
+  write(ROW, 'b=5')
+  await vi.waitFor(async () => {
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(changes).toBe(1)
+  })
+  expect(watch).toHaveBeenCalledTimes(1)
+})
+
+test('a watch that was ended tells nothing more', async () => {
+  startWatching()
+  await quiet()
+  expect(watcher.stop(OWNER, 'capability')).toBe(true)
+  expect(watcher.stop(OWNER, 'capability')).toBe(false)
+  write(ROW, 'b=5')
+  await quiet()
+  expect(changes).toBe(0)
+})

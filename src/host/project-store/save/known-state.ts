@@ -1,0 +1,109 @@
+import { realpathSync } from 'node:fs'
+import { relative, sep } from 'node:path'
+import { observeReads } from '#host/files/bounded-file.ts'
+import { type FolderRecord, isSameContent, isStillAsRecorded, recordFolder, withContent } from './folder-record.ts'
+import type { OtherWriters } from './replace-project-files.ts'
+
+type Outcome = { readonly kind: 'success' | 'failure' }
+
+/**
+ * The projects as one caller last read or wrote them: a tab of a window, or a command. It keeps a save from replacing
+ * what somebody else has stored since. Whoever has neither read nor written a project knows nothing of it, and may save.
+ */
+export class KnownState {
+  /** By canonical path. */
+  private readonly known = new Map<string, FolderRecord>()
+  /** New states of saves under way. They may have taken their place already. */
+  private readonly staged = new Map<string, FolderRecord>()
+  private readonly listeners = new Set<() => void>()
+  private swaps = 0
+
+  /**
+   * For who holds the folder's lock. The project is known as it was before the load, so that a change in between counts
+   * as somebody else's; after a load that fails, the earlier state stays known.
+   */
+  async whileLoading<Loaded extends Outcome>(projectDir: string, load: () => Promise<Loaded>): Promise<Loaded> {
+    const folder = canonicalPath(projectDir)
+    const record = await recordFolder(folder, this.known.get(folder))
+    const entries = new Map(record.entries)
+    const loaded = await observeReads((path, file) => {
+      const relativePath = relative(folder, path).replaceAll(sep, '/')
+      const entry = entries.get(relativePath)
+      if (entry) entries.set(relativePath, withContent(entry, file))
+    }, load)
+    if (loaded.kind === 'success') this.keep(folder, { ...record, entries })
+    return loaded
+  }
+
+  /** For who holds the folder's lock. The new state is known once the save has succeeded. */
+  async whileSaving<Saved extends Outcome>(
+    projectDir: string,
+    save: (otherWriters: OtherWriters) => Promise<Saved>,
+  ): Promise<Saved> {
+    const folder = canonicalPath(projectDir)
+    let found: FolderRecord | undefined
+    try {
+      const saved = await save({
+        isKnown: async () => {
+          found = await recordFolder(folder, this.known.get(folder))
+          return this.recognises(folder, found)
+        },
+        seeStaged: async (stagingDir) => {
+          this.staged.set(folder, await recordFolder(stagingDir, found))
+        },
+        isUnchanged: () => {
+          this.swaps += 1
+          return found !== undefined && isStillAsRecorded(folder, found)
+        },
+      })
+      const staged = this.staged.get(folder)
+      if (saved.kind === 'success' && staged) this.keep(folder, staged)
+      return saved
+    } finally {
+      this.staged.delete(folder)
+    }
+  }
+
+  /** The folder as it is now, and whether that is news to the caller. */
+  async compare(projectDir: string): Promise<{ readonly record: FolderRecord; readonly isKnown: boolean }> {
+    const folder = canonicalPath(projectDir)
+    for (;;) {
+      const { swaps } = this
+      const record = await recordFolder(folder, this.known.get(folder))
+      // Otherwise one half of it may be from before the swap.
+      if (swaps === this.swaps) return { record, isKnown: this.recognises(folder, record) }
+    }
+  }
+
+  /** Tells when another state has become known. Gives back what ends that. */
+  onKept(listener: () => void): () => void {
+    this.listeners.add(listener)
+    return () => this.listeners.delete(listener)
+  }
+
+  private recognises(folder: string, record: FolderRecord): boolean {
+    const known = this.known.get(folder)
+    if (known === undefined) return true
+    if (isSameContent(record, known)) {
+      // The same, but of now: files that were new then need no second look any more.
+      this.known.set(folder, record)
+      return true
+    }
+    const staged = this.staged.get(folder)
+    return staged !== undefined && isSameContent(record, staged)
+  }
+
+  private keep(folder: string, record: FolderRecord): void {
+    this.known.set(folder, record)
+    for (const listener of this.listeners) listener()
+  }
+}
+
+/** A folder that is gone keeps its name: what happens to it is for the load or save to tell. */
+function canonicalPath(folder: string): string {
+  try {
+    return realpathSync.native(folder)
+  } catch {
+    return folder
+  }
+}
