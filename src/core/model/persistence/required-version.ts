@@ -1,4 +1,5 @@
 import { type VarnRequirement, varnRequirement } from '#core/model/package-sources/version-requirement.ts'
+import type { ComparisonOperator } from '#core/values/conditions/requirement-condition.ts'
 import type { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import type { PropertyType } from '#core/values/types/property-type.ts'
 
@@ -44,7 +45,9 @@ const FIRST_RELEASES = {
   uiValueSources: { unset: null, property: null, literal: null, foreignRow: null, tableBand: null },
   uiTemplates: { text: null, localized: null },
   uiConditions: { truthy: null, comparison: null, and: null, or: null, not: null, rowElement: null },
-  comparisonOperators: { eq: null, neq: null, gt: null, gte: null, lt: null, lte: null },
+  comparisonOperators: { eq: null, neq: null, gt: null, gte: null, lt: null, lte: null } satisfies Readonly<
+    Record<ComparisonOperator, FirstRelease>
+  >,
 }
 
 /** The kinds that a package uses, repeated or not. */

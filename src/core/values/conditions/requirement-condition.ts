@@ -15,6 +15,12 @@ export type OrderingCondition = {
   readonly value: number
 }
 
+export type ComparisonOperator = (EqualityCondition | OrderingCondition)['kind']
+
+/** Whether the operator asks which value is greater, not only whether they are equal. */
+export const isOrderingComparisonOp = (operator: ComparisonOperator): operator is OrderingCondition['kind'] =>
+  operator !== 'eq' && operator !== 'neq'
+
 export type PresenceCondition = { readonly kind: 'isSet' | 'isNotSet'; readonly propertyName: string }
 
 /** A test of one property. */
