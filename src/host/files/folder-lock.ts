@@ -10,8 +10,10 @@ import { Result } from '#core/values/result.ts'
 import { asError, errorCode } from './error-code.ts'
 import { readRegularFile } from './regular-file.ts'
 
+const LOCK_PURPOSES = ['save', 'load', 'packageCache'] as const
+
 /** What the holder does with the folder, for those who have to wait. */
-export type LockPurpose = 'save' | 'load' | 'packageCache'
+export type LockPurpose = (typeof LOCK_PURPOSES)[number]
 
 export type FolderLockRefusal = (
   | { readonly kind: 'held'; readonly lockFile: string }
@@ -99,7 +101,7 @@ function heldLock(lockFile: string, mark: string): FolderLock {
 const lockHolder = z.object({
   /** Tells this lock from one that took its place. */
   mark: z.string(),
-  purpose: z.enum(['save', 'load', 'packageCache'] satisfies LockPurpose[]),
+  purpose: z.enum(LOCK_PURPOSES),
   process: z.int(),
   computer: z.string(),
   startedAt: z.iso.datetime(),

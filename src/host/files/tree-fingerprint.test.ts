@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto'
-import { mkdirSync, mkdtempSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, renameSync, rmSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -43,6 +43,12 @@ test.each<[string, () => void, boolean]>([
 test('a tree of too many entries is refused', async () => {
   expect(await fingerprint(undefined, { remaining: 4 })).toHaveLength(64)
   await expect(fingerprint(undefined, { remaining: 3 })).rejects.toThrow('holds too many files')
+})
+
+test('a file over the limit is refused by name', async () => {
+  const path = join(folder, 'tree', 'a', 'b')
+  truncateSync(path, 16 * 1024 * 1024 + 1)
+  await expect(fingerprint()).rejects.toThrow(`Project file exceeds fingerprint size limit: ${path}`)
 })
 
 function relink(): void {
