@@ -1,9 +1,13 @@
+import { addedTexts } from '#core/values/collections/occurrence-matching.ts'
+import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import { toAsciiLowerCase } from '#core/values/json/json-kind.ts'
+import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import type { ResourceKind } from '#core/values/names/resource-key.ts'
 import type { BindingPathConflict } from '#core/values/paths/binding-path-conflict.ts'
-import { type BindingParameterPath, PropertyPath } from '#core/values/paths/property-path.ts'
+import { BindingParameterPath, PropertyPath } from '#core/values/paths/property-path.ts'
 
 /** A binding of one request. */
-type RequestBinding = { readonly kind: string; readonly parameterName: BindingParameterPath }
+type RequestBinding = { readonly kind: string; readonly parameterName: BindingParameterPath | KvxPropertyName }
 
 /** Bindings of these kinds fill no field of the request. */
 const WITHOUT_WRITE: ReadonlySet<string> = new Set(['skip', 'domainProperties'])
@@ -40,6 +44,26 @@ export function addedArrayGaps(
   })
 }
 
+/**
+ * Conflicts that an edit adds to those that the previous bindings had. Bindings of player data fill whole fields, so
+ * that only a field bound twice is one.
+ */
+export function addedPathConflicts(
+  previous: Iterable<RequestBinding>,
+  next: Iterable<RequestBinding>,
+  resourceKind: ResourceKind,
+): readonly BindingPathConflict[] {
+  const duplicates = addedDuplicates(previous, next)
+  if (resourceKind === 'userData') return duplicates
+  const overlaps = bindingWriteConflicts(next)
+  const added = addedTexts(bindingWriteConflicts(previous).map(identityOf), overlaps.map(identityOf))
+  return [
+    ...added.flatMap(({ index }) => overlaps.slice(index, index + 1)),
+    ...duplicates,
+    ...addedArrayGaps(previous, next),
+  ]
+}
+
 /** A name that stands in a list before; the positions count from 0. */
 export type NameDuplicate = {
   /** A name that differs only in letters from A to Z is a "caseMismatch". */
@@ -69,10 +93,33 @@ export function findAsciiCaseDuplicates(names: Iterable<string>): readonly NameD
   })
 }
 
+/** The names that the edit added are judged behind all others, so that it is one of them that repeats another. */
+function addedDuplicates(
+  previous: Iterable<RequestBinding>,
+  next: Iterable<RequestBinding>,
+): readonly BindingPathConflict[] {
+  const names = writtenPaths(next).map(({ raw }) => raw)
+  const added = addedTexts(
+    writtenPaths(previous).map(({ raw }) => raw),
+    names,
+  )
+  const addedPositions = new Set(added.map(({ index }) => index))
+  const kept = [...new Set(names.filter((_, index) => !addedPositions.has(index)))]
+  const ordered = [...kept, ...added.map(({ text }) => text)]
+  return findAsciiCaseDuplicates(ordered).flatMap(({ kind, previousIndex, inputIndex }): BindingPathConflict[] => {
+    const [parameterName, otherParameterName] = [ordered[inputIndex], ordered[previousIndex]]
+    if (inputIndex < kept.length || parameterName === undefined || otherParameterName === undefined) return []
+    const code = kind === 'exact' ? 'DUPLICATE_BINDING' : 'DUPLICATE_BINDING_CASE_MISMATCH'
+    return [{ code, parameterName, otherParameterName }]
+  })
+}
+
+const identityOf = (overlap: BindingPathConflict): string => DomainFingerprint.canonicalize(overlap)
+
 const writtenPaths = (bindings: Iterable<RequestBinding>): readonly PropertyPath[] =>
   Array.from(bindings)
     .filter(({ kind }) => !WITHOUT_WRITE.has(kind))
-    .map(({ parameterName }) => PropertyPath.fromBindingParameterPath(parameterName))
+    .map(({ parameterName }) => PropertyPath.fromBindingParameterPath(BindingParameterPath.trusted(parameterName)))
 
 const conflict = (
   code: Exclude<BindingPathConflict['code'], 'NON_CONTIGUOUS_ARRAY_INDICES'>,

@@ -43,3 +43,25 @@ function place(entry: EditedEntry, holders: Map<number, EditedEntry>, visited: S
     return true
   })
 }
+
+export type AddedText = {
+  readonly text: string
+  readonly index: number
+  /** It stands in the edited list before. */
+  readonly isRepeated: boolean
+}
+
+/** The texts of an edited list that the previous one does not explain. Each previous text explains one equal text. */
+export function addedTexts(previous: Iterable<string>, next: readonly string[]): readonly AddedText[] {
+  const unused = new Map<string, number>()
+  for (const text of previous) unused.set(text, (unused.get(text) ?? 0) + 1)
+  const seen = new Set<string>()
+  return next.flatMap((text, index) => {
+    const isRepeated = seen.has(text)
+    seen.add(text)
+    const left = unused.get(text) ?? 0
+    if (left === 0) return [{ text, index, isRepeated }]
+    unused.set(text, left - 1)
+    return []
+  })
+}

@@ -1,0 +1,58 @@
+import type { ConditionContribution } from '#core/catalog/schema/catalog-requirement-evaluation.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import type { BindingSource } from './binding-source.ts'
+import type { UserDataOnlyBinding } from './user-data/user-data-binding.ts'
+import type { RuntimeValueBinding, ValueBinding, ValueBindingKind } from './value-binding.ts'
+
+/** What the conditions of catalog fields learn from a binding of each kind. */
+export const BINDING_CONDITION_CONTRIBUTIONS: Readonly<Record<ValueBindingKind, ConditionContribution>> = {
+  static: 'authored',
+  skip: 'skip',
+  domainProperty: 'computed',
+  domainProperties: 'computed',
+  resourceKey: 'computed',
+  placeholder: 'computed',
+  expression: 'computed',
+  domainPropertyKey: 'computed',
+  zuqRef: 'computed',
+  modelArrayDecode: 'computed',
+  elementProjection: 'computed',
+  transformDecode: 'computed',
+}
+
+export const valueBindingConditionContribution = (kind: ValueBindingKind): ConditionContribution =>
+  BINDING_CONDITION_CONTRIBUTIONS[kind]
+
+const USER_DATA_ONLY: Readonly<Record<UserDataOnlyBinding['kind'], true>> = {
+  domainPropertyKey: true,
+  zuqRef: true,
+  modelArrayDecode: true,
+  elementProjection: true,
+  transformDecode: true,
+}
+
+export const isRuntimeValueBinding = (binding: ValueBinding): binding is RuntimeValueBinding =>
+  !Object.hasOwn(USER_DATA_ONLY, binding.kind)
+
+/** The sources that a binding holds; what an expression reads stands in its text. */
+export function getStructuralBindingSources(binding: ValueBinding): readonly BindingSource[] {
+  switch (binding.kind) {
+    case 'domainProperty':
+    case 'domainPropertyKey':
+      return [binding.source]
+    case 'domainProperties':
+      return binding.sources
+    case 'static':
+    case 'skip':
+    case 'resourceKey':
+    case 'placeholder':
+    case 'expression':
+    case 'zuqRef':
+    case 'modelArrayDecode':
+    case 'elementProjection':
+    case 'transformDecode':
+      return []
+    default:
+      return assertNever(binding)
+  }
+}

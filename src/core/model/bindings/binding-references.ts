@@ -1,0 +1,120 @@
+import { mapIfChanged } from '#core/values/collections/collection.ts'
+import { BindingExpression } from '#core/values/expressions/binding-expression.ts'
+import { ExpressionText } from '#core/values/expressions/call-arguments.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
+import { MountPath } from '#core/values/paths/mount-path.ts'
+import { getStructuralBindingSources } from './binding-kinds.ts'
+import { BindingSource } from './binding-source.ts'
+import { TransformDecodeBinding } from './user-data/transform-decode-binding.ts'
+import type { DecoderBinding } from './user-data/user-data-binding.ts'
+import { ZuqRefBinding } from './user-data/zuq-ref-binding.ts'
+import type { ValueBinding } from './value-binding.ts'
+
+export function renameValueBindingPackageId<Binding extends ValueBinding>(
+  binding: Binding,
+  oldId: PackageId,
+  newId: PackageId,
+): Binding
+export function renameValueBindingPackageId(binding: ValueBinding, oldId: PackageId, newId: PackageId): ValueBinding {
+  switch (binding.kind) {
+    case 'static':
+    case 'skip':
+    case 'resourceKey':
+    case 'placeholder':
+      return binding
+    case 'domainProperty':
+    case 'domainPropertyKey': {
+      const source = BindingSource.renamePackageId(binding.source, oldId, newId)
+      return source === binding.source ? binding : { ...binding, source }
+    }
+    case 'domainProperties': {
+      const sources = mapIfChanged(binding.sources, (source) => BindingSource.renamePackageId(source, oldId, newId))
+      return sources === binding.sources ? binding : { ...binding, sources }
+    }
+    case 'expression':
+      return BindingExpression.renamePackageId(binding, oldId, newId)
+    case 'zuqRef':
+      return ZuqRefBinding.renamePackageId(binding, oldId, newId)
+    case 'modelArrayDecode':
+    case 'elementProjection':
+      return renameTargetMount(binding, oldId, newId)
+    case 'transformDecode':
+      return TransformDecodeBinding.renamePackageId(renameTargetMount(binding, oldId, newId), oldId, newId)
+    default:
+      return assertNever(binding)
+  }
+}
+
+/** A mount that a binding names. With a source it is meant where the source's scopes lead. */
+export type ReferencedMount = { readonly mountPath: MountPath; readonly source?: BindingSource }
+
+export function collectReferencedMounts(binding: ValueBinding): readonly ReferencedMount[] {
+  switch (binding.kind) {
+    case 'modelArrayDecode':
+    case 'elementProjection':
+    case 'transformDecode':
+      return [{ mountPath: binding.targetMountPath }]
+    case 'expression':
+      return binding.inlineElements.map((mountPath) => ({ mountPath }))
+    default:
+      return getStructuralBindingSources(binding).flatMap(referencedMountsOfSource)
+  }
+}
+
+export const referencedMountsOfSource = (source: BindingSource): readonly ReferencedMount[] =>
+  BindingSource.mountPaths(source).map((mountPath) => ({ mountPath, source }))
+
+/** Domain types of the own package that the binding needs, as often as it names them. */
+export function localTypeIdsOf(binding: ValueBinding): readonly DomainTypeId[] {
+  switch (binding.kind) {
+    case 'modelArrayDecode':
+    case 'elementProjection':
+    case 'transformDecode':
+      return localTypeIdsOfMounts([binding.targetMountPath])
+    case 'zuqRef':
+      return localTypeIdsOfMounts(binding.keyMappings.map(({ targetMountPath }) => targetMountPath))
+    case 'expression':
+      return ExpressionText.calls(binding).flatMap(({ selector }) => {
+        if (selector === undefined) return []
+        return selector.kind === 'ordinary' ? [selector.typeId] : localTypeIdsOfMounts([selector.mount])
+      })
+    default:
+      return getStructuralBindingSources(binding).flatMap(localTypeIdsOfSource)
+  }
+}
+
+export const localTypeIdsOfSource = (source: BindingSource): readonly DomainTypeId[] =>
+  localTypeIdsOfMounts(BindingSource.iterateLocalScopeMountEntries(source))
+
+/** The binding without what it reads or writes of a deleted type of its package; nothing when nothing is left of it. */
+export function withoutLocalType<Binding extends ValueBinding>(
+  binding: Binding,
+  typeId: DomainTypeId,
+): Binding | undefined
+export function withoutLocalType(binding: ValueBinding, typeId: DomainTypeId): ValueBinding | undefined {
+  if (!localTypeIdsOf(binding).includes(typeId)) return binding
+  if (binding.kind === 'domainProperties') {
+    const sources = binding.sources.filter((source) => !localTypeIdsOfSource(source).includes(typeId))
+    return sources.length === 0 ? undefined : { ...binding, sources }
+  }
+  if (binding.kind === 'zuqRef') {
+    const keyMappings = binding.keyMappings.filter(
+      ({ targetMountPath }) => MountPath.localTypeId(targetMountPath) !== typeId,
+    )
+    return keyMappings.length === 0 ? undefined : { ...binding, keyMappings }
+  }
+  return undefined
+}
+
+function renameTargetMount<Binding extends DecoderBinding>(
+  binding: Binding,
+  oldId: PackageId,
+  newId: PackageId,
+): Binding {
+  const targetMountPath = MountPath.renamePackageId(binding.targetMountPath, oldId, newId)
+  return targetMountPath === binding.targetMountPath ? binding : { ...binding, targetMountPath }
+}
+
+const localTypeIdsOfMounts = (mounts: readonly MountPath[]): readonly DomainTypeId[] =>
+  mounts.flatMap((mountPath) => MountPath.localTypeId(MountPath.typeRoute(mountPath)) ?? [])

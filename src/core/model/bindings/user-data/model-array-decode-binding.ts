@@ -1,0 +1,74 @@
+import { BindingStructuralError } from '#core/model/bindings/structural-error.ts'
+import { addedTexts } from '#core/values/collections/occurrence-matching.ts'
+import { RestoreError } from '#core/values/errors/restore-error.ts'
+import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import { PropertyId } from '#core/values/names/identifiers.ts'
+import { type DomainTypeMountPath, MountPath } from '#core/values/paths/mount-path.ts'
+import { Result } from '#core/values/result.ts'
+import { type FieldMapping, restoreFieldMapping } from './field-mapping.ts'
+
+/** Decodes a list of models into a list of inline elements, one for each model. */
+export type ModelArrayDecodeBinding = {
+  readonly kind: 'modelArrayDecode'
+  readonly parameterName: KvxPropertyName
+  readonly targetMountPath: DomainTypeMountPath
+  /** The list of inline elements. */
+  readonly targetPropertyId: PropertyId
+  /** The field that gives an element its id. */
+  readonly idSourceField?: KvxPropertyName
+  /** Into properties of the inline elements. */
+  readonly fieldMappings: readonly FieldMapping[]
+}
+
+const FIELDS = ['kind', 'parameterName', 'targetMountPath', 'targetPropertyId', 'idSourceField', 'fieldMappings']
+
+export const ModelArrayDecodeBinding = {
+  collectStructuralErrors: (binding: ModelArrayDecodeBinding): readonly BindingStructuralError[] =>
+    ModelArrayDecodeBinding.collectMutationErrors(undefined, binding),
+
+  /** The errors that the previous binding did not have. */
+  collectMutationErrors(
+    previous: ModelArrayDecodeBinding | undefined,
+    next: ModelArrayDecodeBinding,
+  ): readonly BindingStructuralError[] {
+    const { kind: bindingKind, parameterName, fieldMappings } = next
+    if (fieldMappings.length === 0) {
+      if (previous?.fieldMappings.length === 0) return []
+      return [
+        BindingStructuralError.requiredCollectionEmpty(parameterName, { bindingKind, collection: 'fieldMappings' }),
+      ]
+    }
+    return addedTexts(targetsOf(previous), targetsOf(next)).flatMap(({ index, isRepeated }) => {
+      const mapping = fieldMappings[index]
+      if (!isRepeated || mapping === undefined) return []
+      const { targetPropertyId } = mapping
+      return [{ code: 'duplicateTargetProperty', parameterName, bindingKind, targetPropertyId, entryIndex: index }]
+    })
+  },
+
+  restore(parameterName: KvxPropertyName, json: unknown): Result<ModelArrayDecodeBinding, RestoreError> {
+    const refusal = RestoreError.unlessClosedObject(json, 'ModelArrayDecodeBinding', FIELDS)
+    if (refusal) return refusal
+    const fields = RestoreError.fieldsOf(json)
+    const restored = Result.combine({
+      targetMountPath: () => RestoreError.at(['targetMountPath'], MountPath.restoreDomainType(fields.targetMountPath)),
+      targetPropertyId: () => RestoreError.parseAt(['targetPropertyId'], fields.targetPropertyId, PropertyId),
+      idSourceField: () => RestoreError.optionalParseAt(['idSourceField'], fields.idSourceField, KvxPropertyName),
+      fieldMappings: () =>
+        RestoreError.traverseArray(['fieldMappings'], fields.fieldMappings, (mapping) =>
+          restoreFieldMapping(mapping, 'field mapping'),
+        ),
+    })
+    return Result.map(restored, ({ targetMountPath, targetPropertyId, idSourceField, fieldMappings }) => ({
+      kind: 'modelArrayDecode',
+      parameterName,
+      targetMountPath,
+      targetPropertyId,
+      ...(idSourceField === undefined ? {} : { idSourceField }),
+      fieldMappings,
+    }))
+  },
+}
+
+const targetsOf = (binding: ModelArrayDecodeBinding | undefined): readonly PropertyId[] =>
+  binding?.fieldMappings.map(({ targetPropertyId }) => targetPropertyId) ?? []

@@ -1,0 +1,166 @@
+import type { BindingStructuralError } from '#core/model/bindings/structural-error.ts'
+import { mapIfChanged } from '#core/values/collections/collection.ts'
+import { RestoreError } from '#core/values/errors/restore-error.ts'
+import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
+import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import { type DomainTypeId, type PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import { type DomainTypeMountPath, MountPath } from '#core/values/paths/mount-path.ts'
+import { Result } from '#core/values/result.ts'
+
+type ProjectionTarget = {
+  readonly parameterName: KvxPropertyName
+  readonly targetMountPath: DomainTypeMountPath
+  readonly targetPropertyId: PropertyId
+}
+
+/** Tells each row by a flag whether its key stands in a list of the model. */
+export type ArrayMembershipProjection = { readonly kind: 'arrayMembership' } & ProjectionTarget & {
+    readonly targetKeyPropertyId: PropertyId
+  }
+
+/** Reads a key of the model back into a property. */
+export type KeyProjection = { readonly kind: 'keyProjection' } & ProjectionTarget
+
+/** Projects a parameter of a user data model back into domain properties. */
+export type UserDataProjection = ArrayMembershipProjection | KeyProjection
+
+export type UserDataProjectionKind = UserDataProjection['kind']
+
+const FIELDS: Readonly<Record<UserDataProjectionKind, readonly string[]>> = {
+  arrayMembership: ['parameterName', 'targetMountPath', 'targetKeyPropertyId', 'targetPropertyId'],
+  keyProjection: ['parameterName', 'targetMountPath', 'targetPropertyId'],
+}
+
+export const UserDataProjection = {
+  equals: (a: UserDataProjection, b: UserDataProjection): boolean =>
+    a === b || DomainFingerprint.canonicalize(a) === DomainFingerprint.canonicalize(b),
+
+  targetsLocalType: ({ targetMountPath }: UserDataProjection, typeId: DomainTypeId): boolean =>
+    MountPath.localTypeId(targetMountPath) === typeId,
+
+  renamePackageId<Projection extends UserDataProjection>(
+    projection: Projection,
+    oldId: PackageId,
+    newId: PackageId,
+  ): Projection {
+    const targetMountPath = MountPath.renamePackageId(projection.targetMountPath, oldId, newId)
+    return targetMountPath === projection.targetMountPath ? projection : { ...projection, targetMountPath }
+  },
+
+  restore(json: unknown): Result<UserDataProjection, RestoreError> {
+    const refusal = RestoreError.unlessTaggedObject(json, 'user-data projection', FIELDS, 'projection kind')
+    if (refusal) return refusal
+    const fields = RestoreError.fieldsOf(json)
+    const parameterName = () => RestoreError.parseAt(['parameterName'], fields.parameterName, KvxPropertyName)
+    const targetMountPath = () =>
+      RestoreError.at(['targetMountPath'], MountPath.restoreDomainType(fields.targetMountPath))
+    const targetPropertyId = () => RestoreError.parseAt(['targetPropertyId'], fields.targetPropertyId, PropertyId)
+    if (fields.kind === 'keyProjection') {
+      return Result.map(Result.combine({ parameterName, targetMountPath, targetPropertyId }), (restored) => ({
+        kind: 'keyProjection',
+        ...restored,
+      }))
+    }
+    const targetKeyPropertyId = () =>
+      RestoreError.parseAt(['targetKeyPropertyId'], fields.targetKeyPropertyId, PropertyId)
+    return Result.map(
+      Result.combine({ parameterName, targetMountPath, targetKeyPropertyId, targetPropertyId }),
+      (restored) => ({ kind: 'arrayMembership', ...restored }),
+    )
+  },
+}
+
+type ProjectionOf<Kind extends UserDataProjectionKind> = Extract<UserDataProjection, { readonly kind: Kind }>
+
+/** New projections by kind; a kind without them keeps its own. */
+export type ProjectionReplacements = {
+  readonly [Kind in UserDataProjectionKind]?: readonly ProjectionOf<Kind>[] | undefined
+}
+
+const KINDS: readonly UserDataProjectionKind[] = ['arrayMembership', 'keyProjection']
+
+/** The projections of one user data resource, in their order. */
+export class UserDataProjectionBindings implements Iterable<UserDataProjection> {
+  static readonly #empty = new UserDataProjectionBindings([])
+
+  readonly #projections: readonly UserDataProjection[]
+
+  private constructor(projections: readonly UserDataProjection[]) {
+    this.#projections = projections
+  }
+
+  static empty(): UserDataProjectionBindings {
+    return UserDataProjectionBindings.#empty
+  }
+
+  static of(projections: readonly UserDataProjection[]): UserDataProjectionBindings {
+    return projections.length === 0 ? UserDataProjectionBindings.#empty : new UserDataProjectionBindings(projections)
+  }
+
+  get size(): number {
+    return this.#projections.length
+  }
+
+  get isEmpty(): boolean {
+    return this.#projections.length === 0
+  }
+
+  [Symbol.iterator](): IterableIterator<UserDataProjection> {
+    return this.#projections.values()
+  }
+
+  toArray(): readonly UserDataProjection[] {
+    return this.#projections
+  }
+
+  ofKind<Kind extends UserDataProjectionKind>(kind: Kind): readonly ProjectionOf<Kind>[] {
+    const isOfKind = (projection: UserDataProjection): projection is ProjectionOf<Kind> => projection.kind === kind
+    return this.#projections.filter(isOfKind)
+  }
+
+  /** The parameters that several projections of the kind name, with their number, in the order of their first one. */
+  duplicateParameterCounts(kind: UserDataProjectionKind): ReadonlyMap<KvxPropertyName, number> {
+    const byName = Map.groupBy(this.ofKind(kind), ({ parameterName }) => parameterName)
+    return new Map(
+      Array.from(byName, ([name, { length }]): [KvxPropertyName, number] => [name, length]).filter(
+        ([, count]) => count > 1,
+      ),
+    )
+  }
+
+  collectStructuralErrors(): readonly BindingStructuralError[] {
+    return this.collectStructuralMutationErrors(UserDataProjectionBindings.empty())
+  }
+
+  /** Parameters that more projections of one kind name than before. */
+  collectStructuralMutationErrors(previous: UserDataProjectionBindings): readonly BindingStructuralError[] {
+    return KINDS.flatMap((kind) => {
+      const before = previous.duplicateParameterCounts(kind)
+      return Array.from(this.duplicateParameterCounts(kind))
+        .filter(([name, count]) => count > (before.get(name) ?? 1))
+        .map(([parameterName]) => ({ code: 'duplicateBindingParameterName', parameterName }))
+    })
+  }
+
+  /** The new projections stand behind those that stay. */
+  withReplacements(replacements: ProjectionReplacements): UserDataProjectionBindings {
+    const replaced = KINDS.filter((kind) => replacements[kind] !== undefined)
+    if (replaced.length === 0) return this
+    const kept = this.#projections.filter(({ kind }) => !replaced.includes(kind))
+    const added = replaced.flatMap((kind): readonly UserDataProjection[] => replacements[kind] ?? [])
+    return UserDataProjectionBindings.of([...kept, ...added])
+  }
+
+  renamePackageId(oldId: PackageId, newId: PackageId): UserDataProjectionBindings {
+    const renamed = mapIfChanged(this.#projections, (projection) =>
+      UserDataProjection.renamePackageId(projection, oldId, newId),
+    )
+    return renamed === this.#projections ? this : UserDataProjectionBindings.of(renamed)
+  }
+
+  /** Without the projections into a deleted type of their package. */
+  withClearedLocalTypeRefs(typeId: DomainTypeId): UserDataProjectionBindings {
+    const kept = this.#projections.filter((projection) => !UserDataProjection.targetsLocalType(projection, typeId))
+    return kept.length === this.size ? this : UserDataProjectionBindings.of(kept)
+  }
+}

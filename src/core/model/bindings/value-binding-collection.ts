@@ -1,0 +1,181 @@
+import { matchOccurrences } from '#core/values/collections/occurrence-matching.ts'
+import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
+import type { ResourceKind } from '#core/values/names/resource-key.ts'
+import { valueBindingEquals } from './binding-equality.ts'
+import { renameValueBindingPackageId, withoutLocalType } from './binding-references.ts'
+import { collectStructuralErrors, collectStructuralMutationErrors } from './binding-structure.ts'
+import { addedPathConflicts } from './request-path-conflicts.ts'
+import type { BindingStructuralError } from './structural-error.ts'
+import type { TransformDecodeEntry } from './user-data/transform-decode-binding.ts'
+import type { ValueBinding } from './value-binding.ts'
+
+/** The stored binding that an edited one continues, and for a transform decoder the entries that its own continue. */
+export type ContinuedBinding = {
+  readonly previous: ValueBinding
+  readonly entries?: readonly (TransformDecodeEntry | undefined)[]
+}
+
+/** By edited binding; one that is missing is new. */
+export type BindingCorrespondence = ReadonlyMap<ValueBinding, ContinuedBinding>
+
+/** The bindings of one resource or of one action request, in their order. Several may name the same parameter. */
+export class ValueBindingCollection<Binding extends ValueBinding = ValueBinding> implements Iterable<Binding> {
+  static readonly #empty = new ValueBindingCollection<never>([])
+
+  readonly #bindings: readonly Binding[]
+  #preferredByName: ReadonlyMap<string, Binding> | undefined
+  #preferredBindings: ValueBindingCollection<Binding> | undefined
+
+  private constructor(bindings: readonly Binding[]) {
+    this.#bindings = bindings
+  }
+
+  static empty(): ValueBindingCollection<never> {
+    return ValueBindingCollection.#empty
+  }
+
+  static of<Binding extends ValueBinding>(bindings: readonly Binding[]): ValueBindingCollection<Binding> {
+    return bindings.length === 0 ? ValueBindingCollection.#empty : new ValueBindingCollection(bindings)
+  }
+
+  get size(): number {
+    return this.#bindings.length
+  }
+
+  get isEmpty(): boolean {
+    return this.#bindings.length === 0
+  }
+
+  [Symbol.iterator](): IterableIterator<Binding> {
+    return this.#bindings.values()
+  }
+
+  toArray(): readonly Binding[] {
+    return this.#bindings
+  }
+
+  filterByKind<Kind extends Binding['kind']>(kind: Kind): readonly Extract<Binding, { readonly kind: Kind }>[] {
+    const isOfKind = (binding: Binding): binding is Extract<Binding, { readonly kind: Kind }> => binding.kind === kind
+    return this.#bindings.filter(isOfKind)
+  }
+
+  /** The bindings that take effect: for each parameter the last one that does not leave it out, else the last one. */
+  get preferredBindings(): ValueBindingCollection<Binding> {
+    this.#preferredBindings ??= this.#with(
+      this.#bindings.filter((binding) => this.getPreferredByParameterName(binding.parameterName) === binding),
+    )
+    return this.#preferredBindings
+  }
+
+  getPreferredByParameterName(parameterName: string): Binding | undefined {
+    this.#preferredByName ??= preferredByName(this.#bindings)
+    return this.#preferredByName.get(parameterName)
+  }
+
+  changedParameterNames(previous: ValueBindingCollection): readonly string[] {
+    const before = Map.groupBy(previous, parameterNameOf)
+    const after = Map.groupBy<string, ValueBinding>(this, parameterNameOf)
+    return [...new Set([...before.keys(), ...after.keys()])].filter((name) => {
+      return !isSameList(before.get(name) ?? [], after.get(name) ?? [], valueBindingEquals)
+    })
+  }
+
+  /** The stored objects in place of bindings that are equal to them. */
+  reusingEqualFrom(stored: ValueBindingCollection<Binding>): ValueBindingCollection<Binding> {
+    const unused = Map.groupBy(stored, parameterNameOf)
+    const bindings = this.#bindings.map((binding) => {
+      const candidates = unused.get(binding.parameterName) ?? []
+      const index = candidates.findIndex((candidate) => valueBindingEquals(candidate, binding))
+      return candidates.splice(index, index === -1 ? 0 : 1)[0] ?? binding
+    })
+    return isSameList(bindings, stored.#bindings) ? stored : this.#with(bindings)
+  }
+
+  collectStructuralErrors(): readonly BindingStructuralError[] {
+    return this.#bindings.flatMap(collectStructuralErrors)
+  }
+
+  /** The errors that an edit adds, also those between its bindings. Without a correspondence they are matched here. */
+  collectStructuralMutationErrors(
+    previous: ValueBindingCollection | undefined,
+    resourceKind: ResourceKind,
+    correspondence?: BindingCorrespondence,
+  ): readonly BindingStructuralError[] {
+    const stored = previous?.toArray() ?? []
+    const errors =
+      correspondence === undefined
+        ? addedErrors(stored, this.#bindings)
+        : this.#bindings.flatMap((binding) => {
+            const continued = correspondence.get(binding)
+            return collectStructuralMutationErrors(continued?.previous, binding, continued?.entries)
+          })
+    const conflicts = addedPathConflicts(stored, this.#bindings, resourceKind)
+    return [
+      ...errors,
+      ...conflicts.map((conflict) => ({
+        code: 'bindingPathConflict' as const,
+        parameterName: conflict.parameterName,
+        conflict,
+      })),
+    ]
+  }
+
+  renamePackageId(oldId: PackageId, newId: PackageId): ValueBindingCollection<Binding> {
+    return this.#with(this.#bindings.map((binding) => renameValueBindingPackageId(binding, oldId, newId)))
+  }
+
+  /** Without what the bindings read and write of a deleted type of their package. */
+  withClearedLocalTypeRefs(typeId: DomainTypeId): ValueBindingCollection<Binding> {
+    return this.#with(this.#bindings.flatMap((binding) => withoutLocalType(binding, typeId) ?? []))
+  }
+
+  #with(bindings: readonly Binding[]): ValueBindingCollection<Binding> {
+    return isSameList(bindings, this.#bindings) ? this : ValueBindingCollection.of(bindings)
+  }
+}
+
+const parameterNameOf = ({ parameterName }: ValueBinding): string => parameterName
+
+const isSameList = <T>(a: readonly T[], b: readonly T[], equals: (x: T, y: T) => boolean = Object.is): boolean =>
+  a.length === b.length &&
+  a.every((item, index) => {
+    const other = b[index]
+    return other !== undefined && equals(item, other)
+  })
+
+function preferredByName<Binding extends ValueBinding>(bindings: readonly Binding[]): ReadonlyMap<string, Binding> {
+  const preferred = new Map<string, Binding>()
+  for (const binding of bindings) {
+    const known = preferred.get(binding.parameterName)
+    if (known === undefined || known.kind === 'skip' || binding.kind !== 'skip') {
+      preferred.set(binding.parameterName, binding)
+    }
+  }
+  return preferred
+}
+
+/**
+ * A faulty binding continues a stored one of its kind and parameter: first of all one that explains every fault, else
+ * one that is left.
+ */
+function addedErrors(
+  stored: readonly ValueBinding[],
+  bindings: readonly ValueBinding[],
+): readonly BindingStructuralError[] {
+  const faulty = bindings.filter((binding) => collectStructuralErrors(binding).length > 0)
+  const candidatesOf = ({ kind, parameterName }: ValueBinding) =>
+    stored.flatMap((other, index) => (other.kind === kind && other.parameterName === parameterName ? [index] : []))
+  const errorsAgainst = (binding: ValueBinding, index: number | undefined) =>
+    collectStructuralMutationErrors(index === undefined ? undefined : stored[index], binding)
+  const explained = matchOccurrences({
+    candidates: faulty.map((binding) =>
+      candidatesOf(binding).filter((index) => errorsAgainst(binding, index).length === 0),
+    ),
+  })
+  const taken = new Set(explained)
+  const continued = matchOccurrences({
+    candidates: faulty.map((binding) => candidatesOf(binding).filter((index) => !taken.has(index))),
+    satisfied: explained.map((index) => index !== undefined),
+  })
+  return faulty.flatMap((binding, at) => (explained[at] === undefined ? errorsAgainst(binding, continued[at]) : []))
+}
