@@ -21,6 +21,7 @@ import type { ValidationCode } from './validation-code.ts'
 const CODE_OF_KIND = {
   duplicate: 'duplicate',
   emptySourceField: 'emptyPackageSourceField',
+  instanceWriteRefused: 'instanceWriteRefused',
   invalidOutputFileName: 'invalidOutputFileName',
   invalidSourceField: 'invalidPackageSourceField',
 } as const satisfies Readonly<Record<string, ValidationCode>>

@@ -75,7 +75,11 @@ export const UiComponentItemId = generatedIdType<UiComponentItemId>('UiComponent
 export const RESERVED_ID: PropertyId = PropertyId.trusted('id')
 export const RESERVED_PROPERTY_NAME: PropertyName = PropertyName.trusted('id')
 
-function generatedIdType<Id extends BrandedText<string>>(subject: string, prefix: string): GeneratedIdentifierType<Id> {
+/** Ids that are made of the prefix and a random part; people may write others. */
+export function generatedIdType<Id extends BrandedText<string>>(
+  subject: string,
+  prefix: string,
+): GeneratedIdentifierType<Id> {
   return {
     ...patternedIdType<Id>(subject, TOKEN),
     generate: () => brandText<Id>(prefix + crypto.randomUUID().replaceAll('-', '')),

@@ -1,0 +1,184 @@
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { RestoreError, type RestorePath } from '#core/values/errors/restore-error.ts'
+import { StaticValue, type StaticValueRefusal } from '#core/values/json/static-value.ts'
+import type { BrandedText } from '#core/values/names/branded-text.ts'
+import {
+  DomainTypeInstanceId,
+  generatedIdType,
+  type PackageId,
+  PropertyId,
+  RESERVED_ID,
+} from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+
+/** Tells a package's own rows apart and names their files; it stays when a row's id changes. */
+export type AuthoredValueRowKey = BrandedText<'AuthoredValueRowKey'>
+
+export const AuthoredValueRowKey = generatedIdType<AuthoredValueRowKey>('AuthoredValueRowKey', 'row_')
+
+/** What a row stores. Its id is no value, and a property without a value has no entry. */
+export type InstanceValues = ReadonlyMap<PropertyId, StaticValue>
+
+/** A row that a package writes whole. */
+export type AuthoredDomainInstance = {
+  /** The declaration that it is written under. */
+  readonly type: PackageTypeKey
+  readonly id: DomainTypeInstanceId
+  readonly rowKey: AuthoredValueRowKey
+  readonly values: InstanceValues
+}
+
+/** What a package changes in a row that another package writes. */
+export type OverlayDomainInstance = {
+  readonly type: PackageTypeKey
+  readonly sourceInstanceId: DomainTypeInstanceId
+  readonly overrides: InstanceValues
+  /** Takes the row away for this package and for those that depend on it. */
+  readonly suppressed: boolean
+}
+
+/** A row cannot hold what was written to it. */
+export type InstanceWriteRefused = {
+  readonly kind: 'instanceWriteRefused'
+  readonly refusal:
+    | { readonly code: 'instanceIdValueNotAllowed' }
+    | {
+        readonly code: 'instanceValueNotStorable'
+        readonly propertyId: PropertyId
+        readonly reason: StaticValueRefusal['kind']
+      }
+}
+
+export const InstanceValues = {
+  equals(a: InstanceValues, b: InstanceValues): boolean {
+    if (a === b) return true
+    if (a.size !== b.size) return false
+    for (const [propertyId, value] of a) {
+      if (!b.has(propertyId) || !StaticValue.equals(value, b.get(propertyId))) return false
+    }
+    return true
+  },
+
+  /** The last value of a property counts. */
+  create(entries: Iterable<readonly [PropertyId, unknown]>): Result<InstanceValues, InstanceWriteRefused> {
+    const values = new Map<PropertyId, StaticValue>()
+    for (const [propertyId, value] of entries) {
+      if (propertyId === RESERVED_ID) return refused({ code: 'instanceIdValueNotAllowed' })
+      const normalized = StaticValue.normalize(value)
+      if (normalized.kind === 'failure') {
+        return refused({ code: 'instanceValueNotStorable', propertyId, reason: normalized.error.kind })
+      }
+      values.set(propertyId, normalized.value)
+    }
+    return Result.success(values)
+  },
+}
+
+const refused = (refusal: InstanceWriteRefused['refusal']): Result<never, InstanceWriteRefused> =>
+  Result.failure({ kind: 'instanceWriteRefused', refusal })
+
+export const AuthoredDomainInstance = {
+  create: (
+    row: Omit<AuthoredDomainInstance, 'values'> & { readonly values: Iterable<readonly [PropertyId, unknown]> },
+  ): Result<AuthoredDomainInstance, InstanceWriteRefused> =>
+    Result.map(InstanceValues.create(row.values), (values) => ({ ...row, values })),
+
+  withId: (instance: AuthoredDomainInstance, id: DomainTypeInstanceId): AuthoredDomainInstance =>
+    instance.id === id ? instance : { ...instance, id },
+
+  withValues: (instance: AuthoredDomainInstance, values: InstanceValues): AuthoredDomainInstance =>
+    InstanceValues.equals(instance.values, values) ? instance : { ...instance, values },
+
+  renamePackageId: (instance: AuthoredDomainInstance, oldId: PackageId, newId: PackageId): AuthoredDomainInstance =>
+    withRenamedType(instance, oldId, newId),
+
+  toSnapshotDto: ({ type, id, rowKey, values }: AuthoredDomainInstance) => ({
+    type,
+    id,
+    rowKey,
+    values: Object.fromEntries(values),
+  }),
+}
+
+export const OverlayDomainInstance = {
+  /** A row that is taken away has no values left to change. */
+  writesValues: ({ overrides, suppressed }: OverlayDomainInstance): boolean => overrides.size > 0 && !suppressed,
+
+  /** The row's values with the overrides in their place; those that the row lacks come last. */
+  applyTo: ({ overrides }: OverlayDomainInstance, values: InstanceValues): InstanceValues =>
+    overrides.size === 0 ? values : new Map([...values, ...overrides]),
+
+  withSourceInstanceId: (overlay: OverlayDomainInstance, id: DomainTypeInstanceId): OverlayDomainInstance =>
+    overlay.sourceInstanceId === id ? overlay : { ...overlay, sourceInstanceId: id },
+
+  withOverrides: (overlay: OverlayDomainInstance, overrides: InstanceValues): OverlayDomainInstance =>
+    InstanceValues.equals(overlay.overrides, overrides) ? overlay : { ...overlay, overrides },
+
+  renamePackageId: (overlay: OverlayDomainInstance, oldId: PackageId, newId: PackageId): OverlayDomainInstance =>
+    withRenamedType(overlay, oldId, newId),
+
+  toSnapshotDto: ({ type, sourceInstanceId, overrides, suppressed }: OverlayDomainInstance) => ({
+    type,
+    sourceInstanceId,
+    overrides: Object.fromEntries(overrides),
+    suppressed,
+  }),
+}
+
+function withRenamedType<Row extends { readonly type: PackageTypeKey }>(
+  row: Row,
+  oldId: PackageId,
+  newId: PackageId,
+): Row {
+  const type = PackageTypeKey.renamePackageId(row.type, oldId, newId)
+  return type === row.type ? row : { ...row, type }
+}
+
+export function restoreAuthored(json: unknown): Result<AuthoredDomainInstance, RestoreError> {
+  const refusal = RestoreError.unlessClosedObject(json, 'row', ['type', 'id', 'rowKey', 'values'])
+  if (refusal) return refusal
+  const fields = RestoreError.fieldsOf(json)
+  return Result.combine({
+    type: () => RestoreError.at(['type'], PackageTypeKey.restore(fields.type)),
+    id: () => RestoreError.parseAt(['id'], fields.id, DomainTypeInstanceId),
+    rowKey: () => RestoreError.parseAt(['rowKey'], fields.rowKey, AuthoredValueRowKey),
+    values: () => restoreInstanceValues('values', fields.values),
+  })
+}
+
+export function restoreOverlay(json: unknown): Result<OverlayDomainInstance, RestoreError> {
+  const fieldNames = ['type', 'sourceInstanceId', 'overrides', 'suppressed']
+  const refusal = RestoreError.unlessClosedObject(json, 'row override', fieldNames)
+  if (refusal) return refusal
+  const fields = RestoreError.fieldsOf(json)
+  return Result.combine({
+    type: () => RestoreError.at(['type'], PackageTypeKey.restore(fields.type)),
+    sourceInstanceId: () => RestoreError.parseAt(['sourceInstanceId'], fields.sourceInstanceId, DomainTypeInstanceId),
+    overrides: () => restoreInstanceValues('overrides', fields.overrides),
+    suppressed: () => RestoreError.booleanAt(['suppressed'], fields.suppressed),
+  })
+}
+
+export function restoreInstanceValues(field: string, json: unknown): Result<InstanceValues, RestoreError> {
+  const refusal = RestoreError.unlessObject(json, 'record')
+  if (refusal) return RestoreError.at([field], refusal)
+  const values = new Map<PropertyId, StaticValue>()
+  for (const [name, member] of Object.entries(RestoreError.fieldsOf(json))) {
+    const entry = restoreValue([field, name], name, member)
+    if (entry.kind === 'failure') return entry
+    values.set(entry.value.propertyId, entry.value.value)
+  }
+  return Result.success(values)
+}
+
+type RestoredValue = { readonly propertyId: PropertyId; readonly value: StaticValue }
+
+function restoreValue(path: RestorePath, name: string, json: unknown): Result<RestoredValue, RestoreError> {
+  const propertyId = RestoreError.parseAt(path, name, PropertyId)
+  if (propertyId.kind === 'failure') return propertyId
+  if (propertyId.value === RESERVED_ID) return Result.failure(RestoreError.invalidValue(path, 'reservedId', json))
+  return Result.map(RestoreError.invalidValueAt(path, json, StaticValue.normalize(json)), (value) => ({
+    propertyId: propertyId.value,
+    value,
+  }))
+}
