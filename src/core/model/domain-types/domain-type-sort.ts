@@ -1,0 +1,39 @@
+import { RestoreError } from '#core/values/errors/restore-error.ts'
+import { PropertyId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+
+const DIRECTIONS = ['asc', 'desc'] as const
+
+export type SortDirection = (typeof DIRECTIONS)[number]
+
+/** Order in which the rows of a type, or the elements of an inline list, are shown. */
+export type DomainTypeSort =
+  | { readonly kind: 'id'; readonly direction: SortDirection }
+  | { readonly kind: 'property'; readonly propertyId: PropertyId; readonly direction: SortDirection }
+
+/** Stored form; without a key the rows are sorted by their ids. */
+export type DomainTypeSortDto = { readonly key: PropertyId | null; readonly direction: SortDirection }
+
+const BY_ID: DomainTypeSort = { kind: 'id', direction: 'asc' }
+
+export const DomainTypeSort = {
+  byId: (): DomainTypeSort => BY_ID,
+
+  toSnapshotDto: (sort: DomainTypeSort): DomainTypeSortDto => ({
+    key: sort.kind === 'property' ? sort.propertyId : null,
+    direction: sort.direction,
+  }),
+
+  restore(json: unknown): Result<DomainTypeSort, RestoreError> {
+    const refusal = RestoreError.unlessClosedObject(json, 'sort', ['key', 'direction'])
+    if (refusal) return refusal
+    const fields = RestoreError.fieldsOf(json)
+    const restored = Result.combine({
+      key: () => (fields.key === null ? Result.success(null) : RestoreError.parseAt(['key'], fields.key, PropertyId)),
+      direction: () => RestoreError.oneOfAt(['direction'], fields.direction, DIRECTIONS, 'asc or desc'),
+    })
+    return Result.map(restored, ({ key, direction }) =>
+      key === null ? { kind: 'id', direction } : { kind: 'property', propertyId: key, direction },
+    )
+  },
+}
