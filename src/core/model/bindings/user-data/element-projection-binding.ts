@@ -59,10 +59,7 @@ export const ElementProjectionBinding = {
   hasRepeatedTarget: ({ entries }: ElementProjectionBinding, propertyId: PropertyId): boolean =>
     writesOf(entries).filter(({ targetPropertyId }) => targetPropertyId === propertyId).length > 1,
 
-  collectStructuralErrors: (binding: ElementProjectionBinding): readonly BindingStructuralError[] =>
-    ElementProjectionBinding.collectMutationErrors(undefined, binding),
-
-  /** The errors that the previous binding did not have. */
+  /** The errors that the previous binding did not have; without one, all errors. */
   collectMutationErrors(
     previous: ElementProjectionBinding | undefined,
     { kind: bindingKind, parameterName, entries }: ElementProjectionBinding,

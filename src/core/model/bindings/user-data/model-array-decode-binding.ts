@@ -23,10 +23,7 @@ export type ModelArrayDecodeBinding = {
 const FIELDS = ['kind', 'parameterName', 'targetMountPath', 'targetPropertyId', 'idSourceField', 'fieldMappings']
 
 export const ModelArrayDecodeBinding = {
-  collectStructuralErrors: (binding: ModelArrayDecodeBinding): readonly BindingStructuralError[] =>
-    ModelArrayDecodeBinding.collectMutationErrors(undefined, binding),
-
-  /** The errors that the previous binding did not have. */
+  /** The errors that the previous binding did not have; without one, all errors. */
   collectMutationErrors(
     previous: ModelArrayDecodeBinding | undefined,
     next: ModelArrayDecodeBinding,

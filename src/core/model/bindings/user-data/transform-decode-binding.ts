@@ -67,10 +67,7 @@ export const TransformDecodeBinding = {
     return entries === binding.entries ? binding : { ...binding, entries }
   },
 
-  collectStructuralErrors: (binding: TransformDecodeBinding): readonly BindingStructuralError[] =>
-    TransformDecodeBinding.collectMutationErrors(undefined, binding),
-
-  /** The errors that the previous binding did not have. A caller may know which entry continues which. */
+  /** The errors that the previous binding did not have. A caller may know which entry continues which one. */
   collectMutationErrors(
     previous: TransformDecodeBinding | undefined,
     { kind: bindingKind, parameterName, entries }: TransformDecodeBinding,

@@ -34,10 +34,7 @@ export const ZuqRefBinding = {
     return keyMappings === binding.keyMappings ? binding : { ...binding, keyMappings }
   },
 
-  collectStructuralErrors: (binding: ZuqRefBinding): readonly BindingStructuralError[] =>
-    ZuqRefBinding.collectMutationErrors(undefined, binding),
-
-  /** The errors that the previous binding did not have. */
+  /** The errors that the previous binding did not have; without one, all errors. */
   collectMutationErrors(previous: ZuqRefBinding | undefined, next: ZuqRefBinding): readonly BindingStructuralError[] {
     const { parameterName, keyMappings, zuqFormat } = next
     const unfinished: BindingStructuralError[] = []
