@@ -124,7 +124,8 @@ describe.each(folders)('saving into %s', { timeout: 60_000 }, (_, before) => {
         expect(await detectInterruptedSave(folder), `step ${step}`).toBeUndefined()
         const expected = saved.kind === 'success' || isHalfSwapped ? newState : before
         // What could not be removed is in nobody's way.
-        expect(failedAt === 'remove' ? projectContent() : storedContent(), `step ${step}`).toEqual(expected)
+        const isLeftBehind = failedAt === 'remove' || failedAt === 'rmdir'
+        expect(isLeftBehind ? projectContent() : storedContent(), `step ${step}`).toEqual(expected)
       }
     },
   )

@@ -13,7 +13,10 @@ import { renamePatiently, swapStagedEntries } from './staged-swap.ts'
 export type ProjectReplacement<Refusal> = {
   /** Canonical. */
   readonly projectDir: string
-  /** The whole new state; asked for once the folder is known to be in order. */
+  /**
+   * The whole new state; asked for once the folder is known to be in order. It has a "project-lock.json" wherever the
+   * folder has one: who finishes an interrupted swap by hand would keep the old one beside the new packages.
+   */
   newFiles(): Promise<Result<ProjectFiles, Refusal>>
   /** Throws when the caller has lost its right to the folder. */
   assertAuthorized(): void
@@ -100,13 +103,18 @@ async function removeLeftovers(disk: SaveDisk, projectDir: string): Promise<void
   await inSlices(removeTree(disk, discardedDir)).catch(() => {})
 }
 
-/** Follows no link. */
 function* removeTree(disk: SaveDisk, path: string): Generator<undefined, void> {
   const status = statusOf(path)
-  if (status === undefined) return
-  if (status.isDirectory()) {
-    for (const name of readdirSync(path)) yield* removeTree(disk, join(path, name))
+  if (status?.isDirectory()) yield* removeFolder(disk, path)
+  else if (status) disk.remove(path)
+}
+
+function* removeFolder(disk: SaveDisk, folder: string): Generator<undefined, void> {
+  for (const entry of readdirSync(folder, { withFileTypes: true })) {
+    const path = join(folder, entry.name)
+    if (entry.isDirectory()) yield* removeFolder(disk, path)
+    else disk.remove(path)
+    yield
   }
-  disk.remove(path)
-  yield
+  disk.rmdir(folder)
 }

@@ -2,7 +2,6 @@ import {
   closeSync,
   fsyncSync,
   linkSync,
-  lstatSync,
   mkdirSync,
   openSync,
   renameSync,
@@ -22,9 +21,11 @@ export type SaveDisk = {
   flushFolder(path: string): void
   link(existing: string, path: string): void
   rename(from: string, to: string): void
-  /** A file, a link or an empty folder. */
+  /** A file or a link. */
   remove(path: string): void
   mkdir(path: string): void
+  /** An empty folder. */
+  rmdir(path: string): void
 }
 
 export const SAVE_DISK: SaveDisk = {
@@ -49,6 +50,7 @@ export const SAVE_DISK: SaveDisk = {
 
   link: linkSync,
   rename: renameSync,
-  remove: (path) => (lstatSync(path).isDirectory() ? rmdirSync(path) : unlinkSync(path)),
+  remove: unlinkSync,
   mkdir: (path) => mkdirSync(path),
+  rmdir: (path) => rmdirSync(path),
 }

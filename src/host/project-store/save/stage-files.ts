@@ -94,8 +94,6 @@ class StagingWriter {
     if (this.folders.get(dirname(path)) !== true) return false
     const stored = join(this.projectDir, path)
     try {
-      const status = statusOf(stored)
-      if (!status?.isFile() || status.size !== bytes.length) return false
       const file = readRegularFile(stored, bytes.length)
       if (file.kind === 'failure' || !bytes.equals(file.value.bytes)) return false
       this.disk.link(stored, join(this.stagingDir, path))

@@ -27,12 +27,8 @@ export function swapStagedEntries(disk: SaveDisk, projectDir: string): Result<un
     try {
       renamePatiently(disk, from, to)
     } catch (error) {
-      try {
-        // No further than it goes: then a swap is left that a person can finish.
-        for (const done of moves.slice(0, index).reverse()) renamePatiently(disk, done.to, done.from)
-      } catch (restoreError) {
-        return Result.failure(SaveStepFailure.restoreFailed(projectDir, restoreError))
-      }
+      const restored = moveBack(disk, projectDir, moves.slice(0, index))
+      if (restored.kind === 'failure') return restored
       removeFolders(disk, newFolders.value)
       return Result.failure(SaveStepFailure.renameFailed({ projectDir, location: entry }, error))
     }
@@ -59,11 +55,21 @@ function makeFolders(disk: SaveDisk, projectDir: string): Result<readonly string
   return Result.success(folders)
 }
 
+/** In the opposite order, and no further than it goes: then a swap is left that a person can finish. */
+function moveBack(disk: SaveDisk, projectDir: string, moves: readonly Move[]): Result<undefined, SaveStepFailure> {
+  try {
+    for (const { from, to } of moves.toReversed()) renamePatiently(disk, to, from)
+    return Result.success()
+  } catch (error) {
+    return Result.failure(SaveStepFailure.restoreFailed(projectDir, error))
+  }
+}
+
 /** They are empty, so one that stays does no harm. */
 function removeFolders(disk: SaveDisk, folders: readonly string[]): void {
   for (const folder of folders) {
     try {
-      disk.remove(folder)
+      disk.rmdir(folder)
     } catch {}
   }
 }
