@@ -1,5 +1,5 @@
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import { RestoreError, type RestorePath } from '#core/values/errors/restore-error.ts'
+import { RestoreError } from '#core/values/errors/restore-error.ts'
 import { StaticValue, type StaticValueRefusal } from '#core/values/json/static-value.ts'
 import type { BrandedText } from '#core/values/names/branded-text.ts'
 import {
@@ -164,21 +164,13 @@ export function restoreInstanceValues(field: string, json: unknown): Result<Inst
   if (refusal) return RestoreError.at([field], refusal)
   const values = new Map<PropertyId, StaticValue>()
   for (const [name, member] of Object.entries(RestoreError.fieldsOf(json))) {
-    const entry = restoreValue([field, name], name, member)
-    if (entry.kind === 'failure') return entry
-    values.set(entry.value.propertyId, entry.value.value)
+    const path = [field, name]
+    const propertyId = RestoreError.parseAt(path, name, PropertyId)
+    if (propertyId.kind === 'failure') return propertyId
+    if (propertyId.value === RESERVED_ID) return Result.failure(RestoreError.invalidValue(path, 'reservedId', member))
+    const value = RestoreError.invalidValueAt(path, member, StaticValue.normalize(member))
+    if (value.kind === 'failure') return value
+    values.set(propertyId.value, value.value)
   }
   return Result.success(values)
-}
-
-type RestoredValue = { readonly propertyId: PropertyId; readonly value: StaticValue }
-
-function restoreValue(path: RestorePath, name: string, json: unknown): Result<RestoredValue, RestoreError> {
-  const propertyId = RestoreError.parseAt(path, name, PropertyId)
-  if (propertyId.kind === 'failure') return propertyId
-  if (propertyId.value === RESERVED_ID) return Result.failure(RestoreError.invalidValue(path, 'reservedId', json))
-  return Result.map(RestoreError.invalidValueAt(path, json, StaticValue.normalize(json)), (value) => ({
-    propertyId: propertyId.value,
-    value,
-  }))
 }

@@ -38,7 +38,7 @@ export const StaticValue = {
    * numbers that JSON cannot write are refused, because saving would turn them into null.
    */
   normalize(value: unknown): Result<StaticValue, StaticValueRefusal> {
-    if (isRemembered(value)) return Result.success(value)
+    if (isJsonPrimitive(value) || isRemembered(value)) return Result.success(value)
     const heights = new Map<object, number>()
     const memo: HeightMemo = {
       get: (container) => normalizedHeights.get(container) ?? heights.get(container),
