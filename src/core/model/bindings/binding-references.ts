@@ -6,8 +6,8 @@ import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { getStructuralBindingSources } from './binding-kinds.ts'
 import { BindingSource } from './binding-source.ts'
+import { renameTargetMount } from './target-mount.ts'
 import { TransformDecodeBinding } from './user-data/transform-decode-binding.ts'
-import type { DecoderBinding } from './user-data/user-data-binding.ts'
 import { ZuqRefBinding } from './user-data/zuq-ref-binding.ts'
 import type { ValueBinding } from './value-binding.ts'
 
@@ -105,15 +105,6 @@ export function withoutLocalType(binding: ValueBinding, typeId: DomainTypeId): V
     return keyMappings.length === 0 ? undefined : { ...binding, keyMappings }
   }
   return undefined
-}
-
-function renameTargetMount<Binding extends DecoderBinding>(
-  binding: Binding,
-  oldId: PackageId,
-  newId: PackageId,
-): Binding {
-  const targetMountPath = MountPath.renamePackageId(binding.targetMountPath, oldId, newId)
-  return targetMountPath === binding.targetMountPath ? binding : { ...binding, targetMountPath }
 }
 
 const localTypeIdsOfMounts = (mounts: readonly MountPath[]): readonly DomainTypeId[] =>

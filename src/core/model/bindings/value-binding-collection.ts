@@ -4,6 +4,7 @@ import type { ResourceKind } from '#core/values/names/resource-key.ts'
 import { valueBindingEquals } from './binding-equality.ts'
 import { renameValueBindingPackageId, withoutLocalType } from './binding-references.ts'
 import { collectStructuralErrors, collectStructuralMutationErrors } from './binding-structure.ts'
+import { OrderedBindings } from './ordered-bindings.ts'
 import { addedPathConflicts } from './request-path-conflicts.ts'
 import type { BindingStructuralError } from './structural-error.ts'
 import type { TransformDecodeEntry } from './user-data/transform-decode-binding.ts'
@@ -19,16 +20,11 @@ export type ContinuedBinding = {
 export type BindingCorrespondence = ReadonlyMap<ValueBinding, ContinuedBinding>
 
 /** The bindings of one resource or of one action request, in their order. Several may name the same parameter. */
-export class ValueBindingCollection<Binding extends ValueBinding = ValueBinding> implements Iterable<Binding> {
+export class ValueBindingCollection<Binding extends ValueBinding = ValueBinding> extends OrderedBindings<Binding> {
   static readonly #empty = new ValueBindingCollection<never>([])
 
-  readonly #bindings: readonly Binding[]
   #preferredByName: ReadonlyMap<string, Binding> | undefined
   #preferredBindings: ValueBindingCollection<Binding> | undefined
-
-  private constructor(bindings: readonly Binding[]) {
-    this.#bindings = bindings
-  }
 
   static empty(): ValueBindingCollection<never> {
     return ValueBindingCollection.#empty
@@ -38,37 +34,20 @@ export class ValueBindingCollection<Binding extends ValueBinding = ValueBinding>
     return bindings.length === 0 ? ValueBindingCollection.#empty : new ValueBindingCollection(bindings)
   }
 
-  get size(): number {
-    return this.#bindings.length
-  }
-
-  get isEmpty(): boolean {
-    return this.#bindings.length === 0
-  }
-
-  [Symbol.iterator](): IterableIterator<Binding> {
-    return this.#bindings.values()
-  }
-
-  toArray(): readonly Binding[] {
-    return this.#bindings
-  }
-
   filterByKind<Kind extends Binding['kind']>(kind: Kind): readonly Extract<Binding, { readonly kind: Kind }>[] {
-    const isOfKind = (binding: Binding): binding is Extract<Binding, { readonly kind: Kind }> => binding.kind === kind
-    return this.#bindings.filter(isOfKind)
+    return this.ofKind(kind)
   }
 
   /** The bindings that take effect: for each parameter the last one that does not leave it out, else the last one. */
   get preferredBindings(): ValueBindingCollection<Binding> {
     this.#preferredBindings ??= this.#with(
-      this.#bindings.filter((binding) => this.getPreferredByParameterName(binding.parameterName) === binding),
+      this.items.filter((binding) => this.getPreferredByParameterName(binding.parameterName) === binding),
     )
     return this.#preferredBindings
   }
 
   getPreferredByParameterName(parameterName: string): Binding | undefined {
-    this.#preferredByName ??= preferredByName(this.#bindings)
+    this.#preferredByName ??= preferredByName(this.items)
     return this.#preferredByName.get(parameterName)
   }
 
@@ -83,16 +62,16 @@ export class ValueBindingCollection<Binding extends ValueBinding = ValueBinding>
   /** The stored objects in place of bindings that are equal to them. */
   reusingEqualFrom(stored: ValueBindingCollection<Binding>): ValueBindingCollection<Binding> {
     const unused = Map.groupBy(stored, parameterNameOf)
-    const bindings = this.#bindings.map((binding) => {
+    const bindings = this.items.map((binding) => {
       const candidates = unused.get(binding.parameterName) ?? []
       const index = candidates.findIndex((candidate) => valueBindingEquals(candidate, binding))
       return candidates.splice(index, index === -1 ? 0 : 1)[0] ?? binding
     })
-    return isSameList(bindings, stored.#bindings) ? stored : this.#with(bindings)
+    return isSameList(bindings, stored.items) ? stored : this.#with(bindings)
   }
 
   collectStructuralErrors(): readonly BindingStructuralError[] {
-    return this.#bindings.flatMap(collectStructuralErrors)
+    return this.items.flatMap(collectStructuralErrors)
   }
 
   /** The errors that an edit adds, also those between its bindings. Without a correspondence they are matched here. */
@@ -104,12 +83,12 @@ export class ValueBindingCollection<Binding extends ValueBinding = ValueBinding>
     const stored = previous?.toArray() ?? []
     const errors =
       correspondence === undefined
-        ? addedErrors(stored, this.#bindings)
-        : this.#bindings.flatMap((binding) => {
+        ? addedErrors(stored, this.items)
+        : this.items.flatMap((binding) => {
             const continued = correspondence.get(binding)
             return collectStructuralMutationErrors(continued?.previous, binding, continued?.entries)
           })
-    const conflicts = addedPathConflicts(stored, this.#bindings, resourceKind)
+    const conflicts = addedPathConflicts(stored, this.items, resourceKind)
     return [
       ...errors,
       ...conflicts.map((conflict) => ({
@@ -121,16 +100,16 @@ export class ValueBindingCollection<Binding extends ValueBinding = ValueBinding>
   }
 
   renamePackageId(oldId: PackageId, newId: PackageId): ValueBindingCollection<Binding> {
-    return this.#with(this.#bindings.map((binding) => renameValueBindingPackageId(binding, oldId, newId)))
+    return this.#with(this.items.map((binding) => renameValueBindingPackageId(binding, oldId, newId)))
   }
 
   /** Without what the bindings read and write of a deleted type of their package. */
   withClearedLocalTypeRefs(typeId: DomainTypeId): ValueBindingCollection<Binding> {
-    return this.#with(this.#bindings.flatMap((binding) => withoutLocalType(binding, typeId) ?? []))
+    return this.#with(this.items.flatMap((binding) => withoutLocalType(binding, typeId) ?? []))
   }
 
   #with(bindings: readonly Binding[]): ValueBindingCollection<Binding> {
-    return isSameList(bindings, this.#bindings) ? this : ValueBindingCollection.of(bindings)
+    return isSameList(bindings, this.items) ? this : ValueBindingCollection.of(bindings)
   }
 }
 

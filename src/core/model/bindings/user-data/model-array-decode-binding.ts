@@ -1,9 +1,10 @@
 import { BindingStructuralError } from '#core/model/bindings/structural-error.ts'
+import { restoreTargetMount } from '#core/model/bindings/target-mount.ts'
 import { addedTexts } from '#core/values/collections/occurrence-matching.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { PropertyId } from '#core/values/names/identifiers.ts'
-import { type DomainTypeMountPath, MountPath } from '#core/values/paths/mount-path.ts'
+import type { DomainTypeMountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 import { type FieldMapping, restoreFieldMapping } from './field-mapping.ts'
 
@@ -48,7 +49,7 @@ export const ModelArrayDecodeBinding = {
     if (refusal) return refusal
     const fields = RestoreError.fieldsOf(json)
     const restored = Result.combine({
-      targetMountPath: () => RestoreError.at(['targetMountPath'], MountPath.restoreDomainType(fields.targetMountPath)),
+      targetMountPath: () => restoreTargetMount(fields),
       targetPropertyId: () => RestoreError.parseAt(['targetPropertyId'], fields.targetPropertyId, PropertyId),
       idSourceField: () => RestoreError.optionalParseAt(['idSourceField'], fields.idSourceField, KvxPropertyName),
       fieldMappings: () =>

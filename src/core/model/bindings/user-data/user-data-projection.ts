@@ -1,4 +1,6 @@
+import { OrderedBindings } from '#core/model/bindings/ordered-bindings.ts'
 import type { BindingStructuralError } from '#core/model/bindings/structural-error.ts'
+import { renameTargetMount, restoreTargetMount } from '#core/model/bindings/target-mount.ts'
 import { mapIfChanged } from '#core/values/collections/collection.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
@@ -38,22 +40,12 @@ export const UserDataProjection = {
   targetsLocalType: ({ targetMountPath }: UserDataProjection, typeId: DomainTypeId): boolean =>
     MountPath.localTypeId(targetMountPath) === typeId,
 
-  renamePackageId<Projection extends UserDataProjection>(
-    projection: Projection,
-    oldId: PackageId,
-    newId: PackageId,
-  ): Projection {
-    const targetMountPath = MountPath.renamePackageId(projection.targetMountPath, oldId, newId)
-    return targetMountPath === projection.targetMountPath ? projection : { ...projection, targetMountPath }
-  },
-
   restore(json: unknown): Result<UserDataProjection, RestoreError> {
     const refusal = RestoreError.unlessTaggedObject(json, 'user-data projection', FIELDS, 'projection kind')
     if (refusal) return refusal
     const fields = RestoreError.fieldsOf(json)
     const parameterName = () => RestoreError.parseAt(['parameterName'], fields.parameterName, KvxPropertyName)
-    const targetMountPath = () =>
-      RestoreError.at(['targetMountPath'], MountPath.restoreDomainType(fields.targetMountPath))
+    const targetMountPath = () => restoreTargetMount(fields)
     const targetPropertyId = () => RestoreError.parseAt(['targetPropertyId'], fields.targetPropertyId, PropertyId)
     if (fields.kind === 'keyProjection') {
       return Result.map(Result.combine({ parameterName, targetMountPath, targetPropertyId }), (restored) => ({
@@ -80,14 +72,8 @@ export type ProjectionReplacements = {
 const KINDS: readonly UserDataProjectionKind[] = ['arrayMembership', 'keyProjection']
 
 /** The projections of one user data resource, in their order. */
-export class UserDataProjectionBindings implements Iterable<UserDataProjection> {
+export class UserDataProjectionBindings extends OrderedBindings<UserDataProjection> {
   static readonly #empty = new UserDataProjectionBindings([])
-
-  readonly #projections: readonly UserDataProjection[]
-
-  private constructor(projections: readonly UserDataProjection[]) {
-    this.#projections = projections
-  }
 
   static empty(): UserDataProjectionBindings {
     return UserDataProjectionBindings.#empty
@@ -95,27 +81,6 @@ export class UserDataProjectionBindings implements Iterable<UserDataProjection> 
 
   static of(projections: readonly UserDataProjection[]): UserDataProjectionBindings {
     return projections.length === 0 ? UserDataProjectionBindings.#empty : new UserDataProjectionBindings(projections)
-  }
-
-  get size(): number {
-    return this.#projections.length
-  }
-
-  get isEmpty(): boolean {
-    return this.#projections.length === 0
-  }
-
-  [Symbol.iterator](): IterableIterator<UserDataProjection> {
-    return this.#projections.values()
-  }
-
-  toArray(): readonly UserDataProjection[] {
-    return this.#projections
-  }
-
-  ofKind<Kind extends UserDataProjectionKind>(kind: Kind): readonly ProjectionOf<Kind>[] {
-    const isOfKind = (projection: UserDataProjection): projection is ProjectionOf<Kind> => projection.kind === kind
-    return this.#projections.filter(isOfKind)
   }
 
   /** The parameters that several projections of the kind name, with their number, in the order of their first one. */
@@ -146,21 +111,19 @@ export class UserDataProjectionBindings implements Iterable<UserDataProjection> 
   withReplacements(replacements: ProjectionReplacements): UserDataProjectionBindings {
     const replaced = KINDS.filter((kind) => replacements[kind] !== undefined)
     if (replaced.length === 0) return this
-    const kept = this.#projections.filter(({ kind }) => !replaced.includes(kind))
+    const kept = this.items.filter(({ kind }) => !replaced.includes(kind))
     const added = replaced.flatMap((kind): readonly UserDataProjection[] => replacements[kind] ?? [])
     return UserDataProjectionBindings.of([...kept, ...added])
   }
 
   renamePackageId(oldId: PackageId, newId: PackageId): UserDataProjectionBindings {
-    const renamed = mapIfChanged(this.#projections, (projection) =>
-      UserDataProjection.renamePackageId(projection, oldId, newId),
-    )
-    return renamed === this.#projections ? this : UserDataProjectionBindings.of(renamed)
+    const renamed = mapIfChanged(this.items, (projection) => renameTargetMount(projection, oldId, newId))
+    return renamed === this.items ? this : UserDataProjectionBindings.of(renamed)
   }
 
   /** Without the projections into a deleted type of their package. */
   withClearedLocalTypeRefs(typeId: DomainTypeId): UserDataProjectionBindings {
-    const kept = this.#projections.filter((projection) => !UserDataProjection.targetsLocalType(projection, typeId))
+    const kept = this.items.filter((projection) => !UserDataProjection.targetsLocalType(projection, typeId))
     return kept.length === this.size ? this : UserDataProjectionBindings.of(kept)
   }
 }

@@ -1,10 +1,11 @@
 import { BindingStructuralError } from '#core/model/bindings/structural-error.ts'
+import { renameTargetMount, restoreTargetMount } from '#core/model/bindings/target-mount.ts'
 import { mapIfChanged } from '#core/values/collections/collection.ts'
 import { addedTexts } from '#core/values/collections/occurrence-matching.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { type PackageId, PropertyId } from '#core/values/names/identifiers.ts'
-import { type DomainTypeMountPath, MountPath } from '#core/values/paths/mount-path.ts'
+import type { DomainTypeMountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 
 /** Writes one key of a resource name into a property of the row that it names; the reserved id is the row itself. */
@@ -27,10 +28,7 @@ const FIELDS = ['kind', 'parameterName', 'zuqFormat', 'keyMappings']
 
 export const ZuqRefBinding = {
   renamePackageId(binding: ZuqRefBinding, oldId: PackageId, newId: PackageId): ZuqRefBinding {
-    const keyMappings = mapIfChanged(binding.keyMappings, (mapping) => {
-      const targetMountPath = MountPath.renamePackageId(mapping.targetMountPath, oldId, newId)
-      return targetMountPath === mapping.targetMountPath ? mapping : { ...mapping, targetMountPath }
-    })
+    const keyMappings = mapIfChanged(binding.keyMappings, (mapping) => renameTargetMount(mapping, oldId, newId))
     return keyMappings === binding.keyMappings ? binding : { ...binding, keyMappings }
   },
 
@@ -91,7 +89,7 @@ function restoreKeyMapping(json: unknown): Result<ZuqKeyMapping, RestoreError> {
   const fields = RestoreError.fieldsOf(json)
   return Result.combine({
     extractedKeyName: () => RestoreError.textAt(['extractedKeyName'], fields.extractedKeyName),
-    targetMountPath: () => RestoreError.at(['targetMountPath'], MountPath.restoreDomainType(fields.targetMountPath)),
+    targetMountPath: () => restoreTargetMount(fields),
     targetKeyPropertyId: () => RestoreError.parseAt(['targetKeyPropertyId'], fields.targetKeyPropertyId, PropertyId),
   })
 }

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { Result } from '#core/values/result.ts'
+import { STORED_PROJECTIONS } from '#fixtures/stored-bindings.ts'
+import { UserDataProjection, UserDataProjectionBindings } from './user-data-projection.ts'
+
+const { arrayMembership, keyProjection } = STORED_PROJECTIONS
+const named = (stored: object, parameterName: string) =>
+  Result.unwrap(UserDataProjection.restore({ ...stored, parameterName }))
+const keys = (...names: string[]) => names.map((name) => named(keyProjection, name))
+const memberships = (...names: string[]) => names.map((name) => named(arrayMembership, name))
+
+test('a parameter may have one projection of each kind; more are errors when an edit adds them', () => {
+  const projections = UserDataProjectionBindings.of([...keys('a', 'b', 'a'), ...memberships('a', 'b', 'b')])
+  expect(projections.collectStructuralErrors().map(({ parameterName }) => parameterName)).toEqual(['b', 'a'])
+  expect(projections.collectStructuralMutationErrors(projections)).toEqual([])
+  const further = UserDataProjectionBindings.of([...projections, ...keys('a')])
+  expect(further.collectStructuralMutationErrors(projections)).toEqual([
+    { code: 'duplicateBindingParameterName', parameterName: 'a' },
+  ])
+})
+
+test('replaced kinds stand behind the others', () => {
+  const projections = UserDataProjectionBindings.of([...keys('a'), ...memberships('b')])
+  expect(projections.withReplacements({})).toBe(projections)
+  const replaced = projections.withReplacements({ keyProjection: projections.ofKind('keyProjection') })
+  expect(replaced.toArray().map(({ kind }) => kind)).toEqual(['arrayMembership', 'keyProjection'])
+  expect(projections.withReplacements({ keyProjection: [], arrayMembership: [] })).toBe(
+    UserDataProjectionBindings.empty(),
+  )
+})

@@ -1,0 +1,120 @@
+import { expect, test } from 'vitest'
+import { DomainTypeId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+import { STORED_BINDINGS } from '#fixtures/stored-bindings.ts'
+import { restoreBinding } from './restore-binding.ts'
+import type { ValueBinding } from './value-binding.ts'
+import { ValueBindingCollection } from './value-binding-collection.ts'
+
+/** "price 5" is a constant, "price" alone leaves the parameter out. */
+const binding = (text: string): ValueBinding => {
+  const [parameterName, value] = text.split(' ')
+  const kind = value === undefined ? 'skip' : 'static'
+  return Result.unwrap(restoreBinding({ kind, parameterName, ...(value === undefined ? {} : { value }) }))
+}
+const collection = (...texts: string[]) => ValueBindingCollection.of(texts.map(binding))
+const restored = (...stored: object[]) =>
+  ValueBindingCollection.of(stored.map((one) => Result.unwrap(restoreBinding(one))))
+
+test('of several bindings of a parameter the last that fills it takes effect', () => {
+  const bindings = collection('a 1', 'b', 'a 2', 'b', 'a', 'c 1')
+  expect(bindings.preferredBindings.toArray()).toEqual([binding('a 2'), binding('b'), binding('c 1')])
+  expect(bindings.preferredBindings).toBe(bindings.preferredBindings)
+  expect(bindings.preferredBindings.preferredBindings).toBe(bindings.preferredBindings)
+})
+
+test('changed parameters are those whose own bindings differ', () => {
+  expect(collection('b 1', 'a 1').changedParameterNames(collection('a 1', 'b 1'))).toEqual([])
+  expect(collection('a 1', 'b 2', 'd').changedParameterNames(collection('a 1', 'b 1', 'c 1'))).toEqual(['b', 'c', 'd'])
+  expect(collection('a 2', 'a 1').changedParameterNames(collection('a 1', 'a 2'))).toEqual(['a'])
+})
+
+test('bindings that did not change stay the stored objects', () => {
+  const stored = collection('a 1', 'b 1')
+  expect(collection('a 1', 'b 1').reusingEqualFrom(stored)).toBe(stored)
+  const [first, second] = collection('b 1', 'a 2').reusingEqualFrom(stored)
+  expect(first).toBe(stored.toArray()[1])
+  expect(second).toEqual(binding('a 2'))
+})
+
+const errors = (
+  previous: ValueBindingCollection | undefined,
+  next: ValueBindingCollection,
+  resourceKind: 'masterData' | 'userData' = 'masterData',
+) =>
+  next
+    .collectStructuralMutationErrors(previous, resourceKind)
+    .map((error) => (error.code === 'bindingPathConflict' ? error.conflict.code : error.code))
+
+test.each([
+  ['a path inside a bound field', ['a 1'], ['a 1', 'a.b 1'], ['MIXED_BINDING_CONFLICT']],
+  ['no old overlap', ['a 1', 'a.b 1'], ['a 2', 'a.b 1', 'c 1'], []],
+  ['a second overlap', ['a 1', 'a.b 1'], ['a 1', 'a.b 1', 'a.c 1'], ['MIXED_BINDING_CONFLICT']],
+  ['a third binding of one parameter', ['a 1', 'a 2'], ['a 1', 'a 2', 'a 3'], ['DUPLICATE_BINDING']],
+  ['no old duplicate', ['a 1', 'a 2'], ['a 2', 'a 1'], []],
+  ['another spelling in front', ['id 1'], ['ID 1', 'id 1'], ['DUPLICATE_BINDING_CASE_MISMATCH']],
+  ['no old spelling', ['id 1', 'ID 1', 'Id 1'], ['Id 1', 'id 1', 'ID 1'], []],
+  ['a gap', ['a[0] 1'], ['a[0] 1', 'a[2] 1'], ['NON_CONTIGUOUS_ARRAY_INDICES']],
+])('an edit of master data adds %s', (_, previous, next, expected) => {
+  expect(errors(collection(...previous), collection(...next))).toEqual(expected)
+})
+
+test('player data is judged for duplicates alone', () => {
+  expect(errors(undefined, collection('a 1', 'a.b 1', 'c[1] 1', 'd 1', 'd 1'), 'userData')).toEqual([
+    'DUPLICATE_BINDING',
+  ])
+})
+
+const { zuqRef } = STORED_BINDINGS
+const mapped = (...names: string[]) => ({
+  ...zuqRef,
+  keyMappings: names.map((extractedKeyName) => ({ ...zuqRef.keyMappings[0], extractedKeyName })),
+})
+
+test('a faulty binding continues the stored one that explains it, wherever that one stands', () => {
+  const stored = restored(mapped(), mapped('a', 'a'), mapped('b'))
+  expect(stored.collectStructuralErrors().map(({ code }) => code)).toEqual([
+    'requiredCollectionEmpty',
+    'duplicateExtractedZuqKey',
+  ])
+  const ofPlayerData = (next: ValueBindingCollection) =>
+    errors(stored, next, 'userData').filter((code) => code !== 'DUPLICATE_BINDING')
+  expect(ofPlayerData(restored(mapped('a', 'a'), mapped('b'), mapped()))).toEqual([])
+  expect(ofPlayerData(restored(mapped(), mapped(), mapped('a', 'a', 'a')))).toEqual([
+    'requiredCollectionEmpty',
+    'duplicateExtractedZuqKey',
+  ])
+})
+
+test('a caller may know that a binding is new', () => {
+  const [stored, next] = [restored(mapped()), restored(mapped())]
+  expect(next.collectStructuralMutationErrors(stored, 'userData')).toEqual([])
+  expect(next.collectStructuralMutationErrors(stored, 'userData', new Map())).toHaveLength(1)
+})
+
+const shop = DomainTypeId.trusted('dt_Shop')
+const ofShop = (kind: string) => ({ kind, typeId: shop, ...(kind === 'local' ? {} : { firstHopPackageId: 'base' }) })
+const read = (kind: string) => ({
+  scopes: [],
+  terminal: { kind: 'direct', mountPath: ofShop(kind), propertyId: 'prop_name' },
+})
+
+test('a deleted type takes its reads along, but not those of a dependency’s type of the same id', () => {
+  const { domainProperty, domainProperties, expression, transformDecode } = STORED_BINDINGS
+  const [own, foreign] = [read('local'), read('dependency')]
+  const kept = restored(
+    { ...domainProperty, source: foreign },
+    { ...domainProperty, source: { ...own, scopes: STORED_BINDINGS.domainPropertyKey.source.scopes } },
+    { ...domainProperties, sources: [foreign] },
+    expression,
+  )
+  expect(kept.withClearedLocalTypeRefs(shop)).toBe(kept)
+  const cleared = restored(
+    { ...domainProperty, source: own },
+    { ...domainProperties, sources: [own, foreign] },
+    { ...expression, expression: 'SUM("dt_Shop", "prop_price")', inlineElements: [] },
+    { ...zuqRef, keyMappings: [{ ...zuqRef.keyMappings[0], targetMountPath: ofShop('local') }] },
+    transformDecode,
+  ).withClearedLocalTypeRefs(shop)
+  expect(cleared.toArray()).toEqual([{ ...domainProperties, sources: [foreign] }])
+})
