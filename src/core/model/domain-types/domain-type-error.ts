@@ -1,7 +1,7 @@
+import type { TypeRefusalError } from '#core/model/domain-types/properties/binding-hint-policy.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
 import type { BindingHint } from '#core/values/types/binding-hint.ts'
-import type { TypeRefusalError } from './binding-hint-policy.ts'
 
 /** A property cannot stand beside the others of its type or element. */
 export type PropertyNameError = {

@@ -5,13 +5,6 @@ import {
 } from '#core/model/domain-types/actions/action-property-transform.ts'
 import { DelegatedAction, DelegatedActionCollection } from '#core/model/domain-types/actions/delegated-action.ts'
 import { OverlayCompositeKeyMode } from '#core/model/domain-types/identity/composite-key-mode.ts'
-import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import type { DuplicateError } from '#core/values/errors/core-error.ts'
-import type { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
-import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
-import { Result } from '#core/values/result.ts'
-import { LocalizedDisplay, type LocalizedDisplayDto } from '#core/values/types/localized-display.ts'
-import { DomainTypeSort } from './domain-type-sort.ts'
 import {
   AuthoredObjectSchema,
   type AuthoredObjectSchemaDto,
@@ -19,7 +12,14 @@ import {
   type DomainTypeProperty,
   displayMembers,
   type InlineElementSchema,
-} from './property-tree.ts'
+} from '#core/model/domain-types/properties/property-tree.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { DuplicateError } from '#core/values/errors/core-error.ts'
+import type { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
+import { Result } from '#core/values/result.ts'
+import { LocalizedDisplay, type LocalizedDisplayDto } from '#core/values/types/localized-display.ts'
+import { DomainTypeSort } from './domain-type-sort.ts'
 
 /** What every declaration of a domain type states. */
 export type DomainTypeCommonFields = AuthoredObjectSchema & {

@@ -2,6 +2,12 @@ import type {
   DelegatedActionCollection,
   DelegatedActionDto,
 } from '#core/model/domain-types/actions/delegated-action.ts'
+import {
+  DomainTypeError,
+  type InvalidDomainTypeStructure,
+  type PropertyNameError,
+} from '#core/model/domain-types/domain-type-error.ts'
+import { DomainTypeSort, type DomainTypeSortDto } from '#core/model/domain-types/domain-type-sort.ts'
 import { Collection, EditableCollection } from '#core/values/collections/collection.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
@@ -14,8 +20,6 @@ import type { BindingHint } from '#core/values/types/binding-hint.ts'
 import { LocalizedDisplay, type LocalizedDisplayDto } from '#core/values/types/localized-display.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import { typeRefusalError } from './binding-hint-policy.ts'
-import { DomainTypeError, type InvalidDomainTypeStructure, type PropertyNameError } from './domain-type-error.ts'
-import { DomainTypeSort, type DomainTypeSortDto } from './domain-type-sort.ts'
 
 /** A property of a domain type or of an inline element. */
 export type DomainTypeProperty = {
