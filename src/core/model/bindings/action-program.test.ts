@@ -4,8 +4,8 @@ import { DomainTypeId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { STORED_BINDINGS, STORED_PROGRAMS } from '#fixtures/stored-bindings.ts'
 import { ActionProgram, restoreStoredActionProgram, retainedProgramTarget } from './action-program.ts'
+import { ActionProgramIssue, collectProgramStructuralErrors } from './checks/program-structure.ts'
 import { clearedSlots, heldInProgram } from './held-values.ts'
-import { ActionProgramIssue, collectProgramStructuralErrors } from './program-structure.ts'
 
 const program = (stored: unknown) => Result.unwrap(ActionProgram.restore(stored))
 const { concrete, transform, transformEntries } = STORED_PROGRAMS

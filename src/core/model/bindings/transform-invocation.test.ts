@@ -3,7 +3,7 @@ import { MAX_NESTING_DEPTH } from '#core/values/json/nested-traversal.ts'
 import { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { STORED_PROGRAMS } from '#fixtures/stored-bindings.ts'
-import { addedDuplicateArguments } from './argument-duplicates.ts'
+import { addedDuplicateArguments } from './checks/argument-duplicates.ts'
 import { matchedInvocations, TransformCall, TransformInvocation, TransformTarget } from './transform-invocation.ts'
 
 type StoredCall = { readonly target: object; readonly arguments: readonly object[] }

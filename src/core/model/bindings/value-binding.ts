@@ -25,9 +25,6 @@ export type ResourceKeyBinding = Binding<'resourceKey'>
 /** Text that stands for a value which exists only while the game runs. */
 export type PlaceholderBinding = Binding<'placeholder'> & { readonly value: string }
 
-/** The placeholder that the backend replaces by the player's id. */
-export const USER_ID_PLACEHOLDER = '{userId}'
-
 /** Bindings of every resource and request. Their parameter may be a path into the request. */
 export type RuntimeValueBinding =
   | StaticValueBinding

@@ -1,4 +1,4 @@
-import { BindingStructuralError } from '#core/model/bindings/structural-error.ts'
+import { BindingStructuralError } from '#core/model/bindings/checks/structural-error.ts'
 import { restoreTargetMount } from '#core/model/bindings/target-mount.ts'
 import {
   type OwnPropertySource,

@@ -1,5 +1,5 @@
+import type { BindingStructuralError } from '#core/model/bindings/checks/structural-error.ts'
 import { OrderedBindings } from '#core/model/bindings/ordered-bindings.ts'
-import type { BindingStructuralError } from '#core/model/bindings/structural-error.ts'
 import { renameTargetMount, restoreTargetMount } from '#core/model/bindings/target-mount.ts'
 import { mapIfChanged } from '#core/values/collections/collection.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'

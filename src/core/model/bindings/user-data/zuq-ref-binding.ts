@@ -1,4 +1,4 @@
-import { BindingStructuralError } from '#core/model/bindings/structural-error.ts'
+import { BindingStructuralError } from '#core/model/bindings/checks/structural-error.ts'
 import { renameTargetMount, restoreTargetMount } from '#core/model/bindings/target-mount.ts'
 import { mapIfChanged } from '#core/values/collections/collection.ts'
 import { addedTexts } from '#core/values/collections/occurrence-matching.ts'

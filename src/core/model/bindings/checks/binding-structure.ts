@@ -1,10 +1,13 @@
+import { ElementProjectionBinding } from '#core/model/bindings/user-data/element-projection-binding.ts'
+import { ModelArrayDecodeBinding } from '#core/model/bindings/user-data/model-array-decode-binding.ts'
+import {
+  TransformDecodeBinding,
+  type TransformDecodeEntry,
+} from '#core/model/bindings/user-data/transform-decode-binding.ts'
+import { ZuqRefBinding } from '#core/model/bindings/user-data/zuq-ref-binding.ts'
+import type { ValueBinding } from '#core/model/bindings/value-binding.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { BindingStructuralError } from './structural-error.ts'
-import { ElementProjectionBinding } from './user-data/element-projection-binding.ts'
-import { ModelArrayDecodeBinding } from './user-data/model-array-decode-binding.ts'
-import { TransformDecodeBinding, type TransformDecodeEntry } from './user-data/transform-decode-binding.ts'
-import { ZuqRefBinding } from './user-data/zuq-ref-binding.ts'
-import type { ValueBinding } from './value-binding.ts'
 
 const NONE: readonly BindingStructuralError[] = []
 

@@ -1,7 +1,11 @@
+import type {
+  PropertySource,
+  TransformArgument,
+  TransformInvocation,
+} from '#core/model/bindings/transform-invocation.ts'
 import { addedTexts, matchOccurrences } from '#core/values/collections/occurrence-matching.ts'
 import type { TransformParameterName } from '#core/values/names/names.ts'
 import type { DuplicateTransformArgument } from './structural-error.ts'
-import type { PropertySource, TransformArgument, TransformInvocation } from './transform-invocation.ts'
 
 /** For each argument of an edited call the previous one that it continues, with those of the call that it holds. */
 export type ArgumentCorrespondence<Property extends PropertySource> = readonly {

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
+import { restoreBinding } from '#core/model/bindings/restore-binding.ts'
 import { Result } from '#core/values/result.ts'
 import { STORED_BINDINGS } from '#fixtures/stored-bindings.ts'
 import { collectStructuralErrors, collectStructuralMutationErrors } from './binding-structure.ts'
-import { restoreBinding } from './restore-binding.ts'
 
 const { zuqRef, modelArrayDecode, elementProjection, transformDecode, domainProperties } = STORED_BINDINGS
 const binding = (stored: object) => Result.unwrap(restoreBinding(stored))

@@ -1,10 +1,10 @@
+import type { ActionProgram } from '#core/model/bindings/action-program.ts'
+import { type TransformInvocation, TransformTarget } from '#core/model/bindings/transform-invocation.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { KvxActionName, type UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import type { TransformParameterName } from '#core/values/names/names.ts'
-import type { ActionProgram } from './action-program.ts'
 import { addedDuplicateArguments } from './argument-duplicates.ts'
 import { BindingStructuralError, type DuplicateTransformArgument } from './structural-error.ts'
-import { type TransformInvocation, TransformTarget } from './transform-invocation.ts'
 
 /** A path leads to a call that stands in an argument, outermost first. */
 export type TransformCallIssue =
