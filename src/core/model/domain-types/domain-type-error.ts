@@ -1,4 +1,5 @@
 import type { TypeRefusalError } from '#core/model/domain-types/properties/binding-hint-policy.ts'
+import type { DomainTypeDiagnostic } from '#core/values/errors/application-error-mapping.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
 import type { BindingHint } from '#core/values/types/binding-hint.ts'
@@ -40,13 +41,15 @@ export type ElementPropertyHintError = {
 }
 
 /** A fault of a domain type that can be told from its declaration alone. */
-export type DomainTypeStructuralError =
-  | { readonly code: 'duplicatePropertyId'; readonly propertyId: PropertyId }
-  | PropertyNameError
-  | TypeRefusalError
-  | KeyMemberError
-  | IdentityConflictError
-  | ElementPropertyHintError
+export type DomainTypeStructuralError = DomainTypeDiagnostic &
+  (
+    | { readonly code: 'duplicatePropertyId'; readonly propertyId: PropertyId }
+    | PropertyNameError
+    | TypeRefusalError
+    | KeyMemberError
+    | IdentityConflictError
+    | ElementPropertyHintError
+  )
 
 /** An edit would leave the type with these faults. */
 export type InvalidDomainTypeStructure = {
