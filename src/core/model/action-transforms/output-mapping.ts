@@ -1,6 +1,7 @@
 import { USER_ID_PLACEHOLDER } from '#core/model/bindings/user-id-placeholder.ts'
 import { ResourceRef } from '#core/model/references/resource-ref.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'
+import { toAsciiLowerCase } from '#core/values/json/json-kind.ts'
 import { StaticValue } from '#core/values/json/static-value.ts'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
@@ -58,6 +59,10 @@ export const OutputParameterMapping = {
     parameterName,
     value: USER_ID_PLACEHOLDER,
   }),
+
+  /** Two mappings with the same key write the same field: the case of letters from A to Z does not tell fields apart. */
+  fieldKey: ({ parameterName }: Pick<OutputParameterMapping, 'parameterName'>): string =>
+    toAsciiLowerCase(parameterName),
 
   renamePackageId: (mapping: OutputParameterMapping, oldId: PackageId, newId: PackageId): OutputParameterMapping =>
     mapping.kind === 'mountedResourceProperty'
