@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
+import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { DomainTypeId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { STORED_BINDINGS, STORED_PROGRAMS } from '#fixtures/stored-bindings.ts'
 import { ActionProgram, restoreStoredActionProgram, retainedProgramTarget } from './action-program.ts'
+import { canonicalActionProgram } from './canonical-program.ts'
 import { ActionProgramIssue, collectProgramStructuralErrors } from './checks/program-structure.ts'
 import { clearedSlots, heldInProgram } from './held-values.ts'
 
@@ -40,6 +42,15 @@ test.each([
 ])('%s: the program keeps its target or not', (_, next, previous, expected) => {
   expect(retainedProgramTarget(program(next), program(previous))).toBe(expected)
   expect(retainedProgramTarget(program(next), undefined)).toBe(false)
+})
+
+test('the canonical form of a program forgets the order of its parameters, not that of its calls', () => {
+  const form = (stored: object) => DomainFingerprint.canonicalize(canonicalActionProgram(program(stored)))
+  const reversed = { ...concrete, requestBindings: concrete.requestBindings.toReversed() }
+  expect(form(reversed)).toBe(form(concrete))
+  const { target, arguments: args } = transform.invocation
+  expect(form({ ...transform, invocation: { target, arguments: args.toReversed() } })).toBe(form(transform))
+  expect(form(entries(give, take))).not.toBe(form(entries(take, give)))
 })
 
 const unselected = { target: { kind: 'unselected' }, arguments: [] }

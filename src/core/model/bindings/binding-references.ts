@@ -50,16 +50,9 @@ export function renameValueBindingPackageId(binding: ValueBinding, oldId: Packag
 export type ReferencedMount = { readonly mountPath: MountPath; readonly source?: BindingSource }
 
 export function collectReferencedMounts(binding: ValueBinding): readonly ReferencedMount[] {
-  switch (binding.kind) {
-    case 'modelArrayDecode':
-    case 'elementProjection':
-    case 'transformDecode':
-      return [{ mountPath: binding.targetMountPath }]
-    case 'expression':
-      return binding.inlineElements.map((mountPath) => ({ mountPath }))
-    default:
-      return getStructuralBindingSources(binding).flatMap(referencedMountsOfSource)
-  }
+  if ('targetMountPath' in binding) return [{ mountPath: binding.targetMountPath }]
+  if (binding.kind === 'expression') return binding.inlineElements.map((mountPath) => ({ mountPath }))
+  return getStructuralBindingSources(binding).flatMap(referencedMountsOfSource)
 }
 
 export const referencedMountsOfSource = (source: BindingSource): readonly ReferencedMount[] =>
@@ -67,21 +60,17 @@ export const referencedMountsOfSource = (source: BindingSource): readonly Refere
 
 /** Domain types of the own package that the binding needs, as often as it names them. */
 export function localTypeIdsOf(binding: ValueBinding): readonly DomainTypeId[] {
-  switch (binding.kind) {
-    case 'modelArrayDecode':
-    case 'elementProjection':
-    case 'transformDecode':
-      return localTypeIdsOfMounts([binding.targetMountPath])
-    case 'zuqRef':
-      return localTypeIdsOfMounts(binding.keyMappings.map(({ targetMountPath }) => targetMountPath))
-    case 'expression':
-      return ExpressionText.calls(binding).flatMap(({ selector }) => {
-        if (selector === undefined) return []
-        return selector.kind === 'ordinary' ? [selector.typeId] : localTypeIdsOfMounts([selector.mount])
-      })
-    default:
-      return getStructuralBindingSources(binding).flatMap(localTypeIdsOfSource)
+  if ('targetMountPath' in binding) return localTypeIdsOfMounts([binding.targetMountPath])
+  if (binding.kind === 'zuqRef') {
+    return localTypeIdsOfMounts(binding.keyMappings.map(({ targetMountPath }) => targetMountPath))
   }
+  if (binding.kind === 'expression') {
+    return ExpressionText.calls(binding).flatMap(({ selector }) => {
+      if (selector === undefined) return []
+      return selector.kind === 'ordinary' ? [selector.typeId] : localTypeIdsOfMounts([selector.mount])
+    })
+  }
+  return getStructuralBindingSources(binding).flatMap(localTypeIdsOfSource)
 }
 
 export const localTypeIdsOfSource = (source: BindingSource): readonly DomainTypeId[] =>

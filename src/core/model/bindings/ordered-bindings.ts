@@ -24,7 +24,7 @@ export abstract class OrderedBindings<Item extends { readonly kind: string }> im
     return this.items
   }
 
-  ofKind<Kind extends Item['kind']>(kind: Kind): readonly OfKind<Item, Kind>[] {
+  protected itemsOfKind<Kind extends Item['kind']>(kind: Kind): readonly OfKind<Item, Kind>[] {
     return this.items.filter((item): item is OfKind<Item, Kind> => item.kind === kind)
   }
 }

@@ -35,7 +35,7 @@ export class ValueBindingCollection<Binding extends ValueBinding = ValueBinding>
   }
 
   filterByKind<Kind extends Binding['kind']>(kind: Kind): readonly Extract<Binding, { readonly kind: Kind }>[] {
-    return this.ofKind(kind)
+    return this.itemsOfKind(kind)
   }
 
   /** The bindings that take effect: for each parameter the last one that does not leave it out, else the last one. */
@@ -54,9 +54,9 @@ export class ValueBindingCollection<Binding extends ValueBinding = ValueBinding>
   changedParameterNames(previous: ValueBindingCollection): readonly string[] {
     const before = Map.groupBy(previous, parameterNameOf)
     const after = Map.groupBy<string, ValueBinding>(this, parameterNameOf)
-    return [...new Set([...before.keys(), ...after.keys()])].filter((name) => {
-      return !isSameList(before.get(name) ?? [], after.get(name) ?? [], valueBindingEquals)
-    })
+    return [...new Set([...before.keys(), ...after.keys()])].filter(
+      (name) => !isSameList(before.get(name) ?? [], after.get(name) ?? [], valueBindingEquals),
+    )
   }
 
   /** The stored objects in place of bindings that are equal to them. */

@@ -50,7 +50,7 @@ function collectUnpairedNestedDuplicates<Property extends PropertySource>(
   next: TransformInvocation<Property>,
 ): readonly DuplicateTransformArgument[] {
   const before = previous?.arguments ?? []
-  // Found once for each call: found again on the way out, they would cost twice as much with every level.
+  // Kept beside each argument: looked for once more after the matching, they would cost double with every level.
   const faulty = next.arguments
     .map((argument) => ({ argument, duplicates: duplicatesInside(undefined, argument) }))
     .filter(({ duplicates }) => duplicates.length > 0)

@@ -83,6 +83,10 @@ export class UserDataProjectionBindings extends OrderedBindings<UserDataProjecti
     return projections.length === 0 ? UserDataProjectionBindings.#empty : new UserDataProjectionBindings(projections)
   }
 
+  ofKind<Kind extends UserDataProjectionKind>(kind: Kind): readonly ProjectionOf<Kind>[] {
+    return this.itemsOfKind(kind)
+  }
+
   /** The parameters that several projections of the kind name, with their number, in the order of their first one. */
   duplicateParameterCounts(kind: UserDataProjectionKind): ReadonlyMap<KvxPropertyName, number> {
     const byName = Map.groupBy(this.ofKind(kind), ({ parameterName }) => parameterName)
