@@ -11,6 +11,9 @@ export type KvxActionParameterName = BrandedText<'KvxActionParameterName'>
 /** An action name as it was written, which may name no action of the catalog. */
 export type UnverifiedKvxActionName = BrandedText<'UnverifiedKvxActionName'>
 
+/** A parameter name as it was written, which may name no parameter of an action. */
+export type UnverifiedKvxActionParameterName = BrandedText<'UnverifiedKvxActionParameterName'>
+
 /** External name of the key that stands for a service's namespace. */
 export const NAMESPACE_EXTERNAL_NAME = 'namespaceName'
 
@@ -61,6 +64,8 @@ export const KvxActionParameterName = {
   /** The parameter by which actions take the key of that external name. */
   fromKvxPropertyName: (name: KvxPropertyName): KvxActionParameterName => brandText(lowerFirst(name)),
 }
+
+export const UnverifiedKvxActionParameterName = (text: string): UnverifiedKvxActionParameterName => brandText(text)
 
 function lowerFirst(text: string): string {
   return text.charAt(0).toLowerCase() + text.slice(1)

@@ -14,6 +14,10 @@ export type PropertyName = BrandedText<'PropertyName'>
 export type ActionTransformName = BrandedText<'ActionTransformName'>
 /** Becomes a C# parameter name. */
 export type TransformParameterName = BrandedText<'TransformParameterName'>
+/** Suffix of the C# class that a UI component item becomes. */
+export type ComponentClassName = BrandedText<'ComponentClassName'>
+/** A class name as it was written, which may be none yet. */
+export type UnverifiedComponentClassName = BrandedText<'UnverifiedComponentClassName'>
 /** A parameter name as it was written, which may name nothing. */
 export type UnverifiedTransformParameterName = BrandedText<'UnverifiedTransformParameterName'>
 
@@ -30,6 +34,10 @@ export const DomainTypeName = nameType<DomainTypeName>('DomainTypeName', pascalC
 export const PropertyName = nameType<PropertyName>('PropertyName', camelCaseRefusal)
 export const ActionTransformName = nameType<ActionTransformName>('ActionTransformName', displayNameRefusal)
 export const TransformParameterName = nameType<TransformParameterName>('TransformParameterName', camelCaseRefusal)
+
+export const ComponentClassName = nameType<ComponentClassName>('ComponentClassName', pascalCaseRefusal)
+
+export const UnverifiedComponentClassName = (text: string): UnverifiedComponentClassName => brandText(text)
 
 export const UnverifiedTransformParameterName = (text: string): UnverifiedTransformParameterName => brandText(text)
 
