@@ -162,6 +162,12 @@ export function mapIfChanged<T>(list: readonly T[], mapper: (item: T, index: num
   return mapped.some((item, index) => item !== list[index]) ? mapped : list
 }
 
+/** The record with these members, or the same record when it has them already. */
+export function withMembers<T extends object>(record: T, members: Partial<T>): T {
+  const isSame = Object.entries(members).every(([name, member]) => Reflect.get(record, name) === member)
+  return isSame ? record : { ...record, ...members }
+}
+
 function mapUnique<K, V, E>(items: Iterable<V>, rules: UniqueRules<K, V, E>): Result<ReadonlyMap<K, V>, E> {
   const byKey = new Map<K, V>()
   const secondary = (rules.secondaryKeys ?? []).map((rule) => ({ rule, seen: new Set<unknown>() }))

@@ -24,6 +24,7 @@ const CODE_OF_KIND = {
   instanceWriteRefused: 'instanceWriteRefused',
   invalidOutputFileName: 'invalidOutputFileName',
   invalidSourceField: 'invalidPackageSourceField',
+  resourceParentCycle: 'resourceParentCycle',
 } as const satisfies Readonly<Record<string, ValidationCode>>
 
 /** An error family enters by a row of the table above; without one it does not compile. */

@@ -1,4 +1,4 @@
-import type { Failure, Success } from '#core/values/result.ts'
+import { type Failure, Result, type Success } from '#core/values/result.ts'
 import { RestoreError, type RestorePath } from './restore-error.ts'
 
 /**
@@ -24,4 +24,24 @@ export const RestoreRejection = {
     element,
     error: RestoreError.prepend(path, error),
   }),
+
+  /** A part of a salvaged value: what was left out of it is added to `rejections`, which the caller hands upward. */
+  collectAt<T>(path: RestorePath, part: SalvagingResult<T>, rejections: RestoreRejection[]): Result<T, RestoreError> {
+    if (part.kind === 'failure') return RestoreError.at(path, part)
+    rejections.push(...part.rejections.map((rejection) => RestoreRejection.prepend(path, rejection)))
+    return Result.success(part.value)
+  },
+
+  /** A list of such parts; the first one that cannot be restored at all fails it. */
+  traverseAt<T>(
+    path: RestorePath,
+    value: unknown,
+    restore: (element: unknown) => SalvagingResult<T>,
+    rejections: RestoreRejection[],
+  ): Result<readonly T[], RestoreError> {
+    if (!Array.isArray(value)) return Result.failure(RestoreError.invalidField(path, 'list', value))
+    return Result.traverse(value, (element: unknown, index) =>
+      RestoreRejection.collectAt([...path, index], restore(element), rejections),
+    )
+  },
 }

@@ -1,0 +1,123 @@
+import { addedTexts } from '#core/values/collections/occurrence-matching.ts'
+import { RestoreError } from '#core/values/errors/restore-error.ts'
+import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import { MasterDataResourceId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+
+/** Gives a key of the field's format the value of a key of the mounted resource. */
+export type ZuqKeyMapping = { readonly zuqKeyName: string; readonly sourceKeyName: string }
+
+/** Mounts a field with a ZUQ format on another master data resource of the package. Its names stand as written. */
+export type ZuqMountLink = {
+  readonly parameterName: string
+  /** Absent until a resource is chosen. */
+  readonly mountedResourceId?: MasterDataResourceId
+  readonly keyMappings: readonly ZuqKeyMapping[]
+}
+
+const MOUNT_FIELDS = ['parameterName', 'mountedResourceId', 'zuqKeyName', 'sourceKeyName'] as const
+
+export type ZuqMountField = (typeof MOUNT_FIELDS)[number]
+
+export type ZuqMountError =
+  | {
+      readonly code: 'zuqMountEmptyField'
+      readonly parameterName: string
+      /** The blank ones. */
+      readonly fields: readonly ZuqMountField[]
+    }
+  | {
+      readonly code: 'zuqMountInvalidName'
+      readonly parameterName: string
+      readonly field: 'parameterName' | 'sourceKeyName'
+      readonly value: string
+      /** The key mapping of a "sourceKeyName". */
+      readonly entryIndex?: number
+    }
+  | { readonly code: 'duplicateZuqKeyMapping'; readonly parameterName: string; readonly zuqKeyName: string }
+  | { readonly code: 'duplicateZuqMountParameterName'; readonly parameterName: string }
+
+/** The name that stands for a field; nothing for a blank one. */
+export const presentZuqMountName = (name: string): string | undefined => (name.trim() === '' ? undefined : name)
+
+export const ZuqMountLink = {
+  collectStructuralErrors: (mount: ZuqMountLink): readonly ZuqMountError[] =>
+    ZuqMountLink.collectMutationErrors(undefined, mount),
+
+  /** The errors that an edit of the mount adds; without a previous one all count. */
+  collectMutationErrors(previous: ZuqMountLink | undefined, next: ZuqMountLink): readonly ZuqMountError[] {
+    const { parameterName, mountedResourceId, keyMappings } = next
+    const newName = previous?.parameterName === parameterName ? [] : [parameterName]
+    const newKeys = addedTexts(previous?.keyMappings.map(zuqKeyNameOf) ?? [], keyMappings.map(zuqKeyNameOf))
+    const newSources = addedTexts(previous?.keyMappings.map(sourceKeyNameOf) ?? [], keyMappings.map(sourceKeyNameOf))
+    const isBlank: Readonly<Record<ZuqMountField, boolean>> = {
+      parameterName: newName.some(isBlankName),
+      mountedResourceId:
+        mountedResourceId === undefined && (previous === undefined || previous.mountedResourceId !== undefined),
+      zuqKeyName: newKeys.some(({ text }) => isBlankName(text)),
+      sourceKeyName: newSources.some(({ text }) => isBlankName(text)),
+    }
+    const fields = MOUNT_FIELDS.filter((field) => isBlank[field])
+    return [
+      ...(fields.length === 0 ? [] : [{ code: 'zuqMountEmptyField' as const, parameterName, fields }]),
+      ...newName.filter(isInvalidName).map((value) => ({
+        code: 'zuqMountInvalidName' as const,
+        parameterName,
+        field: 'parameterName' as const,
+        value,
+      })),
+      ...newSources
+        .filter(({ text }) => isInvalidName(text))
+        .map(({ text, index }) => ({
+          code: 'zuqMountInvalidName' as const,
+          parameterName,
+          field: 'sourceKeyName' as const,
+          value: text,
+          entryIndex: index,
+        })),
+      ...newKeys
+        .filter(({ text, isRepeated }) => isRepeated && !isBlankName(text))
+        .map(({ text }) => ({ code: 'duplicateZuqKeyMapping' as const, parameterName, zuqKeyName: text })),
+    ]
+  },
+
+  /** Blank and faulty names are restored as they stand and reported by the checks. */
+  restore(json: unknown): Result<ZuqMountLink, RestoreError> {
+    const refusal = RestoreError.unlessClosedObject(json, 'ZUQ mount link', [
+      'parameterName',
+      'mountedResourceId',
+      'keyMappings',
+    ])
+    if (refusal) return refusal
+    const fields = RestoreError.fieldsOf(json)
+    const resourceId = fields.mountedResourceId === '' ? undefined : fields.mountedResourceId
+    return Result.map(
+      Result.combine({
+        parameterName: () => RestoreError.textAt(['parameterName'], fields.parameterName),
+        mountedResourceId: () => RestoreError.optionalParseAt(['mountedResourceId'], resourceId, MasterDataResourceId),
+        keyMappings: () => RestoreError.traverseArray(['keyMappings'], fields.keyMappings, restoreKeyMapping),
+      }),
+      ({ parameterName, mountedResourceId, keyMappings }) => ({
+        parameterName,
+        ...(mountedResourceId === undefined ? {} : { mountedResourceId }),
+        keyMappings,
+      }),
+    )
+  },
+}
+
+const zuqKeyNameOf = ({ zuqKeyName }: ZuqKeyMapping): string => zuqKeyName
+const sourceKeyNameOf = ({ sourceKeyName }: ZuqKeyMapping): string => sourceKeyName
+
+const isBlankName = (name: string): boolean => presentZuqMountName(name) === undefined
+const isInvalidName = (name: string): boolean => !isBlankName(name) && KvxPropertyName.create(name).kind === 'failure'
+
+function restoreKeyMapping(json: unknown): Result<ZuqKeyMapping, RestoreError> {
+  const refusal = RestoreError.unlessClosedObject(json, 'key mapping', ['zuqKeyName', 'sourceKeyName'])
+  if (refusal) return refusal
+  const { zuqKeyName, sourceKeyName } = RestoreError.fieldsOf(json)
+  return Result.combine({
+    zuqKeyName: () => RestoreError.textAt(['zuqKeyName'], zuqKeyName),
+    sourceKeyName: () => RestoreError.textAt(['sourceKeyName'], sourceKeyName),
+  })
+}

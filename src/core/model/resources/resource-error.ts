@@ -1,0 +1,69 @@
+import { ActionProgramIssue } from '#core/model/bindings/checks/program-structure.ts'
+import type { BindingStructuralError } from '#core/model/bindings/checks/structural-error.ts'
+import type { CoreError } from '#core/values/errors/core-error.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import type { MasterDataResourceId, UserDataResourceId } from '#core/values/names/identifiers.ts'
+import type { ProgramScope } from './master-data/program-scopes.ts'
+import type { ZuqMountError } from './master-data/zuq-mount-link.ts'
+
+/** A fault of a master data resource beside those of its model bindings. */
+export type ResourceStructuralError =
+  /** Between the request bindings of one action. */
+  | (Extract<BindingStructuralError, { readonly code: 'bindingPathConflict' }> & { readonly scope: ProgramScope })
+  | { readonly code: 'duplicateActionPropertyGroup'; readonly propertyName: KvxPropertyName }
+  | {
+      readonly code: 'actionPropertyRootConflict'
+      readonly propertyName: KvxPropertyName
+      /** The model binding that fills the property too. */
+      readonly parameterName: string
+    }
+  | { readonly code: 'actionProgramIssue'; readonly scope: ProgramScope; readonly cause: ActionProgramIssue }
+  | ZuqMountError
+
+export const ResourceStructuralError = {
+  /** What is merely unfinished can be saved; what contradicts itself cannot. */
+  blocksSave(error: ResourceStructuralError): boolean {
+    switch (error.code) {
+      case 'actionProgramIssue':
+        return ActionProgramIssue.blocksSave(error.cause)
+      case 'zuqMountEmptyField':
+        return false
+      case 'bindingPathConflict':
+      case 'duplicateActionPropertyGroup':
+      case 'actionPropertyRootConflict':
+      case 'zuqMountInvalidName':
+      case 'duplicateZuqKeyMapping':
+      case 'duplicateZuqMountParameterName':
+        return true
+      default:
+        return assertNever(error)
+    }
+  },
+
+  /** Master data is never built from a faulty resource, also when the fault could be saved. */
+  blocksBuild: (_error: ResourceStructuralError): boolean => true,
+}
+
+/** An edit would leave the resource with these faults. */
+export type InvalidResourceStructure = {
+  readonly kind: 'invalidResourceStructure'
+  readonly errors: readonly (BindingStructuralError | ResourceStructuralError)[]
+}
+
+/** The resource would be an ancestor of itself. */
+export type ResourceParentCycle = {
+  readonly kind: 'resourceParentCycle'
+  readonly resourceId: MasterDataResourceId | UserDataResourceId
+  readonly parentId: MasterDataResourceId | UserDataResourceId
+}
+
+/** A resource or its collection refused an edit. */
+export type ResourceError = CoreError | InvalidResourceStructure | ResourceParentCycle
+
+export const ResourceError = {
+  invalidStructure: (errors: InvalidResourceStructure['errors']): InvalidResourceStructure => ({
+    kind: 'invalidResourceStructure',
+    errors,
+  }),
+}

@@ -1,0 +1,203 @@
+import { restoreBinding, salvageBindings } from '#core/model/bindings/restore-binding.ts'
+import {
+  type ProjectionReplacements,
+  UserDataProjection,
+  UserDataProjectionBindings,
+} from '#core/model/bindings/user-data/user-data-projection.ts'
+import { type BindingCorrespondence, ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
+import { ParentRef } from '#core/model/references/parent-ref.ts'
+import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import { withMembers } from '#core/values/collections/collection.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { RestoreError } from '#core/values/errors/restore-error.ts'
+import type { RestoreRejection, SalvagingResult } from '#core/values/errors/restore-rejection.ts'
+import { FieldPatch } from '#core/values/field-patch.ts'
+import { invariantViolation } from '#core/values/invariant.ts'
+import {
+  type DomainTypeId,
+  MasterDataResourceId,
+  type PackageId,
+  PropertyId,
+  UserDataResourceId,
+} from '#core/values/names/identifiers.ts'
+import { MountPath } from '#core/values/paths/mount-path.ts'
+import { Result } from '#core/values/result.ts'
+import type { TransformMatcher } from './master-data/program-scopes.ts'
+import { type InvalidResourceStructure, ResourceError } from './resource-error.ts'
+
+/** Describes the data that each player has of one model. */
+export type UserDataResource = {
+  readonly id: UserDataResourceId
+  readonly location: KvxResourceLocation
+  readonly parent: ParentRef<UserDataResourceId>
+  /** The master data resource that the data belongs to. */
+  readonly linkedMasterResourceId?: MasterDataResourceId
+  /** The rows that it describes; without one an ancestor or the linked master tells them. */
+  readonly ownMountPath?: MountPath
+  readonly declaredBindings: ValueBindingCollection
+  /** The flag that tells whether a player has the data. */
+  readonly existencePropertyId?: PropertyId
+  readonly projectionBindings: UserDataProjectionBindings
+}
+
+type EditedFields = {
+  readonly linkedMasterResourceId: MasterDataResourceId
+  readonly ownMountPath: MountPath
+  readonly existencePropertyId: PropertyId
+}
+
+type FieldPatches = { readonly [Name in keyof EditedFields]?: FieldPatch<EditedFields[Name]> | undefined }
+
+/** What is left out stays. */
+export type UserDataResourcePatch = FieldPatches & {
+  readonly declaredBindings?: ValueBindingCollection | undefined
+  readonly projectionBindings?: UserDataProjectionBindings | undefined
+}
+
+export type UserDataResourceUpdate = FieldPatches & {
+  readonly resourceId: UserDataResourceId
+  readonly declaredBindings?: ValueBindingCollection | undefined
+  readonly projectionUpdates?: ProjectionReplacements | undefined
+}
+
+export type UserDataResourceCreation = Omit<UserDataResource, 'id' | 'projectionBindings'> & {
+  readonly resourceId: UserDataResourceId
+  readonly projectionUpdates?: ProjectionReplacements | undefined
+}
+
+const FIELDS = [
+  'id',
+  'location',
+  'parent',
+  'ownMountPath',
+  'linkedMasterResourceId',
+  'existencePropertyId',
+  'declaredBindings',
+  'projectionBindings',
+]
+
+const snapshots = new WeakMap<UserDataResource, object>()
+
+export const UserDataResource = {
+  draftFromCreate: ({ resourceId, projectionUpdates = {}, ...fields }: UserDataResourceCreation): UserDataResource => ({
+    ...fields,
+    id: resourceId,
+    projectionBindings: UserDataProjectionBindings.empty().withReplacements(projectionUpdates),
+  }),
+
+  updateCandidate: (resource: UserDataResource, patch: UserDataResourcePatch): UserDataResource =>
+    withMembers(resource, {
+      declaredBindings: patch.declaredBindings ?? resource.declaredBindings,
+      projectionBindings: patch.projectionBindings ?? resource.projectionBindings,
+      existencePropertyId: FieldPatch.apply(patch.existencePropertyId ?? FieldPatch.keep, resource.existencePropertyId),
+      linkedMasterResourceId: FieldPatch.apply(
+        patch.linkedMasterResourceId ?? FieldPatch.keep,
+        resource.linkedMasterResourceId,
+      ),
+      ownMountPath: FieldPatch.apply(patch.ownMountPath ?? FieldPatch.keep, resource.ownMountPath),
+    }),
+
+  updateCandidateFromDraft(
+    resource: UserDataResource,
+    { resourceId, projectionUpdates = {}, ...patch }: UserDataResourceUpdate,
+  ): UserDataResource {
+    if (resourceId !== resource.id) {
+      return invariantViolation('Invariant violation: An update draft must target this resource')
+    }
+    const projectionBindings = resource.projectionBindings.withReplacements(projectionUpdates)
+    return UserDataResource.updateCandidate(resource, { ...patch, projectionBindings })
+  },
+
+  /** Refuses a candidate with faults that the resource did not have. */
+  admitUpdate(
+    resource: UserDataResource,
+    candidate: UserDataResource,
+    correspondence?: BindingCorrespondence,
+  ): Result<UserDataResource, InvalidResourceStructure> {
+    assertSameResource(resource, candidate)
+    const { declaredBindings, projectionBindings } = candidate
+    const errors = [
+      ...declaredBindings.collectStructuralMutationErrors(resource.declaredBindings, 'userData', correspondence),
+      ...projectionBindings.collectStructuralMutationErrors(resource.projectionBindings),
+    ]
+    return errors.length === 0 ? Result.success(candidate) : Result.failure(ResourceError.invalidStructure(errors))
+  },
+
+  countTransformReferences: ({ declaredBindings }: UserDataResource, matches: TransformMatcher): number =>
+    declaredBindings
+      .filterByKind('transformDecode')
+      .flatMap(({ entries }) => entries)
+      .filter(({ target }) => matches(target.transformPackageId, target.transformId)).length,
+
+  renamePackageId: (resource: UserDataResource, oldId: PackageId, newId: PackageId): UserDataResource =>
+    withMembers(resource, {
+      ownMountPath: resource.ownMountPath && MountPath.renamePackageId(resource.ownMountPath, oldId, newId),
+      declaredBindings: resource.declaredBindings.renamePackageId(oldId, newId),
+      projectionBindings: resource.projectionBindings.renamePackageId(oldId, newId),
+    }),
+
+  /** Without what it reads and writes of a deleted type; the mount stays. */
+  withClearedLocalTypeRefs: (resource: UserDataResource, typeId: DomainTypeId): UserDataResource =>
+    withMembers(resource, {
+      declaredBindings: resource.declaredBindings.withClearedLocalTypeRefs(typeId),
+      projectionBindings: resource.projectionBindings.withClearedLocalTypeRefs(typeId),
+    }),
+
+  /** The stored form, the same object for the same resource. */
+  toSnapshotDto: (resource: UserDataResource): object =>
+    cachedCompute(snapshots, resource, () => {
+      const { id, location, parent, ownMountPath, linkedMasterResourceId, existencePropertyId } = resource
+      const { declaredBindings, projectionBindings } = resource
+      return {
+        id,
+        location,
+        parent,
+        ...(ownMountPath === undefined ? {} : { ownMountPath }),
+        ...(linkedMasterResourceId === undefined ? {} : { linkedMasterResourceId }),
+        ...(existencePropertyId === undefined ? {} : { existencePropertyId }),
+        declaredBindings: declaredBindings.toArray(),
+        ...(projectionBindings.isEmpty ? {} : { projectionBindings: projectionBindings.toArray() }),
+      }
+    }),
+
+  /** Leaves bindings out that cannot be restored, and tells them beside the resource. A stored root needs no parent. */
+  restore(json: unknown): SalvagingResult<UserDataResource> {
+    const refusal = RestoreError.unlessClosedObject(json, 'user data resource', FIELDS)
+    if (refusal) return refusal
+    const fields = RestoreError.fieldsOf(json)
+    const rejections: RestoreRejection[] = []
+    const resource = Result.combine({
+      id: () => RestoreError.parseAt(['id'], fields.id, UserDataResourceId),
+      location: () => RestoreError.at(['location'], KvxResourceLocation.restore(fields.location)),
+      parent: () =>
+        RestoreError.at(['parent'], ParentRef.restore(fields.parent ?? ParentRef.root(), UserDataResourceId)),
+      ownMountPath: () => RestoreError.optionalAt(['ownMountPath'], fields.ownMountPath, MountPath.restore),
+      linkedMasterResourceId: () =>
+        RestoreError.optionalParseAt(['linkedMasterResourceId'], fields.linkedMasterResourceId, MasterDataResourceId),
+      existencePropertyId: () =>
+        RestoreError.optionalParseAt(['existencePropertyId'], fields.existencePropertyId, PropertyId),
+      declaredBindings: () =>
+        Result.map(
+          salvageBindings(['declaredBindings'], fields.declaredBindings, restoreBinding, rejections),
+          ValueBindingCollection.of,
+        ),
+      projectionBindings: () =>
+        Result.map(
+          RestoreError.traverseArray(
+            ['projectionBindings'],
+            fields.projectionBindings ?? [],
+            UserDataProjection.restore,
+          ),
+          UserDataProjectionBindings.of,
+        ),
+    })
+    return resource.kind === 'failure' ? resource : { ...resource, rejections }
+  },
+}
+
+/** An edit never turns one resource into another. */
+export function assertSameResource(resource: { readonly id: string }, candidate: { readonly id: string }): void {
+  if (resource.id !== candidate.id) {
+    invariantViolation('Invariant violation: An update candidate must keep the resource identity')
+  }
+}
