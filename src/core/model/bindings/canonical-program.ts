@@ -31,5 +31,5 @@ const canonicalInvocation = ({ target, arguments: args }: TransformInvocation): 
 })
 
 /** Items of one name keep their order, which decides which of them takes effect. */
-const byParameterName = <Item extends { readonly parameterName: string }>(items: readonly Item[]): readonly Item[] =>
+export const byParameterName = <Item extends { readonly parameterName: string }>(items: readonly Item[]): readonly Item[] =>
   items.toSorted((a, b) => compareIdentifierOrdinal(a.parameterName, b.parameterName))

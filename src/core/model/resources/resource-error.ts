@@ -1,7 +1,7 @@
 import { ActionProgramIssue } from '#core/model/bindings/checks/program-structure.ts'
 import type { BindingStructuralError } from '#core/model/bindings/checks/structural-error.ts'
 import type { CoreError } from '#core/values/errors/core-error.ts'
-import { assertNever } from '#core/values/invariant.ts'
+import { assertNever, invariantViolation } from '#core/values/invariant.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId, UserDataResourceId } from '#core/values/names/identifiers.ts'
 import type { ProgramScope } from './master-data/program-scopes.ts'
@@ -66,4 +66,11 @@ export const ResourceError = {
     kind: 'invalidResourceStructure',
     errors,
   }),
+}
+
+/** An edit never turns one resource into another. */
+export function assertSameResource(resource: { readonly id: string }, candidate: { readonly id: string }): void {
+  if (resource.id !== candidate.id) {
+    invariantViolation('Invariant violation: An update candidate must keep the resource identity')
+  }
 }

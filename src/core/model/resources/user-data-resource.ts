@@ -23,7 +23,7 @@ import {
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 import type { TransformMatcher } from './master-data/program-scopes.ts'
-import { type InvalidResourceStructure, ResourceError } from './resource-error.ts'
+import { assertSameResource, type InvalidResourceStructure, ResourceError } from './resource-error.ts'
 
 /** Describes the data that each player has of one model. */
 export type UserDataResource = {
@@ -193,11 +193,4 @@ export const UserDataResource = {
     })
     return resource.kind === 'failure' ? resource : { ...resource, rejections }
   },
-}
-
-/** An edit never turns one resource into another. */
-export function assertSameResource(resource: { readonly id: string }, candidate: { readonly id: string }): void {
-  if (resource.id !== candidate.id) {
-    invariantViolation('Invariant violation: An update candidate must keep the resource identity')
-  }
 }

@@ -9,11 +9,14 @@ import { BindingParameterPath, PropertyPath } from '#core/values/paths/property-
 /** A binding of one request. */
 type RequestBinding = { readonly kind: string; readonly parameterName: BindingParameterPath | KvxPropertyName }
 
+/** Two bindings of which one writes into the other. */
+export type OverlappingWrites = Exclude<BindingPathConflict, { readonly code: 'NON_CONTIGUOUS_ARRAY_INDICES' }>
+
 /** Bindings of these kinds fill no field of the request. */
 const WITHOUT_WRITE: ReadonlySet<string> = new Set(['skip', 'domainProperties'])
 
 /** Bindings of one request that write overlapping paths: whole fields first, then lists, then nested paths. */
-export function bindingWriteConflicts(bindings: Iterable<RequestBinding>): readonly BindingPathConflict[] {
+export function bindingWriteConflicts(bindings: Iterable<RequestBinding>): readonly OverlappingWrites[] {
   const { ancestors, containers } = PropertyPath.findOverlaps(writtenPaths(bindings), (path) => path)
   const [nested = [], whole = []] = [true, false].map((isBelowTopLevel) =>
     ancestors.filter(({ parent }) => parent.isBelowTopLevel === isBelowTopLevel),
@@ -121,11 +124,11 @@ const writtenPaths = (bindings: Iterable<RequestBinding>): readonly PropertyPath
     .filter(({ kind }) => !WITHOUT_WRITE.has(kind))
     .map(({ parameterName }) => PropertyPath.fromBindingParameterPath(BindingParameterPath.trusted(parameterName)))
 
-const conflict = (
-  code: Exclude<BindingPathConflict['code'], 'NON_CONTIGUOUS_ARRAY_INDICES'>,
-  path: PropertyPath,
-  other: PropertyPath,
-): BindingPathConflict => ({ code, parameterName: path.raw, otherParameterName: other.raw })
+const conflict = (code: OverlappingWrites['code'], path: PropertyPath, other: PropertyPath): OverlappingWrites => ({
+  code,
+  parameterName: path.raw,
+  otherParameterName: other.raw,
+})
 
 const gapsOf = (bindings: Iterable<RequestBinding>) =>
   PropertyPath.nonContiguousArrayIndices(writtenPaths(bindings), (path) => path)
