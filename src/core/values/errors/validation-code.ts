@@ -1,5 +1,6 @@
 /** Codes of typed validation errors. Every code has an entry in the message table of the validation errors. */
 export type ValidationCode =
+  | 'actionTransformInUse'
   | 'actionTransformStructure'
   | 'compositeKeyMemberHintUnsupported'
   | 'duplicate'
@@ -23,7 +24,9 @@ export type ValidationCode =
   | 'invalidName'
   | 'invalidOutputFileName'
   | 'invalidPackageSourceField'
+  | 'invalidPackageVersion'
   | 'localizedStringRequiresAssetDelivery'
+  | 'packageDependsOnItself'
   | 'reservedPropertyName'
   | 'resourceParentCycle'
   | 'resourceStructure'
