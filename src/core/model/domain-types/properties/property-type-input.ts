@@ -8,12 +8,12 @@ import type {
   LocalizedStringPropertyType,
   RefPropertyType,
 } from '#core/values/types/property-type.ts'
-import type { DomainPropertyType, DomainTypePropertyDto, InlineElementSchemaDto } from './property-tree.ts'
+import type { DomainPropertyType } from './property-tree.ts'
 import { propertyTypeOf } from './restore-property.ts'
 
 type TargetedType = RefPropertyType | InlinePropertyType
 
-/** A form keeps a target that is not chosen yet as null or as blank text. */
+/** A form keeps a target that is not chosen yet as null or as empty text. */
 type ElementTypeInput =
   Exclude<ElementType, TargetedType> | { readonly kind: TargetedType['kind']; readonly targetTypeId?: string | null }
 
@@ -23,8 +23,11 @@ export type PropertyTypeInput =
   | LocalizedStringPropertyType
   | { readonly kind: 'list'; readonly elementType: ElementTypeInput | InlineElementType<ElementSchemaInput> }
 
-type PropertyInput = Omit<DomainTypePropertyDto, 'type'> & { readonly type: PropertyTypeInput }
-type ElementSchemaInput = Omit<InlineElementSchemaDto, 'declared'> & { readonly declared: readonly PropertyInput[] }
+/** The other members have their stored form, which is checked when it is read. */
+type ElementSchemaInput = {
+  readonly declared: readonly { readonly type: PropertyTypeInput; readonly [member: string]: unknown }[]
+  readonly [member: string]: unknown
+}
 
 /** `previous` is the type that the property had; the properties of its element schema are continued. */
 export const authoringPropertyTypeInput = (
