@@ -17,11 +17,7 @@ import type { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { LocalizedDisplay } from '#core/values/types/localized-display.ts'
 
-/**
- * A package without its rows. Functions that read no rows take this, so that what is remembered for it outlives every
- * edit of a row.
- */
-export type PackageStructure = {
+type StructureFields = {
   readonly id: PackageId
   readonly name: PackageName
   /** A canonical semantic version. */
@@ -37,6 +33,15 @@ export type PackageStructure = {
   readonly display: LocalizedDisplay
 }
 
+/**
+ * A package without its rows. Functions that read no rows take this, so that what is remembered for it outlives every
+ * edit of a row.
+ */
+export type PackageStructure = StructureFields & {
+  /** Keeps a package, whose fields are the same, from being taken for its structure. */
+  readonly authoredInstances?: never
+}
+
 type PackageRows = {
   /** Rows that the package writes whole. */
   readonly authoredInstances: AuthoredInstanceCollection
@@ -44,7 +49,7 @@ type PackageRows = {
   readonly overlayInstances: OverlayInstanceCollection
 }
 
-export type PackageFields = PackageStructure & PackageRows
+export type PackageFields = StructureFields & PackageRows
 
 /** How messages and issues name a package. */
 export type PackageRef = { readonly packageId: PackageId; readonly packageName: PackageName }
