@@ -1,4 +1,4 @@
-import { matchOccurrences } from '#core/values/collections/occurrence-matching.ts'
+import { addedFaults } from '#core/values/collections/occurrence-matching.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import type { ResourceKind } from '#core/values/names/resource-key.ts'
 import { valueBindingEquals } from './binding-equality.ts'
@@ -83,7 +83,12 @@ export class ValueBindingCollection<Binding extends ValueBinding = ValueBinding>
     const stored = previous?.toArray() ?? []
     const errors =
       correspondence === undefined
-        ? addedErrors(stored, this.items)
+        ? addedFaults<ValueBinding, BindingStructuralError>({
+            previous: stored,
+            next: this.items,
+            continues: (binding, other) => other.kind === binding.kind && other.parameterName === binding.parameterName,
+            faultsAgainst: collectStructuralMutationErrors,
+          }).flat()
         : this.items.flatMap((binding) => {
             const continued = correspondence.get(binding)
             return collectStructuralMutationErrors(continued?.previous, binding, continued?.entries)
@@ -131,30 +136,4 @@ function preferredByName<Binding extends ValueBinding>(bindings: readonly Bindin
     }
   }
   return preferred
-}
-
-/**
- * A faulty binding continues a stored one of its kind and parameter: first of all one that explains every fault, else
- * one that is left.
- */
-function addedErrors(
-  stored: readonly ValueBinding[],
-  bindings: readonly ValueBinding[],
-): readonly BindingStructuralError[] {
-  const faulty = bindings.filter((binding) => collectStructuralErrors(binding).length > 0)
-  const candidatesOf = ({ kind, parameterName }: ValueBinding) =>
-    stored.flatMap((other, index) => (other.kind === kind && other.parameterName === parameterName ? [index] : []))
-  const errorsAgainst = (binding: ValueBinding, index: number | undefined) =>
-    collectStructuralMutationErrors(index === undefined ? undefined : stored[index], binding)
-  const explained = matchOccurrences({
-    candidates: faulty.map((binding) =>
-      candidatesOf(binding).filter((index) => errorsAgainst(binding, index).length === 0),
-    ),
-  })
-  const taken = new Set(explained)
-  const continued = matchOccurrences({
-    candidates: faulty.map((binding) => candidatesOf(binding).filter((index) => !taken.has(index))),
-    satisfied: explained.map((index) => index !== undefined),
-  })
-  return faulty.flatMap((binding, at) => (explained[at] === undefined ? errorsAgainst(binding, continued[at]) : []))
 }

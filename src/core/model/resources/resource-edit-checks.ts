@@ -10,7 +10,7 @@ import {
   type TransformInvocation,
 } from '#core/model/bindings/transform-invocation.ts'
 import type { BindingCorrespondence } from '#core/model/bindings/value-binding-collection.ts'
-import { addedTexts, matchOccurrences } from '#core/values/collections/occurrence-matching.ts'
+import { addedFaults, addedTexts } from '#core/values/collections/occurrence-matching.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import { Result } from '#core/values/result.ts'
 import {
@@ -138,44 +138,39 @@ export function programMutationErrors({
   )
 }
 
-/** A mount without a given counterpart continues one of its field that explains all its faults. */
+/** `matching` gives for each mount the position of the one that it continues; without it they are matched here. */
 export function mountMutationErrors(
   previous: readonly ZuqMountLink[],
   mounts: readonly ZuqMountLink[],
-  matching: readonly (number | undefined)[] = matchedMounts(previous, mounts),
+  matching?: readonly (number | undefined)[],
 ): readonly ZuqMountError[] {
-  const names = mounts.map(({ parameterName }) => presentZuqMountName(parameterName))
+  const faults =
+    matching === undefined
+      ? addedFaults({
+          previous,
+          next: mounts,
+          continues: (mount, stored) => mount.parameterName === stored.parameterName,
+          faultsAgainst: ZuqMountLink.collectMutationErrors,
+        })
+      : mounts.map((mount, at) => {
+          const index = matching[at]
+          return ZuqMountLink.collectMutationErrors(index === undefined ? undefined : previous[index], mount)
+        })
+  const names = mounts.map(({ parameterName }) => parameterName)
   const added = addedTexts(
     previous.map(({ parameterName }) => parameterName),
-    mounts.map(({ parameterName }) => parameterName),
+    names,
   )
   const addedPositions = new Set(added.map(({ index }) => index))
-  return mounts.flatMap((mount, index) => {
-    const continued = matching[index]
-    const errors = ZuqMountLink.collectMutationErrors(continued === undefined ? undefined : previous[continued], mount)
-    const parameterName = names[index]
+  return mounts.flatMap(({ parameterName }, at): readonly ZuqMountError[] => {
     const isNewDuplicate =
-      parameterName !== undefined &&
-      addedPositions.has(index) &&
+      presentZuqMountName(parameterName) !== undefined &&
+      addedPositions.has(at) &&
       names.indexOf(parameterName) !== names.lastIndexOf(parameterName)
-    return isNewDuplicate ? [...errors, { code: 'duplicateZuqMountParameterName', parameterName }] : errors
+    const duplicate = { code: 'duplicateZuqMountParameterName', parameterName } as const
+    return [...(faults[at] ?? []), ...(isNewDuplicate ? [duplicate] : [])]
   })
 }
-
-const matchedMounts = (
-  previous: readonly ZuqMountLink[],
-  mounts: readonly ZuqMountLink[],
-): readonly (number | undefined)[] =>
-  matchOccurrences({
-    candidates: mounts.map((mount) =>
-      previous.flatMap((stored, index) =>
-        stored.parameterName === mount.parameterName && ZuqMountLink.collectMutationErrors(stored, mount).length === 0
-          ? [index]
-          : [],
-      ),
-    ),
-    satisfied: mounts.map((mount) => ZuqMountLink.collectStructuralErrors(mount).length === 0),
-  })
 
 /** A second group of a property, or a program beside a model binding, would stop the next save otherwise. */
 function groupMutationErrors(
