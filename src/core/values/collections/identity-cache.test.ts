@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cachedComputeWeakChain, WeakChainCache } from './identity-cache.ts'
+import { cachedComputeWeakChain, recentVariant, WeakChainCache } from './identity-cache.ts'
 
 test('a value is remembered for exactly its inputs, their order and the text', () => {
   const [a, b, equalToA] = [{}, {}, {}]
@@ -20,4 +20,17 @@ test('a value is remembered for exactly its inputs, their order and the text', (
   ask().forEach((answer, index) => {
     expect(answer).toBe(answers[index])
   })
+})
+
+test('of many variants those that were used last are remembered', () => {
+  const variants: { readonly key: string }[] = []
+  const ask = (key: string) =>
+    recentVariant({ variants, limit: 2, matches: (variant) => variant.key === key, compute: () => ({ key }) })
+
+  const first = ask('first')
+  ask('second')
+  expect(ask('first')).toBe(first)
+  ask('third')
+  expect(ask('first')).toBe(first)
+  expect(variants.map(({ key }) => key)).toEqual(['first', 'third'])
 })

@@ -60,3 +60,20 @@ export function cachedComputeWeakChain<V extends Cacheable>(
   for (const input of inputs) end = cachedCompute(end.next, input, () => new WeakChainCache<V>())
   return cachedCompute(end.values, text, compute)
 }
+
+type RecentVariants<V> = {
+  /** Changed in place: what was used last stands first. */
+  readonly variants: V[]
+  readonly limit: number
+  readonly matches: (variant: V) => boolean
+  readonly compute: () => V
+}
+
+/** For what alternates between few states, such as drafts and undo: one of the last variants, or a new one. */
+export function recentVariant<V>({ variants, limit, matches, compute }: RecentVariants<V>): V {
+  const known = variants.find(matches)
+  const variant = known ?? compute()
+  const others = variants.filter((other) => other !== variant)
+  variants.splice(0, variants.length, variant, ...others.slice(0, limit - 1))
+  return variant
+}
