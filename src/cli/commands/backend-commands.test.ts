@@ -127,12 +127,21 @@ test.each<[string, readonly string[], string]>([
   ['an empty project, whatever the environment says', ['stack', 'list', '--project='], 'CLI_OPTION_REQUIRED'],
   ['a region that leads elsewhere', ['stack', 'list', '--region', 'evil.example/'], 'CLI_REGION_INVALID'],
   ['a name that was not quoted', ['stack', 'status', '--stack', 'my', 'stack'], 'CLI_UNEXPECTED_ARGUMENT'],
+  ['the deletion of a stack named otherwise', ['stack', 'delete', '--stack', 'my game'], 'CLI_STACK_NAME_INVALID'],
 ])('%s is refused before anything is sent', async (_, args, code) => {
   await connectTo()
   const { status, out } = await run([...args, '--json'])
   expect(JSON.parse(out)).toMatchObject({ ok: false, error: { code } })
   expect(status).toBe(2)
   expect(requested()).toEqual([])
+})
+
+test('an argument alone is taken for what the command is about, also where nothing says which project', async () => {
+  await connectTo()
+  vi.stubEnv('KVX_PROJECT', undefined)
+  expect((await run(['stack', 'status', 'my-game'])).err).toBe(
+    'Unexpected argument: my-game. Pass the stack as --stack my-game',
+  )
 })
 
 test('the default stack is deleted by force', async () => {
@@ -190,6 +199,25 @@ test('a listing that never ends is cut off with a warning', async () => {
   const { out, err } = await run(['stack', 'list'])
   expect(out.split('\n')).toHaveLength(50)
   expect(err).toBe('[warning] KVX lists more than 50 pages of stacks; only the first 50 are shown')
+})
+
+test('a server whose certificate nobody vouches for is one of the causes that a command names', async () => {
+  await connectTo()
+  setDefaultCACertificates([])
+  expect((await run(['stack', 'list'])).err).toBe(
+    'The sign-in to KVX failed: KVX could not be reached. Check KVX_ENDPOINT, the region, the network and the ' +
+      "certificate: this computer must trust the server's certificate; behind a proxy set NODE_EXTRA_CA_CERTS.",
+  )
+})
+
+test.each([
+  ['list', 'GET deploy /stack'],
+  ['status', 'GET deploy /stack/harbour/status'],
+  ['outputs', 'GET deploy /stack/harbour/output'],
+])('stack %s names the same causes when the connection breaks later', async (command, line) => {
+  await connectTo({ answer: (request) => (request.line === line ? { kind: 'cutOff' } : undefined) })
+  const { err } = await run(['stack', command, ...(command === 'list' ? [] : ['--stack', 'harbour'])])
+  expect(err).toContain('KVX could not be reached. Check KVX_ENDPOINT, the region, the network and the certificate')
 })
 
 const CANCELLED = 'The command was cancelled before it was done. What KVX had received by then still takes effect'

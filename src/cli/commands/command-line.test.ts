@@ -1,52 +1,47 @@
-import { spawn } from 'node:child_process'
+import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
-import { ACCOUNT, PROJECT, startBackend } from '#test-backend/backend-server.ts'
+import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { ACCOUNT, type Backend, PROJECT, startBackend } from '#test-backend/backend-server.ts'
 
 const PROGRAM = join(import.meta.dirname, '../../main.ts')
 
-type Run = { readonly status: number | null; readonly out: string; readonly err: string }
+/** A program that relied on process.exit could wait for ever: here it does not end at all. */
+const WITHOUT_EXIT = 'process.exit = () => {}'
 
-/** Starts the program as its users do, and presses Ctrl+C once its error stream holds the given text. */
-function runProgram(args: readonly string[], environment: NodeJS.ProcessEnv = {}, interruptAt?: string): Promise<Run> {
-  return new Promise((resolve) => {
-    const child = spawn(process.execPath, [PROGRAM, ...args], {
-      env: { ...process.env, ...environment },
-      stdio: ['ignore', 'pipe', 'pipe'],
-    })
-    let out = ''
-    let err = ''
-    child.stdout.setEncoding('utf8').on('data', (text) => {
-      out += text
-    })
-    child.stderr.setEncoding('utf8').on('data', (text) => {
-      err += text
-      if (interruptAt !== undefined && text.includes(interruptAt)) child.kill('SIGINT')
-    })
-    child.on('close', (status) => resolve({ status, out, err }))
+const folder = mkdtempSync(join(tmpdir(), 'varn-program-'))
+const template = join(folder, 'template.yaml')
+const certificate = join(folder, 'certificate.pem')
+const send = ['deploy', 'send', '--template', template, '--stack', 'harbour']
+let backend: Backend
+let onSilence: () => void
+
+beforeAll(async () => {
+  backend = await startBackend({
+    settleAfterReads: 1000,
+    answer({ line }) {
+      if (line.endsWith('/silent/status')) onSilence()
+      return undefined
+    },
   })
-}
-
-test('the command line alone prints its usage, and its version when asked', async () => {
-  const [alone, version] = await Promise.all([runProgram(['cli']), runProgram(['cli', '--version'])])
-  expect(alone).toMatchObject({
-    status: 2,
-    out: '',
-    err: expect.stringMatching(/^kvxvarn <command>\n.*\nNo command given\n$/s),
-  })
-  expect(version).toEqual({ status: 0, out: '2026.11.20\n', err: '' })
-})
-
-// Windows has no signal that stands for Ctrl+C.
-test.skipIf(process.platform === 'win32')('Ctrl+C ends the watch of a stack with a last line', async () => {
-  const backend = await startBackend({ settleAfterReads: 100 })
-  const folder = mkdtempSync(join(tmpdir(), 'varn-program-'))
-  const template = join(folder, 'template.yaml')
-  const certificate = join(folder, 'certificate.pem')
   writeFileSync(template, 'Resources: {}')
   writeFileSync(certificate, backend.certificate)
+})
+afterAll(async () => {
+  await backend.close()
+  rmSync(folder, { recursive: true })
+})
+
+type Run = {
+  /** The exit status, or the signal that ended the process. */
+  readonly status: number | string | null
+  readonly out: string
+  readonly err: string
+}
+
+/** Starts the program as its users do, after a script that changes its surroundings. */
+function startProgram(args: readonly string[], surroundings = ''): { child: ChildProcess; ended: Promise<Run> } {
   const environment = {
     KVX_ENDPOINT: backend.endpoint,
     NODE_EXTRA_CA_CERTS: certificate,
@@ -55,16 +50,77 @@ test.skipIf(process.platform === 'win32')('Ctrl+C ends the watch of a stack with
     KVX_PROJECT: PROJECT.name,
     KVX_REGION: 'region-1',
   }
-  const { status, out, err } = await runProgram(
-    ['cli', 'deploy', 'send', '--template', template, '--stack', 'harbour'],
-    environment,
-    'CREATE_PROCESSING',
-  )
-  expect({ status, out, last: err.trimEnd().split('\n').at(-1) }).toEqual({
-    status: 1,
-    out: '',
-    last: 'The wait for harbour was cancelled',
+  const preload = `data:text/javascript,${encodeURIComponent(`${WITHOUT_EXIT};${surroundings}`)}`
+  const child = spawn(process.execPath, ['--import', preload, PROGRAM, 'cli', ...args], {
+    env: { ...process.env, ...environment },
+    stdio: ['ignore', 'pipe', 'pipe'],
   })
-  await backend.close()
-  rmSync(folder, { recursive: true })
+  const ended = new Promise<Run>((resolve) => {
+    let out = ''
+    let err = ''
+    child.stdout.setEncoding('utf8').on('data', (text) => {
+      out += text
+    })
+    child.stderr.setEncoding('utf8').on('data', (text) => {
+      err += text
+    })
+    child.on('close', (status, signal) => resolve({ status: status ?? signal, out, err }))
+  })
+  return { child, ended }
+}
+
+/** Sends a signal to the program while it watches a stack. */
+async function signalDuringWatch(signal: NodeJS.Signals, surroundings?: string): Promise<Run> {
+  const { child, ended } = startProgram(send, surroundings)
+  child.stderr?.on('data', (text) => {
+    if (text.includes('_PROCESSING')) child.kill(signal)
+  })
+  return ended
+}
+
+test('the command line alone prints its usage, and its version when asked', async () => {
+  const [alone, version] = await Promise.all([startProgram([]).ended, startProgram(['--version']).ended])
+  expect(alone).toMatchObject({
+    status: 2,
+    out: '',
+    err: expect.stringMatching(/^kvxvarn <command>\n.*\nNo command given\n$/s),
+  })
+  expect(version).toEqual({ status: 0, out: '2026.11.20\n', err: '' })
+})
+
+test('a command ends by itself after an answer that unfolds beyond its cap', async () => {
+  const { status, err } = await startProgram(['stack', 'status', '--stack', 'gzip-bomb']).ended
+  expect({ status, isTold: err.includes('could not be reached') }).toEqual({ status: 1, isTold: true })
+})
+
+// Windows has no signal that stands for Ctrl+C.
+describe.skipIf(process.platform === 'win32')('an interrupted program', () => {
+  test('ends the watch of a stack with a last line', async () => {
+    const { status, out, err } = await signalDuringWatch('SIGINT')
+    expect({ status, out, last: err.trimEnd().split('\n').at(-1) }).toEqual({
+      status: 1,
+      out: '',
+      last: 'The wait for harbour was cancelled',
+    })
+  })
+
+  test.each([
+    ['ends without the answer that the backend owes', '', 1],
+    ['is ended when something else holds it', 'setInterval(() => {}, 1000)', 'SIGKILL'],
+  ])('%s', async (_, surroundings, status) => {
+    const { child, ended } = startProgram(['stack', 'status', '--stack', 'silent'], surroundings)
+    onSilence = () => child.kill('SIGTERM')
+    expect(await ended).toEqual({
+      status,
+      out: '',
+      err: 'The command was cancelled before it was done. What KVX had received by then still takes effect\n',
+    })
+  })
+
+  test('reports an exception that nobody caught, once, and ends', async () => {
+    const surroundings = "process.on('SIGUSR2', () => { throw new Error('boom') })"
+    const { status, out, err } = await signalDuringWatch('SIGUSR2', surroundings)
+    expect({ status, out }).toEqual({ status: 1, out: '' })
+    expect(err).toMatch(/_PROCESSING\nThe command failed unexpectedly: boom\..*\n$/)
+  })
 })

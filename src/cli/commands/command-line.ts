@@ -1,5 +1,5 @@
 import type { CliHost, CliIo } from '#cli/frame/cli-command.ts'
-import { reportCommandCrash, runCli } from '#cli/frame/run-cli.ts'
+import { runCli } from '#cli/frame/run-cli.ts'
 import { APP_VERSION, COMMAND_NAME } from '#core/values/app-identity.ts'
 import { errorText } from '#core/values/errors/error-text.ts'
 import { errorCode } from '#host/files/error-code.ts'
@@ -13,21 +13,13 @@ const IO: CliIo = {
 /** Ctrl+C, and what a build server sends to a job that is cancelled. */
 const INTERRUPTIONS = ['SIGINT', 'SIGTERM'] as const
 
-const HOST: CliHost = {
-  async interruptible(work) {
-    const interruption = new AbortController()
-    const interrupt = (): void => interruption.abort()
-    // Once: the next signal ends the process, as it does without a listener.
-    for (const signal of INTERRUPTIONS) process.once(signal, interrupt)
-    try {
-      return await work(interruption.signal)
-    } finally {
-      for (const signal of INTERRUPTIONS) process.off(signal, interrupt)
-    }
-  },
-}
+/** How long interrupted work may hold the process once the command has reported. */
+const PATIENCE_MS = 1000
 
-/** Runs this process as the command-line tool and ends it. */
+/**
+ * Runs this process as the command-line tool. The process ends by itself as soon as nothing is under way: process.exit
+ * can wait for ever for a thread of the JavaScript engine that needs this one.
+ */
 export async function runCommandLine(args: readonly string[]): Promise<void> {
   let outputError: unknown
   process.stdout.on('error', (error) => {
@@ -36,16 +28,40 @@ export async function runCommandLine(args: readonly string[]): Promise<void> {
   // Progress that nobody reads any more must not end the command.
   process.stderr.on('error', () => {})
 
-  /** Does not wait for requests that were left behind, but for the output to be written. */
-  async function end(status: number): Promise<void> {
-    for (const stream of [process.stdout, process.stderr]) await new Promise((resolve) => stream.write('', resolve))
-    // A reader that has seen enough, such as "head", is no failure.
-    if (outputError === undefined || errorCode(outputError) === 'EPIPE') process.exit(status)
-    IO.err(`The output could not be written: ${errorText(outputError)}`)
-    process.exit(1)
-  }
+  const interruption = new AbortController()
+  const crash = Promise.withResolvers<never>()
+  // Once the command has reported, nobody waits for a crash of what it left behind.
+  crash.promise.catch(() => {})
+  process.on('uncaughtException', (error) => {
+    crash.reject(error)
+    interruption.abort()
+  })
 
-  process.once('uncaughtException', (error) => end(reportCommandCrash(error, args, COMMAND_NAME, IO)))
-  const program = { name: COMMAND_NAME, version: APP_VERSION, groups: COMMAND_GROUPS, host: HOST }
-  await end(await runCli(program, args, IO))
+  const host = createHost(interruption)
+  const program = { name: COMMAND_NAME, version: APP_VERSION, groups: COMMAND_GROUPS, host, crash: crash.promise }
+  const status = await runCli(program, args, IO)
+
+  for (const stream of [process.stdout, process.stderr]) await new Promise((resolve) => stream.write('', resolve))
+  // A reader that has seen enough, such as "head", is no failure.
+  const isWritten = outputError === undefined || errorCode(outputError) === 'EPIPE'
+  if (!isWritten) IO.err(`The output could not be written: ${errorText(outputError)}`)
+  process.exitCode = isWritten ? status : 1
+
+  // Some work cannot be called back, such as the wait for a pipe that nobody writes to.
+  if (interruption.signal.aborted) setTimeout(() => process.kill(process.pid, 'SIGKILL'), PATIENCE_MS).unref()
+}
+
+function createHost(interruption: AbortController): CliHost {
+  return {
+    async interruptible(work) {
+      const interrupt = (): void => interruption.abort()
+      // Once: the next signal ends the process, as it does without a listener.
+      for (const signal of INTERRUPTIONS) process.once(signal, interrupt)
+      try {
+        return await work(interruption.signal)
+      } finally {
+        for (const signal of INTERRUPTIONS) process.off(signal, interrupt)
+      }
+    },
+  }
 }

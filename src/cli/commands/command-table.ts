@@ -1,17 +1,20 @@
 import type { CliCommand, CliCommandGroup, CliHost, ParsedOptions } from '#cli/frame/cli-command.ts'
-import { CliFailure, type CliOutcome } from '#cli/frame/cli-result.ts'
+import type { CliOutcome } from '#cli/frame/cli-result.ts'
 import {
-  CONNECTION_HELP,
   CONNECTION_OPTION_SPEC,
+  CONNECTION_OPTIONS,
   type ConnectionOptions,
   readConnectionOptions,
+  secretOnCommandLine,
 } from '#cli/frame/connection/connection-options.ts'
+import { unexpectedArgument } from '#cli/frame/unexpected-argument.ts'
 import { Result } from '#core/values/result.ts'
 import { DEFAULT_TIMEOUT_SECONDS } from './stack-options.ts'
 
 type ConnectedRun = (connection: ConnectionOptions, parsed: ParsedOptions, host: CliHost) => Promise<CliOutcome>
 
 type ConnectedCommand = {
+  /** The first says what the command is about. */
   readonly valued?: readonly string[]
   readonly boolean?: readonly string[]
   readonly help: readonly string[]
@@ -102,20 +105,14 @@ function connected({ valued = [], boolean = [], help, run }: ConnectedCommand): 
       refused: CONNECTION_OPTION_SPEC.refused,
       boolean,
     },
-    help: [...help, ...CONNECTION_HELP],
+    help,
+    sharedOptions: [CONNECTION_OPTIONS],
     async run(parsed, host) {
-      // First of all: the argument that is not expected may be the rest of a password.
+      // In this order: an argument that is not expected may be the rest of a password.
+      const refusal = secretOnCommandLine(parsed) ?? unexpectedArgument(parsed, valued[0])
+      if (refusal !== undefined) return Result.failure(refusal)
       const options = readConnectionOptions(parsed)
-      if (options.kind === 'failure') return options
-      const [unexpected] = parsed.positional
-      if (unexpected !== undefined) {
-        const remedy = unexpected.startsWith('-')
-          ? 'Options begin with two dashes; --help lists them'
-          : 'Put a value that holds blanks between quotes'
-        const message = `Unexpected argument: ${unexpected}. ${remedy}`
-        return Result.failure(CliFailure.usage('CLI_UNEXPECTED_ARGUMENT', message))
-      }
-      return run(options.value, parsed, host)
+      return options.kind === 'failure' ? options : run(options.value, parsed, host)
     },
   }
 }

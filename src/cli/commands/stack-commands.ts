@@ -13,12 +13,12 @@ import type { StackOutput } from '#host/backend/service-results.ts'
 import { readStackOutputs, readStackStatus } from '#host/backend/stack-access.ts'
 import { isTransportFailure } from '#host/backend/transport-failure.ts'
 import { describeAllStacks, STACK_PAGE_CAP, type StackListing } from './stack-listing.ts'
-import { DEFAULT_STACK_NAME, readStackName, readTimeout } from './stack-options.ts'
+import { DEFAULT_STACK_NAME, readExactStackName, readStackName, readTimeout } from './stack-options.ts'
 import { awaitDeletedStack, type ProgressReporter } from './stack-waits.ts'
 
 export function stackListCommand(connectionOptions: ConnectionOptions, host: CliHost): Promise<CliOutcome> {
   return withDeployConnection(connectionOptions, host, async ({ client }) =>
-    Result.map(await describeAllStacks(client), ({ stacks, truncated }) => ({
+    Result.map(await describeAllStacks(client, { keepsTemplates: false }), ({ stacks, truncated }) => ({
       data: { stacks: stacks.map(({ name, status }) => ({ name, status })), truncated },
       lines: stacks.map(
         ({ name, status }) => `${name}: ${status}${status === DELETED_STACK_STATUS ? DELETED_NOTE : ''}`,
@@ -83,6 +83,7 @@ export async function stackOutputsCommand(
     return Result.success({
       data: { stackName, outputs },
       lines: outputs.map((output) => `${output.name}=${output.value}`),
+      verbatim: true,
       diagnostics: [],
     })
   })
@@ -117,7 +118,7 @@ type StackDeletion = {
 
 export async function stackDeleteCommand(deletion: StackDeletion): Promise<CliOutcome> {
   const { stackOption, force, timeoutOption, connectionOptions, host, report } = deletion
-  const name = readStackName(stackOption)
+  const name = readExactStackName(stackOption)
   if (name.kind === 'failure') return name
   const stackName = name.value
   if (stackName === DEFAULT_STACK_NAME && !force) {

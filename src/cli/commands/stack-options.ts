@@ -26,6 +26,14 @@ export function readStackName(option: string | undefined): Result<string, CliFai
   return Result.failure(CliFailure.usage('CLI_STACK_NAME_INVALID', message))
 }
 
+/** What cannot be undone is done to the stack that was named, not to one whose name is like it. */
+export function readExactStackName(option: string | undefined): Result<string, CliFailure> {
+  const name = readStackName(option)
+  if (name.kind === 'failure' || name.value === option) return name
+  const message = `No stack is named ${JSON.stringify(option)}. If ${name.value} is meant, pass --stack ${name.value}`
+  return Result.failure(CliFailure.usage('CLI_STACK_NAME_INVALID', message))
+}
+
 /** Milliseconds of an option in seconds. */
 export function readTimeout(option: string | undefined): Result<number, CliFailure> {
   const seconds = option === undefined ? DEFAULT_TIMEOUT_SECONDS : /^\d+$/.test(option) ? Number(option) : 0

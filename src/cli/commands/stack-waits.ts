@@ -1,6 +1,7 @@
 import { once } from 'node:events'
 import { CliFailure } from '#cli/frame/cli-result.ts'
 import { type BackendFailureContext, backendCommandFailure } from '#cli/frame/connection/backend-command-failure.ts'
+import { entryText, visibleText } from '#cli/frame/terminal-text.ts'
 import { DELETED_STACK_STATUS } from '#core/deploy/sending/stack-status.ts'
 import {
   adapterErrorCode,
@@ -149,7 +150,7 @@ async function watchStack(wait: StackWait): Promise<StackPollEnd | undefined> {
 function reportChanges(stackName: string): ProgressReporter {
   let last: string | undefined
   return ({ status }) => {
-    if (status !== last) console.error(`${stackName}: ${status}`)
+    if (status !== last) console.error(visibleText(entryText(`${stackName}: ${status}`)))
     last = status
   }
 }
@@ -158,7 +159,7 @@ function settledFailure(code: string, headline: string, settlement: StackSettlem
   const events = settlement.isSuccess
     ? []
     : settlement.failureEvents.map(({ type, resourceName, message }) => `${type} ${resourceName}: ${message}`)
-  return CliFailure.operation(code, [headline, ...events.map((event) => `  ${event}`)].join('\n'), events)
+  return CliFailure.operation(code, [headline, ...events.map((event) => entryText(event, '  '))].join('\n'), events)
 }
 
 function reportedFailure(error: DisplayError, context: BackendFailureContext): CliFailure {

@@ -22,7 +22,14 @@ export type CliCommand = {
   readonly spec: CliOptionSpec
   /** Lines that the usage text prints under the command's words. */
   readonly help: readonly string[]
+  /** Options that other commands take as well; a usage text describes each section once. */
+  readonly sharedOptions?: readonly OptionSection[]
   run(parsed: ParsedOptions, host: CliHost): Promise<CliOutcome>
+}
+
+export type OptionSection = {
+  readonly title: string
+  readonly lines: readonly string[]
 }
 
 /** Commands by their words, in the order of the usage text. */
@@ -40,6 +47,8 @@ export type CliProgram = {
   /** A later command takes the place of an earlier one with the same words. */
   readonly groups: readonly CliCommandGroup[]
   readonly host: CliHost
+  /** Rejects with an exception that nobody caught, which ends the command under way. */
+  readonly crash?: Promise<never>
 }
 
 /** Where a run writes. Each text becomes one or more whole lines. */

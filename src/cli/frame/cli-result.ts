@@ -13,6 +13,8 @@ export type CliResult = {
   readonly diagnostics: readonly CliDiagnostic[]
   /** The same for people. */
   readonly lines: readonly string[]
+  /** The lines are values that scripts take over, and are written as they are, control characters included. */
+  readonly verbatim?: boolean
 }
 
 /** Why a command did not do what it was asked to; the message also says what to change. */

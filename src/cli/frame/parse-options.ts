@@ -12,6 +12,10 @@ export function parseOptions(args: readonly string[], spec: CliOptionSpec): Resu
   const queue = [...args]
 
   for (let argument = queue.shift(); argument !== undefined; argument = queue.shift()) {
+    if (argument === '-h' && boolean.includes('help')) {
+      flags.add('help')
+      continue
+    }
     if (!argument.startsWith('--')) {
       positional.push(argument)
       continue

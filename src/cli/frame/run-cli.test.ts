@@ -5,7 +5,17 @@ import { CliFailure, type CliOutcome } from './cli-result.ts'
 import { parseOptions } from './parse-options.ts'
 import { runCli } from './run-cli.ts'
 
-const command = (run: () => Promise<CliOutcome>): CliCommand => ({ spec: { valued: ['name'] }, help: ['Tries.'], run })
+const shared = { title: 'Options of all who try', lines: ['--name <name>   who tries'] }
+
+const command = (run: () => Promise<CliOutcome>): CliCommand => ({
+  spec: { valued: ['name'] },
+  help: ['Tries.'],
+  sharedOptions: [shared],
+  run,
+})
+
+/** Clears the screen, writes over the line, and goes on in a second one. */
+const FOREIGN_TEXT = 'a\x1b[2J\rb\x9b1A\tc\r\nharbour: deleted'
 
 const program: CliProgram = {
   name: 'tool',
@@ -29,6 +39,21 @@ const program: CliProgram = {
       'try crash': command(async () => {
         throw new Error('boom')
       }),
+      'print text': {
+        spec: {},
+        help: ['Prints what came from elsewhere.'],
+        run: async () => Result.success({ data: FOREIGN_TEXT, lines: [FOREIGN_TEXT], diagnostics: [] }),
+      },
+      'print value': {
+        spec: {},
+        help: ['Prints a value for scripts.'],
+        run: async () => Result.success({ data: FOREIGN_TEXT, lines: [FOREIGN_TEXT], diagnostics: [], verbatim: true }),
+      },
+      'print failure': {
+        spec: {},
+        help: ['Fails.'],
+        run: async () => Result.failure(CliFailure.operation('CLI_FOREIGN', FOREIGN_TEXT)),
+      },
     },
   ],
 }
@@ -47,6 +72,8 @@ async function run(line: string) {
   return { status, out, err }
 }
 
+const SHOWN_TEXT = 'a\\u001b[2J\\u000db\\u009b1A\\u0009c'
+
 const USAGE = `tool <command>
 
   try success
@@ -55,6 +82,15 @@ const USAGE = `tool <command>
       Tries.
   try crash
       Tries.
+  print text
+      Prints what came from elsewhere.
+  print value
+      Prints a value for scripts.
+  print failure
+      Fails.
+
+Options of all who try:
+  --name <name>   who tries
 
 Global options:
   --json          emit one JSON document on stdout
@@ -62,10 +98,27 @@ Global options:
   --version       print KVX Varn's version
 `
 
+const USAGE_OF_GROUP = `tool print <command>
+
+  print text
+      Prints what came from elsewhere.
+  print value
+      Prints a value for scripts.
+  print failure
+      Fails.
+
+Global options:
+  --json          emit one JSON document on stdout
+  --help          show this message; after a command, that command's alone
+`
+
 const USAGE_OF_ONE = `tool try success
 
   try success
       Tries.
+
+Options of all who try:
+  --name <name>   who tries
 
 Global options:
   --json          emit one JSON document on stdout
@@ -80,14 +133,23 @@ test.each([
   ['', 2, '', `${USAGE}No command given\n`],
   ['--help', 0, '', USAGE],
   ['--version', 0, '1.2.3\n', ''],
-  ['try --version', 2, '', `${USAGE}Unknown command: try\n`],
+  ['-h', 0, '', USAGE],
+  ['print --help', 0, '', USAGE_OF_GROUP],
+  ['print txt -h', 0, '', USAGE_OF_GROUP],
+  ['try --version', 2, '', 'Unknown command: try. tool try --help lists its commands\n'],
+  ['try sucess', 2, '', 'Unknown command: try sucess. Did you mean try success? tool try --help lists its commands\n'],
+  ['prnt text', 2, '', 'Unknown command: prnt text. Did you mean print text? tool --help lists all commands\n'],
+  ['help', 2, '', 'Unknown command: help. tool --help lists all commands\n'],
   ['try success --name', 2, '', '--name requires a value\n'],
   ['try success --json=1', 2, '', '--json does not take a value\n'],
   ['try success --help', 0, '', USAGE_OF_ONE],
-  ['--help try success', 0, '', USAGE_OF_ONE],
+  ['-h try success', 0, '', USAGE_OF_ONE],
   ['try success', 0, 'one\ntwo\n', '[info] note\n'],
   ['try failure', 1, '', '[warning] careful\nIt failed\n'],
   ['try crash', 1, '', CRASH],
+  ['print text', 0, `${SHOWN_TEXT}\r\n  harbour: deleted\n`, ''],
+  ['print failure', 1, '', `${SHOWN_TEXT}\r\nharbour: deleted\n`],
+  ['print value', 0, `${FOREIGN_TEXT}\n`, ''],
 ])('text of "%s"', async (line, status, out, err) => {
   expect(await run(line)).toEqual({ status, out, err })
 })
@@ -107,6 +169,7 @@ test.each([
       diagnostics: [{ severity: 'warning', message: 'careful' }],
     },
   ],
+  ['print text', 0, { ok: true, data: FOREIGN_TEXT, diagnostics: [] }],
   [
     'try crash',
     1,
@@ -116,6 +179,15 @@ test.each([
   const { status, out } = await run(`${line} --json`)
   expect(status).toBe(expectedStatus)
   expect(JSON.parse(out)).toEqual(document)
+})
+
+test('an exception that nobody caught ends the command that is under way', async () => {
+  const crash = Promise.reject(new Error('boom'))
+  const groups = [{ 'try forever': command(() => new Promise(() => {})) }]
+  let err = ''
+  const io = { out: () => {}, err: (text: string) => (err += text) }
+  expect(await runCli({ ...program, groups, crash }, ['try', 'forever'], io)).toBe(1)
+  expect(err).toContain('The command failed unexpectedly: boom.')
 })
 
 const spec = { valued: ['name'], refused: ['secret'], repeated: ['root'], boolean: ['force'] }

@@ -3,12 +3,16 @@ import { Result } from '#core/values/result.ts'
 import type { CliCommand, CliIo, CliOptionSpec, CliProgram } from './cli-command.ts'
 import { CliFailure, type CliOutcome } from './cli-result.ts'
 import { formatUsage } from './format-usage.ts'
+import { nearestName } from './nearest-name.ts'
 import { parseOptions } from './parse-options.ts'
 import { reportFailure, reportOutcome } from './report-result.ts'
 
 type Commands = ReadonlyMap<string, CliCommand>
 
 const GLOBAL_FLAGS = ['json', 'help']
+
+/** How they are written before a command's words. */
+const GLOBAL_ARGUMENTS: ReadonlySet<string> = new Set(['--json', '--help', '-h'])
 
 const WITHOUT_COMMAND: CliOptionSpec = withGlobalFlags({ boolean: ['version'] })
 
@@ -30,7 +34,8 @@ export async function runCli(program: CliProgram, args: readonly string[], io: C
     return reportOutcome(HELP_GIVEN, inJson, io)
   }
   try {
-    return reportOutcome(await command.run(parsed.value, program.host), inJson, io)
+    const run = command.run(parsed.value, program.host)
+    return reportOutcome(await (program.crash === undefined ? run : Promise.race([run, program.crash])), inJson, io)
   } catch (error) {
     return reportCommandCrash(error, rest, program.name, io)
   }
@@ -59,18 +64,27 @@ function runWithoutCommand(
     const { version } = program
     return reportOutcome(Result.success({ data: { version }, diagnostics: [], lines: [version] }), inJson, io)
   }
-  io.err(formatUsage(program, commands))
-  if (flags.has('help')) return reportOutcome(HELP_GIVEN, inJson, io)
-  const message = words === '' ? 'No command given' : `Unknown command: ${words}`
+  const [firstWord = ''] = words.split(' ')
+  const group = [...commands.keys()].some((each) => each.startsWith(`${firstWord} `)) ? firstWord : undefined
+  const isHelp = flags.has('help')
+  if (isHelp || words === '') io.err(formatUsage(program, commands, group))
+  if (isHelp) return reportOutcome(HELP_GIVEN, inJson, io)
+  const message = words === '' ? 'No command given' : unknownCommand(program, commands, words, group)
   return reportFailure(CliFailure.usage('CLI_UNKNOWN_COMMAND', message), inJson, io)
+}
+
+function unknownCommand({ name }: CliProgram, commands: Commands, words: string, group: string | undefined): string {
+  const nearest = nearestName(words, commands.keys())
+  const question = nearest === undefined ? '' : ` Did you mean ${nearest}?`
+  const list = group === undefined ? `${name} --help lists all commands` : `${name} ${group} --help lists its commands`
+  return `Unknown command: ${words}.${question} ${list}`
 }
 
 type SplitArguments = { readonly words: string; readonly rest: readonly string[] }
 
 /** Every command has two words. Only global flags may stand before them. */
 function splitCommandWords(args: readonly string[]): SplitArguments {
-  const isGlobalFlag = (argument: string): boolean => GLOBAL_FLAGS.some((flag) => argument === `--${flag}`)
-  const firstWord = args.findIndex((argument) => !isGlobalFlag(argument))
+  const firstWord = args.findIndex((argument) => !GLOBAL_ARGUMENTS.has(argument))
   const begin = firstWord < 0 ? args.length : firstWord
   const firstOption = args.findIndex((argument, index) => index >= begin && argument.startsWith('-'))
   const end = Math.min(begin + 2, firstOption < 0 ? args.length : firstOption)

@@ -17,18 +17,20 @@ type AccountConnection = {
   readonly constant: KvxConstant
   /** Whose endpoint answers for the account. */
   readonly region: string
+  /** Ends the requests that are under way. */
+  readonly signal?: AbortSignal
 }
 
 const TIMEOUT_MS = 30_000
 const MAX_ANSWER_BYTES = 4 * 1024 * 1024
 
-export function createAccountSession({ constant, region }: AccountConnection): AccountSession {
+export function createAccountSession({ constant, region, signal }: AccountConnection): AccountSession {
   let accountToken: string | undefined
   const client = new ProjectRestClient({
     constant,
     region,
     transport: { acceptGzipResponse: true, compressRequest: false },
-    limits: { timeoutMs: TIMEOUT_MS },
+    limits: { timeoutMs: TIMEOUT_MS, signal },
     maxAnswerBytes: MAX_ANSWER_BYTES,
     createAuthorizedHeaders: (): Record<string, string> =>
       accountToken === undefined ? {} : { Authorization: AUTHORIZATION_SCHEME + accountToken },

@@ -21,7 +21,8 @@ const TIMEOUT_MS = 60_000
 /** A page of stacks holds their templates. */
 const MAX_ANSWER_BYTES = 32 * 1024 * 1024
 
-export function createContextManager(constant: KvxConstant): DeployContextManager {
+/** The signal ends the requests that are under way. */
+export function createContextManager(constant: KvxConstant, signal?: AbortSignal): DeployContextManager {
   const tokens = new WeakMap<DeployContext, string>()
   return {
     create(projectToken, region, projectName) {
@@ -35,7 +36,7 @@ export function createContextManager(constant: KvxConstant): DeployContextManage
         constant,
         region: context.region,
         transport: { acceptGzipResponse: true, compressRequest: true },
-        limits: { timeoutMs: TIMEOUT_MS },
+        limits: { timeoutMs: TIMEOUT_MS, signal },
         maxAnswerBytes: MAX_ANSWER_BYTES,
         createAuthorizedHeaders() {
           const token = tokens.get(context)

@@ -15,6 +15,8 @@ export type TransportOptions = {
 export type TransportLimits = {
   /** From the start of the request until its answer is read. */
   readonly timeoutMs: number
+  /** Ends the request early, which then fails as if the network had. */
+  readonly signal?: AbortSignal
 }
 
 export type BackendRequest = {
@@ -41,8 +43,9 @@ export async function sendBackendRequest(
 ): Promise<unknown> {
   const timeout = new AbortController()
   const timer = setTimeout(() => timeout.abort(), limits.timeoutMs)
+  const signal = limits.signal === undefined ? timeout.signal : AbortSignal.any([timeout.signal, limits.signal])
   try {
-    return decodeAnswer(await exchange(options, request, timeout.signal))
+    return decodeAnswer(await exchange(options, request, signal))
   } catch (error) {
     const redactions = collectRedactions(request.headers, request.params, request.body)
     throw transportFailure(error, timeout.signal.aborted, redactions)

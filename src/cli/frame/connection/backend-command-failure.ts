@@ -1,4 +1,5 @@
 import { CliFailure } from '#cli/frame/cli-result.ts'
+import { entryText } from '#cli/frame/terminal-text.ts'
 import { COMMAND_NAME } from '#core/values/app-identity.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { BackendFailure } from '#host/backend/backend-failure.ts'
@@ -42,9 +43,10 @@ export function backendCommandFailure(failure: ReportedFailure, context: Backend
   ]
   return CliFailure.operation(
     code,
-    [sentences.filter((sentence) => sentence !== undefined).join(' '), ...reasons.map((reason) => `  ${reason}`)].join(
-      '\n',
-    ),
+    [
+      sentences.filter((sentence) => sentence !== undefined).join(' '),
+      ...reasons.map((reason) => entryText(reason, '  ')),
+    ].join('\n'),
     reasons.length === 0 ? undefined : reasons,
   )
 }
@@ -74,22 +76,23 @@ function describeContext(context: BackendFailureContext): string {
 
 function remedyOf(code: string, context: BackendFailureContext): string | undefined {
   if (context.kind === 'connecting') return connectingRemedy(code, context)
-  if (context.kind === 'listingStacks') return undefined
+  if (context.kind === 'listingStacks') return code === 'NETWORK' ? CHECK_CONNECTION : undefined
   const { kind, stackName } = context
   if (code === 'NOT_FOUND') return `${COMMAND_NAME} stack list names the stacks that exist.`
   const isWaiting = kind === 'waitingForStack' || kind === 'waitingForDeletion'
   const isChanging = kind === 'sendingTemplate' || kind === 'deletingStack'
   // Without an answer it is not known whether KVX has begun.
-  return isWaiting || (isChanging && (code === 'NETWORK' || code === 'TIMEOUT'))
-    ? `${COMMAND_NAME} stack status --stack ${stackName} shows where it stands.`
-    : undefined
+  if (isWaiting || (isChanging && (code === 'NETWORK' || code === 'TIMEOUT'))) {
+    return `${COMMAND_NAME} stack status --stack ${stackName} shows where it stands.`
+  }
+  return code === 'NETWORK' ? CHECK_CONNECTION : undefined
 }
 
 function connectingRemedy(
   code: string,
   { credentialStep, codeGiven = false }: Extract<BackendFailureContext, { kind: 'connecting' }>,
 ): string | undefined {
-  if (code === 'NETWORK') return CHECK_ADDRESS
+  if (code === 'NETWORK') return CHECK_CONNECTION
   if (credentialStep === undefined) return code === 'NOT_FOUND' ? 'Check --project or KVX_PROJECT.' : undefined
   if (code === 'OTP_REQUIRED') return oneTimeCodeRemedy(credentialStep, codeGiven)
   if (code === 'AUTH_FAILED') return credentialRemedy(credentialStep)
@@ -98,3 +101,7 @@ function connectingRemedy(
 }
 
 const CHECK_ADDRESS = 'Check KVX_ENDPOINT, the region and the network.'
+
+const CHECK_CONNECTION =
+  "Check KVX_ENDPOINT, the region, the network and the certificate: this computer must trust the server's " +
+  'certificate; behind a proxy set NODE_EXTRA_CA_CERTS.'

@@ -32,9 +32,10 @@ export type ConnectionFactories = {
   createContextManager(): DeployContextManager
 }
 
-export const backendFactories = (constant: KvxConstant, region: string): ConnectionFactories => ({
-  createAccountSession: () => createAccountSession({ constant, region }),
-  createContextManager: () => createContextManager(constant),
+/** The signal ends the requests that are under way. */
+export const backendFactories = (constant: KvxConstant, region: string, signal: AbortSignal): ConnectionFactories => ({
+  createAccountSession: () => createAccountSession({ constant, region, signal }),
+  createContextManager: () => createContextManager(constant, signal),
 })
 
 /** Signs in and opens a client for one region of a project. A failure leaves nothing open. */

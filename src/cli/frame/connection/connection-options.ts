@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import type { CliOptionSpec, ParsedOptions } from '#cli/frame/cli-command.ts'
+import type { CliOptionSpec, OptionSection, ParsedOptions } from '#cli/frame/cli-command.ts'
 import { CliFailure } from '#cli/frame/cli-result.ts'
 import { isBackendRegion } from '#core/contract/backend.ts'
 import { Result } from '#core/values/result.ts'
@@ -23,21 +23,25 @@ export const CONNECTION_OPTION_SPEC = {
   refused: ['password', 'otp'],
 } satisfies CliOptionSpec
 
-export const CONNECTION_HELP: readonly string[] = [
-  '--project <name>           the KVX project (or KVX_PROJECT)',
-  '--region <name>            its region (or KVX_REGION)',
-  '--credentials-file <path>  a JSON file with "email", "password" and, where needed, "otp";',
-  '                           else KVX_EMAIL, KVX_PASSWORD and KVX_OTP, the saved sign-in, or a prompt',
-]
+export const CONNECTION_OPTIONS: OptionSection = {
+  title: 'Options of every command that talks to KVX',
+  lines: [
+    '--project <name>           the KVX project (or KVX_PROJECT)',
+    '--region <name>            its region (or KVX_REGION)',
+    '--credentials-file <path>  a JSON file with "email", "password" and, where needed, "otp";',
+    '                           else KVX_EMAIL, KVX_PASSWORD and KVX_OTP, the saved sign-in, or a prompt',
+  ],
+}
 
 export function readConnectionOptions(
-  { options }: Pick<ParsedOptions, 'options'>,
+  parsed: Pick<ParsedOptions, 'options'>,
   environment: Environment = process.env,
   interactive: boolean = process.stdin.isTTY === true,
   savedCredentialsFile: string = join(findAppDataFolder(), 'credentials.json'),
 ): Result<ConnectionOptions, CliFailure> {
-  const secret = CONNECTION_OPTION_SPEC.refused.find((name) => options.has(name))
-  if (secret !== undefined) return Result.failure(refusedSecret(secret))
+  const secret = secretOnCommandLine(parsed)
+  if (secret !== undefined) return Result.failure(secret)
+  const { options } = parsed
 
   // An option that was given empty, as by an unset variable of a script, must not lead to another project.
   const projectName = options.get('project') ?? environment.KVX_PROJECT
@@ -64,10 +68,12 @@ export function readConnectionOptions(
 const missing = (option: string, message: string) =>
   Result.failure(CliFailure.usage('CLI_OPTION_REQUIRED', message, option))
 
-function refusedSecret(option: string): CliFailure {
-  return CliFailure.usage(
-    'CLI_SECRET_ON_COMMAND_LINE',
+/** Refusal of an option that would give away a secret. */
+export function secretOnCommandLine({ options }: Pick<ParsedOptions, 'options'>): CliFailure | undefined {
+  const option = CONNECTION_OPTION_SPEC.refused.find((name) => options.has(name))
+  if (option === undefined) return undefined
+  const message =
     `--${option} is not taken, because other users can read command lines and shells keep them. Set ` +
-      `KVX_${option.toUpperCase()}, name a file with --credentials-file, or run the command in a terminal, where it asks`,
-  )
+    `KVX_${option.toUpperCase()}, name a file with --credentials-file, or run the command in a terminal, where it asks`
+  return CliFailure.usage('CLI_SECRET_ON_COMMAND_LINE', message)
 }

@@ -28,9 +28,9 @@ export async function readCredentialsFile({
         `Run chmod 600 "${filePath}", then run the command again`
       return Result.failure(CliFailure.usage('CLI_SAVED_SIGN_IN_EXPOSED', message, filePath))
     }
-    let text = ''
-    for await (const chunk of file.createReadStream({ encoding: 'utf8', end: MAX_BYTES - 1 })) text += chunk
-    const credentials = CREDENTIALS.safeParse(JSON.parse(text))
+    const chunks: Buffer[] = []
+    for await (const chunk of file.createReadStream({ end: MAX_BYTES - 1 })) chunks.push(chunk)
+    const credentials = CREDENTIALS.safeParse(JSON.parse(decodeText(Buffer.concat(chunks))))
     return credentials.success ? Result.success(credentials.data) : unreadable(`${filePath} holds no sign-in. ${FORM}`)
   } catch (error) {
     const code = errorCode(error)
@@ -39,6 +39,12 @@ export async function readCredentialsFile({
     // The parser's own message quotes the text, and with it the password.
     return unreadable(`${filePath} is not JSON. ${FORM}`)
   }
+}
+
+/** The decoders take the byte order mark away. Editors and shells of Windows write one, some of them with UTF-16. */
+function decodeText(bytes: Buffer): string {
+  const isUtf16 = bytes[0] === 0xff && bytes[1] === 0xfe
+  return new TextDecoder(isUtf16 ? 'utf-16le' : 'utf-8').decode(bytes)
 }
 
 /** Windows has no permission bits, and keeps the user's own folder from others by itself. */

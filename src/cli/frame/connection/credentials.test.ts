@@ -100,6 +100,14 @@ test.each([
   expect(JSON.stringify(refusal)).not.toContain('secret')
 })
 
+test.each([
+  ['UTF-8', 'utf8'],
+  ['UTF-16', 'utf16le'],
+] as const)('a credentials file with a byte order mark is read as %s', async (_, encoding) => {
+  writeFileSync(filePath, `\ufeff${JSON.stringify(credentials)}`, encoding)
+  expect(await readCredentialsFile({ kind: 'file', filePath })).toEqual({ kind: 'success', value: credentials })
+})
+
 test('a link leads to the credentials, as on build servers', async () => {
   const link = join(folder, 'link.json')
   symlinkSync(filePath, link)

@@ -26,14 +26,15 @@ type CredentialReaders = {
   readonly prompt: CredentialPrompt
 }
 
-const OWN_READERS: CredentialReaders = {
+/** Files and the terminal. The signal takes back a question that is open. */
+export const ownReaders = (signal?: AbortSignal): CredentialReaders => ({
   readFile: async (source) => (await import('./credentials-file.ts')).readCredentialsFile(source),
-  prompt: { readLine: askAtTerminal },
-}
+  prompt: { readLine: (question, echo) => askAtTerminal(question, echo, { signal }) },
+})
 
 export async function readCredentials(
   options: ConnectionOptions,
-  readers: CredentialReaders = OWN_READERS,
+  readers: CredentialReaders = ownReaders(),
 ): Promise<Result<GivenCredentials, CliFailure>> {
   const source = chooseCredentialSource(options)
   if (source === undefined) {
@@ -85,9 +86,7 @@ export async function promptCredentials(prompt: CredentialPrompt): Promise<Resul
 }
 
 /** Asks for what a saved sign-in cannot hold. */
-export function promptOneTimeCode(
-  prompt: CredentialPrompt = OWN_READERS.prompt,
-): Promise<Result<string | undefined, CliFailure>> {
+export function promptOneTimeCode(prompt: CredentialPrompt): Promise<Result<string | undefined, CliFailure>> {
   return answered(async () => Result.success(await readOneTimeCode(prompt)))
 }
 

@@ -28,6 +28,20 @@ test('a password is not shown, and no key brings it back at the next question', 
 })
 
 test.each([
+  ['\r', 'ann@example.com\rsecret\r\r'],
+  ['\r\n', 'ann@example.com\r\nsecret\r\n\r\n'],
+  ['\n', 'ann@example.com\nsecret\n\n'],
+])('answers that were pasted with %j each reach their question', async (_, pasted) => {
+  const terminal = createTerminal()
+  const email = askAtTerminal('Email: ', true, terminal)
+  terminal.input.write(pasted)
+  const answers = [await email]
+  for (const question of ['Password: ', 'Code: ']) answers.push(await askAtTerminal(question, false, terminal))
+  expect(answers).toEqual(['ann@example.com', 'secret', ''])
+  expect(terminal.shown()).not.toContain('secret')
+})
+
+test.each([
   ['Ctrl+C', '\x03'],
   ['Ctrl+D', '\x04'],
 ])('%s ends a question without an answer', async (_, key) => {

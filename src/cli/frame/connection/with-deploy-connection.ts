@@ -8,7 +8,7 @@ import { findAppDataFolder } from '#host/app-data/app-data-folder.ts'
 import { readBackendEndpoint } from '#host/backend/backend-endpoint.ts'
 import { backendFactories, connectDeployClient, type DeployConnection } from './connect-deploy-client.ts'
 import type { ConnectionOptions } from './connection-options.ts'
-import { type GivenCredentials, promptOneTimeCode, readCredentials } from './credentials.ts'
+import { type GivenCredentials, ownReaders, promptOneTimeCode, readCredentials } from './credentials.ts'
 
 /** Opens the one connection of a command, and closes it in every outcome of the work, an interruption included. */
 export function withDeployConnection<T>(
@@ -18,21 +18,27 @@ export function withDeployConnection<T>(
 ): Promise<Result<T, CliFailure>> {
   return host.interruptible(async (signal) => {
     const interrupted = interruption(signal)
-    const connected = await Promise.race([connect(options), interrupted])
-    if (connected.kind === 'failure') return connected
-    const connection = connected.value
+    const leftBehind = new AbortController()
     try {
-      return await Promise.race([work(connection, signal), interrupted])
+      const connected = await Promise.race([connect(options, leftBehind.signal), interrupted])
+      if (connected.kind === 'failure') return connected
+      const connection = connected.value
+      try {
+        return await Promise.race([work(connection, signal), interrupted])
+      } finally {
+        // What the work came to is the outcome; both tokens are forgotten with the process at the latest.
+        await connection.close().catch((error) => {
+          console.error('[deploy] Failed to close the connection', error)
+        })
+      }
     } finally {
-      // What the work came to is the outcome; both tokens are forgotten with the process at the latest.
-      await connection.close().catch((error) => {
-        console.error('[deploy] Failed to close the connection', error)
-      })
+      // An open request or question would keep the process running.
+      leftBehind.abort()
     }
   })
 }
 
-/** Outcome of a command that was interrupted while a request was underway, which is left behind. */
+/** Outcome of a command that was interrupted while a request or a question was open. */
 async function interruption(signal: AbortSignal): Promise<Result<never, CliFailure>> {
   await once(signal, 'abort')
   // Work that listens to the signal itself ends first, with an outcome that says more.
@@ -41,7 +47,7 @@ async function interruption(signal: AbortSignal): Promise<Result<never, CliFailu
   return Result.failure(CliFailure.operation('CLI_COMMAND_CANCELLED', message))
 }
 
-async function connect(options: ConnectionOptions): Promise<Result<DeployConnection, CliFailure>> {
+async function connect(options: ConnectionOptions, signal: AbortSignal): Promise<Result<DeployConnection, CliFailure>> {
   const { environment, projectName, region, interactive } = options
   const settingsFile = join(findAppDataFolder(), 'settings.json')
   const endpoint = await readBackendEndpoint({
@@ -52,19 +58,20 @@ async function connect(options: ConnectionOptions): Promise<Result<DeployConnect
   if (endpoint.kind === 'failure') {
     return Result.failure(CliFailure.usage('CLI_ENDPOINT_REQUIRED', endpoint.error.message))
   }
-  const given = await readCredentials(options)
+  const readers = ownReaders(signal)
+  const given = await readCredentials(options, readers)
   if (given.kind === 'failure') return given
 
   const signIn = ({ credentials, source }: GivenCredentials) =>
     connectDeployClient(
       { credentials, projectName, region, credentialStep: source },
-      backendFactories(endpoint.value, region),
+      backendFactories(endpoint.value, region, signal),
     )
   const { credentials, source } = given.value
   const connected = await signIn(given.value)
   const lacksCode = connected.kind === 'failure' && connected.error.code === 'OTP_REQUIRED'
   if (!lacksCode || source.kind !== 'saved' || !interactive) return connected
-  const otp = await promptOneTimeCode()
+  const otp = await promptOneTimeCode(readers.prompt)
   return otp.kind === 'failure'
     ? otp
     : signIn({ credentials: { ...credentials, otp: otp.value }, source: { kind: 'prompt' } })
