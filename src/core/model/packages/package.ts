@@ -54,6 +54,9 @@ export type PackageFields = StructureFields & PackageRows
 /** How messages and issues name a package. */
 export type PackageRef = { readonly packageId: PackageId; readonly packageName: PackageName }
 
+/** The same for a package that the project holds, which may offer an edit. */
+export type StandingPackageRef = PackageRef & { readonly editable: boolean }
+
 /** The unit of a project: what a game team authors, ships and depends on. */
 export class Package {
   readonly structure: PackageStructure
@@ -143,9 +146,8 @@ export class Package {
     return { packageId: this.id, packageName: this.name }
   }
 
-  /** The same as `toRef`, for a package that is known to be in the project. */
-  toStandingRef(): PackageRef {
-    return this.toRef()
+  toStandingRef(): StandingPackageRef {
+    return { ...this.toRef(), editable: this.isEditable }
   }
 
   *iterateResources(): IterableIterator<MasterDataResource | UserDataResource> {

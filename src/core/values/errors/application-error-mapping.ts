@@ -22,11 +22,13 @@ import type { ValidationCode } from './validation-code.ts'
 const CODE_OF_KIND = {
   actionTransformInUse: 'actionTransformInUse',
   duplicate: 'duplicate',
+  duplicateCanonicalOverlay: 'duplicateCanonicalOverlay',
   emptySourceField: 'emptyPackageSourceField',
   instanceWriteRefused: 'instanceWriteRefused',
   invalidOutputFileName: 'invalidOutputFileName',
   invalidPackageVersion: 'invalidPackageVersion',
   invalidSourceField: 'invalidPackageSourceField',
+  keptByReadOnlyPackages: 'keptByReadOnlyPackages',
   packageDependsOnItself: 'packageDependsOnItself',
   resourceParentCycle: 'resourceParentCycle',
 } as const satisfies Readonly<Record<string, ValidationCode>>
