@@ -72,6 +72,7 @@ const keysBelow = (prefix: string, keys: Readonly<Record<string, string>>): read
 /** Message keys below "validation:adapters" by adapter code. */
 const ADAPTER_KEYS: ReadonlyMap<string, string> = new Map([
   [ADAPTER_ERROR_CODES.PACKAGE_NOT_FOUND, 'packageNotFound'],
+  [ADAPTER_ERROR_CODES.NO_DIALOG_PROGRAM, 'noDialogProgram'],
   [ADAPTER_ERROR_CODES.unexpected_error, 'unexpectedError'],
   [DeployUiErrorCode.Unknown, 'kvx.unknown'],
   [DeployUiErrorCode.StackStatusEmpty, 'kvx.stackStatusEmpty'],

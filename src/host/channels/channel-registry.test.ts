@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { createScriptedShell } from '#fixtures/scripted-shell.ts'
 import { DirectoryCapabilityError } from '#host/files/directory-capability-error.ts'
 import type { JsonValue } from '#host/shell/desktop-shell.ts'
+import { NoDialogProgramError } from '#host/shell/dialogs/no-dialog-program-error.ts'
 import { type ChannelHandler, createChannelRegistry } from './channel-registry.ts'
 
 async function windowWith(handler: ChannelHandler<'openDownloadPage'>) {
@@ -34,12 +35,15 @@ test.each<[string, string, JsonValue | undefined, string | undefined, string]>([
   expect(runs).toBe(0)
 })
 
-test('a picked directory that has changed is told with its kind of change', async () => {
+test.each([
+  ['a picked directory that has changed', new DirectoryCapabilityError('moved'), { directoryRefusal: 'moved' }],
+  ['a missing program for dialogs', new NoDialogProgramError(), { noDialogProgram: true }],
+])('the window is told of %s', async (_, thrown, told) => {
   const window = await windowWith(() => {
-    throw new DirectoryCapabilityError('moved')
+    throw thrown
   })
   const outcome = await window.request('openDownloadPage', { language: 'ja' })
-  expect(outcome).toMatchObject({ rejection: { directoryRefusal: 'moved' } })
+  expect(outcome).toMatchObject({ rejection: { code: 'IPC_INTERNAL_ERROR', ...told } })
 })
 
 test('a page that leaves after the effect is in place interrupts nothing', async () => {

@@ -11,7 +11,9 @@ import {
 import { invariantViolation } from '#core/values/invariant.ts'
 import { DirectoryCapabilityError } from '#host/files/directory-capability-error.ts'
 import type { ShellOptions, WindowRequest } from '#host/shell/desktop-shell.ts'
+import { NoDialogProgramError } from '#host/shell/dialogs/no-dialog-program-error.ts'
 import { acceptIpcSender } from './accept-ipc-sender.ts'
+import { describeThrown } from './describe-thrown.ts'
 import { createHandlerContext, DocumentGoneError, type HandlerContext } from './handler-context.ts'
 
 /** Reports expected failures in its reply; what it throws reaches the window as a code alone. */
@@ -62,6 +64,7 @@ export function createChannelRegistry(log: (line: string) => void = console.erro
         if (thrown instanceof DocumentGoneError) return refuse('IPC_NAVIGATION_INTERRUPTED')
         if (thrown instanceof DirectoryCapabilityError) return refuse('IPC_INTERNAL_ERROR', thrown.pathChange)
         const rejection = createIpcRejection('IPC_INTERNAL_ERROR')
+        if (thrown instanceof NoDialogProgramError) return { rejection: { ...rejection, noDialogProgram: true } }
         log(`[Channels] ${channel} failed, request ${rejection.requestId}: ${describeThrown(thrown)}`)
         return { rejection }
       }
@@ -79,6 +82,3 @@ export const createIpcRejection = (code: IpcRejectionCode, directoryRefusal?: Di
 const refuse = (...refusal: Parameters<typeof createIpcRejection>): Outcome => ({
   rejection: createIpcRejection(...refusal),
 })
-
-const describeThrown = (thrown: unknown): string =>
-  thrown instanceof Error ? (thrown.stack ?? thrown.message) : String(thrown)

@@ -1,6 +1,7 @@
 import { findPackageJSON } from 'node:module'
 import { dirname, join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
+import { APP_NAME } from '#core/values/app-identity.ts'
 import { errorText } from '#core/values/errors/error-text.ts'
 import { findAppDataFolder } from '#host/app-data/app-data-folder.ts'
 import { ensureBrowser } from '#host/shell/browser/browser-install.ts'
@@ -9,6 +10,7 @@ import type { ShellEnvironment, ShellOptions } from '#host/shell/desktop-shell.t
 import { APP_ORIGIN, createAppProtocolHandler } from '#host/shell/pages/app-protocol.ts'
 import { RELEASE_SETTINGS } from '#host/shell/system/release-settings.ts'
 import { createShellEnvironment } from '#host/shell/system/shell-environment.ts'
+import { protectWindows } from './protect-windows.ts'
 import type { WindowHost } from './window-host.ts'
 
 type WindowPages = Pick<ShellOptions, 'origin' | 'serve'>
@@ -21,12 +23,12 @@ export async function runApplication(pages?: WindowPages): Promise<void> {
   process.exitCode = 1
 }
 
-/** What kept the first window from opening, or null. */
+/** Why no window opened, or what closed them all, where the user did not; else null. */
 async function runWindows(pages: WindowPages | undefined): Promise<string | null> {
   if (process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) return NO_DISPLAY
   const environment = findEnvironment()
   const shell = createBrowserShell({ environment, externalAddresses: Object.values(RELEASE_SETTINGS.downloadPages) })
-  const lastWindowClosed = Promise.withResolvers<void>()
+  const lastWindowClosed = Promise.withResolvers<string | undefined>()
   const host = Promise.withResolvers<WindowHost>()
   const serve = Promise.withResolvers<ShellOptions['serve']>()
   async function openWindow(): Promise<void> {
@@ -54,8 +56,11 @@ async function runWindows(pages: WindowPages | undefined): Promise<string | null
     })
     await Promise.all([started, loaded])
     await openWindow()
-    await lastWindowClosed.promise
-    return null
+    protectWindows(shell.quit)
+    const lost = await lastWindowClosed.promise
+    return lost === undefined
+      ? null
+      : `The browser was ended (${lost}) and took its windows along. Start ${APP_NAME} again.`
   } finally {
     await shell.quit()
   }

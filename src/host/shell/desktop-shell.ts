@@ -39,7 +39,8 @@ export interface ShellOptions {
   onRequest(request: WindowRequest): Promise<{ reply: unknown } | { rejection: IpcRejection }>
   /** Revokes what the window owned: capabilities, grants, watches, operations, language. */
   onWindowClosed(window: ShellWindow): void
-  onLastWindowClosed(): void
+  /** `lost` says how the browser ended where it took the windows along. */
+  onLastWindowClosed(lost?: string): void
 }
 
 export type ServedFile = { status: number; headers: Record<string, string>; body: Uint8Array }

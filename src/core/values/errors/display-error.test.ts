@@ -23,6 +23,11 @@ test.each([
   })
 })
 
+test('a request without a program for its dialog gets an error of its own', () => {
+  const caught = { code: 'IPC_INTERNAL_ERROR', message: 'x', requestId: 'r1', noDialogProgram: true }
+  expect(DisplayError.fromUnknown(caught)).toEqual(DisplayError.adapter('NO_DIALOG_PROGRAM', 'x'))
+})
+
 test('a rejection thrown anywhere keeps its code', () => {
   expect(DisplayError.fromUnknown(rejection)).toEqual(ipcRejectionError(rejection))
 })

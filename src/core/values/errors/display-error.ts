@@ -48,6 +48,7 @@ export type DiagnosedError = {
 
 export const ADAPTER_ERROR_CODES = {
   PACKAGE_NOT_FOUND: 'PACKAGE_NOT_FOUND',
+  NO_DIALOG_PROGRAM: 'NO_DIALOG_PROGRAM',
   unexpected_error: 'UNEXPECTED_ERROR',
 } as const
 
@@ -114,6 +115,7 @@ export const DisplayError = {
 /** `directory` says for what the directory had been picked that the request names. */
 export function ipcRejectionError(rejection: CaughtIpcRejection, directory?: DirectoryCapabilityKind): AdapterError {
   const { message, requestId } = rejection
+  if (rejection.noDialogProgram === true) return DisplayError.adapter(ADAPTER_ERROR_CODES.NO_DIALOG_PROGRAM, message)
   const details = typeof requestId === 'string' ? { details: { requestId } } : {}
   return DisplayError.adapter(rejectionCode(rejection, directory), message, details)
 }

@@ -23,6 +23,8 @@ export type IpcRejection = {
   /** Fresh for each rejection. */
   readonly requestId: string
   readonly directoryRefusal?: DirectoryRefusal
+  /** The request needs a dialog, and the system has no program to show one. */
+  readonly noDialogProgram?: true
 }
 
 /** A rejection as the window caught it, with nothing but its code and message checked. */
@@ -31,6 +33,7 @@ export type CaughtIpcRejection = {
   readonly message: string
   readonly requestId?: unknown
   readonly directoryRefusal?: unknown
+  readonly noDialogProgram?: unknown
 }
 
 export function isIpcRejection(thrown: unknown): thrown is CaughtIpcRejection {

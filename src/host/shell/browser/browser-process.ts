@@ -14,13 +14,22 @@ export type BrowserSetup = {
 
 export interface BrowserProcess {
   readonly connection: DevtoolsConnection
-  /** Resolves with its last words once the browser has ended, whoever ended it. */
-  readonly ended: Promise<string>
+  /** Resolves once the browser has ended, whoever ended it. */
+  readonly ended: Promise<BrowserEnd>
   /** Opens a window without tabs and address bar. */
   openAppWindow(address: string): Promise<void>
   /** Lets the browser write its profile before it ends. */
   end(): Promise<void>
 }
+
+export type BrowserEnd = {
+  readonly code: number | null
+  /** Such as "signal SIGKILL". */
+  readonly cause: string
+  readonly lastWords: string
+}
+
+export const describeEnd = ({ cause, lastWords }: BrowserEnd): string => lastWords || `it ended with ${cause}`
 
 /** How long a browser of the run before may take to leave the profile. */
 const PROFILE_WAIT_MS = 10_000
@@ -33,14 +42,20 @@ export async function startBrowser(setup: BrowserSetup): Promise<BrowserProcess>
     const child = spawn(
       setup.program,
       [...commonArguments(setup), '--remote-debugging-pipe', '--no-startup-window', ...setup.extraArguments],
-      { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
+      {
+        stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+        // Ctrl+C in the terminal goes to all processes of its group, and would end the browser without a question.
+        detached: process.platform !== 'win32',
+      },
     )
     const outcome = await connect(child, setup.profileFolder)
     if (outcome.kind === 'running') return runningBrowser(setup, child, outcome.connection, outcome.ended)
     // With code 0 another browser had the profile: normally the one of the last run, which is still ending.
-    if (outcome.code !== 0 || Date.now() > givenUp) {
-      const reason =
-        outcome.code === 0 ? `its profile folder ${setup.profileFolder} is in use by another browser` : outcome.reason
+    const isTaken = outcome.end.code === 0
+    if (!isTaken || Date.now() > givenUp) {
+      const reason = isTaken
+        ? `its profile folder ${setup.profileFolder} is in use by another browser`
+        : describeEnd(outcome.end)
       throw new Error(`The browser ${setup.program} did not start: ${reason}`)
     }
     await delay(100)
@@ -48,17 +63,18 @@ export async function startBrowser(setup: BrowserSetup): Promise<BrowserProcess>
 }
 
 type Start =
-  | { kind: 'running'; connection: DevtoolsConnection; ended: Promise<string> }
-  | { kind: 'ended'; code: number | null; reason: string }
+  { kind: 'running'; connection: DevtoolsConnection; ended: Promise<BrowserEnd> } | { kind: 'ended'; end: BrowserEnd }
 
 async function connect(child: ChildProcess, profileFolder: string): Promise<Start> {
-  const { promise: ended, resolve: end } = Promise.withResolvers<{ code: number | null; reason: string }>()
+  const { promise: ended, resolve: end } = Promise.withResolvers<BrowserEnd>()
   const lastLines = keepLastLines(child.stderr)
-  child.on('error', (error) => end({ code: null, reason: error.message }))
-  child.on('exit', (code, signal) => end({ code, reason: lastLines() || `it ended with ${signal ?? `code ${code}`}` }))
+  child.on('error', ({ message }) => end({ code: null, cause: message, lastWords: message }))
+  child.on('exit', (code, signal) => {
+    end({ code, cause: signal === null ? `code ${code}` : `signal ${signal}`, lastWords: lastLines() })
+  })
 
   const [, , , toBrowser, fromBrowser] = child.stdio
-  if (!isWritable(toBrowser) || !isReadable(fromBrowser)) return { kind: 'ended', ...(await ended) }
+  if (!isWritable(toBrowser) || !isReadable(fromBrowser)) return { kind: 'ended', end: await ended }
   const connection = connectDevtools(toBrowser, fromBrowser)
   const attached = connection
     .call('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true })
@@ -68,9 +84,9 @@ async function connect(child: ChildProcess, profileFolder: string): Promise<Star
     )
   // With the profile in its hands the browser takes commands and window requests, and acts on them once it is ready.
   if (!(await Promise.race([attached, holdsProfile(child, profileFolder, attached)]))) {
-    return { kind: 'ended', ...(await ended) }
+    return { kind: 'ended', end: await ended }
   }
-  return { kind: 'running', connection, ended: ended.then(({ reason }) => reason) }
+  return { kind: 'running', connection, ended }
 }
 
 /** Where browsers mark their profile by a link to "<machine>-<process id>"; elsewhere the first answer has to do. */
@@ -104,7 +120,7 @@ function runningBrowser(
   setup: BrowserSetup,
   child: ChildProcess,
   connection: DevtoolsConnection,
-  ended: Promise<string>,
+  ended: Promise<BrowserEnd>,
 ): BrowserProcess {
   return {
     connection,

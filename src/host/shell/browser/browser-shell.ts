@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { MenuItem } from '#core/contract/host-events.ts'
 import type {
@@ -12,11 +13,11 @@ import { runAsAdministrator } from '#host/shell/dialogs/osascript.ts'
 import { claimFirstInstance } from '#host/shell/system/first-instance.ts'
 import { openExternal } from '#host/shell/system/open-external.ts'
 import { runProgram } from '#host/shell/system/run-program.ts'
-import { type BrowserProcess, startBrowser } from './browser-process.ts'
+import { type BrowserProcess, describeEnd, startBrowser } from './browser-process.ts'
 import { type BrowserWindow, createBrowserWindow, originOf } from './browser-window.ts'
-import type { DevtoolsConnection } from './devtools-connection.ts'
 import type { DevtoolsEvents } from './devtools-protocol.ts'
 import { describeNoBrowser, findBrowser } from './find-browser.ts'
+import { placeWindow } from './place-window.ts'
 
 export type BrowserShellSettings = {
   readonly environment: ShellEnvironment
@@ -29,11 +30,11 @@ export type BrowserShellSettings = {
   readonly log?: (line: string) => void
 }
 
-const WINDOW_SIZE = { width: 1280, height: 800 }
-
 type AttachedPage = DevtoolsEvents['Target.attachedToTarget']
 
 type Running = { readonly browser: BrowserProcess; readonly options: ShellOptions }
+
+type OpenedWindow = { readonly window: BrowserWindow; readonly targetId: string; readonly sessionId: string }
 
 /** The desktop shell over an installed Chrome, Edge or Chromium. */
 export function createBrowserShell(settings: BrowserShellSettings): DesktopShell {
@@ -48,6 +49,8 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
   let menu: readonly MenuItem[] | null = null
   let starting: Promise<BrowserProcess> | null = null
   let releaseClaim = () => {}
+  /** No run has had a window yet. */
+  let isFirstEver = false
   let quitting: Promise<boolean> | null = null
 
   const closedSignal = (window: ShellWindow): AbortSignal =>
@@ -58,17 +61,17 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
     openExternal(url, environment.platform).catch((error) => log(`[Window] ${url} could not be opened: ${error}`))
   }
 
-  function announceIfLast({ options }: Running): void {
-    if (windows.size === 0 && openings.size === 0) options.onLastWindowClosed()
+  function announceIfLast({ options }: Running, lost?: string): void {
+    if (windows.size === 0 && openings.size === 0) options.onLastWindowClosed(lost)
   }
 
-  function forget(sessionId: string, running: Running): void {
+  function forget(sessionId: string, running: Running, lost?: string): void {
     const window = windows.get(sessionId)
     if (window === undefined) return
     windows.delete(sessionId)
     window.markClosed()
     running.options.onWindowClosed(window)
-    announceIfLast(running)
+    announceIfLast(running, lost)
   }
 
   function attach(page: AttachedPage, { connection }: BrowserProcess): void {
@@ -88,9 +91,11 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
     const { browser, options } = await started.promise
     const { connection } = browser
     const id = crypto.randomUUID()
-    const address = new URL(`/?window=${id}`, originOf(options)).href
+    // The browser remembers size and place of windows by their first address, but only where that has no dot.
+    const address = `data:varn,#${id}`
 
-    const { window, targetId } = await new Promise<{ window: BrowserWindow; targetId: string }>((resolve, reject) => {
+    const others = [...windows.keys()]
+    const { window, targetId, sessionId } = await new Promise<OpenedWindow>((resolve, reject) => {
       expected.set(address, ({ sessionId, targetInfo: { targetId } }) => {
         const window = createBrowserWindow({
           id,
@@ -105,19 +110,20 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
           log,
         })
         windows.set(sessionId, window)
-        resolve({ window, targetId })
+        resolve({ window, targetId, sessionId })
       })
       browser.openAppWindow(address).catch(reject)
-      browser.ended.then((reason) => reject(new Error(`The browser ended while it opened a window: ${reason}`)))
+      browser.ended.then((end) => reject(new Error(`The browser ended while it opened a window: ${describeEnd(end)}`)))
     }).finally(() => expected.delete(address))
-    // Refused for a window that its user left maximized.
-    resize(connection, targetId).catch(() => {})
     try {
       await window.open(path)
     } catch (error) {
       connection.call('Target.closeTarget', { targetId }).catch(() => {})
       throw error
     }
+    // A window that is closed meanwhile needs no place.
+    placeWindow({ connection, sessionId, others, isFirstEver }).catch(() => {})
+    isFirstEver = false
     return window
   }
 
@@ -138,12 +144,13 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
 
     dialogs:
       settings.dialogs ??
-      createNativeDialogs({ platform: environment.platform, run: runProgram, closed: closedSignal, log }),
+      createNativeDialogs({ platform: environment.platform, run: runProgram, closed: closedSignal }),
 
     async start(options) {
       const found = await findBrowser()
       if (found.kind === 'failure') throw new Error(describeNoBrowser(found.error))
       const profileFolder = join(environment.appDataFolder, 'browser')
+      isFirstEver = !existsSync(profileFolder)
       starting = startBrowser({ program: found.value, profileFolder, extraArguments: browserArguments })
       const browser = await starting
       const running = { browser, options }
@@ -159,8 +166,8 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
         origin: originOf(options),
       } as const
       browser.connection.call('Browser.setPermission', permission).catch(() => {})
-      browser.ended.then(() => {
-        for (const sessionId of [...windows.keys()]) forget(sessionId, running)
+      browser.ended.then(({ cause }) => {
+        for (const sessionId of [...windows.keys()]) forget(sessionId, running, cause)
       })
       started.resolve(running)
     },
@@ -205,9 +212,4 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
       return quitting
     },
   }
-}
-
-async function resize(connection: DevtoolsConnection, targetId: string): Promise<void> {
-  const { windowId } = await connection.call('Browser.getWindowForTarget', { targetId })
-  await connection.call('Browser.setWindowBounds', { windowId, bounds: WINDOW_SIZE })
 }

@@ -189,6 +189,8 @@ export function createBrowserWindow(surroundings: WindowSurroundings): BrowserWi
     }
     closeRequest = crypto.randomUUID()
     window.send('appCloseRequested', { requestId: closeRequest })
+    // Its user may be elsewhere: in another window, or in the terminal.
+    window.focus()
   }
 
   function receive(document: DocumentId, piece: string): void {

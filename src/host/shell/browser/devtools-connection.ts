@@ -29,13 +29,24 @@ export function connectDevtools(toBrowser: Writable, fromBrowser: Readable): Dev
   const receive = (text: string) => {
     const message = JSON.parse(text)
     if (message.id === undefined) {
-      for (const handler of handlers) handler(message)
+      for (const handler of handlers) handle(handler, message)
       return
     }
     const call = pending.get(message.id)
     pending.delete(message.id)
     if (message.error === undefined) call?.resolve(message.result)
     else call?.reject(new Error(message.error.message))
+  }
+
+  /** What a handler throws must not cost the messages behind this one. */
+  function handle(handler: (event: DevtoolsEvent) => void, event: DevtoolsEvent): void {
+    try {
+      handler(event)
+    } catch (error) {
+      queueMicrotask(() => {
+        throw error
+      })
+    }
   }
 
   let parts: Buffer[] = []

@@ -1,12 +1,15 @@
 /** The commands of the browser's DevTools protocol that the shell sends, with what it reads of the answers. */
 export interface DevtoolsCommands {
   'Browser.close': { params: object; answer: object }
-  'Browser.getWindowForTarget': { params: { targetId: string }; answer: { windowId: number } }
+  'Browser.getWindowForTarget': {
+    params: object
+    answer: { windowId: number; bounds: Bounds & { windowState: string } }
+  }
   'Browser.setPermission': {
     params: { permission: { name: string }; setting: 'granted'; origin: string }
     answer: object
   }
-  'Browser.setWindowBounds': { params: { windowId: number; bounds: WindowBounds }; answer: object }
+  'Browser.setWindowBounds': { params: { windowId: number; bounds: Bounds }; answer: object }
   'Fetch.continueRequest': { params: { requestId: string }; answer: object }
   'Fetch.enable': { params: { patterns: { urlPattern: string }[] }; answer: object }
   'Fetch.failRequest': {
@@ -36,6 +39,8 @@ export interface DevtoolsCommands {
     answer: object
   }
   'Runtime.enable': { params: object; answer: object }
+  /** The answer is of the kind that the expression gives; it must not throw. */
+  'Runtime.evaluate': { params: { expression: string; returnByValue: true }; answer: { result: { value: Bounds } } }
   'Runtime.runIfWaitingForDebugger': { params: object; answer: object }
   'Target.closeTarget': { params: { targetId: string }; answer: object }
   'Target.setAutoAttach': {
@@ -44,7 +49,7 @@ export interface DevtoolsCommands {
   }
 }
 
-type WindowBounds = { width: number; height: number }
+export type Bounds = { left: number; top: number; width: number; height: number }
 
 type TargetInfo = { targetId: string; type: string; url: string; openerId?: string }
 

@@ -33,11 +33,13 @@ export const pageScript = (origin: string): string => `(() => {
       else listener(text)
     },
   })
-  // Left to the browser, Ctrl with N, T or W opens plain browser windows or closes this one. Key codes, because
-  // the browser's own shortcuts go by them on every keyboard layout.
-  const browserKeys = [78, 84, 87]
+  // Left to the browser, these open its own windows and dialogs (history, downloads, print, save, ...) or close this
+  // window. Key codes, because the browser's shortcuts go by them on every keyboard layout. On a Mac, Ctrl moves the
+  // cursor and Cmd+H hides the program.
+  const [command, letters] = navigator.platform.startsWith('Mac') ? ['metaKey', 'JNOPSTUWY'] : ['ctrlKey', 'HJNOPSTUW']
   window.addEventListener('keydown', (event) => {
-    if ((event.ctrlKey || event.metaKey) && browserKeys.includes(event.keyCode)) event.preventDefault()
+    const isKept = event[command] && letters.includes(String.fromCharCode(event.keyCode))
+    if (isKept || event.key === 'F1') event.preventDefault()
   }, true)
 })()`
 

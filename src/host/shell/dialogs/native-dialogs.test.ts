@@ -3,6 +3,7 @@ import { createScriptedShell } from '#fixtures/scripted-shell.ts'
 import type { NativeDialogs } from '#host/shell/desktop-shell.ts'
 import type { ProgramOutcome, ProgramRun } from '#host/shell/system/run-program.ts'
 import { createNativeDialogs, type DialogSurroundings } from './native-dialogs.ts'
+import { NoDialogProgramError } from './no-dialog-program-error.ts'
 import { runAsAdministrator } from './osascript.ts'
 
 const window = await createScriptedShell().openWindow()
@@ -13,7 +14,6 @@ function dialogsWith(
   installed: Readonly<Record<string, Partial<ProgramOutcome>>>,
 ) {
   const runs: ProgramRun[] = []
-  const lines: string[] = []
   const dialogs = createNativeDialogs({
     platform,
     async run(run) {
@@ -23,9 +23,8 @@ function dialogsWith(
       return { code: 0, output: '', errors: '', ...outcome }
     },
     closed: () => new AbortController().signal,
-    log: (line) => lines.push(line),
   })
-  return { dialogs, runs, lines }
+  return { dialogs, runs }
 }
 
 const question = {
@@ -88,10 +87,11 @@ test('a failing program is an error, not a cancelled dialog', async () => {
   await expect(dialogs.messageBox(question)).rejects.toThrow('unknown option')
 })
 
-test('without a dialog program the request fails and the log names the remedy', async () => {
-  const { dialogs, lines } = dialogsWith('linux', {})
-  await expect(dialogs.pickFolder({ window, title: 'Open', canCreate: false })).rejects.toThrow()
-  expect(lines.join()).toContain('"zenity"')
+test('without a dialog program every dialog fails with the remedy', async () => {
+  const { dialogs } = dialogsWith('linux', {})
+  const folder = dialogs.pickFolder({ window, title: 'Open', canCreate: false })
+  await expect(folder).rejects.toThrow(NoDialogProgramError)
+  await expect(dialogs.messageBox(question)).rejects.toThrow('Install zenity or kdialog')
 })
 
 test.each([
@@ -103,7 +103,7 @@ test.each([
     closing.abort()
     return { code: null, output: '', errors: '' }
   })
-  const dialogs = createNativeDialogs({ platform: 'linux', run, closed: () => closing.signal, log() {} })
+  const dialogs = createNativeDialogs({ platform: 'linux', run, closed: () => closing.signal })
   expect([await ask(dialogs), await ask(dialogs)]).toEqual([cancelled, cancelled])
   expect(run).toHaveBeenCalledOnce()
 })

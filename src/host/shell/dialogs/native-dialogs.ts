@@ -3,6 +3,7 @@ import type { NativeDialogs, ShellWindow } from '#host/shell/desktop-shell.ts'
 import type { ProgramRun, RunProgram } from '#host/shell/system/run-program.ts'
 import type { DialogPrograms } from './dialog-programs.ts'
 import { kdialogPrograms } from './kdialog.ts'
+import { NoDialogProgramError } from './no-dialog-program-error.ts'
 import { osascriptPrograms } from './osascript.ts'
 import { powershellPrograms } from './powershell-dialogs.ts'
 import { zenityPrograms } from './zenity.ts'
@@ -12,7 +13,6 @@ export type DialogSurroundings = {
   readonly run: RunProgram
   /** Aborted when the window goes away. */
   closed(window: ShellWindow): AbortSignal
-  log(line: string): void
 }
 
 const HELPERS: Readonly<Record<DialogSurroundings['platform'], readonly DialogPrograms[]>> = {
@@ -21,7 +21,7 @@ const HELPERS: Readonly<Record<DialogSurroundings['platform'], readonly DialogPr
   win32: [powershellPrograms],
 }
 
-export function createNativeDialogs({ platform, run, closed, log }: DialogSurroundings): NativeDialogs {
+export function createNativeDialogs({ platform, run, closed }: DialogSurroundings): NativeDialogs {
   /** Tries the helpers in order; one that is not installed leaves the dialog to the next. */
   async function show(runOf: (programs: DialogPrograms) => ProgramRun, signal: AbortSignal) {
     for (const programs of HELPERS[platform]) {
@@ -31,9 +31,8 @@ export function createNativeDialogs({ platform, run, closed, log }: DialogSurrou
         if (!isNotInstalled(error)) throw error
       }
     }
-    const remedy = platform === 'linux' ? ' Install the package "zenity" or "kdialog".' : ''
-    log(`[Dialogs] No program that shows dialogs is installed.${remedy}`)
-    throw new Error('No program that shows dialogs is installed')
+    if (platform === 'linux') throw new NoDialogProgramError()
+    throw new Error('The program that shows dialogs is missing from this system')
   }
 
   return {

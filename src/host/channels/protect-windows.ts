@@ -1,0 +1,14 @@
+import { randomUUID } from 'node:crypto'
+import { describeThrown } from './describe-thrown.ts'
+
+/**
+ * Windows may hold unsaved work, which would end with the process. From now on an error that nobody caught is only
+ * logged, and a signal to end asks the windows first.
+ */
+export function protectWindows(askToQuit: () => Promise<boolean>, log: (line: string) => void = console.error): void {
+  // Rejections that nobody handled come here, too.
+  process.on('uncaughtException', (error) => {
+    log(`[Program] An error that nobody caught, report ${randomUUID()}: ${describeThrown(error)}`)
+  })
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void askToQuit())
+}
