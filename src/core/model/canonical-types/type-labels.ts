@@ -1,0 +1,41 @@
+import type { PackageRef } from '#core/model/packages/package.ts'
+import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeName } from '#core/values/names/names.ts'
+
+/** How findings name a type: by its name, or by what is known of one that is missing or declared several times. */
+export type DiagnosticTypeLabel =
+  | { readonly kind: 'resolved'; readonly name: DomainTypeName }
+  | { readonly kind: 'unresolved'; readonly typeId: DomainTypeId }
+  | {
+      readonly kind: 'ambiguous'
+      readonly typeId: DomainTypeId
+      /** In the order of the definitions. */
+      readonly definerPackages: readonly PackageRef[]
+    }
+
+export type DiagnosticTypeLabelIdentity =
+  | Exclude<DiagnosticTypeLabel, { readonly kind: 'ambiguous' }>
+  | { readonly kind: 'ambiguous'; readonly typeId: DomainTypeId; readonly definerPackageIds: readonly PackageId[] }
+
+/** What a label adds to the identity of a finding; the names of packages may change. */
+export function diagnosticTypeLabelIdentity(label: DiagnosticTypeLabel): DiagnosticTypeLabelIdentity {
+  switch (label.kind) {
+    case 'resolved':
+      return { kind: label.kind, name: label.name }
+    case 'unresolved':
+      return { kind: label.kind, typeId: label.typeId }
+    case 'ambiguous': {
+      const packageIds = new Set(label.definerPackages.map(({ packageId }) => packageId))
+      const definerPackageIds = [...packageIds].sort(compareIdentifierOrdinal)
+      return { kind: label.kind, typeId: label.typeId, definerPackageIds }
+    }
+    default:
+      return assertNever(label)
+  }
+}
+
+/** For English messages: a type without a name of its own is called by its id. */
+export const diagnosticTypeLabelText = (label: DiagnosticTypeLabel): string =>
+  label.kind === 'resolved' ? label.name : label.typeId

@@ -1,0 +1,54 @@
+import type { MountedRowIdentity } from '#core/model/instances/mounted-row.ts'
+import type { DomainTypeInstanceId, InlineElementId, PackageId } from '#core/values/names/identifiers.ts'
+
+/** Where a message sends the reader to mend a row scope. */
+export type RowScopeRepair =
+  | 'rowValue'
+  | 'matchingRows'
+  | 'rowIds'
+  | 'chooseSelection'
+  | 'referenceTarget'
+  /** The reason says it itself. */
+  | 'inReason'
+
+/** A row that the scope could mean. */
+export type RowScopeCandidateRow = {
+  readonly rowId: DomainTypeInstanceId | InlineElementId
+  readonly identity: MountedRowIdentity
+  readonly ownerPackageIds: readonly PackageId[]
+}
+
+const REPAIRS = {
+  refValueMissing: 'rowValue',
+  refValueNotString: 'rowValue',
+  targetRowMissing: 'rowValue',
+  targetRowAmbiguous: 'matchingRows',
+  rowUnavailable: 'rowIds',
+  ambiguousRefProperties: 'chooseSelection',
+  ancestorNotInChain: 'chooseSelection',
+  childMountUnavailable: 'chooseSelection',
+  ancestorMountUnavailable: 'chooseSelection',
+  propertyMissing: 'chooseSelection',
+  notRef: 'chooseSelection',
+  targetUnresolvable: 'chooseSelection',
+  targetMismatch: 'chooseSelection',
+  ancestorCycle: 'inReason',
+  ancestorMissing: 'inReason',
+} as const satisfies Record<string, RowScopeRepair>
+
+export type RowScopeIssueKind = keyof typeof REPAIRS
+
+/** Why the rows of a resource cannot be paired with the rows of an ancestor. */
+export type RowScopeIssue =
+  | { readonly kind: Exclude<RowScopeIssueKind, 'targetRowAmbiguous' | 'rowUnavailable'> }
+  | { readonly kind: 'targetRowAmbiguous'; readonly candidateRows: readonly RowScopeCandidateRow[] }
+  | { readonly kind: 'rowUnavailable'; readonly candidateRows?: readonly RowScopeCandidateRow[] }
+
+/** A selection is authored as "matched", or inferred from the one reference that connects two types. */
+export const rowScopeRepairOf = ({
+  issue,
+  selection,
+}: {
+  readonly issue: RowScopeIssueKind
+  readonly selection: 'matched' | 'inferred'
+}): RowScopeRepair => (issue === 'targetUnresolvable' && selection === 'inferred' ? 'referenceTarget' : REPAIRS[issue])
