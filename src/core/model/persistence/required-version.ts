@@ -1,7 +1,16 @@
+import {
+  type DomainPropertyType,
+  type DomainTypeProperty,
+  elementSchemaOf,
+  type InlineElementSchema,
+} from '#core/model/domain-types/properties/property-tree.ts'
 import { type VarnRequirement, varnRequirement } from '#core/model/package-sources/version-requirement.ts'
+import type { PackageStructure } from '#core/model/packages/package.ts'
+import { isUiConditionDrivenItem, uiComponentItemSources } from '#core/model/ui-components/component-item.ts'
+import { type UiCondition, uiConditionFacts } from '#core/model/ui-components/condition.ts'
 import type { ComparisonOperator } from '#core/values/conditions/requirement-condition.ts'
 import type { PrimitiveType } from '#core/values/types/primitive-type.ts'
-import type { PropertyType } from '#core/values/types/property-type.ts'
+import type { InlineElementType, PropertyType } from '#core/values/types/property-type.ts'
 
 /** The release that was the first to read a feature, or null when every release does. */
 type FirstRelease = `${number}.${number}.${number}` | null
@@ -75,4 +84,63 @@ export function requiredVersionOfFeatures(
     .flatMap(([releases, kinds]) => Array.from(new Set(kinds), (kind) => releases[kind] ?? null))
     .map((minimum) => (minimum === null ? undefined : { minimum }))
     .reduce(varnRequirement.stricter, undefined)
+}
+
+/** The earliest application that reads all of the package. */
+export function requiredAppVersionOf({
+  domainTypes,
+  actionTransforms,
+  uiComponents,
+}: Pick<PackageStructure, 'domainTypes' | 'actionTransforms' | 'uiComponents'>): VarnRequirement | undefined {
+  const transforms = actionTransforms.toArray()
+  const types = [
+    ...domainTypes.toArray().flatMap(({ declared }) => propertyTypesOf(declared)),
+    ...transforms.flatMap(({ parameters }) => parameters.toArray()).flatMap(({ type }) => typesIn(type)),
+  ]
+  const items = uiComponents.toArray().flatMap((definition) => [...definition.items.values()])
+  const conditions = items.filter(isUiConditionDrivenItem).map(({ condition }) => condition)
+  const facts = conditions.map(uiConditionFacts)
+  return requiredVersionOfFeatures({
+    propertyTypes: types.map(({ kind }) => kind),
+    primitiveTypes: types.flatMap((type) => (type.kind === 'primitive' ? [type.primitiveType] : [])),
+    uiItems: items.map(({ kind }) => kind),
+    uiValueSources: [
+      ...items.flatMap(uiComponentItemSources).map(({ source }) => source),
+      ...facts.flatMap(({ sources, rowElements }) => [...sources, ...rowElements.map(({ list }) => list)]),
+    ].map(({ kind }) => kind),
+    uiTemplates: items.flatMap((item) => {
+      if (item.kind !== 'templateLabel') return []
+      return typeof item.template === 'string' ? ['text'] : ['localized']
+    }),
+    uiConditions: conditions.flatMap(conditionsIn).map(({ kind }) => kind),
+    comparisonOperators: [
+      ...facts.flatMap(({ comparisons }) => comparisons),
+      ...transforms
+        .flatMap(({ outputs }) => outputs)
+        .flatMap((output) => (output.kind === 'direct' ? output.conditions : [])),
+    ].map(({ operator }) => operator),
+  })
+}
+
+type NestedType = DomainPropertyType | InlineElementType<InlineElementSchema>
+
+const propertyTypesOf = (properties: Iterable<DomainTypeProperty>): readonly NestedType[] =>
+  Array.from(properties).flatMap(({ type }) => typesIn(type))
+
+/** The type, that of its elements, and those of their properties. */
+function typesIn(type: DomainPropertyType): readonly NestedType[] {
+  if (type.kind !== 'list') return [type]
+  return [type, type.elementType, ...propertyTypesOf(elementSchemaOf(type)?.declared ?? [])]
+}
+
+function conditionsIn(condition: UiCondition): readonly UiCondition[] {
+  switch (condition.kind) {
+    case 'and':
+    case 'or':
+      return [condition, ...condition.children.flatMap(conditionsIn)]
+    case 'not':
+      return [condition, ...conditionsIn(condition.child)]
+    default:
+      return [condition]
+  }
 }
