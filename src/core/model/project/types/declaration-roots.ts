@@ -30,7 +30,7 @@ export class DeclarationRoots {
   readonly #structure: ProjectStructure
   readonly #byRoot = new Map<PackageId, ReadonlyMap<string, readonly DomainType[]>>()
   readonly #byRootId = new Map<PackageId, ReadonlyMap<DomainTypeId, readonly DomainType[]>>()
-  readonly #duplicates = new Map<PackageId, readonly DuplicateCanonicalOverlay[]>()
+  readonly #duplicates = new Map<PackageId, ReadonlyMap<DomainTypeId, DuplicateCanonicalOverlay>>()
 
   constructor(structure: ProjectStructure) {
     this.#structure = structure
@@ -82,19 +82,27 @@ export class DeclarationRoots {
     )
   }
 
-  /** One for each overlay whose type an overlay before it extends already. */
-  duplicateCanonicalOverlaysOf(packageId: PackageId): readonly DuplicateCanonicalOverlay[] {
+  /** By the id of the overlay whose type an overlay before it extends already. */
+  duplicateCanonicalOverlaysOf(packageId: PackageId): ReadonlyMap<DomainTypeId, DuplicateCanonicalOverlay> {
     return cachedCompute(this.#duplicates, packageId, () => {
       const firstByRoot = new Map<string, OverlayDomainType>()
-      return this.#structure
-        .require(packageId)
-        .domainTypes.getOverlayTypes()
-        .flatMap((overlay) => {
-          const canonicalType = this.rootOf({ packageId, domainTypeId: overlay.id })
-          if (canonicalType === undefined) return []
-          const first = cachedCompute(firstByRoot, keyOf(canonicalType), () => overlay)
-          return first === overlay ? [] : [duplicateCanonicalOverlay(packageId, canonicalType, first, overlay)]
+      const duplicates = new Map<DomainTypeId, DuplicateCanonicalOverlay>()
+      for (const overlay of this.#structure.require(packageId).domainTypes.getOverlayTypes()) {
+        const canonicalType = this.rootOf({ packageId, domainTypeId: overlay.id })
+        if (canonicalType === undefined) continue
+        const first = cachedCompute(firstByRoot, keyOf(canonicalType), () => overlay)
+        if (first === overlay) continue
+        duplicates.set(overlay.id, {
+          kind: 'duplicateCanonicalOverlay',
+          packageId,
+          canonicalType,
+          firstOverlayId: first.id,
+          firstOverlayName: first.name,
+          duplicateOverlayId: overlay.id,
+          duplicateOverlayName: overlay.name,
         })
+      }
+      return duplicates
     })
   }
 
@@ -107,18 +115,3 @@ export class DeclarationRoots {
     return groups
   }
 }
-
-const duplicateCanonicalOverlay = (
-  packageId: PackageId,
-  canonicalType: PackageTypeKey,
-  first: OverlayDomainType,
-  duplicate: OverlayDomainType,
-): DuplicateCanonicalOverlay => ({
-  kind: 'duplicateCanonicalOverlay',
-  packageId,
-  canonicalType,
-  firstOverlayId: first.id,
-  firstOverlayName: first.name,
-  duplicateOverlayId: duplicate.id,
-  duplicateOverlayName: duplicate.name,
-})

@@ -80,7 +80,7 @@ export class ProjectTypeIndex<P extends IndexedPackage = Package> {
   }
 
   duplicateCanonicalOverlaysOf(pkg: P): readonly DuplicateCanonicalOverlay[] {
-    return this.#roots.duplicateCanonicalOverlaysOf(this.#idOf(pkg))
+    return [...this.#roots.duplicateCanonicalOverlaysOf(this.#idOf(pkg)).values()]
   }
 
   /** The type whose rows a declaration reads, also behind a broken source. */

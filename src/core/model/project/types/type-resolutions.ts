@@ -144,9 +144,7 @@ export class TypeResolutions {
       source,
       unlinked: link?.kind === 'unlinked' ? link : undefined,
       ambiguousOverrides: this.#roots.links.diamondOverridesOf(packageId).ambiguities.get(domainTypeId) ?? [],
-      duplicate: this.#roots
-        .duplicateCanonicalOverlaysOf(packageId)
-        .find(({ duplicateOverlayId }) => duplicateOverlayId === domainTypeId),
+      duplicate: this.#roots.duplicateCanonicalOverlaysOf(packageId).get(domainTypeId),
     })
   }
 }
