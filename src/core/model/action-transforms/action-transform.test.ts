@@ -3,55 +3,13 @@ import { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
 import { ActionTransformName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
+import { STORED_TRANSFORM as grant } from '#fixtures/stored-transform.ts'
 import { ActionTransform, ActionTransformCollection, restoreActionTransform } from './action-transform.ts'
 import { coerceStaticParameterValue } from './transform-parameter.ts'
 
-const item = { kind: 'external', sourcePackageId: 'shop', resourceKind: 'masterData', resourceId: 'md_item' }
-
-/** One of every kind of output, mapping and source. */
-const grant = {
-  id: 'at_grant',
-  name: 'Grant items',
-  category: 'acquire',
-  parameters: [
-    { name: 'count', description: '', type: { kind: 'primitive', primitiveType: 'int32' }, required: true },
-    {
-      name: 'kinds',
-      description: 'For events',
-      type: { kind: 'list', elementType: { kind: 'enum', values: ['a'] } },
-      required: false,
-    },
-  ],
-  outputs: [
-    { kind: 'direct', parameterMappings: [], conditions: [] },
-    {
-      kind: 'direct',
-      actionName: 'KvxShop:AcquirePurchaseByUserId',
-      resourceRef: item,
-      parameterMappings: [
-        { kind: 'parameter', parameterName: 'count', sourceParameter: 'count' },
-        { kind: 'parameter', parameterName: 'note' },
-        { kind: 'static', parameterName: 'config[0].value', value: null },
-        { kind: 'placeholder', parameterName: 'userId', value: '{userId}' },
-        { kind: 'resourceKey', parameterName: 'itemName' },
-        { kind: 'mountedResourceProperty', parameterName: 'offer', resourceRef: item, keyPropertyName: 'offerName' },
-      ],
-      conditions: [{ sourceParameter: 'count', operator: 'gte', value: 1 }],
-    },
-    {
-      kind: 'delegation',
-      invocation: {
-        target: { kind: 'selected', transformPackageId: 'shop', transformId: 'at_pay' },
-        arguments: [
-          { parameterName: 'price', source: { kind: 'static', value: { gems: 2 } } },
-          { parameterName: 'count', source: { kind: 'parameter', sourceParameter: 'count' } },
-          { parameterName: 'reason', source: { kind: 'parameter' } },
-        ],
-      },
-    },
-  ],
+const {
   importedResourceRefs: [item],
-}
+} = grant
 
 const restored = Result.unwrap(restoreActionTransform(grant))
 
@@ -144,12 +102,12 @@ test('a static mapping needs a value, which may be null', () => {
 })
 
 test('a new package id reaches every reference, and without one the transform stays the same object', () => {
-  const [shop, store] = [PackageId.trusted('shop'), PackageId.trusted('store')]
-  const text = JSON.stringify(ActionTransform.toSnapshotDto(ActionTransform.renamePackageId(restored, shop, store)))
-  expect(text).toBe(JSON.stringify(grant).replaceAll('"shop"', '"store"'))
-  expect(ActionTransform.renamePackageId(restored, store, shop)).toBe(restored)
+  const [base, store] = [PackageId.trusted('base'), PackageId.trusted('store')]
+  const text = JSON.stringify(ActionTransform.toSnapshotDto(ActionTransform.renamePackageId(restored, base, store)))
+  expect(text).toBe(JSON.stringify(grant).replaceAll('"base"', '"store"'))
+  expect(ActionTransform.renamePackageId(restored, store, base)).toBe(restored)
   const transforms = Result.unwrap(ActionTransformCollection.from([restored]))
-  expect(transforms.renamePackageId(store, shop)).toBe(transforms)
+  expect(transforms.renamePackageId(store, base)).toBe(transforms)
 })
 
 test('lookups by name answer for declared parameters only, and required ones are missed in their order', () => {

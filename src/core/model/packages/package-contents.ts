@@ -145,6 +145,6 @@ const withId = <Entry extends { readonly id: string }>(entries: readonly Entry[]
 
 /** Rows of different types may share an id. */
 const overlaysOfOneRow = (overlays: readonly OverlayDomainInstance[]): readonly OverlayDomainInstance[] =>
-  overlays.filter((overlay) =>
-    overlays.some((other) => other !== overlay && PackageTypeKey.equals(other.type, overlay.type)),
-  )
+  [...Map.groupBy(overlays, ({ type }) => PackageTypeKey.toKeyString(type)).values()].find(
+    ({ length }) => length > 1,
+  ) ?? []

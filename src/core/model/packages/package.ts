@@ -6,13 +6,13 @@ import { CodeTemplateCollection } from '#core/model/package-sources/code-templat
 import { PackageDependencyCollection } from '#core/model/package-sources/package-dependency.ts'
 import { type InvalidPackageVersion, PackageError } from '#core/model/package-sources/package-error.ts'
 import { PackageSource } from '#core/model/package-sources/package-source.ts'
-import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { MasterDataResourceCollection, UserDataResourceCollection } from '#core/model/resources/resource-collections.ts'
-import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import { UiComponentCollection } from '#core/model/ui-components/component-definition.ts'
 import { Collection, EditableCollection, withMembers } from '#core/values/collections/collection.ts'
 import { CoreError, type DuplicateError, type NotFoundError } from '#core/values/errors/core-error.ts'
-import type { PackageId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import type { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { LocalizedDisplay } from '#core/values/types/localized-display.ts'
@@ -170,6 +170,12 @@ export class Package {
     return isSame ? this : new Package(structure, rows)
   }
 }
+
+/** The domain types of its package that a resource names, as often as it names them. */
+export const referencedTypeIds = (resource: MasterDataResource | UserDataResource): readonly DomainTypeId[] =>
+  'projectionBindings' in resource
+    ? UserDataResource.referencedTypeIds(resource)
+    : MasterDataResource.referencedTypeIds(resource)
 
 const INITIAL_VERSION = '1.0.0'
 

@@ -1,3 +1,4 @@
+import { localTypeIdsOf } from '#core/model/bindings/binding-references.ts'
 import { restoreBinding, salvageBindings } from '#core/model/bindings/restore-binding.ts'
 import {
   type ProjectionReplacements,
@@ -121,6 +122,16 @@ export const UserDataResource = {
       ...projectionBindings.collectStructuralMutationErrors(resource.projectionBindings),
     ]
     return errors.length === 0 ? Result.success(candidate) : Result.failure(ResourceError.invalidStructure(errors))
+  },
+
+  /** The domain types of its package that it names, as often as it names them. */
+  referencedTypeIds({ ownMountPath, declaredBindings, projectionBindings }: UserDataResource): readonly DomainTypeId[] {
+    const projected = projectionBindings.toArray().map(({ targetMountPath }) => targetMountPath)
+    const mounts = ownMountPath === undefined ? projected : [ownMountPath, ...projected]
+    return [
+      ...mounts.flatMap((mountPath) => MountPath.localTypeId(mountPath) ?? []),
+      ...declaredBindings.toArray().flatMap(localTypeIdsOf),
+    ]
   },
 
   countTransformReferences: ({ declaredBindings }: UserDataResource, matches: TransformMatcher): number =>
