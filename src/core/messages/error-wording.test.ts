@@ -1,7 +1,12 @@
 import { describe, expect, test } from 'vitest'
 import { BACKEND_FAILURE_CODES, DeployUiErrorCode } from '#core/contract/backend.ts'
 import { ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
-import { ADAPTER_ERROR_CODES, DIRECTORY_REFUSAL_CODES, DisplayError } from '#core/values/errors/display-error.ts'
+import {
+  ADAPTER_ERROR_CODES,
+  DIRECTORY_REFUSAL_CODES,
+  DisplayError,
+  HOST_OBSTACLE_CODES,
+} from '#core/values/errors/display-error.ts'
 import { IPC_REJECTION_MESSAGES } from '#core/values/errors/ipc-rejection.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
 import { errorWordingIn } from './error-wording.ts'
@@ -14,6 +19,8 @@ const tooLarge = DisplayError.adapter(DeployUiErrorCode.TemplateTooLarge, 'too l
   labelParams: { repair: { kind: 'message', messageKey: 'validation:adapters.kvx.templateTooLargeRepair' } },
 })
 
+const unreadable = DisplayError.adapter(HOST_OBSTACLE_CODES.unreadableFile, '', { params: { path: '/a.json' } })
+
 test.each(LANGUAGES)('every error code that can occur has its own text (%s)', async (language) => {
   const { errorLine } = errorWordingIn({ translations: await strictTranslator(language) })
   const codes = [
@@ -21,10 +28,11 @@ test.each(LANGUAGES)('every error code that can occur has its own text (%s)', as
     ...Object.keys(IPC_REJECTION_MESSAGES),
     ...Object.values(DIRECTORY_REFUSAL_CODES).flatMap((codesOfKind) => Object.values(codesOfKind)),
     ...BACKEND_FAILURE_CODES,
+    HOST_OBSTACLE_CODES.noDialogProgram,
     DeployUiErrorCode.StackStatusEmpty,
   ]
-  const lines = [tooLarge, ...codes.map((code) => DisplayError.adapter(code, ''))].map(errorLine)
-  expect(new Set(lines).size).toBe(codes.length + 1)
+  const lines = [tooLarge, unreadable, ...codes.map((code) => DisplayError.adapter(code, ''))].map(errorLine)
+  expect(new Set(lines).size).toBe(codes.length + 2)
   expect(lines.filter((line) => codes.some((code) => line.includes(code)))).toEqual([])
 })
 

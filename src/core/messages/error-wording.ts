@@ -6,6 +6,7 @@ import {
   type AdapterError,
   DIRECTORY_REFUSAL_CODES,
   type DisplayError,
+  HOST_OBSTACLE_CODES,
 } from '#core/values/errors/display-error.ts'
 import type { IpcRejectionCode } from '#core/values/errors/ipc-rejection.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
@@ -72,13 +73,13 @@ const keysBelow = (prefix: string, keys: Readonly<Record<string, string>>): read
 /** Message keys below "validation:adapters" by adapter code. */
 const ADAPTER_KEYS: ReadonlyMap<string, string> = new Map([
   [ADAPTER_ERROR_CODES.PACKAGE_NOT_FOUND, 'packageNotFound'],
-  [ADAPTER_ERROR_CODES.NO_DIALOG_PROGRAM, 'noDialogProgram'],
   [ADAPTER_ERROR_CODES.unexpected_error, 'unexpectedError'],
   [DeployUiErrorCode.Unknown, 'kvx.unknown'],
   [DeployUiErrorCode.StackStatusEmpty, 'kvx.stackStatusEmpty'],
   [DeployUiErrorCode.TemplateTooLarge, 'kvx.templateTooLarge'],
   ...keysBelow('ipc', IPC_KEYS),
   ...keysBelow('kvx', BACKEND_KEYS),
+  ...Object.entries(HOST_OBSTACLE_CODES).map(([kind, code]): [string, string] => [code, `obstacle.${kind}`]),
   ...Object.entries(DIRECTORY_REFUSAL_CODES).flatMap(([kind, codes]) =>
     Object.entries(codes).map(([refusal, code]): [string, string] => [code, `directory.${kind}.${refusal}`]),
   ),

@@ -1,6 +1,8 @@
 import { randomUUID } from 'node:crypto'
+import { errorText } from '#core/values/errors/error-text.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import { type JsonFileForm, readBoundedJsonFile, writeJsonAtomically } from '#host/files/json-file.ts'
+import { ObstacleError } from '#host/files/obstacle-error.ts'
 import { createSerialMutations } from '#host/files/serial-mutations.ts'
 
 export type JsonDocumentPlace = {
@@ -28,7 +30,14 @@ export function createJsonDocument<Content extends StaticValue>(
 ): JsonDocument<Content> {
   const { label, tempPrefix, empty } = form
   const { mutate, afterMutations } = createSerialMutations()
-  const read = async (): Promise<Content> => (await readBoundedJsonFile(getFilePath(), form)) ?? empty
+  async function read(): Promise<Content> {
+    const path = getFilePath()
+    try {
+      return (await readBoundedJsonFile(path, form)) ?? empty
+    } catch (error) {
+      throw new ObstacleError({ kind: 'unreadableFile', path }, `${path}: ${errorText(error)}`, { cause: error })
+    }
+  }
 
   return {
     read: () => afterMutations(read),

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { createScriptedShell } from '#fixtures/scripted-shell.ts'
 import { DirectoryCapabilityError } from '#host/files/directory-capability-error.ts'
+import { ObstacleError } from '#host/files/obstacle-error.ts'
 import type { JsonValue } from '#host/shell/desktop-shell.ts'
-import { NoDialogProgramError } from '#host/shell/dialogs/no-dialog-program-error.ts'
 import { type ChannelHandler, createChannelRegistry } from './channel-registry.ts'
 
 async function windowWith(handler: ChannelHandler<'openDownloadPage'>) {
@@ -37,7 +37,11 @@ test.each<[string, string, JsonValue | undefined, string | undefined, string]>([
 
 test.each([
   ['a picked directory that has changed', new DirectoryCapabilityError('moved'), { directoryRefusal: 'moved' }],
-  ['a missing program for dialogs', new NoDialogProgramError(), { noDialogProgram: true }],
+  [
+    'a missing program for dialogs',
+    new ObstacleError({ kind: 'noDialogProgram' }, 'none'),
+    { obstacle: { kind: 'noDialogProgram' } },
+  ],
 ])('the window is told of %s', async (_, thrown, told) => {
   const window = await windowWith(() => {
     throw thrown

@@ -10,8 +10,8 @@ import {
 } from '#core/values/errors/ipc-rejection.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import { DirectoryCapabilityError } from '#host/files/directory-capability-error.ts'
+import { ObstacleError } from '#host/files/obstacle-error.ts'
 import type { ShellOptions, WindowRequest } from '#host/shell/desktop-shell.ts'
-import { NoDialogProgramError } from '#host/shell/dialogs/no-dialog-program-error.ts'
 import { acceptIpcSender } from './accept-ipc-sender.ts'
 import { describeThrown } from './describe-thrown.ts'
 import { createHandlerContext, DocumentGoneError, type HandlerContext } from './handler-context.ts'
@@ -64,9 +64,8 @@ export function createChannelRegistry(log: (line: string) => void = console.erro
         if (thrown instanceof DocumentGoneError) return refuse('IPC_NAVIGATION_INTERRUPTED')
         if (thrown instanceof DirectoryCapabilityError) return refuse('IPC_INTERNAL_ERROR', thrown.pathChange)
         const rejection = createIpcRejection('IPC_INTERNAL_ERROR')
-        if (thrown instanceof NoDialogProgramError) return { rejection: { ...rejection, noDialogProgram: true } }
         log(`[Channels] ${channel} failed, request ${rejection.requestId}: ${describeThrown(thrown)}`)
-        return { rejection }
+        return { rejection: thrown instanceof ObstacleError ? { ...rejection, obstacle: thrown.obstacle } : rejection }
       }
     },
   }

@@ -106,7 +106,7 @@ test('a page that has been left changes no file', async () => {
   expect(await recentProjects.list()).toEqual([project])
 })
 
-test('an unreadable file of recent projects fails its requests, and the reason stays in the host', async () => {
+test('an unreadable file of recent projects fails its requests; the window learns its path, the log the reason', async () => {
   writeFileSync(join(folder, 'recent.json'), 'secret')
   const outcome = await window.request('listRecentProjects')
   expect(outcome).toEqual({
@@ -114,9 +114,12 @@ test('an unreadable file of recent projects fails its requests, and the reason s
       code: 'IPC_INTERNAL_ERROR',
       message: 'The IPC request could not be completed',
       requestId: expect.any(String),
+      obstacle: { kind: 'unreadableFile', path: join(folder, 'recent.json') },
     },
   })
   const requestId = 'rejection' in outcome ? outcome.rejection.requestId : ''
-  expect(hostLog).toEqual([expect.stringContaining(`listRecentProjects failed, request ${requestId}: SyntaxError`)])
+  expect(hostLog).toEqual([
+    expect.stringContaining(`listRecentProjects failed, request ${requestId}: Error: ${folder}`),
+  ])
   expect(await window.request('setAppLanguage', { language: 'ja' })).toEqual({ reply: null })
 })

@@ -23,9 +23,13 @@ test.each([
   })
 })
 
-test('a request without a program for its dialog gets an error of its own', () => {
-  const caught = { code: 'IPC_INTERNAL_ERROR', message: 'x', requestId: 'r1', noDialogProgram: true }
-  expect(DisplayError.fromUnknown(caught)).toEqual(DisplayError.adapter('NO_DIALOG_PROGRAM', 'x'))
+test.each([
+  [{ kind: 'noDialogProgram' }, 'NO_DIALOG_PROGRAM'],
+  [{ kind: 'unreadableFile', path: '/data/a.json' }, 'UNREADABLE_FILE'],
+  [{ kind: 'unreadableFile' }, 'IPC_INTERNAL_ERROR'],
+])('what the user can mend has a code of its own: %o', (obstacle, code) => {
+  const caught = { code: 'IPC_INTERNAL_ERROR', message: 'x', obstacle }
+  expect(DisplayError.fromUnknown(caught)).toMatchObject({ code })
 })
 
 test('a rejection thrown anywhere keeps its code', () => {

@@ -6,6 +6,8 @@ import {
   type DirectoryCapabilityKind,
   type DirectoryRefusal,
   directoryRefusalOf,
+  type HostObstacle,
+  hostObstacleOf,
   isIpcRejection,
   isIpcRejectionCode,
 } from './ipc-rejection.ts'
@@ -48,9 +50,14 @@ export type DiagnosedError = {
 
 export const ADAPTER_ERROR_CODES = {
   PACKAGE_NOT_FOUND: 'PACKAGE_NOT_FOUND',
-  NO_DIALOG_PROGRAM: 'NO_DIALOG_PROGRAM',
   unexpected_error: 'UNEXPECTED_ERROR',
 } as const
+
+/** Codes for what the user has to mend on the computer. */
+export const HOST_OBSTACLE_CODES = {
+  noDialogProgram: 'NO_DIALOG_PROGRAM',
+  unreadableFile: 'UNREADABLE_FILE',
+} as const satisfies Readonly<Record<HostObstacle['kind'], string>>
 
 /** Codes for a picked directory that no longer is what it was, by what it had been picked for. */
 export const DIRECTORY_REFUSAL_CODES = {
@@ -115,7 +122,11 @@ export const DisplayError = {
 /** `directory` says for what the directory had been picked that the request names. */
 export function ipcRejectionError(rejection: CaughtIpcRejection, directory?: DirectoryCapabilityKind): AdapterError {
   const { message, requestId } = rejection
-  if (rejection.noDialogProgram === true) return DisplayError.adapter(ADAPTER_ERROR_CODES.NO_DIALOG_PROGRAM, message)
+  const obstacle = hostObstacleOf(rejection)
+  if (obstacle !== undefined) {
+    const { kind, ...params } = obstacle
+    return DisplayError.adapter(HOST_OBSTACLE_CODES[kind], message, { params })
+  }
   const details = typeof requestId === 'string' ? { details: { requestId } } : {}
   return DisplayError.adapter(rejectionCode(rejection, directory), message, details)
 }

@@ -1,3 +1,5 @@
+import { isPlainObject } from '#core/values/json/json-kind.ts'
+
 /** Codes of refused and failed requests on the message channels, with their messages. */
 export const IPC_REJECTION_MESSAGES = {
   IPC_INTERNAL_ERROR: 'The IPC request could not be completed',
@@ -16,6 +18,12 @@ export type DirectoryRefusal = (typeof DIRECTORY_REFUSALS)[number]
 /** What a picked directory may be used for. */
 export type DirectoryCapabilityKind = 'export' | 'localPackage' | 'project' | 'parent'
 
+/** What the user has to mend on the computer before the host can do what was asked. */
+export type HostObstacle =
+  | { readonly kind: 'noDialogProgram' }
+  /** One of the application's own documents. */
+  | { readonly kind: 'unreadableFile'; readonly path: string }
+
 /** What the host sends for a refused or failed request, and the bridge throws in the window. */
 export type IpcRejection = {
   readonly code: IpcRejectionCode
@@ -23,8 +31,7 @@ export type IpcRejection = {
   /** Fresh for each rejection. */
   readonly requestId: string
   readonly directoryRefusal?: DirectoryRefusal
-  /** The request needs a dialog, and the system has no program to show one. */
-  readonly noDialogProgram?: true
+  readonly obstacle?: HostObstacle
 }
 
 /** A rejection as the window caught it, with nothing but its code and message checked. */
@@ -33,7 +40,7 @@ export type CaughtIpcRejection = {
   readonly message: string
   readonly requestId?: unknown
   readonly directoryRefusal?: unknown
-  readonly noDialogProgram?: unknown
+  readonly obstacle?: unknown
 }
 
 export function isIpcRejection(thrown: unknown): thrown is CaughtIpcRejection {
@@ -48,3 +55,10 @@ export const isIpcRejectionCode = (code: string): code is IpcRejectionCode =>
 
 export const directoryRefusalOf = ({ directoryRefusal }: CaughtIpcRejection): DirectoryRefusal | undefined =>
   DIRECTORY_REFUSALS.find((refusal) => refusal === directoryRefusal)
+
+export function hostObstacleOf({ obstacle }: CaughtIpcRejection): HostObstacle | undefined {
+  if (!isPlainObject(obstacle)) return undefined
+  const { kind, path } = obstacle
+  if (kind === 'noDialogProgram') return { kind }
+  return kind === 'unreadableFile' && typeof path === 'string' ? { kind, path } : undefined
+}

@@ -3,7 +3,6 @@ import { createScriptedShell } from '#fixtures/scripted-shell.ts'
 import type { NativeDialogs } from '#host/shell/desktop-shell.ts'
 import type { ProgramOutcome, ProgramRun } from '#host/shell/system/run-program.ts'
 import { createNativeDialogs, type DialogSurroundings } from './native-dialogs.ts'
-import { NoDialogProgramError } from './no-dialog-program-error.ts'
 import { runAsAdministrator } from './osascript.ts'
 
 const window = await createScriptedShell().openWindow()
@@ -87,11 +86,11 @@ test('a failing program is an error, not a cancelled dialog', async () => {
   await expect(dialogs.messageBox(question)).rejects.toThrow('unknown option')
 })
 
-test('without a dialog program every dialog fails with the remedy', async () => {
+test('without a dialog program every dialog fails with what the user can do about it', async () => {
   const { dialogs } = dialogsWith('linux', {})
-  const folder = dialogs.pickFolder({ window, title: 'Open', canCreate: false })
-  await expect(folder).rejects.toThrow(NoDialogProgramError)
-  await expect(dialogs.messageBox(question)).rejects.toThrow('Install zenity or kdialog')
+  const error = { obstacle: { kind: 'noDialogProgram' } }
+  await expect(dialogs.pickFolder({ window, title: 'Open', canCreate: false })).rejects.toMatchObject(error)
+  await expect(dialogs.messageBox(question)).rejects.toMatchObject(error)
 })
 
 test.each([

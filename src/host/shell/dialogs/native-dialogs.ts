@@ -1,9 +1,9 @@
 import { errorCode } from '#host/files/error-code.ts'
+import { ObstacleError } from '#host/files/obstacle-error.ts'
 import type { NativeDialogs, ShellWindow } from '#host/shell/desktop-shell.ts'
 import type { ProgramRun, RunProgram } from '#host/shell/system/run-program.ts'
 import type { DialogPrograms } from './dialog-programs.ts'
 import { kdialogPrograms } from './kdialog.ts'
-import { NoDialogProgramError } from './no-dialog-program-error.ts'
 import { osascriptPrograms } from './osascript.ts'
 import { powershellPrograms } from './powershell-dialogs.ts'
 import { zenityPrograms } from './zenity.ts'
@@ -31,8 +31,9 @@ export function createNativeDialogs({ platform, run, closed }: DialogSurrounding
         if (!isNotInstalled(error)) throw error
       }
     }
-    if (platform === 'linux') throw new NoDialogProgramError()
-    throw new Error('The program that shows dialogs is missing from this system')
+    const message = 'No program that shows dialogs is installed'
+    if (platform === 'linux') throw new ObstacleError({ kind: 'noDialogProgram' }, message)
+    throw new Error(message)
   }
 
   return {

@@ -6,16 +6,18 @@ import { DisplayError } from '#core/values/errors/display-error.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { showError } from '#ui/kit/notices/toasts.tsx'
 import { Tooltip } from '#ui/kit/popups/tooltip.tsx'
-import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
+import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
+import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
 
 type Reading =
   | { readonly kind: 'reading' }
-  | { readonly kind: 'failed' }
+  | { readonly kind: 'failed'; readonly error: DisplayError }
   | { readonly kind: 'read'; readonly projects: readonly RecentProject[] }
 
 export function RecentProjects() {
   const { t } = useTranslation('pages')
+  const wordError = useWordError()
   const headingId = useId()
   const heading = useRef<HTMLHeadingElement>(null)
   const [reading, setReading] = useState<Reading>({ kind: 'reading' })
@@ -27,7 +29,7 @@ export function RecentProjects() {
         (projects) => setReading({ kind: 'read', projects }),
         (reason) => {
           console.warn('The recent projects could not be read:', reason)
-          setReading({ kind: 'failed' })
+          setReading({ kind: 'failed', error: DisplayError.fromUnknown(reason) })
         },
       )
   }, [])
@@ -54,9 +56,12 @@ export function RecentProjects() {
         {t('welcome.recentProjects')}
       </h2>
       {reading.kind === 'failed' && (
-        <DiagnosticText severity="error" testId="recent-projects-failed">
-          {t('welcome.recentProjectsFailed')}
-        </DiagnosticText>
+        <StatusAlert
+          severity="error"
+          title={t('welcome.recentProjectsFailed')}
+          {...wordError(reading.error)}
+          testId="recent-projects-failed"
+        />
       )}
       {reading.kind === 'read' && reading.projects.length === 0 && (
         <p className="text-muted">{t('welcome.noRecentProjects')}</p>
