@@ -1,0 +1,86 @@
+import type { AuthoredDomainInstance, AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
+import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
+import type { CompositeKeyFailure } from './composite-key-failure.ts'
+import { composeInstanceIdNamingMember, type KeyReferenceResolver } from './composite-key-id.ts'
+
+/** The one row that a single-entry type has. */
+export type FixedSingleEntry = { readonly fixedId: DomainTypeInstanceId }
+
+type IssueOfRow = { readonly rowKey: AuthoredValueRowKey; readonly type: PackageTypeKey }
+
+export type InstanceIdentityIssue<SingleEntry extends FixedSingleEntry = FixedSingleEntry> =
+  | (IssueOfRow & {
+      readonly kind: 'singleEntryIdDrift'
+      readonly actualId: DomainTypeInstanceId
+      readonly expectedId: DomainTypeInstanceId
+      readonly singleEntry: SingleEntry
+    })
+  | (IssueOfRow & {
+      readonly kind: 'compositeKeyValueInvalid'
+      readonly instanceId: DomainTypeInstanceId
+      readonly failure: CompositeKeyFailure
+    })
+  | (IssueOfRow & {
+      readonly kind: 'compositeKeyIdDrift'
+      readonly actualId: DomainTypeInstanceId
+      /** What the key composes to. */
+      readonly expectedId: DomainTypeInstanceId
+    })
+
+export type AnalyzedRow<SingleEntry extends FixedSingleEntry = FixedSingleEntry> = {
+  readonly instance: AuthoredDomainInstance
+  /** Absent when the key does not compose. */
+  readonly effectiveId?: DomainTypeInstanceId
+  readonly issues: readonly InstanceIdentityIssue<SingleEntry>[]
+}
+
+export type TypeInstanceIdentity<SingleEntry extends FixedSingleEntry = FixedSingleEntry> = {
+  /** In the order of the rows. */
+  readonly rows: readonly AnalyzedRow<SingleEntry>[]
+  readonly rowCountByEffectiveId: ReadonlyMap<DomainTypeInstanceId, number>
+}
+
+type IdentityInput<SingleEntry extends FixedSingleEntry> = {
+  /** Absent when the type does not resolve. */
+  readonly resolved?: ResolvedType | undefined
+  readonly fixedSingleEntry?: SingleEntry | undefined
+  /** The rows of one type in one package. */
+  readonly instances: Iterable<AuthoredDomainInstance>
+  readonly refResolverOf: (rowIndex: number) => KeyReferenceResolver
+}
+
+/** Under which ids the rows of a type stand, and which of them need another one. */
+export function analyzeTypeInstanceIdentity<SingleEntry extends FixedSingleEntry>({
+  resolved,
+  fixedSingleEntry,
+  instances,
+  refResolverOf,
+}: IdentityInput<SingleEntry>): TypeInstanceIdentity<SingleEntry> {
+  const rowCountByEffectiveId = new Map<DomainTypeInstanceId, number>()
+  const rows = Array.from(instances, (instance, index): AnalyzedRow<SingleEntry> => {
+    const { id: actualId, rowKey, type } = instance
+    const issues: InstanceIdentityIssue<SingleEntry>[] = []
+    if (fixedSingleEntry !== undefined && actualId !== fixedSingleEntry.fixedId) {
+      const { fixedId: expectedId } = fixedSingleEntry
+      issues.push({ kind: 'singleEntryIdDrift', rowKey, type, actualId, expectedId, singleEntry: fixedSingleEntry })
+    }
+    let effectiveId = actualId
+    if (resolved?.identity.compositeKey !== undefined) {
+      const { compositeKey } = resolved.identity
+      const composed = composeInstanceIdNamingMember(resolved, compositeKey, instance.values, refResolverOf(index))
+      if (composed.kind === 'failure') {
+        const invalid = { rowKey, type, instanceId: actualId, failure: composed.error }
+        return { instance, issues: [...issues, { kind: 'compositeKeyValueInvalid', ...invalid }] }
+      }
+      effectiveId = composed.value
+      if (effectiveId !== actualId) {
+        issues.push({ kind: 'compositeKeyIdDrift', rowKey, type, actualId, expectedId: effectiveId })
+      }
+    }
+    rowCountByEffectiveId.set(effectiveId, (rowCountByEffectiveId.get(effectiveId) ?? 0) + 1)
+    return { instance, effectiveId, issues }
+  })
+  return { rows, rowCountByEffectiveId }
+}

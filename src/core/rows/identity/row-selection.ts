@@ -1,0 +1,167 @@
+import { MountedRow } from '#core/model/instances/mounted-row.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { type CellProvenance, RowOrigin, type RowOriginKnowledge } from '#core/rows/composition/row-provenance.ts'
+import type { DomainTypeInstanceId, InlineElementId, PackageId } from '#core/values/names/identifiers.ts'
+
+export type MountedRowId = DomainTypeInstanceId | InlineElementId
+
+/** A row of a selection, with what is known of it besides its values. */
+export type InstanceResolverRow = {
+  /** Under the id that the selection gives it. */
+  readonly instance: MountedRow
+  /** As packages store it, when it is another object. */
+  readonly originalInstance?: MountedRow | undefined
+  /** Other ids that name it. */
+  readonly aliasIds?: readonly MountedRowId[]
+  /** The row's key does not compose, so that it only stores its id. */
+  readonly isIdProvisional?: boolean
+  readonly origin?: RowOrigin | undefined
+  readonly cellProvenance?: CellProvenance | undefined
+}
+
+export const InstanceResolverRow = {
+  ownerPackageIds: ({ origin }: InstanceResolverRow): readonly PackageId[] =>
+    origin === undefined ? [] : [origin.authorPackageId],
+
+  storedId: ({ instance, originalInstance = instance }: InstanceResolverRow): MountedRowId => originalInstance.id,
+
+  /** Two rows of a project share it exactly when they are the same row, selected for the same type. */
+  qualifiedRowKey: ({ instance, origin }: InstanceResolverRow): string =>
+    [
+      origin === undefined ? '' : `${origin.authorPackageId}/${PackageTypeKey.toKeyString(origin.root)}`,
+      MountedRow.keyOf(instance),
+    ].join('|'),
+}
+
+export type RowLookup =
+  | { readonly kind: 'unique'; readonly instance: MountedRow }
+  | { readonly kind: 'missing' }
+  | { readonly kind: 'ambiguous'; readonly instances: readonly MountedRow[] }
+
+type SelectionIndex = {
+  /** Rows that have the id by right: it is composed, or their type composes none. */
+  readonly byId: ReadonlyMap<string, readonly InstanceResolverRow[]>
+  /** Rows that answer to the id without having it. */
+  readonly byOtherId: ReadonlyMap<string, readonly InstanceResolverRow[]>
+  readonly byIdentity: ReadonlyMap<string, readonly InstanceResolverRow[]>
+  readonly byInstance: ReadonlyMap<MountedRow, readonly InstanceResolverRow[]>
+}
+
+const UNKNOWN_ORIGIN: RowOriginKnowledge = { kind: 'unknown' }
+const CONFLICTING = { kind: 'conflicting' } as const
+
+/** The rows of one source in their order, found by id, by identity or by the row itself without a search. */
+export class RowSelection {
+  readonly rows: readonly InstanceResolverRow[]
+  #index?: SelectionIndex
+
+  constructor(rows: readonly InstanceResolverRow[]) {
+    this.rows = rows
+  }
+
+  *[Symbol.iterator](): IterableIterator<MountedRow> {
+    for (const { instance } of this.rows) yield instance
+  }
+
+  get isEmpty(): boolean {
+    return this.rows.length === 0
+  }
+
+  filter(isWanted: (row: InstanceResolverRow) => boolean): RowSelection {
+    const rows = this.rows.filter(isWanted)
+    return rows.length === this.rows.length ? this : new RowSelection(rows)
+  }
+
+  /**
+   * All rows that a stored reference to the id may mean. A row that has the id hides those that only store it or had
+   * it before. One that is found by its former id stands for all that share its present one.
+   */
+  findAllById(id: string): readonly MountedRow[] {
+    const { byId, byOtherId } = this.#indexed()
+    const holders = byId.get(id)
+    if (holders !== undefined) return holders.map(({ instance }) => instance)
+    const others = byOtherId.get(id) ?? []
+    const [only] = others
+    const sharers =
+      others.length === 1 && only !== undefined && !only.isIdProvisional ? byId.get(only.instance.id) : undefined
+    return (sharers ?? others).map(({ instance }) => instance)
+  }
+
+  lookupExactId(id: string): RowLookup {
+    const instances = this.findAllById(id)
+    const [instance] = instances
+    if (instance === undefined) return { kind: 'missing' }
+    return instances.length === 1 ? { kind: 'unique', instance } : { kind: 'ambiguous', instances }
+  }
+
+  matchesId(instance: MountedRow, id: string): boolean {
+    return instance.id === id || this.#rowsOf(instance).some(({ aliasIds }) => aliasIds?.some((alias) => alias === id))
+  }
+
+  /** The same row in this selection. Without an origin it must be the only one of its identity. */
+  rowWithIdentityOf(instance: MountedRow, origin?: RowOrigin): InstanceResolverRow | undefined {
+    const rows = this.#indexed().byIdentity.get(MountedRow.keyOf(instance)) ?? []
+    const matching =
+      origin === undefined
+        ? rows
+        : rows.filter((row) => row.origin !== undefined && RowOrigin.equals(row.origin, origin))
+    return matching.length === 1 ? matching[0] : undefined
+  }
+
+  rowsWithIdentity(): readonly InstanceResolverRow[] {
+    return this.rows
+  }
+
+  /** The id under which packages store the row; nothing for a row of another selection. */
+  storedIdOf(instance: MountedRow): MountedRowId | undefined {
+    const [row] = this.#rowsOf(instance)
+    return row && InstanceResolverRow.storedId(row)
+  }
+
+  /** Also told for the row as packages store it. */
+  rowOriginOf(instance: MountedRow): RowOriginKnowledge {
+    const [first, ...others] = this.#rowsOf(instance).flatMap(({ origin }) => origin ?? [])
+    if (first === undefined) return UNKNOWN_ORIGIN
+    return others.every((other) => RowOrigin.equals(first, other)) ? { kind: 'known', origin: first } : CONFLICTING
+  }
+
+  /** Nothing when nobody knows who wrote the cells. */
+  cellProvenanceOf(instance: MountedRow): CellProvenance | undefined {
+    const [first, ...others] = this.#rowsOf(instance).flatMap(({ cellProvenance }) => cellProvenance ?? [])
+    return others.every((other) => other === first) ? first : CONFLICTING
+  }
+
+  #rowsOf(instance: MountedRow): readonly InstanceResolverRow[] {
+    return this.#indexed().byInstance.get(instance) ?? []
+  }
+
+  #indexed(): SelectionIndex {
+    this.#index ??= indexOf(this.rows)
+    return this.#index
+  }
+}
+
+/** A selection that tells who wrote each of its rows. */
+export const selectionWithOrigins = (rows: readonly InstanceResolverRow[]): RowSelection => new RowSelection(rows)
+
+function indexOf(rows: readonly InstanceResolverRow[]): SelectionIndex {
+  const byId = new Map<string, InstanceResolverRow[]>()
+  const byOtherId = new Map<string, InstanceResolverRow[]>()
+  const byIdentity = new Map<string, InstanceResolverRow[]>()
+  const byInstance = new Map<MountedRow, InstanceResolverRow[]>()
+  for (const row of rows) {
+    const { instance, originalInstance = instance, aliasIds = [], isIdProvisional = false } = row
+    file(isIdProvisional ? byOtherId : byId, instance.id, row)
+    for (const alias of new Set(aliasIds)) if (alias !== instance.id) file(byOtherId, alias, row)
+    file(byIdentity, MountedRow.keyOf(instance), row)
+    file(byInstance, instance, row)
+    if (originalInstance !== instance) file(byInstance, originalInstance, row)
+  }
+  return { byId, byOtherId, byIdentity, byInstance }
+}
+
+function file<Key>(index: Map<Key, InstanceResolverRow[]>, key: Key, row: InstanceResolverRow): void {
+  const rows = index.get(key)
+  if (rows === undefined) index.set(key, [row])
+  else rows.push(row)
+}
