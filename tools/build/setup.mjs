@@ -4,24 +4,33 @@ import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { exclusively } from './setup-lock.mjs'
 
 export const root = fileURLToPath(new URL('../..', import.meta.url))
 
 const installedStamp = join(root, 'node_modules', '.installed-lock')
 const builtStamp = join(root, 'dist', '.built-from')
 
+/** Two starts at once, as in two terminals, would install or build over each other. */
+const setupLock = join(root, '.cache', 'setup-lock')
+
 /** Everything a build reads. */
-const buildInputs = ['src', 'catalog', 'features', 'tools/build', 'index.html', 'vite.config.ts', 'package-lock.json']
+const buildFolders = ['src', 'catalog', 'features', 'tools/build']
+const buildFiles = ['index.html', 'vite.config.ts', 'package-lock.json']
 
 /** The Node.js that the project installs for itself; the system's may be older. */
 export const nodeProgram = join(root, 'node_modules', 'node', 'bin', process.platform === 'win32' ? 'node.exe' : 'node')
 
 /** Installs the packages of the lock file unless these are the ones installed. */
 export function ensureInstalled() {
-  const lock = createHash('sha256')
+  const packages = createHash('sha256')
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex')
-  if (existsSync(installedStamp) && readFileSync(installedStamp, 'utf8') === lock && existsSync(nodeProgram)) return
+  const isDone = () => isStamped(installedStamp, packages) && existsSync(nodeProgram)
+  if (!isDone()) exclusively(setupLock, () => isDone() || install(packages))
+}
+
+function install(packages) {
   console.error('Installing packages ...')
   const npm = process.env.npm_execpath
   const [program, args] = npm?.endsWith('.js') ? [process.execPath, [npm, 'ci']] : ['npm', ['ci']]
@@ -35,31 +44,42 @@ export function ensureInstalled() {
   if (!existsSync(nodeProgram)) {
     fail('The package "node" came without its program. Allow its install script with "npm approve-scripts node".')
   }
-  writeFileSync(installedStamp, lock)
+  writeFileSync(installedStamp, packages)
 }
 
 /** Builds the program and its window unless `dist` was built from the files as they are. */
 export function ensureBuilt() {
-  const state = inputState()
-  if (existsSync(builtStamp) && readFileSync(builtStamp, 'utf8') === state) return
+  const isDone = () => isStamped(builtStamp, inputState())
+  if (!isDone()) exclusively(setupLock, () => isDone() || build(inputState()))
+}
+
+function build(state) {
   console.error('Building ...')
   const run = spawnSync(nodeProgram, [join(root, 'tools/build/build.mjs')], { cwd: root, stdio: ['ignore', 2, 2] })
   if (run.status !== 0) fail('The build failed; its messages stand above.')
   writeFileSync(builtStamp, state)
 }
 
+function isStamped(stamp, state) {
+  return existsSync(stamp) && readFileSync(stamp, 'utf8') === state
+}
+
+/** Every start asks for it, so that it looks at no file twice and at no test at all. */
 function inputState() {
   const hash = createHash('sha256')
-  const visit = (path) => {
-    const stat = statSync(join(root, path), { throwIfNoEntry: false })
-    if (stat === undefined) return
-    if (stat.isDirectory()) {
-      for (const name of readdirSync(join(root, path)).sort()) visit(`${path}/${name}`)
-    } else if (!/\.test\.tsx?$/.test(path)) {
-      hash.update(`${path}\0${stat.size}\0${stat.mtimeMs}\n`)
+  const addFile = (path) => {
+    const { size, mtimeMs } = statSync(path)
+    hash.update(`${path}\0${size}\0${mtimeMs}\n`)
+  }
+  const addFolder = (folder) => {
+    for (const entry of readdirSync(folder, { withFileTypes: true })) {
+      const path = `${folder}/${entry.name}`
+      if (entry.isDirectory()) addFolder(path)
+      else if (!/\.test\.tsx?$/.test(path)) addFile(path)
     }
   }
-  for (const input of buildInputs) visit(input)
+  for (const file of buildFiles) addFile(join(root, file))
+  for (const folder of buildFolders) if (existsSync(join(root, folder))) addFolder(join(root, folder))
   return hash.digest('hex')
 }
 
