@@ -5,7 +5,7 @@ import { renamePackageId } from '#core/model/packages/package-rename.ts'
 import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
 import type { PackageDependencyCycle } from '#core/model/project/dependency-cycles.ts'
 import { type PackageIdRefusal, Project } from '#core/model/project/project.ts'
-import { type DuplicateCanonicalOverlay, declarationRootsOf } from '#core/model/project/types/declaration-roots.ts'
+import type { DuplicateCanonicalOverlay } from '#core/model/project/types/declaration-roots.ts'
 import type { ApplicationError, PackageNotEditable } from '#core/values/errors/application-error.ts'
 import { ApplicationErrorMapping, toApplicationError } from '#core/values/errors/application-error-mapping.ts'
 import type { NotFoundError } from '#core/values/errors/core-error.ts'
@@ -31,17 +31,17 @@ export function acceptProjectRevision(
   after: Project,
   rename?: PackageIdRename,
 ): Result<Project, DuplicateCanonicalOverlay> {
-  const rootsBefore = declarationRootsOf(before.structure)
-  const rootsAfter = declarationRootsOf(after.structure)
   const earlierId = (id: PackageId) => (id === rename?.newId ? rename.oldId : id)
   const wasThere = ({ packageId, canonicalType, firstOverlayId, duplicateOverlayId }: DuplicateCanonicalOverlay) => {
-    if (!before.packages.has(earlierId(packageId))) return false
+    const pkg = before.getPackage(earlierId(packageId))
+    if (pkg === undefined) return false
     const root = { ...canonicalType, packageId: earlierId(canonicalType.packageId) }
-    const ids = new Set(rootsBefore.declarationsOfRoot(earlierId(packageId), root).map(({ id }) => id))
+    const ids = new Set(before.typeIndex.declarationsOfRoot(pkg, root).map(({ id }) => id))
     return ids.has(firstOverlayId) && ids.has(duplicateOverlayId)
   }
-  for (const { id } of after) {
-    const added = rootsAfter.duplicateCanonicalOverlaysOf(id).find((duplicate) => !wasThere(duplicate))
+  for (const pkg of after) {
+    const duplicates = after.typeIndex.duplicateCanonicalOverlaysOf(pkg)
+    const added = duplicates.find((duplicate) => !wasThere(duplicate))
     if (added !== undefined) return Result.failure(added)
   }
   return Result.success(after)
