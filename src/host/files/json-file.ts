@@ -51,7 +51,7 @@ export async function writeJsonAtomically(write: JsonFileWrite): Promise<void> {
   const { path, label, tempPrefix, value, randomId, assertCurrent } = write
   const folder = dirname(path)
   assertCurrent()
-  await mkdir(folder, { recursive: true })
+  await mkdir(folder, { recursive: true, mode: 0o700 })
   assertCurrent()
   await isPlainFile(path, label)
 

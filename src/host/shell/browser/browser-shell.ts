@@ -195,7 +195,8 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
     },
 
     async claimFirstInstance(args, onLaunch) {
-      const claim = await claimFirstInstance(environment, args, async (launchArgs) => {
+      const { platform, appDataFolder, tempFolder } = environment
+      const claim = await claimFirstInstance({ platform, appDataFolder, tempFolder, log }, args, async (launchArgs) => {
         onLaunch(launchArgs)
         await Promise.allSettled(openings)
       })

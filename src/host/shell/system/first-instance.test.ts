@@ -1,18 +1,20 @@
 import { spawnSync } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { claimFirstInstance, type InstanceClaim, type InstanceSettings } from './first-instance.ts'
 
 let folder: string
+let notices: string[]
 let launches: (readonly string[])[]
 let claims: InstanceClaim[]
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'varn-first-'))
+  notices = []
   launches = []
   claims = []
 })
@@ -26,6 +28,7 @@ const settingsFor = (appDataFolder: string): InstanceSettings => ({
   platform: process.platform === 'win32' || process.platform === 'darwin' ? process.platform : 'linux',
   appDataFolder,
   tempFolder: folder,
+  log: (line) => notices.push(line),
 })
 
 async function claim(args: readonly string[], appDataFolder = join(folder, 'data')): Promise<InstanceClaim['kind']> {
@@ -76,4 +79,30 @@ test.skipIf(process.platform === 'win32')('what no copy of the program sends lau
   }
   expect(launches).toEqual([])
   expect(await claim(['a'])).toBe('forwarded')
+})
+
+test.skipIf(process.platform === 'win32')('whoever gets no answer learns which process to end', async () => {
+  const appDataFolder = join(folder, 'data')
+  const silence = Promise.withResolvers<void>()
+  claims.push(await claimFirstInstance(settingsFor(appDataFolder), [], () => silence.promise))
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const waiting = claim([])
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1))
+  vi.advanceTimersByTime(5000)
+  expect(notices).toEqual([expect.stringContaining(`"kill -9 ${process.pid}"`)])
+  silence.resolve()
+  expect(await waiting).toBe('forwarded')
+})
+
+test.skipIf(process.platform === 'win32')('only its user can open the data folder', async () => {
+  await claim([], join(folder, 'new', 'data'))
+  expect(statSync(join(folder, 'new', 'data')).mode & 0o777).toBe(0o700)
+})
+
+test('a data folder that cannot be used is named with the setting for another', async () => {
+  writeFileSync(join(folder, 'data'), '')
+  const problem = claim([])
+  await expect(problem).rejects.toThrow(join(folder, 'data'))
+  await expect(problem).rejects.toThrow('VARN_DATA_HOME')
 })

@@ -1,11 +1,15 @@
-import { lstatSync, mkdirSync, rmSync } from 'node:fs'
+import { existsSync, lstatSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { connect, createServer, type Server, type Socket } from 'node:net'
 import { join } from 'node:path'
+import { APP_NAME } from '#core/values/app-identity.ts'
+import { errorText } from '#core/values/errors/error-text.ts'
+import { errorCode } from '#host/files/error-code.ts'
 
 /** Beyond this many bytes some systems cut the path of a socket. */
 const SOCKET_PATH_LIMIT = 100
-/** The running copy may still be starting its browser. */
+/** The running copy may still be starting its browser; a user who waits for a window wants to know sooner. */
 const ANSWER_LIMIT_MS = 30_000
+const NOTICE_AFTER_MS = 5_000
 const MAX_ATTEMPTS = 20
 const MAX_REQUEST_LENGTH = 1_000_000
 
@@ -15,6 +19,7 @@ export type InstanceSettings = {
   readonly platform: 'darwin' | 'linux' | 'win32'
   readonly appDataFolder: string
   readonly tempFolder: string
+  log(line: string): void
 }
 
 /**
@@ -24,27 +29,53 @@ export type InstanceSettings = {
 export async function claimFirstInstance(
   settings: InstanceSettings,
   args: readonly string[],
-  launch: (args: readonly string[]) => Promise<void>,
+  launch: Launch,
 ): Promise<InstanceClaim> {
-  mkdirSync(settings.appDataFolder, { recursive: true })
+  try {
+    return await claim(settings, args, launch)
+  } catch (error) {
+    if (errorCode(error) === undefined) throw error
+    const problem = `${APP_NAME} cannot use its data folder ${settings.appDataFolder}: ${errorText(error)}.`
+    throw new Error(`${problem} VARN_DATA_HOME can name another folder.`, { cause: error })
+  }
+}
+
+type Launch = (args: readonly string[]) => Promise<void>
+
+async function claim(settings: InstanceSettings, args: readonly string[], launch: Launch): Promise<InstanceClaim> {
+  // Whoever reaches the socket opens windows.
+  mkdirSync(settings.appDataFolder, { recursive: true, mode: 0o700 })
   const path = await socketPath(settings)
   for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt += 1) {
     const seen = fileIdentity(path)
     const running = await connectTo(path)
     if (running !== null) {
-      if (await handOver(running, args)) return { kind: 'forwarded' }
+      if (await handOver(running, args, settings)) return { kind: 'forwarded' }
       // It was about to end; its place is free now.
       continue
     }
     // A copy that was killed leaves its socket behind. Another start may have replaced it since we looked.
     if (seen !== null && seen === fileIdentity(path)) rmSync(path, { force: true })
     const server = await listenOn(path, launch)
-    if (server !== null) return { kind: 'first', release: () => server.close() }
+    if (server === null) continue
+    writeFileSync(processFile(settings), `${process.pid}\n`)
+    return { kind: 'first', release: () => server.close() }
   }
-  throw noAnswer()
+  throw new Error(describeSilence(settings))
 }
 
-const noAnswer = () => new Error('Another copy of the program is running but does not answer')
+/** Names the first copy to those that get no answer from it. */
+const processFile = ({ appDataFolder }: InstanceSettings): string => join(appDataFolder, 'instance.pid')
+
+function describeSilence(settings: InstanceSettings): string {
+  const file = processFile(settings)
+  const id = existsSync(file) ? readFileSync(file, 'utf8').trim() : '?'
+  const command = settings.platform === 'win32' ? `taskkill /F /PID ${id}` : `kill -9 ${id}`
+  return (
+    `${APP_NAME} is already running as process ${id}, but does not answer. ` +
+    `If its windows do not react either, end it with "${command}" and start again.`
+  )
+}
 
 async function socketPath({ platform, appDataFolder, tempFolder }: InstanceSettings): Promise<string> {
   const path = join(appDataFolder, 'instance.sock')
@@ -80,15 +111,19 @@ const connectTo = (path: string): Promise<Socket | null> =>
   })
 
 /** False when the other copy ends instead of answering. */
-const handOver = (socket: Socket, args: readonly string[]): Promise<boolean> =>
+const handOver = (socket: Socket, args: readonly string[], settings: InstanceSettings): Promise<boolean> =>
   new Promise((resolve, reject) => {
+    const notice = setTimeout(() => settings.log(describeSilence(settings)), NOTICE_AFTER_MS)
     socket.setTimeout(ANSWER_LIMIT_MS, () => {
-      reject(noAnswer())
+      reject(new Error('No window was opened: there was no answer within 30 seconds.'))
       socket.destroy()
     })
     // The end of the connection says all that has to be known.
     socket.on('error', () => {})
-    socket.on('close', () => resolve(false))
+    socket.on('close', () => {
+      clearTimeout(notice)
+      resolve(false)
+    })
     socket.once('data', () => {
       resolve(true)
       socket.destroy()
@@ -96,7 +131,7 @@ const handOver = (socket: Socket, args: readonly string[]): Promise<boolean> =>
     socket.write(`${JSON.stringify(args)}\n`)
   })
 
-const listenOn = (path: string, launch: (args: readonly string[]) => Promise<void>): Promise<Server | null> =>
+const listenOn = (path: string, launch: Launch): Promise<Server | null> =>
   new Promise((resolve, reject) => {
     const server = createServer((socket) => {
       let text = ''
