@@ -163,13 +163,16 @@ export function restoreInstanceValues(field: string, json: unknown): Result<Inst
   const refusal = RestoreError.unlessObject(json, 'record')
   if (refusal) return RestoreError.at([field], refusal)
   const values = new Map<PropertyId, StaticValue>()
-  for (const [name, member] of Object.entries(RestoreError.fieldsOf(json))) {
-    const path = [field, name]
-    const propertyId = RestoreError.parseAt(path, name, PropertyId)
-    if (propertyId.kind === 'failure') return propertyId
-    if (propertyId.value === RESERVED_ID) return Result.failure(RestoreError.invalidValue(path, 'reservedId', member))
-    const value = RestoreError.invalidValueAt(path, member, StaticValue.normalize(member))
-    if (value.kind === 'failure') return value
+  const members = RestoreError.fieldsOf(json)
+  for (const name of Object.keys(members)) {
+    const member = members[name]
+    const propertyId = PropertyId.create(name)
+    if (propertyId.kind === 'failure') return RestoreError.rejected([field, name], name, propertyId)
+    if (propertyId.value === RESERVED_ID) {
+      return Result.failure(RestoreError.invalidValue([field, name], 'reservedId', member))
+    }
+    const value = StaticValue.normalize(member)
+    if (value.kind === 'failure') return RestoreError.invalidValueAt([field, name], member, value)
     values.set(propertyId.value, value.value)
   }
   return Result.success(values)
