@@ -34,6 +34,9 @@ const USER_DATA_ONLY: Readonly<Record<UserDataOnlyBinding['kind'], true>> = {
 export const isRuntimeValueBinding = (binding: ValueBinding): binding is RuntimeValueBinding =>
   !Object.hasOwn(USER_DATA_ONLY, binding.kind)
 
+/** Whether the binding holds its value itself, as a person wrote it. */
+export const isAuthoredValueBinding = ({ kind }: ValueBinding): boolean => kind === 'static' || kind === 'placeholder'
+
 /** The sources that a binding holds; what an expression reads stands in its text. */
 export function getStructuralBindingSources(binding: ValueBinding): readonly BindingSource[] {
   switch (binding.kind) {
