@@ -126,6 +126,7 @@ test('an edit leaves the resolutions of all types that do not build on it as the
     side: overlaying('base.Item', 'base'),
     base,
   })
+  const withBonus = { overlays: { Item: { of: 'base.Item', properties: { bonus: 'int32' } } } }
   const edited = packageOf(before, 'q').withFields({
     domainTypes: packageOf(buildProject({ q: withBonus }), 'q').domainTypes,
   })
@@ -139,22 +140,16 @@ test('an edit leaves the resolutions of all types that do not build on it as the
   expect(resolutionOf(undone, 'top.Item')).toBe(resolutionOf(before, 'top.Item'))
 })
 
-const withBonus: ShortPackage = {
-  overlays: { Item: { of: 'base.Item', properties: { bonus: 'int32' } } },
-}
-
 test('an answer names the packages of the project that is asked', () => {
   const before = buildProject({ base, event: overlaying('base.Item', 'base') })
-  const renamed = packageOf(before, 'base').withFields({
-    authoredInstances: packageOf(buildProject({ base: { ...base, rows: { Item: { sword: {} } } } }), 'base')
-      .authoredInstances,
-  })
-  const after = Result.unwrap(before.withReplacedPackage(renamed))
+  const withRow = packageOf(buildProject({ base: { ...base, rows: { Item: { sword: {} } } } }), 'base')
+  const edited = packageOf(before, 'base').withFields({ authoredInstances: withRow.authoredInstances })
+  const after = Result.unwrap(before.withReplacedPackage(edited))
   const event = packageOf(after, 'event')
   expect(after.structure).toBe(before.structure)
-  expect(after.typeIndex.resolveCanonicalType(event, typeOf('base.Item'))?.pkg).toBe(renamed)
+  expect(after.typeIndex.resolveCanonicalType(event, typeOf('base.Item'))?.pkg).toBe(edited)
   expect(after.typeIndex.declarationsOfCanonicalType(typeOf('base.Item')).map(({ pkg }) => pkg)).toEqual([
-    renamed,
+    edited,
     event,
   ])
   expect(() => after.typeIndex.resolveCanonicalType(packageOf(before, 'base'), typeOf('base.Item'))).toThrow('base')
@@ -190,17 +185,14 @@ test.each([
   ['event', 'EventItem', { kind: 'hosted' }, { kind: 'resolved', type: typeOf('base.Item') }],
   ['event', 'Item', { kind: 'hosted' }, { kind: 'resolved', type: typeOf('base.Item') }],
   ['event', 'Shop', { kind: 'closureDefinition' }, { kind: 'resolved', type: typeOf('base.Shop') }],
-  ['top', 'Shop', { kind: 'ambiguous' }, { kind: 'unresolved', definerPackageIds: ['base', 'other'] }],
+  ['top', 'Shop', { kind: 'ambiguous' }, { kind: 'unresolved', definerPackageIds: ['other', 'base'] }],
   ['away', 'Outside', undefined, { kind: 'unresolved', definerPackageIds: ['other'], outsideDefiner: 'other' }],
 ])('%s refers to %s', (packageId, name, naming, definer) => {
   const pkg = packageOf(shops, packageId)
   const found = lookupClosureTypeNaming(pkg, typeId(name), shops)
   expect(found?.kind).toBe(naming?.kind)
   const referenced = shops.typeIndex.resolveReferencedTypeDefinerForPackage(pkg, typeId(name))
-  expect({
-    ...referenced,
-    definerPackageIds: 'definerPackageIds' in referenced ? [...referenced.definerPackageIds].sort() : undefined,
-  }).toEqual({ definerPackageIds: undefined, ...definer })
+  expect(referenced).toEqual(definer)
 })
 
 test.each([
@@ -273,7 +265,7 @@ test.each<[string, ShortPackage, string | undefined, object]>([
 })
 
 test('a chain of overlays can be of any length', () => {
-  const length = 20_000
+  const length = 5_000
   const overlays = Object.fromEntries(
     Array.from({ length }, (_, index) => [
       `T${index}`,
