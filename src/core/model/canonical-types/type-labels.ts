@@ -39,3 +39,10 @@ export function diagnosticTypeLabelIdentity(label: DiagnosticTypeLabel): Diagnos
 /** For English messages: a type without a name of its own is called by its id. */
 export const diagnosticTypeLabelText = (label: DiagnosticTypeLabel): string =>
   label.kind === 'resolved' ? label.name : label.typeId
+
+/** The type of a domain property as messages word it. */
+export type PropertyTypeExpression =
+  | { readonly kind: 'list'; readonly elementType: PropertyTypeExpression }
+  | { readonly kind: 'text'; readonly text: string }
+  /** Without a target as long as none is chosen. */
+  | { readonly kind: 'typeReference'; readonly wrapper: 'ref' | 'inline'; readonly target?: DiagnosticTypeLabel }

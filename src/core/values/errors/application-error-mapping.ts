@@ -29,6 +29,7 @@ const CODE_OF_KIND = {
   invalidPackageVersion: 'invalidPackageVersion',
   invalidSourceField: 'invalidPackageSourceField',
   keptByReadOnlyPackages: 'keptByReadOnlyPackages',
+  missingModel: 'catalogModelMissing',
   packageDependsOnItself: 'packageDependsOnItself',
   resourceParentCycle: 'resourceParentCycle',
 } as const satisfies Readonly<Record<string, ValidationCode>>

@@ -2,6 +2,7 @@
 export type ValidationCode =
   | 'actionTransformInUse'
   | 'actionTransformStructure'
+  | 'catalogModelMissing'
   | 'compositeKeyMemberHintUnsupported'
   | 'duplicate'
   | 'duplicateCanonicalOverlay'
@@ -35,3 +36,4 @@ export type ValidationCode =
   | 'reservedPropertyName'
   | 'resourceParentCycle'
   | 'resourceStructure'
+  | 'userDataBinding.decodeTargetIncompatible'

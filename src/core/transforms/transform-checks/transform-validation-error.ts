@@ -1,0 +1,127 @@
+import type { StaticValueIssueDetail } from '#core/catalog/values/static-value-issue.ts'
+import type { ActionTransformStructuralIssue } from '#core/model/action-transforms/transform-structure.ts'
+import type { PropertyTypeExpression } from '#core/model/canonical-types/type-labels.ts'
+import type { BindingSourceIssue } from '#core/rows/binding-analysis/source-issues.ts'
+import type { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
+import type { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
+import type { TransformParameterName } from '#core/values/names/names.ts'
+import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
+import type { ActionCategory } from '#core/values/types/property-type.ts'
+
+/** An argument of a call; `nestedPath` names the arguments of the calls inside it, outermost first. */
+export type ArgumentPlace = {
+  readonly kind: 'parameter'
+  readonly parameter: TransformParameterName
+  readonly nestedPath?: readonly TransformParameterName[]
+}
+
+/** A request field that an output fills. */
+export type MappingPlace = {
+  readonly kind: 'mapping'
+  readonly outputIndex: number
+  readonly requestParameter: BindingParameterPath
+  readonly actionName: UnverifiedKvxActionName
+}
+
+/** An output that calls another transform. */
+export type DelegationPlace = {
+  readonly kind: 'delegation'
+  readonly outputIndex: number
+  readonly targetPackageId: PackageId
+  readonly targetTransformId: ActionTransformId
+  readonly targetParameter?: TransformParameterName
+}
+
+type TransformPlace = { readonly kind: 'transform' }
+
+type CategoryMismatch = { readonly actualCategory: ActionCategory; readonly expectedCategory: ActionCategory }
+type UnknownAction = { readonly actionName: UnverifiedKvxActionName }
+type NamedResource = {
+  readonly resourceRef: {
+    readonly key: string
+    /** The package whose words the key is written in. */
+    readonly readFromPackageId: PackageId
+  }
+}
+type PropertyTypes = { readonly actualType: PropertyTypeExpression; readonly expectedType: PropertyTypeExpression }
+
+type ArgumentErrorFields = {
+  readonly argumentInvalidStaticValue: { readonly issue: StaticValueIssueDetail }
+  readonly argumentUnknownAction: UnknownAction
+  readonly argumentActionCategoryMismatch: UnknownAction & CategoryMismatch
+  /** A transform is passed where no action is taken. */
+  readonly argumentTransformNotAction: Pick<CategoryMismatch, 'actualCategory'>
+  readonly argumentTransformCategoryMismatch: CategoryMismatch
+  readonly argumentCircularReference: unknown
+  readonly argumentSourceThroughDependencyResource: { readonly resourceRefKey: string }
+  readonly argumentSourceUnresolvable: { readonly issue: BindingSourceIssue }
+  readonly argumentTypeMismatch: PropertyTypes
+  readonly duplicateArgument: unknown
+  readonly argumentWithoutParameter: unknown
+  readonly requiredArgumentMissing: unknown
+}
+
+type MappingErrorFields = {
+  readonly unknownActionParameter: { readonly stepName: string }
+  readonly parameterNotArray: { readonly stepName: string; readonly catalogType: string }
+  readonly parameterNotInnerModel: { readonly stepName: string; readonly catalogType: string }
+  readonly unknownInnerModel: { readonly catalogType: string }
+  readonly unknownInnerModelProperty: { readonly stepName: string; readonly catalogType: string }
+  readonly parameterTypeMismatch: {
+    readonly sourceParameter: TransformParameterName
+    readonly severity: 'error' | 'warning'
+    readonly actualType: PropertyTypeExpression
+    readonly expectedType: string
+    /** The types fit, but for the values that the two enumerations list. */
+    readonly enumValueSet: boolean
+  }
+  readonly staticValueMismatch: { readonly issue: StaticValueIssueDetail }
+  readonly resourceKeyNotInModel: NamedResource & { readonly model: string }
+  readonly mountedResourceNoOwnKey: { readonly model: string }
+  readonly mountedResourcePropertyRequired: { readonly model: string }
+  readonly mountedResourceUnknownOwnKey: { readonly keyPropertyName: string; readonly model: string }
+  readonly mountedResourcePropertyTypeIncompatible: {
+    readonly keyName: string
+    readonly actualType: string
+    readonly expectedType: string
+  }
+}
+
+type DelegationErrorFields = {
+  readonly invalidNestedDelegationTarget: { readonly delegatingOutputIndex: number }
+  readonly targetPackageNotInClosure: unknown
+  readonly targetNotFoundInPackage: unknown
+  readonly circularReference: unknown
+  readonly unsetTargetOutputAction: unknown
+  readonly requiredTargetParameterUnbound: { readonly parameterName: TransformParameterName }
+  readonly undeclaredTargetParameterRead: { readonly parameterName: TransformParameterName }
+  readonly unsetDelegationBinding: { readonly parameterName: TransformParameterName }
+  readonly conditionEvaluationFailed: { readonly parameterName: TransformParameterName; readonly operator: string }
+  readonly unsetTargetOutputSource: { readonly actionParameterName: BindingParameterPath }
+  readonly delegationBindingInvalidStaticValue: { readonly issue: StaticValueIssueDetail }
+  readonly delegationBindingUnknownAction: UnknownAction
+  readonly delegationBindingActionCategoryMismatch: UnknownAction & CategoryMismatch
+}
+
+type TransformErrorFields = {
+  readonly dependencyResourceNotResolvable: NamedResource
+  readonly importedResourceNotResolvable: NamedResource
+  readonly transitiveResourceRefCleared: NamedResource
+  readonly transitiveMappingRevertUnresolved: NamedResource
+  readonly structural: { readonly error: ActionTransformStructuralIssue }
+}
+
+type ErrorsAt<Place, Fields> = {
+  [Kind in keyof Fields]: { readonly kind: Kind; readonly where: Place } & Fields[Kind]
+}[keyof Fields]
+
+export type TransformArgumentError = ErrorsAt<ArgumentPlace, ArgumentErrorFields>
+
+export type TransformDelegationError = ErrorsAt<DelegationPlace, DelegationErrorFields>
+
+/** What is wrong with a transform, or with a call of one. */
+export type TransformValidationError =
+  | TransformArgumentError
+  | TransformDelegationError
+  | ErrorsAt<MappingPlace, MappingErrorFields>
+  | ErrorsAt<TransformPlace, TransformErrorFields>
