@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
-import { requiredVersionOfFeatures } from './required-version.ts'
+import { buildPackages } from '#fixtures/project-builder.ts'
+import { STORED_UI_CONDITIONS, storedUiItem } from '#fixtures/stored-ui-components.ts'
+import { packageFeaturesOf, requiredVersionOfFeatures } from './required-version.ts'
 
 const features = {
   propertyTypes: ['primitive', 'list'],
@@ -23,4 +25,18 @@ test('a package needs the release that brought the newest of its features', () =
 
 test('features of the first release state no requirement', () => {
   expect(requiredVersionOfFeatures(features)).toBeUndefined()
+})
+
+test('features are found inside lists, groups and reusable requests', () => {
+  const [pkg] = buildPackages({
+    game: {
+      types: { Item: { properties: { drops: { elements: { chance: 'float32[]' } } } } },
+      components: { Item: [storedUiItem('activeToggle', 'Toggle', { condition: STORED_UI_CONDITIONS.not })] },
+      transforms: { pay: { parameters: { since: 'timestamp' } } },
+    },
+  })
+  const found = packageFeaturesOf(pkg ?? expect.fail('no package'))
+  expect([...new Set(found.propertyTypes)]).toEqual(['list', 'inlineElement', 'primitive'])
+  expect(found.primitiveTypes).toEqual(['float32', 'timestamp'])
+  expect(found.uiConditions).toEqual(['not', 'comparison'])
 })

@@ -86,12 +86,13 @@ export function requiredVersionOfFeatures(
     .reduce(varnRequirement.stricter, undefined)
 }
 
+type StoredFeatures = Pick<PackageStructure, 'domainTypes' | 'actionTransforms' | 'uiComponents'>
+
 /** The earliest application that reads all of the package. */
-export function requiredAppVersionOf({
-  domainTypes,
-  actionTransforms,
-  uiComponents,
-}: Pick<PackageStructure, 'domainTypes' | 'actionTransforms' | 'uiComponents'>): VarnRequirement | undefined {
+export const requiredAppVersionOf = (pkg: StoredFeatures): VarnRequirement | undefined =>
+  requiredVersionOfFeatures(packageFeaturesOf(pkg))
+
+export function packageFeaturesOf({ domainTypes, actionTransforms, uiComponents }: StoredFeatures): PackageFeatures {
   const transforms = actionTransforms.toArray()
   const types = [
     ...domainTypes.toArray().flatMap(({ declared }) => propertyTypesOf(declared)),
@@ -100,7 +101,7 @@ export function requiredAppVersionOf({
   const items = uiComponents.toArray().flatMap((definition) => [...definition.items.values()])
   const conditions = items.filter(isUiConditionDrivenItem).map(({ condition }) => condition)
   const facts = conditions.map(uiConditionFacts)
-  return requiredVersionOfFeatures({
+  return {
     propertyTypes: types.map(({ kind }) => kind),
     primitiveTypes: types.flatMap((type) => (type.kind === 'primitive' ? [type.primitiveType] : [])),
     uiItems: items.map(({ kind }) => kind),
@@ -119,7 +120,7 @@ export function requiredAppVersionOf({
         .flatMap(({ outputs }) => outputs)
         .flatMap((output) => (output.kind === 'direct' ? output.conditions : [])),
     ].map(({ operator }) => operator),
-  })
+  }
 }
 
 type NestedType = DomainPropertyType | InlineElementType<InlineElementSchema>

@@ -54,7 +54,6 @@ test('a problem goes with the missing dependency that it is about', () => {
       code: 'missing',
       severity: 'error' as const,
       message: `${dependency.packageId} is missing`,
-      messageKey: 'missing',
       metadata: {
         dependentId,
         dependedBy: dependentName,

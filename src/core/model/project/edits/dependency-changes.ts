@@ -62,7 +62,6 @@ export function detectNewDependenciesNotInProject(
 
 /** Tells that a package was loaded without a dependency, and which declaration asks for it. */
 export type MissingDependencyDiagnostic = Diagnostic & {
-  readonly messageKey: string
   readonly metadata: Readonly<Record<'dependentId' | 'dependedBy' | 'dependencyDeclaration', string>>
 }
 
