@@ -12,7 +12,7 @@ import type { ExpressionParseError } from '#core/values/expressions/parser.ts'
 import type { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import type { BindingPathConflictError } from '#core/values/paths/binding-path-conflict.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
-import type { BindingValidationWarning } from './binding-warnings.ts'
+import type { BindingValidationWarning, ParameterPlace } from './binding-warnings.ts'
 
 type Caused = { readonly cause: ApplicationError }
 
@@ -79,16 +79,6 @@ type ParameterErrorFields = {
     /** Others may have caused it by changing the transform, so that it keeps nobody from saving. */
     readonly toleratedOnSave?: true
   }
-}
-
-/** Where in a resource a parameter stands. */
-export type ParameterPlace = {
-  /** A field name, or a path of names and indexes below one. */
-  readonly parameterName: string
-  /** The action property whose program holds the binding. */
-  readonly actionProperty?: string
-  /** The call of a program with several. */
-  readonly entryIndex?: number
 }
 
 type ErrorsOf<Kind, Fields> = {

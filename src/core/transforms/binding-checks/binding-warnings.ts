@@ -19,7 +19,16 @@ import type {
   PropertyId,
 } from '#core/values/names/identifiers.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
-import type { ParameterPlace } from './binding-issues.ts'
+
+/** Where in a resource a parameter stands. */
+export type ParameterPlace = {
+  /** A field name, or a path of names and indexes below one. */
+  readonly parameterName: string
+  /** The action property whose program holds the binding. */
+  readonly actionProperty?: string
+  /** The call of a program with several. */
+  readonly entryIndex?: number
+}
 
 type DataKind = { readonly dataKind: 'masterData' | 'userData' }
 
