@@ -3,6 +3,8 @@
  * Subfolders belong to the folder that names them; the longest match wins.
  */
 export const FOLDER_ORDER: readonly (readonly string[])[] = [
+  // Nothing but the keys of the texts, so that code of every folder can name one.
+  ['core/messages/text-key.ts', 'core/messages/locales'],
   ['core/values'],
   ['core/catalog'],
   ['core/contract'],

@@ -129,3 +129,9 @@ const ko: typeof en = {
 }
 
 export const LOOK_TEXTS = { en, ja, ko }
+
+declare module 'i18next' {
+  interface ResourceNamespaceMap {
+    look: typeof en
+  }
+}

@@ -1,3 +1,4 @@
+import type { TextKey } from '#core/messages/text-key.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import type {
   DirectoryNameRefusal,
@@ -39,7 +40,7 @@ export type DirectoryCapability = {
 
 /** A text of the message files with its parameters, beside the English sentence that says the same. */
 export type MessageLocalization = {
-  readonly messageKey: string
+  readonly messageKey: TextKey
   readonly params: MessageTexts
 }
 

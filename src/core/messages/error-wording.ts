@@ -1,18 +1,20 @@
-import { type BackendFailureCode, DeployUiErrorCode } from '#core/contract/backend.ts'
+import type { BackendFailureCode, DeployUiErrorCode } from '#core/contract/backend.ts'
 import type { ApplicationError, MessageContext } from '#core/values/errors/application-error.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import {
   ADAPTER_ERROR_CODES,
   type AdapterError,
-  DIRECTORY_REFUSAL_CODES,
+  type DIRECTORY_REFUSAL_CODES,
   type DisplayError,
-  HOST_OBSTACLE_CODES,
+  type HOST_OBSTACLE_CODES,
 } from '#core/values/errors/display-error.ts'
-import type { IpcRejectionCode } from '#core/values/errors/ipc-rejection.ts'
+import type { DirectoryCapabilityKind, DirectoryRefusal, IpcRejectionCode } from '#core/values/errors/ipc-rejection.ts'
+import { assertNever } from '#core/values/invariant.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { notFound } from './labels.ts'
 import { joinSentences } from './name-list.ts'
 import { formatRestoreFailures } from './restore-failure.ts'
+import type { TextBelow } from './text-key.ts'
 import type { Translate } from './translator.ts'
 import { carriedLines, unlocalizedErrorParts } from './unlocalized-error.ts'
 
@@ -43,47 +45,64 @@ type Parts = { readonly headline: string; readonly details: readonly string[] }
 
 const lineOf = (t: Translate, { headline, details }: Parts): string => joinSentences(t, [headline, ...details])
 
-const IPC_KEYS: Readonly<Record<IpcRejectionCode, string>> = {
-  IPC_INTERNAL_ERROR: 'internalError',
-  IPC_INVALID_PAYLOAD: 'invalidPayload',
-  IPC_PAYLOAD_TOO_LARGE: 'payloadTooLarge',
-  IPC_PERMISSION_DENIED: 'permissionDenied',
-  IPC_NAVIGATION_INTERRUPTED: 'navigationInterrupted',
+/** Codes of failures outside the domain core that have a text. */
+type WordedCode =
+  | (typeof ADAPTER_ERROR_CODES)[keyof typeof ADAPTER_ERROR_CODES]
+  | (typeof HOST_OBSTACLE_CODES)[keyof typeof HOST_OBSTACLE_CODES]
+  | (typeof DIRECTORY_REFUSAL_CODES)[DirectoryCapabilityKind][DirectoryRefusal]
+  | Extract<(typeof DeployUiErrorCode)[keyof typeof DeployUiErrorCode], string>
+  | BackendFailureCode
+  | IpcRejectionCode
+
+const TEXT_OF_CODE: Readonly<Record<WordedCode, TextBelow<'validation:adapters'>>> = {
+  PACKAGE_NOT_FOUND: 'packageNotFound',
+  UNEXPECTED_ERROR: 'unexpectedError',
+
+  NO_DIALOG_PROGRAM: 'obstacle.noDialogProgram',
+  UNREADABLE_FILE: 'obstacle.unreadableFile',
+
+  IPC_INTERNAL_ERROR: 'ipc.internalError',
+  IPC_INVALID_PAYLOAD: 'ipc.invalidPayload',
+  IPC_PAYLOAD_TOO_LARGE: 'ipc.payloadTooLarge',
+  IPC_PERMISSION_DENIED: 'ipc.permissionDenied',
+  IPC_NAVIGATION_INTERRUPTED: 'ipc.navigationInterrupted',
+
+  REQUEST_REJECTED: 'kvx.requestRejected',
+  AUTH_EXPIRED: 'kvx.authExpired',
+  PROJECT_TOKEN_EXPIRED: 'kvx.projectTokenExpired',
+  PERMISSION_DENIED: 'kvx.permissionDenied',
+  NOT_FOUND: 'kvx.notFound',
+  TIMEOUT: 'kvx.timeout',
+  NETWORK: 'kvx.network',
+  CONFLICT: 'kvx.conflict',
+  RATE_LIMITED: 'kvx.rateLimited',
+  SERVICE_UNAVAILABLE: 'kvx.serviceUnavailable',
+  UNKNOWN: 'kvx.unknown',
+  OTP_REQUIRED: 'kvx.otpRequired',
+  AUTH_FAILED: 'kvx.authFailed',
+  DEPLOY_UNKNOWN: 'kvx.unknown',
+  DEPLOY_STACK_STATUS_EMPTY: 'kvx.stackStatusEmpty',
+  DEPLOY_TEMPLATE_TOO_LARGE: 'kvx.templateTooLarge',
+
+  EXPORT_DIRECTORY_MOVED: 'directory.export.moved',
+  EXPORT_DIRECTORY_MISSING: 'directory.export.missing',
+  EXPORT_DIRECTORY_UNREADABLE: 'directory.export.unreadable',
+  EXPORT_DIRECTORY_FAILED: 'directory.export.failed',
+  LOCAL_PACKAGE_DIRECTORY_MOVED: 'directory.localPackage.moved',
+  LOCAL_PACKAGE_DIRECTORY_MISSING: 'directory.localPackage.missing',
+  LOCAL_PACKAGE_DIRECTORY_UNREADABLE: 'directory.localPackage.unreadable',
+  LOCAL_PACKAGE_DIRECTORY_FAILED: 'directory.localPackage.failed',
+  PROJECT_DIRECTORY_MOVED: 'directory.project.moved',
+  PROJECT_DIRECTORY_MISSING: 'directory.project.missing',
+  PROJECT_DIRECTORY_UNREADABLE: 'directory.project.unreadable',
+  PROJECT_DIRECTORY_FAILED: 'directory.project.failed',
+  PARENT_DIRECTORY_MOVED: 'directory.parent.moved',
+  PARENT_DIRECTORY_MISSING: 'directory.parent.missing',
+  PARENT_DIRECTORY_UNREADABLE: 'directory.parent.unreadable',
+  PARENT_DIRECTORY_FAILED: 'directory.parent.failed',
 }
 
-const BACKEND_KEYS: Readonly<Record<BackendFailureCode, string>> = {
-  REQUEST_REJECTED: 'requestRejected',
-  AUTH_EXPIRED: 'authExpired',
-  PROJECT_TOKEN_EXPIRED: 'projectTokenExpired',
-  PERMISSION_DENIED: 'permissionDenied',
-  NOT_FOUND: 'notFound',
-  TIMEOUT: 'timeout',
-  NETWORK: 'network',
-  CONFLICT: 'conflict',
-  RATE_LIMITED: 'rateLimited',
-  SERVICE_UNAVAILABLE: 'serviceUnavailable',
-  UNKNOWN: 'unknown',
-  OTP_REQUIRED: 'otpRequired',
-  AUTH_FAILED: 'authFailed',
-}
-
-const keysBelow = (prefix: string, keys: Readonly<Record<string, string>>): readonly [string, string][] =>
-  Object.entries(keys).map(([code, key]) => [code, `${prefix}.${key}`])
-
-/** Message keys below "validation:adapters" by adapter code. */
-const ADAPTER_KEYS: ReadonlyMap<string, string> = new Map([
-  [ADAPTER_ERROR_CODES.PACKAGE_NOT_FOUND, 'packageNotFound'],
-  [ADAPTER_ERROR_CODES.unexpected_error, 'unexpectedError'],
-  [DeployUiErrorCode.Unknown, 'kvx.unknown'],
-  [DeployUiErrorCode.StackStatusEmpty, 'kvx.stackStatusEmpty'],
-  [DeployUiErrorCode.TemplateTooLarge, 'kvx.templateTooLarge'],
-  ...keysBelow('ipc', IPC_KEYS),
-  ...keysBelow('kvx', BACKEND_KEYS),
-  ...Object.entries(HOST_OBSTACLE_CODES).map(([kind, code]): [string, string] => [code, `obstacle.${kind}`]),
-  ...Object.entries(DIRECTORY_REFUSAL_CODES).flatMap(([kind, codes]) =>
-    Object.entries(codes).map(([refusal, code]): [string, string] => [code, `directory.${kind}.${refusal}`]),
-  ),
-])
+const isWordedCode = (code: string): code is WordedCode => Object.hasOwn(TEXT_OF_CODE, code)
 
 function displayParts(t: Translate, error: DisplayError): Parts {
   switch (error.kind) {
@@ -107,28 +126,23 @@ function displayParts(t: Translate, error: DisplayError): Parts {
 }
 
 function adapterParts(t: Translate, error: AdapterError): Parts {
-  const key = ADAPTER_KEYS.get(error.code)
   const details = detailLines(t, error.details)
-  if (key === undefined) {
+  if (!isWordedCode(error.code)) {
     const carried = [error.message, ...carriedLines(error.params, error.code), ...details]
     return {
       headline: t('validation:errorWithoutText', { code: error.code }),
       details: carried.filter((line) => line !== ''),
     }
   }
-  const headline = t(`validation:adapters.${key}`, { ...error.params, ...labelTexts(t, error.labelParams) })
+  const params = { ...error.params, ...labelTexts(t, error.labelParams) }
+  const headline = t(`validation:adapters.${TEXT_OF_CODE[error.code]}`, params)
   // Only the error's own message tells one unexpected error from another.
   const isUnexpected = error.code === ADAPTER_ERROR_CODES.unexpected_error && error.message !== ''
   return { headline, details: isUnexpected ? [error.message, ...details] : details }
 }
 
-/** Label parameters of the kind "message" hold the key of a text. */
-const labelTexts = (t: Translate, labels: MessageContext = {}): MessageContext =>
-  Object.fromEntries(
-    Object.entries(labels).flatMap(([name, label]) =>
-      isPlainObject(label) && typeof label.messageKey === 'string' ? [[name, t(label.messageKey)]] : [],
-    ),
-  )
+const labelTexts = (t: Translate, labels: AdapterError['labelParams'] = {}): MessageContext =>
+  Object.fromEntries(Object.entries(labels).map(([name, { messageKey }]) => [name, t(messageKey)]))
 
 /** What the backend objects to, or the number under which the host has noted the failure. */
 function detailLines(t: Translate, details: AdapterError['details']): readonly string[] {
@@ -175,8 +189,18 @@ function wordedParts(t: Translate, error: ApplicationError): Parts | undefined {
     case 'storageError':
     case 'registryError':
       return { headline: t(`validation:applicationError.${error.kind}`), details: [error.message] }
-    default:
+    case 'validationError':
+    case 'bindingValidationFailed':
+    case 'projectGenerationFailed':
+    case 'unresolvedImport':
+    case 'ambiguousTypeName':
+    case 'dependencyResolutionFailed':
+    case 'packageNotEditable':
+    case 'instanceReferenceRewriteBlocked':
+    case 'hostRefusal':
       return undefined
+    default:
+      return assertNever(error)
   }
 }
 

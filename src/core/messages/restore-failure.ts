@@ -5,6 +5,7 @@ import type {
 } from '#core/values/errors/application-error.ts'
 import { formatUnknownDetail } from '#core/values/errors/diagnostic-texts.ts'
 import { assertNever } from '#core/values/invariant.ts'
+import type { TextBelow } from './text-key.ts'
 import type { Translate } from './translator.ts'
 import { unlocalizedApplicationErrorText } from './unlocalized-error.ts'
 
@@ -98,16 +99,20 @@ function causeLines(t: Translate, { cause }: RestoreFailure, classify: ClassifyR
   )
 }
 
-/** Reasons that have a text; any other one is shown as it is. */
-const VALUE_REASONS: ReadonlySet<string> = new Set([
-  'circularReference',
-  'depthLimitExceeded',
-  'identifierFormat',
-  'unsupportedType',
-])
+type WordedReason = TextBelow<'validation:restoreFailure.valueReason'>
 
+const WORDED_REASONS: Readonly<Record<WordedReason, true>> = {
+  circularReference: true,
+  depthLimitExceeded: true,
+  identifierFormat: true,
+  unsupportedType: true,
+}
+
+const isWordedReason = (reason: string): reason is WordedReason => Object.hasOwn(WORDED_REASONS, reason)
+
+/** A reason without a text is shown as it is. */
 const valueReason = (t: Translate, reason: string): string =>
-  VALUE_REASONS.has(reason) ? t(`${KEY}.valueReason.${reason}`) : reason
+  isWordedReason(reason) ? t(`${KEY}.valueReason.${reason}`) : reason
 
 const snapshotValue = (value: unknown): string => shortened(formatUnknownDetail(value))
 

@@ -3,7 +3,7 @@ import { ENGLISH_TEXTS } from './english-texts.ts'
 import { JAPANESE_TEXTS } from './japanese-texts.ts'
 import { KOREAN_TEXTS } from './korean-texts.ts'
 import { languageOf } from './language.ts'
-import { createTranslations, loadTranslations } from './translations.ts'
+import { createTranslations, loadTranslations, textsOf } from './translations.ts'
 import { createTranslator } from './translator.ts'
 
 test.each([
@@ -30,7 +30,7 @@ test('a window that changes its language loads the texts of the new one', async 
 })
 
 test('a key without a text shows the end of the key as words', () => {
-  const t = createTranslator('ja')
+  const t = textsOf(createTranslations('ja', JAPANESE_TEXTS).t)
   expect(t('pages:simple.catalog.updateAllDone')).toBe('Update All Done')
   expect(t('pages:simple.catalog.updateAllDone', { defaultValue: 'All updated' })).toBe('All updated')
 })

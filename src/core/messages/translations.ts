@@ -1,6 +1,7 @@
-import i18next, { type BackendModule, type InitOptions, type i18n, type Module } from 'i18next'
+import i18next, { type BackendModule, type InitOptions, type i18n, type Module, type TFunction } from 'i18next'
 import { type Language, languageOf } from './language.ts'
 import { formatMissingTranslationKey } from './missing-text.ts'
+import type { TextParams } from './text-key.ts'
 
 /** The texts of one language by namespace, as the message files hold them. */
 type LanguageTexts = Readonly<Record<'common' | 'dialogs' | 'pages' | 'validation', object>>
@@ -33,6 +34,11 @@ export async function loadTranslations(language: Language, ...plugins: readonly 
   for (const plugin of [textLoader, ...plugins]) translations.use(plugin)
   await translations.init({ ...OPTIONS, lng: language, resources, partialBundledLanguages: true })
   return translations
+}
+
+/** Reads texts by their whole keys, also by keys that came as data and may have none. */
+export function textsOf(t: TFunction): (key: string, params?: TextParams) => string {
+  return (key, params) => t(key, { defaultValue: '', ...params })
 }
 
 const textLoader: BackendModule = {

@@ -64,6 +64,7 @@ test('a missing remote dependency names all that need it', () => {
   const missing = { packageId: 'items', reason: 'the registry was not reachable', declarers: ['shop', 'event'] }
   const diagnostic = ProjectLoadDiagnostics.remoteDependencyUnavailable('/game/packages/shop', missing, {
     kind: 'unreachable',
+    textKey: 'validation:adapters.project.load.remoteDependency.unpinnedResolved',
     params: {},
   })
   expect(diagnostic).toMatchObject({

@@ -1,5 +1,6 @@
 import type { LoadFailureKind } from '#core/contract/failure-kinds.ts'
 import type { MessageLocalization } from '#core/contract/project-channels.ts'
+import type { TextBelow, TextKey } from '#core/messages/text-key.ts'
 import { APP_NAME } from '#core/values/app-identity.ts'
 import type { RestoreFailure } from '#core/values/errors/application-error.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
@@ -60,8 +61,7 @@ type UnavailableDependency = {
 /** Why a dependency is missing, with what its text names. */
 export type DependencyFailure = {
   readonly kind: string
-  /** End of the text's key where one kind has several texts. */
-  readonly textKey?: string
+  readonly textKey: TextKey
   readonly params: MessageLocalization['params']
 }
 
@@ -203,13 +203,10 @@ export const ProjectLoadDiagnostics = {
     message: string,
     failure: DependencyFailure,
   ): ProjectLoadDiagnostic => ({
-    ...localized(
-      'external_dependency_unavailable',
-      [path],
-      message,
-      `externalDependency.${failure.textKey ?? failure.kind}`,
-      failure.params,
-    ),
+    kind: 'external_dependency_unavailable',
+    paths: [path],
+    message,
+    localization: { messageKey: failure.textKey, params: failure.params },
     dependencyFailure: { source: 'external', kind: failure.kind },
   }),
 
@@ -223,13 +220,10 @@ export const ProjectLoadDiagnostics = {
     const message = `Remote dependency package "${packageId}" could not be loaded: ${reason} (depended on by ${dependents})`
     const params = { ...failure.params, packageId, declarers: declarers.join(', ') }
     return {
-      ...localized(
-        'remote_dependency_unavailable',
-        [path],
-        message,
-        `remoteDependency.${failure.textKey ?? failure.kind}`,
-        params,
-      ),
+      kind: 'remote_dependency_unavailable',
+      paths: [path],
+      message,
+      localization: { messageKey: failure.textKey, params },
       dependencyFailure: { source: 'remote', kind: failure.kind },
     }
   },
@@ -256,7 +250,7 @@ const localized = (
   kind: LocalizedKind,
   paths: Paths,
   message: string,
-  key: string,
+  key: TextBelow<'validation:adapters.project.load'>,
   params: MessageLocalization['params'],
 ): LocalizedDiagnostic => ({
   kind,

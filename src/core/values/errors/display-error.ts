@@ -1,3 +1,4 @@
+import type { TextKey } from '#core/messages/text-key.ts'
 import type { ApplicationError, MessageContext, TaggedRecord } from './application-error.ts'
 import type { Diagnostic } from './diagnostic-result.ts'
 import { formatUnknownDetail } from './diagnostic-texts.ts'
@@ -27,10 +28,13 @@ export type AdapterError = AdapterErrorOptions & {
 
 export type AdapterErrorOptions = {
   readonly params?: MessageContext
-  readonly labelParams?: MessageContext
+  /** Parameters that are texts themselves. */
+  readonly labelParams?: Readonly<Record<string, LabelParam>>
   readonly details?: readonly unknown[] | Readonly<Record<string, unknown>>
   readonly cause?: ApplicationError
 }
+
+export type LabelParam = { readonly kind: 'message'; readonly messageKey: TextKey }
 
 /** A whole step was refused, and each refused row or cell is still named. */
 export type StepRefusal<StepDiagnostic = TaggedRecord> = {

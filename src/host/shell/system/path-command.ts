@@ -1,4 +1,5 @@
 import { delimiter, dirname, join, resolve } from 'node:path'
+import type { TextBelow, TextParams } from '#core/messages/text-key.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { COMMAND_NAME } from '#core/values/app-identity.ts'
 import type { DesktopShell, MessageBox, ShellEnvironment } from '#host/shell/desktop-shell.ts'
@@ -18,7 +19,7 @@ export type PathCommandInstall = {
 /** Puts the command-line tool on the PATH once the user has agreed; true when it is there. */
 export async function runPathCommandInstall(install: PathCommandInstall): Promise<boolean> {
   const { environment, messageBox, runAsAdministrator } = install
-  const text = (key: string, params?: Readonly<Record<string, unknown>>) =>
+  const text = (key: TextBelow<'dialogs:pathCommand'>, params?: TextParams) =>
     install.translate(`dialogs:pathCommand.${key}`, params)
   const tell = (type: MessageBox['type'], message: string, detail: string) =>
     messageBox({

@@ -1,13 +1,13 @@
 import { Menubar as Primitive } from 'radix-ui'
 import { type FocusEvent, useEffect, useRef, useState } from 'react'
-import { useTranslation } from 'react-i18next'
 import type { MenuItem } from '#core/contract/host-events.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
+import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
 import { closeOnQuit, type MenuEntry, readMenus } from './menu-actions.ts'
 
 /** The menu that the host has made for this platform; nothing where the system shows one itself. */
 export function ApplicationMenu() {
-  const { t } = useTranslation()
+  const t = useTranslate()
   const [items, setItems] = useState<readonly MenuItem[]>([])
   useEffect(() => requireHostBridge().onApplicationMenu((menu) => setItems(menu.items)), [])
   useEffect(closeOnQuit, [])
@@ -45,7 +45,7 @@ export function ApplicationMenu() {
 }
 
 function Entry({ entry, onSelect }: { entry: MenuEntry; onSelect: (run: () => void) => void }) {
-  const { t } = useTranslation()
+  const t = useTranslate()
   if (entry.kind === 'separator') return <Primitive.Separator className="mx-1 my-1 h-px bg-border" />
   const { textKey, run } = entry.action
   return (

@@ -1,8 +1,9 @@
 import type { MenuItem } from '#core/contract/host-events.ts'
+import type { TextKey } from '#core/messages/text-key.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
 import { installPathCommand } from '#ui/shell/notices/path-command-offer.tsx'
 
-type MenuAction = { readonly textKey: string; readonly run: () => void }
+type MenuAction = { readonly textKey: TextKey; readonly run: () => void }
 
 export type MenuEntry =
   | { readonly kind: 'separator'; readonly key: string }
@@ -11,7 +12,7 @@ export type MenuEntry =
 export type Menu = {
   readonly key: string
   /** Absent for a menu that bears a name. */
-  readonly textKey?: string
+  readonly textKey?: TextKey
   readonly label?: string
   readonly entries: readonly MenuEntry[]
 }
@@ -38,31 +39,33 @@ const ACTIONS: ReadonlyMap<string, MenuAction> = new Map([
 
 const SEPARATOR: MenuItem = { separator: true }
 
-/** Items of the standard menus, which come by their role alone. */
-const STANDARD_MENUS: ReadonlyMap<string, readonly MenuItem[]> = new Map([
-  ['fileMenu', [{ role: 'close' }]],
-  [
-    'editMenu',
-    [
-      { role: 'undo' },
-      { role: 'redo' },
-      SEPARATOR,
-      { role: 'cut' },
-      { role: 'copy' },
-      { role: 'paste' },
-      { role: 'selectAll' },
-    ],
-  ],
-  ['viewMenu', [{ role: 'reload' }, { role: 'togglefullscreen' }]],
-  ['windowMenu', [{ role: 'close' }]],
+type StandardMenu = { readonly textKey: TextKey; readonly items: readonly MenuItem[] }
+
+const EDIT_ITEMS: readonly MenuItem[] = [
+  { role: 'undo' },
+  { role: 'redo' },
+  SEPARATOR,
+  { role: 'cut' },
+  { role: 'copy' },
+  { role: 'paste' },
+  { role: 'selectAll' },
+]
+
+/** Menus that come by their role alone. */
+const STANDARD_MENUS: ReadonlyMap<string, StandardMenu> = new Map([
+  ['fileMenu', { textKey: 'common:menu.fileMenu', items: [{ role: 'close' }] }],
+  ['editMenu', { textKey: 'common:menu.editMenu', items: EDIT_ITEMS }],
+  ['viewMenu', { textKey: 'common:menu.viewMenu', items: [{ role: 'reload' }, { role: 'togglefullscreen' }] }],
+  ['windowMenu', { textKey: 'common:menu.windowMenu', items: [{ role: 'close' }] }],
 ])
 
 /** The host's template as this window can show it: without the entries that only a system's own menu has. */
 export function readMenus(template: readonly MenuItem[]): readonly Menu[] {
-  return template.flatMap(({ role = '', label, submenu = STANDARD_MENUS.get(role) ?? [] }, position) => {
-    const entries = readEntries(submenu)
+  return template.flatMap(({ role = '', label, submenu }, position) => {
+    const standard = STANDARD_MENUS.get(role)
+    const entries = readEntries(submenu ?? standard?.items ?? [])
     if (entries.length === 0) return []
-    return [{ key: `${position}`, label, textKey: label === undefined ? `common:menu.${role}` : undefined, entries }]
+    return [{ key: `${position}`, label, textKey: label === undefined ? standard?.textKey : undefined, entries }]
   })
 }
 

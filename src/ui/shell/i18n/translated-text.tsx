@@ -1,7 +1,7 @@
-import { useTranslation } from 'react-i18next'
+import type { TextKey } from '#core/messages/text-key.ts'
+import { useTranslate } from './use-translate.ts'
 
 /** A text that follows the language while it stands, for notices that outlast a change of it. */
-export function TranslatedText({ textKey, ...params }: { textKey: string } & Readonly<Record<string, string>>) {
-  const { t } = useTranslation()
-  return t(textKey, params)
+export function TranslatedText({ textKey, ...params }: { textKey: TextKey } & Readonly<Record<string, string>>) {
+  return useTranslate()(textKey, params)
 }
