@@ -2,14 +2,8 @@ import type { CompositionSource } from '#core/model/canonical-types/composition-
 import type { DiagnosticTypeLabel } from '#core/model/canonical-types/type-labels.ts'
 import type { PackageRef } from '#core/model/packages/package.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
-
-/** Why the project has no rows of a type. */
-export type UnresolvedRowsReason =
-  | { readonly kind: 'definerMissing'; readonly definerPackageId: PackageId }
-  | { readonly kind: 'definerDoesNotDefine'; readonly definer: PackageRef }
-  | { readonly kind: 'noDefinerInScope' }
-  | { readonly kind: 'multipleDefinersInScope'; readonly definers: readonly PackageRef[] }
+import type { UnresolvedRowsReason } from '#core/rows/composition/row-composition.ts'
+import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 
 /** The packages of a project do not make up one type. */
 export type ProjectCompositionFailure =

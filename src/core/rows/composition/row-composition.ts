@@ -71,7 +71,7 @@ const remembered = new WeakChainCache<RowCompositionResult>()
 
 /** The rows of a type as its packages write them together. The same composition as long as none of them changes. */
 export function composeCanonicalRows(request: CompositionRequest): RowCompositionResult {
-  const { project, type, scope, candidateRows, includeSuppressed = false } = request
+  const { project, type, candidateRows, includeSuppressed = false } = request
   const reason = unresolvedReason(request)
   if (reason !== undefined) return { kind: 'unresolved', reason }
   const { facts } = project.dependencyGraph
@@ -346,12 +346,13 @@ const haveSameWriters = (a: RowWriters, b: RowWriters): boolean =>
   a.authorPackageId === b.authorPackageId &&
   haveSameMembers(a.shadowedAuthorPackageIds, b.shadowedAuthorPackageIds) &&
   a.overlays.length === b.overlays.length &&
+  (a.overlays.length === 0 || haveSameOverlays(a, b))
+
+const haveSameOverlays = (a: RowWriters, b: RowWriters): boolean =>
   a.overlays.every(({ packageId, overlay }, index) => {
     const other = b.overlays[index]
     return packageId === other?.packageId && overlay === other.overlay
-  }) &&
-  a.overriddenBy.size === b.overriddenBy.size &&
-  Array.from(a.overriddenBy).every(([propertyId, packageId]) => b.overriddenBy.get(propertyId) === packageId)
+  }) && Array.from(a.overriddenBy).every(([propertyId, packageId]) => b.overriddenBy.get(propertyId) === packageId)
 
 const haveSameMembers = (a: readonly PackageId[], b: readonly PackageId[]): boolean =>
   a.length === b.length && a.every((id, index) => id === b[index])

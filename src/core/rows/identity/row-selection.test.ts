@@ -68,6 +68,7 @@ test('a row that was reached with two origins has none', () => {
   const rows = ['base', 'event'].map((packageId) => ({ ...plainRow(stored.old), origin: originOf(packageId) }))
   const selection = new RowSelection(rows)
   expect(selection.rowOriginOf(MountedRow.of(stored.old))).toEqual({ kind: 'conflicting' })
+  expect(selection.lookupExactId('old').kind).toBe('unique')
   expect(selection.rowWithIdentityOf(MountedRow.of(stored.old), originOf('event'))).toBe(rows[1])
 })
 

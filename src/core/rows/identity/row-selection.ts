@@ -79,12 +79,12 @@ export class RowSelection {
   findAllById(id: string): readonly MountedRow[] {
     const { byId, byOtherId } = this.#indexed()
     const holders = byId.get(id)
-    if (holders !== undefined) return holders.map(({ instance }) => instance)
+    if (holders !== undefined) return instancesOf(holders)
     const others = byOtherId.get(id) ?? []
     const [only] = others
     const sharers =
       others.length === 1 && only !== undefined && !only.isIdProvisional ? byId.get(only.instance.id) : undefined
-    return (sharers ?? others).map(({ instance }) => instance)
+    return instancesOf(sharers ?? others)
   }
 
   lookupExactId(id: string): RowLookup {
@@ -143,6 +143,11 @@ export class RowSelection {
 
 /** A selection that tells who wrote each of its rows. */
 export const selectionWithOrigins = (rows: readonly InstanceResolverRow[]): RowSelection => new RowSelection(rows)
+
+/** A row that was reached on several ways is one row. */
+const instancesOf = (rows: readonly InstanceResolverRow[]): readonly MountedRow[] => [
+  ...new Set(rows.map(({ instance }) => instance)),
+]
 
 function indexOf(rows: readonly InstanceResolverRow[]): SelectionIndex {
   const byId = new Map<string, InstanceResolverRow[]>()
