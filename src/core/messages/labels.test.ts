@@ -19,7 +19,7 @@ test.each([
   ['DomainTypeName', { name: 'x' }],
   ['DependencyPackageId', {}],
   ['TargetPropertyId', { propertyId: 'x (name unknown)' }],
-])('a repeated %s gives its parameters', (entity, params) => {
+] as const)('a repeated %s gives its parameters', (entity, params) => {
   expect(duplicateParams(en, CoreError.duplicate(entity, 'x'))).toEqual(params)
 })
 

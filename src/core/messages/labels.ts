@@ -1,8 +1,9 @@
 import type { NotFoundApplicationError } from '#core/values/errors/application-error.ts'
 import type { DuplicateError } from '#core/values/errors/core-error.ts'
-import { invariantViolation } from '#core/values/invariant.ts'
+import { assertNever } from '#core/values/invariant.ts'
 import type { JsonValueTypeName } from '#core/values/json/json-kind.ts'
 import type { ActionCategory, PropertyType } from '#core/values/types/property-type.ts'
+import type { TextContext } from './text-key.ts'
 import type { Translate } from './translator.ts'
 
 /** Shows an id whose package, resource, type or property cannot be named. */
@@ -17,7 +18,7 @@ export const formatActionCategory = (t: Translate, category: ActionCategory): st
 export const formatPropertyTypeKind = (t: Translate, kind: PropertyType['kind'] | 'inlineElement'): string =>
   t(`common:propertyTypeKind.${kind}`)
 
-const NOT_FOUND_TRANSLATION_CONTEXT: Readonly<Record<string, string>> = {
+const NOT_FOUND_TRANSLATION_CONTEXT: Readonly<Record<string, TextContext<'validation:applicationError.notFound'>>> = {
   ActionTransform: 'actionTransform',
   DelegatedAction: 'delegatedAction',
   Dependency: 'dependency',
@@ -45,14 +46,18 @@ export function notFound(t: Translate, { resourceType, id }: NotFoundApplication
 export function duplicateParams(t: Translate, { entity, value }: DuplicateError): Readonly<Record<string, string>> {
   switch (entity) {
     case 'ActionTransformId':
+    case 'OverlayInstanceSourceId':
+    case 'PackageId':
       return { id: value }
     case 'ActionTransformName':
     case 'DomainTypeName':
+    case 'ParameterOverride':
       return { name: value }
     case 'AuthoredInstanceRowKey':
       return { rowKey: value }
     case 'CodeTemplateOutputFileName':
       return { outputFileName: value }
+    case 'DelegatedAction':
     case 'DependencyPackageId':
       return {}
     case 'DomainTypeId':
@@ -65,6 +70,6 @@ export function duplicateParams(t: Translate, { entity, value }: DuplicateError)
     case 'UiComponentDefinitionId':
       return { definitionId: value }
     default:
-      return invariantViolation(`Invariant violation: no message words a duplicate ${entity}`)
+      return assertNever(entity)
   }
 }

@@ -1,6 +1,5 @@
 import type { ModelCollection } from '#core/catalog/models/model-collection.ts'
 import { Collection } from '#core/values/collections/collection.ts'
-import { CoreError } from '#core/values/errors/core-error.ts'
 import type { BrandedText } from '#core/values/names/branded-text.ts'
 import { type KvxActionName, type KvxActionParameterName, KvxModelName } from '#core/values/names/catalog-names.ts'
 import { patternedIdType } from '#core/values/names/identifiers.ts'
@@ -157,7 +156,7 @@ function uniqueByKey<K extends string, V>(items: readonly V[], keyOf: (item: V) 
   const collection = Collection.buildUnique({
     items,
     keyOf,
-    duplicateError: (item) => CoreError.duplicate('Bind entry', keyOf(item)),
+    duplicateError: keyOf,
     build: (byKey) => new Collection(byKey),
   })
   return Result.unwrapInvariant(collection, 'the loaders and actions of a bind file have names of their own')

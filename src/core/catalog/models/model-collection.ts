@@ -1,5 +1,4 @@
 import { Collection } from '#core/values/collections/collection.ts'
-import { CoreError, type DuplicateError } from '#core/values/errors/core-error.ts'
 import { KvxModelName } from '#core/values/names/catalog-names.ts'
 import type { Result } from '#core/values/result.ts'
 import type { ModelCatalog } from './model-catalog.ts'
@@ -14,14 +13,15 @@ export class ModelCollection extends Collection<KvxModelName, ModelCatalog> {
     this.dataResourceTree = root === undefined ? new Set() : dataResourcesBelow(root, byKey)
   }
 
+  /** Fails with the name that two models share. */
   static from(
     models: Iterable<ModelCatalog>,
     rootModelName: KvxModelName | undefined,
-  ): Result<ModelCollection, DuplicateError> {
+  ): Result<ModelCollection, KvxModelName> {
     return Collection.buildUnique({
       items: models,
       keyOf: (model: ModelCatalog) => model.name,
-      duplicateError: (model) => CoreError.duplicate('Model', model.name),
+      duplicateError: ({ name }) => name,
       build: (byKey) => new ModelCollection(byKey, rootModelName),
     })
   }

@@ -1,3 +1,4 @@
+import { assertNever } from '#core/values/invariant.ts'
 import type { RestorePath, RestoreProblem } from './restore-error.ts'
 import { isMappedRestoreRefusal, isRestoreFailure } from './restore-payload-guards.ts'
 import type { ValidationCode } from './validation-code.ts'
@@ -237,8 +238,20 @@ export const ApplicationError = {
             cause: cause?.kind === 'refusal' ? reduced(cause.error) : cause,
           })),
         }
-      default:
+      case 'notFound':
+      case 'validationError':
+      case 'serializationError':
+      case 'storageError':
+      case 'registryError':
+      case 'unresolvedImport':
+      case 'ambiguousTypeName':
+      case 'dependencyResolutionFailed':
+      case 'packageNotEditable':
+      case 'instanceReferenceRewriteBlocked':
+      case 'hostRefusal':
         return error
+      default:
+        return assertNever(error)
     }
   },
 }

@@ -13,7 +13,25 @@ export type IdentifierFormatError = {
 export type IdentifierFormatReason =
   'invalidFormat' | 'empty' | 'containsWhitespace' | 'tooLong' | 'notPascalCase' | 'notCamelCase'
 
-export type DuplicateError = { readonly kind: 'duplicate'; readonly entity: string; readonly value: string }
+export type DuplicateError = { readonly kind: 'duplicate'; readonly entity: DuplicateEntity; readonly value: string }
+
+/** What may stand only once in its collection. */
+export type DuplicateEntity =
+  | 'ActionTransformId'
+  | 'ActionTransformName'
+  | 'AuthoredInstanceRowKey'
+  | 'CodeTemplateOutputFileName'
+  | 'DelegatedAction'
+  | 'DependencyPackageId'
+  | 'DomainTypeId'
+  | 'DomainTypeName'
+  | 'MasterDataResourceId'
+  | 'OverlayInstanceSourceId'
+  | 'PackageId'
+  | 'ParameterOverride'
+  | 'TargetPropertyId'
+  | 'UiComponentDefinitionId'
+  | 'UserDataResourceId'
 
 export const CoreError = {
   notFound: (entity: string, key: string): NotFoundError => ({ kind: 'notFound', entity, key }),
@@ -24,5 +42,5 @@ export const CoreError = {
     reason,
   }),
 
-  duplicate: (entity: string, value: string): DuplicateError => ({ kind: 'duplicate', entity, value }),
+  duplicate: (entity: DuplicateEntity, value: string): DuplicateError => ({ kind: 'duplicate', entity, value }),
 }
