@@ -7,17 +7,6 @@ const circular: Record<string, unknown> = { kind: 'and' }
 circular.children = [set, circular]
 const nested = (depth: number): unknown => (depth === 0 ? set : { kind: 'not', child: nested(depth - 1) })
 
-test('a condition of every kind is accepted', () => {
-  const condition = {
-    kind: 'or',
-    children: [
-      set,
-      { kind: 'not', child: { kind: 'and', children: [{ kind: 'lte', propertyName: 'a', value: 1 }, set] } },
-    ],
-  }
-  expect(guardedConditionSchema.parse(condition)).toEqual(condition)
-})
-
 test.each([
   ['a circle', circular, [[['children', 1], 'Cyclic requirement condition']]],
   [

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { guardInputTree } from '#core/values/grammars/input-tree-guard.ts'
+import { type ShapesByKind, tagged, taggedUnion } from '#core/values/grammars/tagged-union.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import { MAX_REQUIREMENT_CONDITION_DEPTH, type RequirementCondition } from './requirement-condition.ts'
@@ -9,20 +10,24 @@ export const primitiveTypeSchema = z.enum(PrimitiveType.kinds)
 const propertyName = z.string()
 
 /** Recursive: input that may be deep or circular goes through `guardedConditionSchema`. */
-export const conditionSchema: z.ZodType<RequirementCondition> = z.lazy(() =>
-  z.discriminatedUnion('kind', [
-    z.strictObject({
-      kind: z.literal(['eq', 'neq']),
-      propertyName,
-      value: z.union([z.string(), z.number(), z.boolean()]),
-    }),
-    z.strictObject({ kind: z.literal(['gt', 'gte', 'lt', 'lte']), propertyName, value: z.number() }),
-    z.strictObject({ kind: z.literal(['isSet', 'isNotSet']), propertyName }),
-    z.strictObject({ kind: z.literal('and'), children: z.array(conditionSchema) }),
-    z.strictObject({ kind: z.literal('or'), children: z.array(conditionSchema) }),
-    z.strictObject({ kind: z.literal('not'), child: conditionSchema }),
-  ]),
-)
+export const conditionSchema: z.ZodType<RequirementCondition> = z.lazy(() => taggedUnion(CONDITION_SHAPES))
+
+const equality = { propertyName, value: z.union([z.string(), z.number(), z.boolean()]) }
+const ordering = { propertyName, value: z.number() }
+
+const CONDITION_SHAPES = {
+  eq: tagged('eq', equality),
+  neq: tagged('neq', equality),
+  gt: tagged('gt', ordering),
+  gte: tagged('gte', ordering),
+  lt: tagged('lt', ordering),
+  lte: tagged('lte', ordering),
+  isSet: tagged('isSet', { propertyName }),
+  isNotSet: tagged('isNotSet', { propertyName }),
+  and: tagged('and', { children: z.array(conditionSchema) }),
+  or: tagged('or', { children: z.array(conditionSchema) }),
+  not: tagged('not', { child: conditionSchema }),
+} satisfies ShapesByKind<RequirementCondition['kind']>
 
 const MESSAGES = {
   cycle: 'Cyclic requirement condition',

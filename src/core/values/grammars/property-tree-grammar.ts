@@ -1,11 +1,16 @@
 import { z } from 'zod'
 import { primitiveTypeSchema } from '#core/values/conditions/condition-schema.ts'
+import type { Requirement } from '#core/values/conditions/requirement.ts'
 import { guardInputTree, type InputTreeIssue } from '#core/values/grammars/input-tree-guard.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { NestedTreeTraversal, type NestingRefusal } from '#core/values/json/nested-traversal.ts'
 import { BindingHint } from '#core/values/types/binding-hint.ts'
+import type { ElementType, PropertyType } from '#core/values/types/property-type.ts'
 import { type GrammarContext, JsonInputSchema } from './input-shapes.ts'
 import { ownKeyRecord } from './own-key-record.ts'
+import { type ShapesByKind, tagged, taggedUnion } from './tagged-union.ts'
+
+type ListElementType = Extract<PropertyType, { readonly kind: 'list' }>['elementType']
 
 export type PropertyTreeShapes = {
   readonly domainPropertyTypeShape: z.ZodType
@@ -42,15 +47,15 @@ export function buildPropertyTreeShapes(context: GrammarContext, delegatedAction
     sort: z.strictObject({ key: z.string().nullable(), direction: z.enum(['asc', 'desc']) }),
   })
   const elements = elementShapes(selection)
-  const inlineElement = z.strictObject({ kind: z.literal('inlineElement'), schema: inlineElementSchema.nullable() })
-  const domainPropertyTypeShape = z.discriminatedUnion('kind', [
+  const listElements = {
     ...elements,
-    z.strictObject({ kind: z.literal('localizedString') }),
-    z.strictObject({
-      kind: z.literal('list'),
-      elementType: z.discriminatedUnion('kind', [...elements, inlineElement]),
-    }),
-  ])
+    inlineElement: tagged('inlineElement', { schema: inlineElementSchema.nullable() }),
+  } satisfies ShapesByKind<ListElementType['kind']>
+  const domainPropertyTypeShape = taggedUnion({
+    ...elements,
+    localizedString: tagged('localizedString', {}),
+    list: tagged('list', { elementType: taggedUnion(listElements) }),
+  } satisfies ShapesByKind<PropertyType['kind']>)
   const domainTypePropertyShape: z.ZodType = z.strictObject({
     id: selection,
     name: selection,
@@ -67,18 +72,22 @@ const displayShape = ownKeyRecord(
 )
 
 const elementShapes = (selection: z.ZodType) =>
-  [
-    z.strictObject({ kind: z.literal('primitive'), primitiveType: primitiveTypeSchema }),
-    z.strictObject({ kind: z.literal('enum'), values: z.array(z.string()) }),
-    z.strictObject({ kind: z.enum(['ref', 'inline']), targetTypeId: selection.optional() }),
-    z.strictObject({ kind: z.enum(['verifyAction', 'consumeAction', 'acquireAction']) }),
-  ] as const
+  ({
+    primitive: tagged('primitive', { primitiveType: primitiveTypeSchema }),
+    enum: tagged('enum', { values: z.array(z.string()) }),
+    ref: tagged('ref', { targetTypeId: selection.optional() }),
+    inline: tagged('inline', { targetTypeId: selection.optional() }),
+    verifyAction: tagged('verifyAction', {}),
+    consumeAction: tagged('consumeAction', {}),
+    acquireAction: tagged('acquireAction', {}),
+  }) satisfies ShapesByKind<ElementType['kind']>
 
 const requirementShape = (condition: z.ZodType) =>
-  z.discriminatedUnion('kind', [
-    z.strictObject({ kind: z.enum(['always', 'never']) }),
-    z.strictObject({ kind: z.literal('conditional'), condition, requiredWhenMet: z.boolean() }),
-  ])
+  taggedUnion({
+    always: tagged('always', {}),
+    never: tagged('never', {}),
+    conditional: tagged('conditional', { condition, requiredWhenMet: z.boolean() }),
+  } satisfies ShapesByKind<Requirement['kind']>)
 
 function delegatedActionShape({ selection, references }: GrammarContext) {
   const staticValue = z.strictObject({ kind: z.literal('static'), value: JsonInputSchema.value })

@@ -1,5 +1,7 @@
 import { z } from 'zod'
 import { RESOURCE_KINDS } from '#core/values/names/resource-key.ts'
+import type { DomainTypeMountPath, MountPath } from '#core/values/paths/mount-path.ts'
+import { type ShapesByKind, tagged, taggedUnion } from './tagged-union.ts'
 
 export type ReferenceShapes = ReturnType<typeof referenceGrammar>
 
@@ -12,15 +14,19 @@ export function referenceGrammar(identifier: z.ZodType, type: z.ZodType) {
     transformPackageId: identifier,
     transformId: identifier,
   })
-  const domainTypeMountPath = z.discriminatedUnion('kind', [
-    z.strictObject({ kind: z.literal('local'), typeId: type }),
-    z.strictObject({ kind: z.literal('dependency'), firstHopPackageId: type, typeId: type }),
-  ])
-  const inlineElementMountPath = z.strictObject({
-    kind: z.literal('inlineElement'),
+  const domainTypeMounts = {
+    local: tagged('local', { typeId: type }),
+    dependency: tagged('dependency', { firstHopPackageId: type, typeId: type }),
+  } satisfies ShapesByKind<DomainTypeMountPath['kind']>
+  const domainTypeMountPath = taggedUnion(domainTypeMounts)
+  const inlineElementMountPath = tagged('inlineElement', {
     host: domainTypeMountPath,
     propertyPath: z.array(type).nonempty(),
   })
+  const mounts = {
+    ...domainTypeMounts,
+    inlineElement: inlineElementMountPath,
+  } satisfies ShapesByKind<MountPath['kind']>
   const externalResource = { sourcePackageId: identifier, resourceKind, resourceId: identifier }
   return {
     selectedTransformTarget,
@@ -30,7 +36,7 @@ export function referenceGrammar(identifier: z.ZodType, type: z.ZodType) {
     ]),
     domainTypeMountPath,
     inlineElementMountPath,
-    mountPath: z.union([domainTypeMountPath, inlineElementMountPath]),
+    mountPath: taggedUnion(mounts),
     refChainEntry: z.strictObject({ refPropertyId: identifier, targetMountPath: domainTypeMountPath }),
     resourceRef: z.discriminatedUnion('kind', [
       z.strictObject({ kind: z.literal('local'), resourceKind, resourceId: identifier }),

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
-import { Result } from '#core/values/result.ts'
 import { MountPath } from './mount-path.ts'
 
 const typeId = DomainTypeId.trusted('dt_1')
@@ -8,12 +7,6 @@ const list = PropertyId.trusted('prop_1')
 const [old, renamed] = [PackageId.trusted('old'), PackageId.trusted('new')]
 const local = MountPath.local(typeId)
 const elements = MountPath.inlineElement(MountPath.dependency(old, typeId), [list])
-
-test('a mount path is restored from its stored form', () => {
-  for (const path of [local, elements, elements.host]) {
-    expect(MountPath.restore(JSON.parse(JSON.stringify(path)))).toEqual(Result.success(path))
-  }
-})
 
 test.each([
   ['an empty property path', { ...elements, propertyPath: [] }, ['propertyPath']],

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
+import { z } from 'zod'
+import { guardedPropertyTree } from '#core/values/grammars/property-tree-grammar.ts'
+import { referenceGrammar } from '#core/values/grammars/reference-grammar.ts'
 import { MAX_NESTING_DEPTH, NestedTreeTraversal } from '#core/values/json/nested-traversal.ts'
 import { Result } from '#core/values/result.ts'
-import { inlineListOf, storedProperty, storedSchema } from '#fixtures/stored-types.ts'
+import { FULL_STORED_TYPES, inlineListOf, storedProperty, storedSchema } from '#fixtures/stored-types.ts'
 import { DeclaredProperties, elementSchemaOf } from './property-tree.ts'
 import { authoringPropertyTypeInput } from './property-type-input.ts'
 import { type PropertyReading, propertyOf, propertyTypeOf } from './restore-property.ts'
@@ -42,6 +45,17 @@ test.each([
   ],
 ])('restoring refuses %s', (_, stored, path, expected) => {
   expect(propertyOf(stored)).toMatchObject({ error: { path, problem: { expected } } })
+})
+
+test.each(FULL_STORED_TYPES.local.declared)('the property $name is stored and written alike', (stored) => {
+  const grammar = guardedPropertyTree({
+    selection: z.string(),
+    references: referenceGrammar(z.string(), z.string()),
+    exactOptionals: true,
+    condition: z.never(),
+  })
+  expect(propertyOf(stored).kind).toBe('success')
+  expect(grammar.domainTypeProperty.parse(stored)).toEqual(stored)
 })
 
 test('element schemas nest to a limit', () => {
