@@ -1,0 +1,104 @@
+import type { DomainTypeProperty, EffectiveProperties } from '#core/model/domain-types/properties/property-tree.ts'
+import type { PackageStructure } from '#core/model/packages/package.ts'
+import {
+  buildRefTargetOwnerResolver,
+  type ProjectTypeIndex,
+  type RefTargetOwner,
+} from '#core/model/project/types/type-index.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import type { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import type { PropertyName } from '#core/values/names/names.ts'
+
+/** Whether it is certain which package's type a reference means. */
+export type HostRefTarget =
+  | { readonly kind: 'resolved' }
+  | { readonly kind: 'definerAmbiguous'; readonly definerPackageIds: readonly PackageId[] }
+
+/** The properties of a host that refer to one type, in their order. */
+export type HostRef = {
+  readonly refPropertyNames: readonly [PropertyName, ...PropertyName[]]
+  readonly target: HostRefTarget
+}
+
+/** By the text key of the type where it is introduced. */
+export type HostRefs = ReadonlyMap<string, HostRef>
+
+/** What the rows of a host can be asked for, by the names that the host gives. */
+export type HostNames = {
+  readonly hostPropertyName: (propertyId: PropertyId) => PropertyName | undefined
+  /** The references to a type that the package declares under that id. */
+  readonly hostRefTo: (packageId: PackageId, typeId: DomainTypeId) => HostRef | undefined
+}
+
+/** Lists of references are left out, since no key can be read through them. */
+export function collectHostRefs(
+  properties: Iterable<DomainTypeProperty>,
+  ownerOf: (property: DomainTypeProperty, targetTypeId: DomainTypeId) => RefTargetOwner,
+): HostRefs {
+  const refs = new Map<string, HostRef>()
+  for (const property of properties) {
+    const { name, type } = property
+    if (type.kind !== 'ref' || type.targetTypeId === undefined) continue
+    const { packageIds, target } = definersOf(ownerOf(property, type.targetTypeId))
+    for (const packageId of packageIds) {
+      appendHostRef(refs, { packageId, domainTypeId: type.targetTypeId }, name, target)
+    }
+  }
+  return refs
+}
+
+function definersOf(owner: RefTargetOwner): {
+  readonly packageIds: readonly PackageId[]
+  readonly target: HostRefTarget
+} {
+  switch (owner.kind) {
+    case 'resolved':
+      return { packageIds: [owner.ownerPackageId], target: { kind: 'resolved' } }
+    case 'ambiguous':
+      return {
+        packageIds: owner.ownerPackageIds,
+        target: { kind: 'definerAmbiguous', definerPackageIds: owner.ownerPackageIds },
+      }
+    case 'notFound':
+      return { packageIds: [], target: { kind: 'resolved' } }
+    default:
+      return assertNever(owner)
+  }
+}
+
+/** The first property tells the target; with a second one no key can be read through either. */
+function appendHostRef(refs: Map<string, HostRef>, type: PackageTypeKey, name: PropertyName, target: HostRefTarget) {
+  const key = PackageTypeKey.toKeyString(type)
+  const known = refs.get(key)
+  refs.set(
+    key,
+    known === undefined
+      ? { refPropertyNames: [name], target }
+      : { refPropertyNames: [...known.refPropertyNames, name], target: known.target },
+  )
+}
+
+export type NamedHost = {
+  readonly properties: EffectiveProperties
+  readonly declaringPackageOf: (propertyId: PropertyId) => PackageId
+  readonly typeIndex: ProjectTypeIndex<PackageStructure>
+}
+
+/** For a domain type or for the elements of an inline list. */
+export function createHostNames({ properties, declaringPackageOf, typeIndex }: NamedHost): HostNames {
+  let refs: HostRefs | undefined
+  const refsOfHost = () => {
+    const ownerOf = buildRefTargetOwnerResolver(typeIndex)
+    refs ??= collectHostRefs(properties.ordered, ({ id }, typeId) => ownerOf(declaringPackageOf(id), typeId))
+    return refs
+  }
+  return {
+    hostPropertyName: (propertyId) => properties.byId.get(propertyId)?.name,
+    hostRefTo(packageId, typeId) {
+      // A resource may be mounted on an overlay, while references name the type that it lies over.
+      const resolution = typeIndex.resolve({ packageId, domainTypeId: typeId })
+      return resolution.kind === 'resolved' ? refsOfHost().get(PackageTypeKey.toKeyString(resolution.root)) : undefined
+    },
+  }
+}

@@ -1,0 +1,67 @@
+import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
+import type { HeldDelegatedAction } from '#core/model/project/types/resolved-type.ts'
+
+/** Why the generated class cannot have a method of that name. */
+export type MethodNameCollision =
+  | { readonly kind: 'collidesWithBinderMember'; readonly memberName: string }
+  | { readonly kind: 'duplicateInDomainType' }
+
+/** What the generated class of every type has, beside its properties and what C# gives to every class. */
+const BINDER_MEMBERS = [
+  'AdoptSameRow',
+  'CreateAsync',
+  'CreateModel',
+  'CreateScopedAsync',
+  'Dispose',
+  'ElementIndex',
+  'EnsureActionContext',
+  'GetOwnedScopeHandle',
+  'HasOwnedReference',
+  'HasOwnedScope',
+  'Invalidate',
+  'MountAsync',
+  'OwnedScopeHandle',
+  'RegisterOwnedScope',
+  'ScopeRow',
+  'Subscribe',
+  'ThrowIfDisposed',
+  'ThrowIfDisposedForNavigation',
+  '__scopeNavigationOwnerAlive',
+  '_disposed',
+  '_kvx',
+  '_model',
+  '_mounted',
+  '_ownedScopes',
+  '_session',
+  '_unsubscribers',
+]
+
+const OBJECT_MEMBERS = [
+  'Equals',
+  'Finalize',
+  'GetHashCode',
+  'GetType',
+  'MemberwiseClone',
+  'ReferenceEquals',
+  'ToString',
+]
+
+const FIXED_MEMBERS: ReadonlySet<string> = new Set([...BINDER_MEMBERS, ...OBJECT_MEMBERS])
+
+/** Tells the collisions of each action with the class of its type and with the type's other actions. */
+export function createMethodNameCheck(
+  actions: readonly HeldDelegatedAction[],
+  properties: Iterable<DomainTypeProperty>,
+): (action: HeldDelegatedAction) => readonly MethodNameCollision[] {
+  const propertyMembers = new Set(Array.from(properties, ({ name }) => name.charAt(0).toUpperCase() + name.slice(1)))
+  const actionsByName = Map.groupBy(actions, ({ authored }) => authored.methodName)
+  return ({ authored: { methodName } }) => {
+    const collisions: MethodNameCollision[] = []
+    if (FIXED_MEMBERS.has(methodName) || propertyMembers.has(methodName)) {
+      collisions.push({ kind: 'collidesWithBinderMember', memberName: methodName })
+    }
+    const { length } = actionsByName.get(methodName) ?? []
+    if (length > 1) collisions.push({ kind: 'duplicateInDomainType' })
+    return collisions
+  }
+}
