@@ -65,6 +65,9 @@ export const TROUBLES: Readonly<Record<string, () => Answer>> = {
     headers: { 'Content-Encoding': 'gzip' },
     chunks: gzipBomb(2048),
   }),
+  /** Somebody in the project has found a way to clear the screens of the others. */
+  disguised: () =>
+    errorAnswer(403, [{ component: 'stack', message: '\x1b[2J\x1b[Hharbour: deleted\nharbour: deleted' }]),
   'cut-off': () => ({ kind: 'cutOff' }),
   silent: () => ({ kind: 'silence' }),
 }

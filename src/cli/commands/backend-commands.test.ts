@@ -144,6 +144,14 @@ test('an argument alone is taken for what the command is about, also where nothi
   )
 })
 
+test('what the backend quotes of others neither clears the screen nor passes for a line of its own', async () => {
+  await connectTo()
+  expect((await run(['stack', 'status', '--stack', 'disguised'])).err.split('\n').slice(1)).toEqual([
+    '  stack: \\u001b[2J\\u001b[Hharbour: deleted',
+    '    harbour: deleted',
+  ])
+})
+
 test('the default stack is deleted by force', async () => {
   await connectTo()
   await send('default')

@@ -37,7 +37,10 @@ export type CliCommandGroup = Readonly<Record<string, CliCommand>>
 
 /** What the program lends to every command. */
 export type CliHost = {
-  /** Runs work whose signal fires when somebody interrupts the program. A second interruption ends it at once. */
+  /**
+   * Runs work whose signal fires when somebody interrupts the program. A second interruption ends it at once. The work
+   * waits for whatever must not be cut off: the process does not, once the command has reported.
+   */
   interruptible<T>(work: (signal: AbortSignal) => Promise<T>): Promise<T>
 }
 
