@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { dirname, join } from 'node:path'
 import type { z } from 'zod'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
-import { isStaticObject, type StaticObject, type StaticValue } from '#core/values/json/static-value.ts'
+import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { Result } from '#core/values/result.ts'
 import {
   PROJECT_FILE_FORMS,
@@ -89,7 +89,7 @@ export type JsonTextRefusal =
  * Text of a JSON file of a project, never more than is read back. Members stand in the order that the value gives them,
  * only the values of a row by property id: then a row changes only in the lines of its changed values.
  */
-export function projectJsonText(value: StaticValue, kind: ProjectFileKind = 'json'): Result<string, JsonTextRefusal> {
+export function projectJsonText(value: unknown, kind: ProjectFileKind = 'json'): Result<string, JsonTextRefusal> {
   const json = stringify(withOrderedRowValues(value))
   if (json === undefined) {
     return Result.failure({ kind: 'refused', cause: new Error('Value cannot be serialized as JSON') })
@@ -105,7 +105,7 @@ export function projectJsonText(value: StaticValue, kind: ProjectFileKind = 'jso
 }
 
 /** Replaces the whole file in one step, or leaves it as it was. */
-export async function writeJsonFile(path: string, value: StaticValue): Promise<Result<undefined, JsonTextRefusal>> {
+export async function writeJsonFile(path: string, value: unknown): Promise<Result<undefined, JsonTextRefusal>> {
   const text = projectJsonText(value)
   if (text.kind === 'failure') return text
   try {
@@ -118,7 +118,7 @@ export async function writeJsonFile(path: string, value: StaticValue): Promise<R
 }
 
 /** Nothing for what has no JSON form, such as a function or an object inside itself. */
-function stringify(value: StaticValue): string | undefined {
+function stringify(value: unknown): string | undefined {
   try {
     return JSON.stringify(value, null, 2)
   } catch {
@@ -126,21 +126,21 @@ function stringify(value: StaticValue): string | undefined {
   }
 }
 
-function withOrderedRowValues(value: StaticValue): StaticValue {
-  if (!isStaticObject(value)) return value
+function withOrderedRowValues(value: unknown): unknown {
+  if (!isPlainObject(value)) return value
   const { rowKey, values, sourceInstanceId, overrides } = value
-  if (rowKey !== undefined && isStaticObject(values)) return { ...value, values: inMemberOrder(values) }
-  if (sourceInstanceId !== undefined && isStaticObject(overrides)) {
+  if (rowKey !== undefined && isPlainObject(values)) return { ...value, values: inMemberOrder(values) }
+  if (sourceInstanceId !== undefined && isPlainObject(overrides)) {
     return { ...value, overrides: inMemberOrder(overrides) }
   }
   return value
 }
 
-const inMemberOrder = (value: StaticObject): StaticObject =>
+const inMemberOrder = (value: object): object =>
   Object.fromEntries(Object.entries(value).sort(([a], [b]) => compareIdentifierOrdinal(a, b)))
 
 function findNonFiniteNumber(
-  value: StaticValue | undefined,
+  value: unknown,
   key: string,
 ): { readonly key: string; readonly value: number } | undefined {
   if (typeof value === 'number') return Number.isFinite(value) ? undefined : { key, value }

@@ -4,7 +4,12 @@ import type { PackageSource } from '#core/model/package-sources/package-source.t
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { buildPackages } from '#fixtures/project-builder.ts'
-import { dependencySpecOf, packageSourceFromManifest, serializePackageManifest } from './package-manifest.ts'
+import {
+  dependencySpecOf,
+  packageSourceFromManifest,
+  parseDependencySpec,
+  serializePackageManifest,
+} from './package-manifest.ts'
 
 const npm = { kind: 'npm', packageName: '@studio/gems' } as const
 const github = { kind: 'github', owner: 'studio', repo: 'gems' } as const
@@ -48,3 +53,24 @@ test('the source in a foreign manifest is checked', () => {
   const source = { ...github, owner: '../etc' }
   expect(packageSourceFromManifest({ varn2: { source } })).toMatchObject({ error: { field: 'gitHubOwner' } })
 })
+
+test.each<[string, PackageSource, string?]>([
+  ['*', { kind: 'project' }],
+  ['^1.2.0', { kind: 'project' }, '^1.2.0'],
+  ['npm:@studio/gems', npm],
+  ['npm:@studio/gems@*', npm],
+  ['npm:@studio/gems@>=1 <3', npm, '>=1 <3'],
+  ['github:studio/gems', github],
+  ['github:studio/gems@*', github, '*'],
+  ['file:../with @ sign', { kind: 'localFile', path: '../with @ sign' }],
+])('"%s" is read as %o with the range %s', (spec, source, versionRange) => {
+  const dependency = { packageId: 'gems', source, ...(versionRange !== undefined && { versionRange }) }
+  expect(parseDependencySpec(PackageId.trusted('gems'), spec)).toEqual(Result.success(dependency))
+})
+
+test.each(['npm:', 'npm:Gems and more', 'github:gems', 'github:studio/gems/inner', 'file:'])(
+  '"%s" names no source',
+  (spec) => {
+    expect(parseDependencySpec(PackageId.trusted('gems'), spec).kind).toBe('failure')
+  },
+)

@@ -1,4 +1,4 @@
-import type { PackageDependency } from '#core/model/package-sources/package-dependency.ts'
+import { PackageDependency } from '#core/model/package-sources/package-dependency.ts'
 import type { PackageError } from '#core/model/package-sources/package-error.ts'
 import { PackageSource } from '#core/model/package-sources/package-source.ts'
 import { varnRequirement } from '#core/model/package-sources/version-requirement.ts'
@@ -51,6 +51,8 @@ export function serializePackageManifest(
   })
 }
 
+const ANY_VERSION = '*'
+
 /** The entry of a dependency in the manifest of the package that declares it. */
 export function dependencySpecOf(
   { packageId, source, versionRange }: PackageDependency,
@@ -60,9 +62,9 @@ export function dependencySpecOf(
   const entry = (value: string) => Result.success({ key: packageId, value })
   switch (source.kind) {
     case 'project':
-      return entry(range ?? '*')
+      return entry(range ?? ANY_VERSION)
     case 'npm':
-      return entry(`npm:${source.packageName}@${range ?? '*'}`)
+      return entry(`npm:${source.packageName}@${range ?? ANY_VERSION}`)
     case 'github':
       return entry(`github:${source.owner}/${source.repo}${range === undefined ? '' : `@${range}`}`)
     case 'localFile': {
@@ -76,6 +78,37 @@ export function dependencySpecOf(
       return assertNever(source)
   }
 }
+
+/** The declaration that an entry of a manifest stands for. The path of a folder is as it was written. */
+export function parseDependencySpec(packageId: PackageId, spec: string): Result<PackageDependency, PackageError> {
+  const [, prefix, rest = ''] = /^(npm|github|file):(.*)$/s.exec(spec) ?? []
+  // The scope of a registry name begins with "@" too.
+  const rangeStart = rest.indexOf('@', 1)
+  const name = rangeStart === -1 ? rest : rest.slice(0, rangeStart)
+  const range = rangeStart === -1 ? '' : rest.slice(rangeStart + 1)
+  switch (prefix) {
+    case 'npm':
+      return declarationOf(packageId, PackageSource.npm(name), range === ANY_VERSION ? '' : range)
+    case 'github': {
+      const [owner = '', ...repo] = name.split('/')
+      return declarationOf(packageId, PackageSource.github(owner, repo.join('/')), range)
+    }
+    case 'file':
+      return declarationOf(packageId, PackageSource.localFile(rest), '')
+    default:
+      return declarationOf(packageId, Result.success(PackageSource.project()), spec === ANY_VERSION ? '' : spec)
+  }
+}
+
+const declarationOf = (
+  packageId: PackageId,
+  source: Result<PackageSource, PackageError>,
+  range: string,
+): Result<PackageDependency, PackageError> =>
+  Result.map(source, (checked) => {
+    const declaration = PackageDependency.unranged(packageId, checked)
+    return range.trim() === '' ? declaration : { ...declaration, versionRange: range }
+  })
 
 const refused = (message: string) => Result.failure(ApplicationError.serializationError(message))
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { DomainRefusal } from './restore-error.ts'
 import { refusalText } from './refusal-text.ts'
+import type { DomainRefusal } from './restore-error.ts'
 import { RestoreError } from './restore-error.ts'
 import { MAX_REFUSAL_DEPTH } from './restore-payload-guards.ts'
 
