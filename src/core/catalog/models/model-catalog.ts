@@ -5,6 +5,7 @@ import type { Requirement } from '#core/values/conditions/requirement.ts'
 import type { RequirementCondition } from '#core/values/conditions/requirement-condition.ts'
 import { KvxModelName, KvxPropertyName, type KvxServiceName } from '#core/values/names/catalog-names.ts'
 import type { ZuqFormat } from '#core/values/names/zuq-format.ts'
+import { recordClass } from '#core/values/record-class.ts'
 import { Result } from '#core/values/result.ts'
 import { type ModelKey, ModelKeyChain } from './model-key-chain.ts'
 import { isTransactionServiceName } from './transaction-models.ts'
@@ -42,7 +43,7 @@ export type ZuqRefFieldRefusal =
   | { readonly reason: 'notZuqField'; readonly catalogType: string }
   | { readonly reason: 'zuqFormatMismatch'; readonly catalogZuqFormat?: string }
 
-type ModelFields = {
+type ModelRecord = {
   readonly serviceName: KvxServiceName
   readonly name: KvxModelName
   readonly description: CatalogText
@@ -57,32 +58,8 @@ type ModelFields = {
 }
 
 /** One backend model of a service. */
-export class ModelCatalog implements ModelFields {
-  readonly serviceName: KvxServiceName
-  readonly name: KvxModelName
-  readonly description: CatalogText
-  readonly parent?: KvxModelName
-  readonly listable: boolean
-  readonly parentKeys: readonly ModelKey[]
-  readonly keys: readonly ModelKey[]
-  readonly properties: ReadonlyMap<KvxPropertyName, ModelProperty>
-  readonly masterLink: MasterLink
-  readonly dataKind: ModelDataKind
-  readonly keyChain: ModelKeyChain
-
-  constructor(fields: ModelFields) {
-    this.serviceName = fields.serviceName
-    this.name = fields.name
-    this.description = fields.description
-    this.parent = fields.parent
-    this.listable = fields.listable
-    this.parentKeys = fields.parentKeys
-    this.keys = fields.keys
-    this.properties = fields.properties
-    this.masterLink = fields.masterLink
-    this.dataKind = fields.dataKind
-    this.keyChain = new ModelKeyChain(fields)
-  }
+export class ModelCatalog extends recordClass<ModelRecord>() {
+  readonly keyChain = new ModelKeyChain(this)
 
   get masterModelName(): KvxModelName | undefined {
     return this.masterLink.kind === 'none' ? undefined : this.masterLink.modelName

@@ -8,6 +8,7 @@ import type {
   KvxModelName,
   KvxServiceName,
 } from '#core/values/names/catalog-names.ts'
+import { recordClass } from '#core/values/record-class.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
 import type { MasterDataFormat } from './master-data-format.ts'
 import type { ModelCatalog } from './model-catalog.ts'
@@ -31,7 +32,7 @@ export type OperationAction = {
 /** An action that the backend runs on a player's behalf inside a transaction. */
 export type TransactionAction = OperationAction & { readonly category: ActionCategory }
 
-type ServiceFields = {
+type ServiceRecord = {
   readonly serviceName: KvxServiceName
   readonly displayName: string
   /** The model of the service's namespaces; it may name no model. */
@@ -46,29 +47,7 @@ type ServiceFields = {
 }
 
 /** One backend service. */
-export class ServiceCatalog implements ServiceFields {
-  readonly serviceName: KvxServiceName
-  readonly displayName: string
-  readonly rootModelName?: KvxModelName
-  readonly selectorVisibility: boolean
-  readonly models: ModelCollection
-  readonly transactions: readonly TransactionAction[]
-  readonly masterData?: MasterDataFormat
-  readonly operations: readonly OperationAction[]
-  readonly bind: BindSurfaceCatalog
-
-  constructor(fields: ServiceFields) {
-    this.serviceName = fields.serviceName
-    this.displayName = fields.displayName
-    this.rootModelName = fields.rootModelName
-    this.selectorVisibility = fields.selectorVisibility
-    this.models = fields.models
-    this.transactions = fields.transactions
-    this.masterData = fields.masterData
-    this.operations = fields.operations
-    this.bind = fields.bind
-  }
-
+export class ServiceCatalog extends recordClass<ServiceRecord>() {
   getSelectableRootModel(): ModelCatalog | undefined {
     if (!this.selectorVisibility || this.rootModelName === undefined) return undefined
     return this.models.get(this.rootModelName)
