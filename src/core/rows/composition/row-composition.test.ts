@@ -1,24 +1,17 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
-import type { Project } from '#core/model/project/project.ts'
 import { DomainTypeId, DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
+import { compositionOf, ITEM } from '#fixtures/composed-rows.ts'
 import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { composeProjectRows } from './project-rows.ts'
-import { type CompositionScope, composeCanonicalRows, type RowComposition } from './row-composition.ts'
+import { composeCanonicalRows, type RowComposition } from './row-composition.ts'
 
-const ITEM = { packageId: PackageId.trusted('a'), domainTypeId: DomainTypeId.trusted('dt_Item') }
 const R = DomainTypeInstanceId.trusted('r')
 
 const a = { types: { Item: { properties: { price: 'int32', name: 'string' } } }, rows: { Item: { r: { price: 1 } } } }
 const r = (price: number) => ({ 'a.Item': { r: { price } } })
 const hidden = { 'a.Item': { r: 'hidden' } } as const
-
-function compositionOf(project: Project, scope: CompositionScope = { kind: 'project' }): RowComposition {
-  const result = composeCanonicalRows({ project, type: ITEM, scope })
-  if (result.kind === 'unresolved') throw new Error(result.reason.kind)
-  return result.composition
-}
 
 /** Who wrote the rows, the conflicts, and what became of each record. */
 function factsOf({ rows, conflicts, records }: RowComposition) {
@@ -117,7 +110,8 @@ test('an overlay without a row that its package could mean matches nothing', () 
 test('a package alone sees what it and its dependencies write', () => {
   const project = buildProject({ a, b: { on: ['a'], rows: r(2) }, c: { on: ['a'] } })
   const scope = { kind: 'closure', packageId: PackageId.trusted('c') } as const
-  expect(factsOf(compositionOf(project, scope)).rows).toMatchObject([{ author: 'a' }])
+  const seen = composeCanonicalRows({ project, type: ITEM, scope })
+  expect(seen).toMatchObject({ composition: { rows: [{ authorPackageId: 'a' }] } })
 })
 
 test.each([
