@@ -30,12 +30,33 @@ test.each([
   ],
   ['upward path', { 'core/values/a.ts': "import { b } from '../b.ts'\n" }, /upwards/],
   ['re-export', { 'core/values/a.ts': "export { b } from './b.ts'\n" }, /exports ".\/b.ts" again/],
+  [
+    'an import exported again by its name',
+    { 'core/values/a.ts': "import { b } from './b.ts'\n\nexport { b }\n" },
+    /a\.ts:3 exports ".\/b.ts" again/,
+  ],
   ['host in the window', { 'ui/shell/a.ts': "import '#host/files/b.ts'\n" }, /ui never imports host/],
   ['shell in the command line', { 'cli/frame/a.ts': "import '#host/shell/b.ts'\n" }, /cli never imports host\/shell/],
   ['catalog files', { 'core/catalog/a.ts': "const files = import.meta.glob('#catalog/**/*.json')\n" }, /catalog files/],
+  [
+    'catalog files in a list',
+    { 'core/catalog/a.ts': "const files = import.meta.glob<string>(['#catalog/**/*.json', '!#catalog/x.json'])\n" },
+    /catalog files/,
+  ],
+  [
+    'an import with a comment between its braces',
+    {
+      'core/values/a.ts': "import {\n  // the old one\n  b, /* and */ c,\n} from '#core/catalog/b.ts'\n",
+      'core/catalog/b.ts': later,
+    },
+    /a\.ts:1 .*later folder/,
+  ],
   ['a fixture in the program', { 'core/values/a.ts': "import { b } from '#fixtures/b.ts'\n" }, /a fixture/],
   ['a package of another folder', { 'core/values/a.ts': "import i18next from 'i18next'\n" }, /package "i18next"/],
   ['the clock', { 'core/values/a.ts': 'const now = Date.now()\n' }, /reads the clock/],
+  ['the clock by another name', { 'core/values/a.ts': '\nconst now = Date.now\n' }, /a\.ts:2 reads the clock/],
+  ['the clock as text', { 'codegen/emit/a.ts': 'const now = Date()\n' }, /reads the clock/],
+  ['a new date', { 'core/values/a.ts': 'const now = new Date()\n' }, /reads the clock/],
   ['a folder that nobody knows', { 'core/helpers/a.ts': '' }, /outside the folders/],
 ])('refuses %s', (_, files, expected) => {
   const faults = check(files as unknown as Record<string, string>)
@@ -49,7 +70,7 @@ test('accepts imports from earlier folders, packages in their place and fixtures
       'core/values/a.ts': "import { z } from 'zod'\n",
       'core/catalog/b.ts': "import { a } from '#core/values/a.ts'\nimport { c } from './c.ts'\n",
       'core/catalog/b.test.ts': "import { d } from '#fixtures/d.ts'\nimport { b } from './b.ts'\n",
-      'core/catalog/c.ts': "export const text = 'from elsewhere'\n",
+      'core/catalog/c.ts': "export const text = 'from elsewhere' // new Date()\nconst day = new Date(0)\n",
       'ui/shell/catalog/e.ts': "const files = import.meta.glob('#catalog/**/*.json')\n",
     }),
   ).toEqual([])

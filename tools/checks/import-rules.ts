@@ -1,6 +1,6 @@
 import type { Finding } from './finding.ts'
 import { FOLDER_ORDER, PURE_PACKAGES, SEPARATE_AREAS } from './folder-order.ts'
-import { type SourceImport, sourceImports } from './source-imports.ts'
+import { readSourceUses, type SourceImport } from './source-uses.ts'
 
 /** Texts of the source files by their path from `src`, such as `core/values/result.ts`. */
 export type SourceFiles = ReadonlyMap<string, string>
@@ -33,7 +33,8 @@ export function findImportFaults(files: SourceFiles): readonly Finding[] {
     if (/(^|\/)index\.tsx?$/.test(file)) {
       findings.push({ file: `src/${file}`, rule: 'is an index file', wayOut: 'Name it after what it holds.' })
     }
-    for (const found of sourceImports(text)) {
+    const { imports, clockReads } = readSourceUses(file, text)
+    for (const found of imports) {
       const fault = faultOf(file, found)
       if (fault !== undefined) findings.push({ file: `src/${file}`, line: found.line, ...fault })
       const target = resolveSource(file, found.specifier)
@@ -41,7 +42,7 @@ export function findImportFaults(files: SourceFiles): readonly Finding[] {
       if (files.has(target)) targets.push(target)
     }
     if (!isTest(file)) graph.set(file, targets)
-    findings.push(...impureCalls(file, text))
+    if (isPure(file)) findings.push(...clockReads.map((line) => clockFault(file, line)))
   }
   return [...findings, ...findCycles(graph)]
 }
@@ -107,16 +108,15 @@ function packageFault(file: string, specifier: string): Omit<Finding, 'file' | '
     return { rule: `imports "${specifier}"`, wayOut: 'Nothing in src imports tools; move the shared part into src.' }
   }
   const inWindow = isWithin(file, 'ui')
-  const isPure = isWithin(file, 'core') || isWithin(file, 'codegen')
   if (specifier.startsWith('node:')) {
-    return isPure || inWindow
+    return isPure(file) || inWindow
       ? {
           rule: `imports "${specifier}"`,
           wayOut: 'This code also runs in the window: take what it gives as an argument.',
         }
       : undefined
   }
-  if (!isPure) return undefined
+  if (!isPure(file)) return undefined
   const name = specifier.startsWith('@') ? specifier.split('/').slice(0, 2).join('/') : specifier.split('/')[0]
   const folders = PURE_PACKAGES[name ?? '']
   if (folders?.some((folder) => isWithin(file, folder))) return undefined
@@ -126,23 +126,14 @@ function packageFault(file: string, specifier: string): Omit<Finding, 'file' | '
   }
 }
 
-const CLOCK = /\bDate\.now\(|\bnew Date\(\)/
+const isPure = (file: string): boolean => !isTest(file) && (isWithin(file, 'core') || isWithin(file, 'codegen'))
 
-function impureCalls(file: string, text: string): readonly Finding[] {
-  if (isTest(file) || !(isWithin(file, 'core') || isWithin(file, 'codegen')) || !CLOCK.test(text)) return []
-  return text.split('\n').flatMap((line, index) =>
-    CLOCK.test(line) && !/^\s*(\/\/|\*|\/\*)/.test(line)
-      ? [
-          {
-            file: `src/${file}`,
-            line: index + 1,
-            rule: 'reads the clock',
-            wayOut: 'Take the time, or a function that gives it, as an argument.',
-          },
-        ]
-      : [],
-  )
-}
+const clockFault = (file: string, line: number): Finding => ({
+  file: `src/${file}`,
+  line,
+  rule: 'reads the clock',
+  wayOut: 'Take the time, or a function that gives it, as an argument.',
+})
 
 /** One finding for each circle of files, naming the way around it. */
 function findCycles(graph: ReadonlyMap<string, readonly string[]>): readonly Finding[] {
