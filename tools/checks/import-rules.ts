@@ -36,10 +36,10 @@ export function findImportFaults(files: SourceFiles): readonly Finding[] {
     const { imports, clockReads } = readSourceUses(file, text)
     for (const found of imports) {
       const fault = faultOf(file, found)
-      if (fault !== undefined) findings.push({ file: `src/${file}`, line: found.line, ...fault })
       const target = resolveSource(file, found.specifier)
-      if (target === undefined) continue
-      if (files.has(target)) targets.push(target)
+      if (fault !== undefined) findings.push({ file: `src/${file}`, line: found.line, ...fault })
+      // Circles through a refused import end with it.
+      else if (target !== undefined && files.has(target)) targets.push(target)
     }
     if (!isTest(file)) graph.set(file, targets)
     if (isPure(file)) findings.push(...clockReads.map((line) => clockFault(file, line)))
