@@ -1,3 +1,4 @@
+import { jsonValueTypeName } from '#core/values/json/json-kind.ts'
 import { type DomainRefusal, RestoreError } from './restore-error.ts'
 import { MAX_REFUSAL_DEPTH } from './restore-payload-guards.ts'
 
@@ -24,8 +25,17 @@ const flattened = ({ path, problem, cause }: RestoreError) => ({
 })
 
 function valueText(value: unknown): string {
-  const text = JSON.stringify(value) ?? String(value)
+  const text = jsonText(value) ?? jsonValueTypeName(value)
   return text.length > MAX_VALUE_LENGTH ? `${text.slice(0, MAX_VALUE_LENGTH)}...` : text
+}
+
+/** Nothing for what has no JSON form, or stands in itself. */
+function jsonText(value: unknown): string | undefined {
+  try {
+    return JSON.stringify(value)
+  } catch {
+    return undefined
+  }
 }
 
 const isRefusal = (value: unknown): value is DomainRefusal =>

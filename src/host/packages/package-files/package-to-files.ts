@@ -38,8 +38,8 @@ export const PACKAGE_FOLDERS = {
   actionTransforms: 'action-transforms',
   uiComponents: 'ui-components',
   codeTemplates: 'code-templates',
-  masterData: 'master-data',
-  userData: 'user-data',
+  masterDataResources: 'master-data',
+  userDataResources: 'user-data',
 } as const
 
 export const MANIFEST_FILE_NAME = 'package.json'
@@ -83,7 +83,7 @@ export const packageToFiles = (pkg: Package, packageDir: string): readonly Packa
   ...pkg.masterDataResources.toArray().flatMap(masterDataFiles),
   ...pkg.userDataResources
     .toArray()
-    .map((resource) => jsonFile('userData', resource.id, () => UserDataResource.toSnapshotDto(resource))),
+    .map((resource) => jsonFile('userDataResources', resource.id, () => UserDataResource.toSnapshotDto(resource))),
 ]
 
 const manifestFile = (pkg: Package, pathMapper: PathMapper): PackageFile => ({
@@ -157,7 +157,7 @@ const rowText = (row: object, snapshotOf: () => { readonly type: PackageTypeKey 
   })
 
 function masterDataFiles(resource: MasterDataResource): readonly PackageFile[] {
-  const folder = `${PACKAGE_FOLDERS.masterData}/${resource.id}`
+  const folder = `${PACKAGE_FOLDERS.masterDataResources}/${resource.id}`
   const { content, scripts } = masterDataResourceFiles(resource)
   return [
     { path: `${folder}/${RESOURCE_FILE_NAME}`, kind: 'json', text: () => projectJsonText(content) },

@@ -49,7 +49,7 @@ function scriptOf(binding: ValueBinding, { location }: MasterDataResource): stri
 export function withScripts<Refusal>(
   content: Readonly<Record<string, unknown>>,
   readScript: (fileName: string) => Result<string, Refusal>,
-): Result<object, Refusal> {
+): Result<Readonly<Record<string, unknown>>, Refusal> {
   const { declaredBindings } = content
   if (!Array.isArray(declaredBindings)) return Result.success(content)
   const bindings = Result.traverse(declaredBindings, (binding: unknown): Result<unknown, Refusal> => {

@@ -1,0 +1,71 @@
+import { type Dirent, readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import type { z } from 'zod'
+import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#core/model/persistence/load-diagnostics.ts'
+import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import { Result } from '#core/values/result.ts'
+import { asError, errorCode } from '#host/files/error-code.ts'
+import { statusOf } from '#host/files/guarded-file.ts'
+import { isIgnoredName } from '#host/files/ignored-names.ts'
+import { type JsonReadFailure, readJsonFile } from '#host/files/project-json.ts'
+
+export type FolderEntry = {
+  readonly name: string
+  readonly path: string
+  /** Links and devices are neither: nothing is read through them. */
+  readonly kind: 'folder' | 'file' | 'other'
+}
+
+/** In ordinal order of the names. A folder that is missing is empty. */
+export function listFolder(path: string, label: string): Result<readonly FolderEntry[], ProjectLoadDiagnostic> {
+  try {
+    if (statusOf(path)?.isSymbolicLink()) return unlisted(path, label, `${label} must not be a symbolic link`)
+    const entries = readdirSync(path, { withFileTypes: true })
+      .filter(({ name }) => !isIgnoredName(name))
+      .map((entry): FolderEntry => ({ name: entry.name, path: join(path, entry.name), kind: kindOf(entry) }))
+    return Result.success(entries.sort((a, b) => compareIdentifierOrdinal(a.name, b.name)))
+  } catch (error) {
+    return errorCode(error) === 'ENOENT' ? Result.success([]) : unlisted(path, label, asError(error).message)
+  }
+}
+
+const unlisted = (path: string, label: string, cause: string): Result<never, ProjectLoadDiagnostic> =>
+  Result.failure(ProjectLoadDiagnostics.ioError([path], `Failed to read ${label}: ${cause}`, cause))
+
+function kindOf(entry: Dirent): FolderEntry['kind'] {
+  if (entry.isDirectory()) return 'folder'
+  return entry.isFile() ? 'file' : 'other'
+}
+
+/** macOS may give names back in another composition of their letters. */
+export const isSameFileName = (a: string, b: string): boolean => a === b || a.normalize('NFC') === b.normalize('NFC')
+
+/** `subject` says what the file holds, such as "domain type". */
+export const readRecord = <Content>(
+  path: string,
+  subject: string,
+  schema: z.ZodType<Content>,
+): Result<Content, ProjectLoadDiagnostic> =>
+  Result.mapError(readJsonFile(path, schema), (failure) => readProblem(path, subject, failure))
+
+/** Names the file, since commands print the messages alone. */
+export function readProblem(path: string, subject: string, failure: JsonReadFailure): ProjectLoadDiagnostic {
+  const cause = failure.cause.message
+  switch (failure.kind) {
+    case 'not_found':
+    case 'io_error':
+      return ProjectLoadDiagnostics.ioError([path], `Failed to read the ${subject} ${path}: ${cause}`, cause)
+    case 'invalid_json': {
+      const message = failure.hasConflictMarks
+        ? `The ${subject} ${path} holds both sides of a merge conflict ("<<<<<<<"). Settle the conflict in this file, ` +
+          'then open the project again.'
+        : `The ${subject} ${path} is not valid JSON: ${cause}`
+      return ProjectLoadDiagnostics.parseError([path], message, cause)
+    }
+    case 'schema_violation':
+      return ProjectLoadDiagnostics.schemaMismatch([path], `The ${subject} ${path} cannot be read: ${cause}`)
+    default:
+      return assertNever(failure)
+  }
+}

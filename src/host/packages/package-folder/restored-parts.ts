@@ -1,0 +1,144 @@
+import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
+import {
+  actionTransformStructuralSeverity,
+  collectTransformStructuralIssues,
+} from '#core/model/action-transforms/transform-structure.ts'
+import { type CodeTemplate, CodeTemplateCollection } from '#core/model/package-sources/code-template.ts'
+import type { Package } from '#core/model/packages/package.ts'
+import {
+  buildPackageFromContents,
+  type PackageContentProblem,
+  type PackageContents,
+  type PackageHead,
+} from '#core/model/packages/package-contents.ts'
+import { ProjectLoadDiagnostics } from '#core/model/persistence/load-diagnostics.ts'
+import { restoreFailureOf } from '#core/values/errors/application-error-mapping.ts'
+import { refusalText } from '#core/values/errors/refusal-text.ts'
+import type { RestoreError } from '#core/values/errors/restore-error.ts'
+import type { RestoreRejection } from '#core/values/errors/restore-rejection.ts'
+import { fileNameKey } from '#core/values/names/file-name.ts'
+import type { Result } from '#core/values/result.ts'
+import { PACKAGE_PARTS, type PackageFinding, type PackagePart } from './package-finding.ts'
+import type { PackageCoordinates } from './restore-manifest.ts'
+
+type Restored<Item> = Result<Item, RestoreError> & { readonly rejections?: readonly RestoreRejection[] }
+
+type Contents = Omit<PackageContents, 'codeTemplates'> & { readonly codeTemplates: readonly CodeTemplate[] }
+
+/** The parts of one package that have been restored, each with its file, and what was wrong with the others. */
+export class RestoredParts {
+  readonly findings: PackageFinding[] = []
+  readonly #coordinates: PackageCoordinates
+  readonly #fileOf: (record: object) => string
+  readonly #files = new Map<object, string>()
+
+  constructor(coordinates: PackageCoordinates, fileOf: (record: object) => string) {
+    this.#coordinates = coordinates
+    this.#fileOf = fileOf
+  }
+
+  /** Pauses after each record. */
+  *restore<Stored extends object, Item extends object>(
+    part: PackagePart,
+    records: Iterable<Stored>,
+    restore: (record: Stored) => Restored<Item>,
+    describe: (record: Stored) => string = () => PACKAGE_PARTS[part],
+  ): Generator<undefined, readonly Item[]> {
+    const items: Item[] = []
+    for (const record of records) {
+      const restored = restore(record)
+      const file = this.#fileOf(record)
+      if (restored.kind === 'success') {
+        items.push(restored.value)
+        this.#files.set(restored.value, file)
+        for (const { error } of restored.rejections ?? []) this.#addRejection(part, file, describe(record), error)
+      } else {
+        this.#addFailure(part, file, describe(record), restored.error)
+      }
+      yield
+    }
+    return items
+  }
+
+  /** Nothing when parts claim what only one of them may have. */
+  build(head: PackageHead, contents: Contents): Package | undefined {
+    const codeTemplates = CodeTemplateCollection.from(contents.codeTemplates)
+    if (codeTemplates.kind === 'failure') {
+      const name = codeTemplates.error.value
+      const entries = contents.codeTemplates.filter(
+        ({ outputFileName }) => fileNameKey(outputFileName) === fileNameKey(name),
+      )
+      this.#addDuplicates('codeTemplates', `Duplicate code template: ${name}`, entries)
+      return undefined
+    }
+    const built = buildPackageFromContents(head, { ...contents, codeTemplates: codeTemplates.value })
+    if (built.kind === 'success') return built.value
+    for (const problem of built.error) {
+      const message = `Duplicate ${CLAIMS[problem.kind]}: ${claimedText(problem)}`
+      this.#addDuplicates(PART_OF_COLLECTION[problem.collection], message, problem.entries)
+    }
+    return undefined
+  }
+
+  /** What the editor marks as a warning; errors there are work that is not finished. */
+  warnOfTransforms(transforms: readonly ActionTransform[]): void {
+    for (const transform of transforms) {
+      for (const issue of collectTransformStructuralIssues(transform)) {
+        if (actionTransformStructuralSeverity(issue) === 'error') continue
+        const { code: kind, ...details } = issue
+        const message = `The action transform "${transform.name}" can be improved: ${refusalText({ kind, ...details })}`
+        const diagnostic = ProjectLoadDiagnostics.schemaMismatch([this.#files.get(transform) ?? transform.id], message)
+        this.findings.push({ part: 'actionTransforms', severity: 'warning', diagnostic })
+      }
+    }
+  }
+
+  #addFailure(part: PackagePart, file: string, subject: string, error: RestoreError): void {
+    const message = `Failed to restore the ${subject} ${file}: ${refusalText(error)}`
+    const { id: packageId, name: packageName } = this.#coordinates
+    const restore = { ...restoreFailureOf(error), file, package: { packageId, packageName } }
+    this.#add(part, ProjectLoadDiagnostics.restoreFailed([file], message, restore))
+  }
+
+  #addRejection(part: PackagePart, file: string, subject: string, error: RestoreError): void {
+    const message = `A part of the ${subject} ${file} cannot be restored: ${refusalText(error)}`
+    this.#add(part, ProjectLoadDiagnostics.bindingPartialFailure([file], message))
+  }
+
+  #addDuplicates(part: PackagePart, message: string, entries: readonly object[]): void {
+    const [first = '', ...others] = entries.map((entry) => this.#files.get(entry) ?? '')
+    this.#add(part, ProjectLoadDiagnostics.duplicateId([first, ...others], message))
+  }
+
+  #add(part: PackagePart, diagnostic: PackageFinding['diagnostic']): void {
+    this.findings.push({ part, severity: 'error', diagnostic })
+  }
+}
+
+const PART_OF_COLLECTION: Readonly<Record<PackageContentProblem['collection'], PackagePart>> = {
+  domainTypes: 'domainTypes',
+  masterDataResources: 'masterDataResources',
+  userDataResources: 'userDataResources',
+  authoredInstances: 'instances',
+  overlayInstances: 'instances',
+  actionTransforms: 'actionTransforms',
+  uiComponents: 'uiComponents',
+}
+
+const CLAIMS: Readonly<Record<PackageContentProblem['kind'], string>> = {
+  duplicateDomainTypeName: 'domain type name',
+  duplicateDomainTypeId: 'domain type id',
+  duplicateMasterDataResourceId: 'master data resource id',
+  duplicateUserDataResourceId: 'user data resource id',
+  duplicateAuthoredInstanceRowKey: 'row key',
+  duplicateOverlayInstanceSourceId: 'override of the row',
+  duplicateActionTransformName: 'action transform name',
+  duplicateActionTransformId: 'action transform id',
+  duplicateUiComponentDefinitionId: 'UI component id',
+}
+
+function claimedText(problem: PackageContentProblem): string {
+  if ('name' in problem) return problem.name
+  if ('id' in problem) return problem.id
+  return 'rowKey' in problem ? problem.rowKey : problem.sourceInstanceId
+}
