@@ -8,18 +8,10 @@ import {
 } from '#core/model/project/mounted-site.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { InlineElementSiteFailure, ProjectPackage } from '#core/model/project/project-package.ts'
-import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
 import { withMembers } from '#core/values/collections/collection.ts'
-import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 import type { InlineElementMountPath, MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
-
-type CompiledSnapshot = { readonly id: DomainTypeId; readonly resolved: ResolvedType }
-
-/** The compiled types of a project. */
-type SnapshotReader = {
-  readonly getCompiledSnapshotById: (pkg: Package, typeId: DomainTypeId) => CompiledSnapshot | undefined
-}
+import type { CompiledSnapshot, SnapshotReader } from './compiled-snapshot.ts'
 
 /** All that checks of one package read. */
 export type PackageReadScope = {
