@@ -11,7 +11,6 @@ import { KvxActionParameterName, KvxPropertyName, NAMESPACE_EXTERNAL_NAME } from
 import {
   classifyCatalogResolvedDelegatedAction,
   type ExposedParameter,
-  type HostPropertyLookup,
   type ParameterCatalog,
   type ParameterClassification,
   parameterCatalogOf,
@@ -109,32 +108,28 @@ export const buildLoaderCtorSlotLookup =
     })
   }
 
-/** In the order of the type's actions. */
-export function buildResolvedDelegatedActions({
-  delegatedActions,
-  hostProperties,
-  targetLookups,
-  catalogContext,
-}: {
+/** A type or the elements of an inline list, with all that its actions are held against. */
+export type DelegatingType = {
   readonly delegatedActions: readonly HeldDelegatedAction[]
   readonly hostProperties: EffectiveProperties
   readonly targetLookups: TargetLookups
   readonly catalogContext: DelegatedActionCatalogContext
-}): readonly ResolvedDelegatedAction[] {
+}
+
+/** In the order of the type's actions. */
+export function buildResolvedDelegatedActions(type: DelegatingType): readonly ResolvedDelegatedAction[] {
+  const { delegatedActions, hostProperties } = type
   const collisionsOf = createMethodNameCheck(delegatedActions, hostProperties.ordered)
-  const hostPropertyOf: HostPropertyLookup = (id) => hostProperties.byId.get(id)
   return delegatedActions.map((action) => ({
     ...action,
     methodNameCollisions: collisionsOf(action),
-    ...resolveAction(action, hostPropertyOf, targetLookups, catalogContext),
+    ...resolveAction(action, type),
   }))
 }
 
 function resolveAction(
   { authored, origin }: HeldDelegatedAction,
-  hostPropertyOf: HostPropertyLookup,
-  targetLookups: TargetLookups,
-  catalog: DelegatedActionCatalogContext,
+  { hostProperties, targetLookups, catalogContext: catalog }: DelegatingType,
 ): DelegatedActionResolution {
   const lookup = DelegatedActionOrigin.isInherited(origin) ? targetLookups.inherited : targetLookups.authored
   const probe = catalog.kind === 'available' ? catalog.catalogProbe : undefined
@@ -154,7 +149,9 @@ function resolveAction(
   if (missing !== undefined) {
     return { kind: 'unresolved', unresolvedReason: missingKeyReason(missing.keyName, resourceId) }
   }
-  const parameterClassification = classifyCatalogResolvedDelegatedAction(authored, catalog, hostPropertyOf)
+  const parameterClassification = classifyCatalogResolvedDelegatedAction(authored, catalog, (id) =>
+    hostProperties.byId.get(id),
+  )
   return { kind: 'resolved', targetInfo, parameterClassification, loaderCtorSlots }
 }
 

@@ -1,12 +1,12 @@
 import { effectiveResourceMounts } from '#core/model/bound-resources/effective-mounts.ts'
 import type { PackageStructure } from '#core/model/packages/package.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
-import { type ProjectTypeIndex, structureTypeIndexOf } from '#core/model/project/types/type-index.ts'
+import { structureTypeIndexOf } from '#core/model/project/types/type-index.ts'
 import type { TypeResolution } from '#core/model/project/types/type-resolutions.ts'
-import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
-import { collectSourceChainLocalMounts, createHostMountMatcher, type HostType } from './host-mounts.ts'
+import type { MountPath } from '#core/values/paths/mount-path.ts'
+import { collectSourceChainLocalMounts, createHostMountMatcher } from './host-mounts.ts'
 
 /** A resource whose actions the class of a type can offer. */
 export type HostMountedResource = {
@@ -29,27 +29,30 @@ export function collectHostMountedResources(
   return structure
     .toArray()
     .filter(({ id }) => structure.dependencies.closureIncludes(pkg.id, id))
-    .flatMap((other) => collectFromPackage(typeIndex, other, { canonicalType, declaration }, sourceChain.get(other.id)))
+    .flatMap((other) => {
+      const mountsHost = createHostMountMatcher(typeIndex, other, { canonicalType, declaration })
+      const mountsSource = createHostMountMatcher(typeIndex, other, {
+        canonicalType,
+        declaration: sourceChain.get(other.id),
+      })
+      return collectFromPackage(other, (mountPath) => {
+        if (mountsHost(mountPath)) return 'host'
+        return mountsSource(mountPath) ? 'sourceChain' : undefined
+      })
+    })
 }
 
-function collectFromPackage(
-  typeIndex: ProjectTypeIndex<PackageStructure>,
+const collectFromPackage = (
   pkg: PackageStructure,
-  host: HostType,
-  sourceDeclaration: PackageTypeKey | undefined,
-): readonly HostMountedResource[] {
-  const mountsHost = createHostMountMatcher(typeIndex, pkg, host)
-  const mountsSource = createHostMountMatcher(typeIndex, pkg, { ...host, declaration: sourceDeclaration })
-  return effectiveResourceMounts(pkg).flatMap((mount) => {
-    const { effectiveMountPath, resource } = mount
-    if (effectiveMountPath === undefined) return []
-    const isMountedOnHost = mountsHost(effectiveMountPath)
-    if (!isMountedOnHost && !mountsSource(effectiveMountPath)) return []
+  reachOf: (mountPath: MountPath) => HostMountedResource['reach'] | undefined,
+): readonly HostMountedResource[] =>
+  effectiveResourceMounts(pkg).flatMap((mount) => {
+    const reach = mount.effectiveMountPath && reachOf(mount.effectiveMountPath)
+    if (reach === undefined) return []
     const identity =
       mount.kind === 'masterData'
         ? ExternalResourceRef.masterData(pkg.id, mount.resource.id)
         : ExternalResourceRef.userData(pkg.id, mount.resource.id)
-    const { service: catalogServiceName, modelName } = resource.location
-    return [{ reach: isMountedOnHost ? 'host' : 'sourceChain', identity, catalogServiceName, modelName }]
+    const { service: catalogServiceName, modelName } = mount.resource.location
+    return [{ reach, identity, catalogServiceName, modelName }]
   })
-}

@@ -40,43 +40,35 @@ export function collectHostRefs(
   for (const property of properties) {
     const { name, type } = property
     if (type.kind !== 'ref' || type.targetTypeId === undefined) continue
-    const { packageIds, target } = definersOf(ownerOf(property, type.targetTypeId))
-    for (const packageId of packageIds) {
-      appendHostRef(refs, { packageId, domainTypeId: type.targetTypeId }, name, target)
+    const definerPackageIds = definersOf(ownerOf(property, type.targetTypeId))
+    const target: HostRefTarget =
+      definerPackageIds.length === 1 ? { kind: 'resolved' } : { kind: 'definerAmbiguous', definerPackageIds }
+    for (const packageId of definerPackageIds) {
+      const key = PackageTypeKey.toKeyString({ packageId, domainTypeId: type.targetTypeId })
+      const known = refs.get(key)
+      // The target no longer matters with a second property: no key can be read through either.
+      refs.set(
+        key,
+        known
+          ? { ...known, refPropertyNames: [...known.refPropertyNames, name] }
+          : { refPropertyNames: [name], target },
+      )
     }
   }
   return refs
 }
 
-function definersOf(owner: RefTargetOwner): {
-  readonly packageIds: readonly PackageId[]
-  readonly target: HostRefTarget
-} {
+function definersOf(owner: RefTargetOwner): readonly PackageId[] {
   switch (owner.kind) {
     case 'resolved':
-      return { packageIds: [owner.ownerPackageId], target: { kind: 'resolved' } }
+      return [owner.ownerPackageId]
     case 'ambiguous':
-      return {
-        packageIds: owner.ownerPackageIds,
-        target: { kind: 'definerAmbiguous', definerPackageIds: owner.ownerPackageIds },
-      }
+      return owner.ownerPackageIds
     case 'notFound':
-      return { packageIds: [], target: { kind: 'resolved' } }
+      return []
     default:
       return assertNever(owner)
   }
-}
-
-/** The first property tells the target; with a second one no key can be read through either. */
-function appendHostRef(refs: Map<string, HostRef>, type: PackageTypeKey, name: PropertyName, target: HostRefTarget) {
-  const key = PackageTypeKey.toKeyString(type)
-  const known = refs.get(key)
-  refs.set(
-    key,
-    known === undefined
-      ? { refPropertyNames: [name], target }
-      : { refPropertyNames: [...known.refPropertyNames, name], target: known.target },
-  )
 }
 
 export type NamedHost = {

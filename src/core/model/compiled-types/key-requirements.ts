@@ -107,8 +107,9 @@ export type KeyScope = {
   readonly names: HostNames
 }
 
-type KeyContext = {
-  readonly entryMountPath?: MountPath | undefined
+type DirectSourceContext = {
+  /** Of the resource that binds the key. */
+  readonly entryMountPath: MountPath | undefined
   readonly scope: KeyScope
   readonly site: KeySite
 }
@@ -123,10 +124,10 @@ type ScopedEntry<Entry> = {
 }
 
 export function keyRequirementsOfMasterData(target: ScopedEntry<MasterDataEntry>): KeyRequirementOutcome {
-  const { entry, index, catalog, scope } = target
+  const { entry, catalog } = target
   const model = catalog.getModelFor(entry)
   if (model === undefined) return modelNotInCatalog(entry)
-  const chain = buildParentChainKeyRequirements(entry, index.masterByResourceId, catalog, scope)
+  const chain = buildParentChainKeyRequirements(target)
   if (chain.kind !== 'resolved') return chain
   const keys = keysOfLoader(target, model, model.keys)
   return { ...chain, ownKeyRequirements: keys.map((key) => ownKeyRequirement(target, key)) }
@@ -156,61 +157,50 @@ export function keyRequirementsOfUserData(target: ScopedEntry<UserDataEntry>): K
 const isFilled = (externalName: KvxPropertyName): boolean =>
   externalName === NAMESPACE_EXTERNAL_NAME || DYNAMIC_KEY_NAMES.has(externalName)
 
-/** Without keys that the loader does not take, or that it knows a value for when none is bound. */
+/** Without keys that the loader does not take, or that it has a default for when nothing tells their value. */
 const keysOfLoader = (
   { entry, catalog }: ScopedEntry<MasterDataEntry | UserDataEntry>,
   model: ModelCatalog,
   keys: readonly ModelKey[],
-): readonly ModelKey[] =>
-  keys.filter(
-    ({ externalName, fieldName }) =>
+): readonly ModelKey[] => {
+  const hasMaster = entry.kind === 'userData' && entry.linkedMasterResourceId !== undefined
+  return keys.filter(({ externalName, fieldName }) => {
+    const isTold = hasMaster || findKeyBinding(entry, fieldName) !== undefined
+    return (
       !catalog.bind.isLoaderCtorOmittedKey(model, externalName) &&
-      (findKeyBinding(entry, fieldName) !== undefined || !catalog.bind.isLoaderCtorDefaultedKey(model, externalName)),
-  )
+      (isTold || !catalog.bind.isLoaderCtorDefaultedKey(model, externalName))
+    )
+  })
+}
 
 const ownKeyRequirement = (
   { entry, scope }: ScopedEntry<MasterDataEntry | UserDataEntry>,
   key: ModelKey,
   masterFallback?: MasterFallback,
-): KeyRequirement =>
-  keyRequirementFromBinding(
-    entry,
-    key,
-    {
-      entryMountPath: entry.effectiveMountPath,
-      scope,
-      site: { fieldName: key.fieldName, holder: { kind: 'target' } },
-    },
-    masterFallback,
-  )
+): KeyRequirement => keyRequirementFromBinding(entry, key, { scope, holder: { kind: 'target' }, masterFallback })
 
 /** An ancestor whose model the catalog lacks is told before a broken end of the chain. */
-export function buildParentChainKeyRequirements(
-  entry: MasterDataEntry,
-  masterByResourceId: PackageResourceIndex['masterByResourceId'],
-  catalog: Catalog,
-  scope: KeyScope,
-): ModelNotInCatalog | ParentChainBroken | (KeyRequirements & { readonly kind: 'resolved' }) {
-  const { ancestors, end } = ancestorsOf(masterByResourceId, entry)
+export function buildParentChainKeyRequirements({
+  entry,
+  index,
+  catalog,
+  scope,
+}: ScopedEntry<MasterDataEntry>):
+  | ModelNotInCatalog
+  | ParentChainBroken
+  | { readonly kind: 'resolved'; readonly parentChainKeyRequirements: KeyRequirements['parentChainKeyRequirements'] } {
+  const { ancestors, end } = ancestorsOf(index.masterByResourceId, entry)
   const parentChainKeyRequirements: KeyRequirement[][] = []
   for (const ancestor of ancestors) {
     const model = catalog.getModelFor(ancestor)
     if (model === undefined) return modelNotInCatalog(ancestor)
-    const holder = { kind: 'parent', parentId: ancestor.id } as const
-    parentChainKeyRequirements.push(
-      model.keys.map((key) =>
-        keyRequirementFromBinding(ancestor, key, {
-          entryMountPath: ancestor.effectiveMountPath,
-          scope,
-          site: { fieldName: key.fieldName, holder },
-        }),
-      ),
-    )
+    const context = { scope, holder: { kind: 'parent', parentId: ancestor.id } } as const
+    parentChainKeyRequirements.push(model.keys.map((key) => keyRequirementFromBinding(ancestor, key, context)))
   }
   if (end.kind !== 'root') {
     return { kind: 'parentChainBroken', parentChainBreak: { parentId: end.parentId, cause: end.kind } }
   }
-  return { kind: 'resolved', ownKeyRequirements: [], parentChainKeyRequirements }
+  return { kind: 'resolved', parentChainKeyRequirements }
 }
 
 /** What the linked master tells about keys that the player data does not bind itself. */
@@ -257,7 +247,10 @@ const buildMasterFallback =
 const readsMasterFallback = (binding: ValueBinding | undefined): boolean =>
   binding === undefined || binding.kind === 'skip'
 
-type BoundEntry = { readonly rootScopeBindings: readonly ValueBinding[] }
+type BoundEntry = {
+  readonly effectiveMountPath?: MountPath
+  readonly rootScopeBindings: readonly ValueBinding[]
+}
 
 const findKeyBinding = ({ rootScopeBindings }: BoundEntry, fieldName: KvxPropertyName): ValueBinding | undefined =>
   rootScopeBindings.find(({ parameterName }) => parameterName === fieldName)
@@ -265,17 +258,25 @@ const findKeyBinding = ({ rootScopeBindings }: BoundEntry, fieldName: KvxPropert
 export function keyRequirementFromBinding(
   entry: BoundEntry,
   key: ModelKey,
-  context: KeyContext,
-  masterFallback?: MasterFallback,
+  {
+    scope,
+    holder,
+    masterFallback,
+  }: {
+    readonly scope: KeyScope
+    readonly holder: KeySite['holder']
+    readonly masterFallback?: MasterFallback | undefined
+  },
 ): KeyRequirement {
   const binding = findKeyBinding(entry, key.fieldName)
   if (masterFallback !== undefined && readsMasterFallback(binding)) return masterFallback(key)
   if (binding?.kind === 'static') return requirementOfStatic(binding.value, key)
   const keyName = KvxActionParameterName.fromKvxPropertyName(key.externalName)
   const source = binding && singleDirectBindingSource(binding)
+  const site = { fieldName: key.fieldName, holder }
   return source === undefined
-    ? unresolved(keyName, { kind: 'noHostSource', site: context.site })
-    : keyRequirementFromDirectSource(source, keyName, context)
+    ? unresolved(keyName, { kind: 'noHostSource', site })
+    : keyRequirementFromDirectSource(source, keyName, { entryMountPath: entry.effectiveMountPath, scope, site })
 }
 
 function requirementOfStatic(value: StaticValue, { externalName, parsedType }: ModelKey): KeyRequirement {
@@ -301,7 +302,7 @@ const readDirectTerminal = ({ scopes, terminal }: BindingSource): DirectTerminal
 export function keyRequirementFromDirectSource(
   source: BindingSource,
   keyName: KvxActionParameterName,
-  { entryMountPath, scope, site }: KeyContext,
+  { entryMountPath, scope, site }: DirectSourceContext,
 ): KeyRequirement {
   const noSource = unresolved(keyName, { kind: 'noHostSource', site })
   const terminal = readDirectTerminal(source)

@@ -80,6 +80,12 @@ export function createTargetLookup({
     equivalentMounts: (a, b) => MountPath.equals(a, b) || (kind === 'inlineElement' && mountsHost(a) && mountsHost(b)),
     names,
   }
+  const keyRequirementsOf = (entry: MasterDataEntry | UserDataEntry): KeyRequirementOutcome => {
+    if (catalog === undefined) return { kind: 'catalogUnavailable' }
+    return entry.kind === 'masterData'
+      ? keyRequirementsOfMasterData({ entry, index, catalog, scope })
+      : keyRequirementsOfUserData({ entry, index, catalog, scope })
+  }
   return (ref) => {
     if (ref.sourcePackageId !== index.hostPackageId) return NOT_FOUND
     const entry =
@@ -92,7 +98,7 @@ export function createTargetLookup({
       const { service, modelName } = entry
       return { kind: 'hostNotMounted', service, modelName, mountsHostDomainType }
     }
-    return classifyTargetLookup(entry, mountsHostDomainType, keyRequirementsOf(entry, index, catalog, scope))
+    return classifyTargetLookup(entry, mountsHostDomainType, keyRequirementsOf(entry))
   }
 }
 
@@ -100,18 +106,6 @@ const NOT_FOUND: TargetLookupAnswer = { kind: 'notFound' }
 
 const inheritsMountThroughLink = (entry: MasterDataEntry | UserDataEntry): boolean =>
   entry.kind === 'userData' && entry.mountInheritedFromMasterLink
-
-function keyRequirementsOf(
-  entry: MasterDataEntry | UserDataEntry,
-  index: PackageResourceIndex,
-  catalog: Catalog | undefined,
-  scope: KeyScope,
-): KeyRequirementOutcome {
-  if (catalog === undefined) return { kind: 'catalogUnavailable' }
-  return entry.kind === 'masterData'
-    ? keyRequirementsOfMasterData({ entry, index, catalog, scope })
-    : keyRequirementsOfUserData({ entry, index, catalog, scope })
-}
 
 export function classifyTargetLookup(
   entry: MasterDataEntry | UserDataEntry,
