@@ -75,6 +75,15 @@ test('a reference means the type that the package of its declaration sees', () =
   expect(site && market.refTargetTypeForProperty(site, propertyId('price'))).toBeUndefined()
 })
 
+test('the target of a reference is read as the asking package reads its rows', () => {
+  const request = { declaringPackageId: packageId('base'), targetTypeId: DomainTypeId.trusted('dt_Item') }
+  const identityFor = (id: string) => requirePackage(project, packageId(id)).createRefTargetIdentityLookup()(request)
+  const type = { packageId: 'base', domainTypeId: 'dt_Item' }
+  expect(identityFor('base')).toMatchObject({ type, resolution: { declaration: type } })
+  expect(identityFor('market')).toMatchObject({ type, resolution: { declaration: { packageId: 'event' } } })
+  expect(identityFor('places')).toBeUndefined()
+})
+
 test.each([
   ['its own overlay', { kind: 'local' }, 'Item', mount('Item')],
   ['its second dependency', { kind: 'local' }, 'Town', mount('places.Town')],

@@ -46,6 +46,15 @@ export type RefTargetRoute =
 
 export type MountedRefTarget = MountResolution & { readonly mountPath: DomainTypeMountPath }
 
+/** A type id as the package means it that declares the reference. */
+export type RefTargetRequest = { readonly declaringPackageId: PackageId; readonly targetTypeId: DomainTypeId }
+
+export type RefTargetIdentity = {
+  readonly type: PackageTypeKey
+  /** The declaration under which the asking package reads the type's rows. */
+  readonly resolution: TypeResolution
+}
+
 /** A resource with the package that holds it. */
 export type ResourceTarget =
   | { readonly kind: 'masterData'; readonly resource: MasterDataResource; readonly pkg: Package }
@@ -187,11 +196,25 @@ export class ProjectPackage {
       site.kind === 'inlineElement'
         ? site.declaringHost
         : site.resolution.resolved.properties.getDeclaringType(propertyId)
-    const declaringPackage = declaring && this.project.getPackage(declaring.packageId)
-    if (type?.kind !== 'ref' || type.targetTypeId === undefined || declaringPackage === undefined) return undefined
+    if (type?.kind !== 'ref' || type.targetTypeId === undefined || declaring === undefined) return undefined
+    return this.#referencedType({ declaringPackageId: declaring.packageId, targetTypeId: type.targetTypeId })
+  }
+
+  /** Follows references from type to type. */
+  createRefTargetIdentityLookup(): (request: RefTargetRequest) => RefTargetIdentity | undefined {
     const { typeIndex } = this.project
-    const definer = typeIndex.resolveReferencedTypeDefinerForPackage(declaringPackage, type.targetTypeId)
-    return definer.kind === 'resolved' ? definer.type : undefined
+    return (request) => {
+      const type = this.#referencedType(request)
+      const owner = type && typeIndex.resolveCanonicalType(this.pkg, type)
+      if (type === undefined || owner === undefined) return undefined
+      const selection = typeIndex.selectInstanceTypeDefinition(this.pkg, type)
+      // Competing overlays leave the declaration that introduces the type.
+      const resolution =
+        selection.kind === 'selected'
+          ? this.requireTypeResolution(selection.definitionPackage, selection.definitionDomainType.id)
+          : this.requireTypeResolution(owner.pkg, owner.domainType.id)
+      return { type, resolution }
+    }
   }
 
   /** The mount through which the package reads the type that a reference names. */
@@ -261,6 +284,13 @@ export class ProjectPackage {
   visibleTransformLookup(): VisibleTransformLookup {
     this.#visibleTransforms ??= createVisibleTransformLookup(this.project, this.pkg)
     return this.#visibleTransforms
+  }
+
+  #referencedType({ declaringPackageId, targetTypeId }: RefTargetRequest): PackageTypeKey | undefined {
+    const declaringPackage = this.project.getPackage(declaringPackageId)
+    if (declaringPackage === undefined) return undefined
+    const definer = this.project.typeIndex.resolveReferencedTypeDefinerForPackage(declaringPackage, targetTypeId)
+    return definer.kind === 'resolved' ? definer.type : undefined
   }
 
   #reachedPackage(packageId: PackageId): Package | undefined {
