@@ -1,0 +1,198 @@
+import type { OverlayInstanceCollection } from '#core/model/instances/instance-collections.ts'
+import {
+  AuthoredDomainInstance,
+  type AuthoredValueRowKey,
+  type InstanceValues,
+  OverlayDomainInstance,
+} from '#core/model/instances/instance-records.ts'
+import type { Package } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { CoreError, type DuplicateError } from '#core/values/errors/core-error.ts'
+import { invariantViolation } from '#core/values/invariant.ts'
+import type { DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+import {
+  type InstanceIdChange,
+  idChangeOf,
+  type PreparedIdChanges,
+  prepareInstanceIdChanges,
+  rowIdKey,
+} from './id-changes.ts'
+import {
+  createInstanceReferenceRewriter,
+  createRowFollower,
+  type FollowTally,
+  type InstanceReferencePropertiesUnavailable,
+  type ReferenceMode,
+  type RowFollower,
+} from './reference-rewriting.ts'
+import { authoredEffects, type MoveSource, overlayEffects, type RowEffect } from './row-effects.ts'
+
+/** A row, or what a package changes in a row of another one, which has no row key. */
+export type RowHolder = {
+  readonly type: PackageTypeKey
+  readonly rowId: DomainTypeInstanceId
+  readonly rowKey?: AuthoredValueRowKey
+}
+
+/** Rows of a package that still name old ids. */
+export type UnfollowedChanges = {
+  readonly packageId: PackageId
+  readonly reason:
+    | 'packageReadOnly'
+    /** Several rows had the id, and not all of them have one new id now. */
+    | 'idShared'
+    | 'propertiesUnavailable'
+  readonly holders: readonly RowHolder[]
+  readonly changes: readonly InstanceIdChange[]
+}
+
+export type MoveRefusal =
+  | InstanceReferencePropertiesUnavailable
+  /** A package changes rows under both ids already. */
+  | DuplicateError
+
+/** The changed ids that mean rows which move when a package names them. */
+export type PackageShare = {
+  readonly follow: readonly InstanceIdChange[]
+  /** Those that its rows go on naming. */
+  readonly keep: readonly InstanceIdChange[]
+}
+
+type ReaderMoves = {
+  readonly project: Project
+  readonly reader: Package
+  readonly share: PackageShare
+  readonly source: MoveSource
+  readonly newIds: ReadonlyMap<AuthoredValueRowKey, DomainTypeInstanceId>
+}
+
+export type PackageEdit = {
+  readonly edit: Package
+  readonly effects: readonly RowEffect[]
+  readonly unfollowed: readonly UnfollowedChanges[]
+  readonly refused: readonly (readonly [InstanceIdChange, MoveRefusal])[]
+}
+
+/** Gives the rows of a package their new ids, and lets its references and overlays follow those that they mean. */
+export function followInPackage({ project, reader, share, source, newIds }: ReaderMoves): PackageEdit {
+  const packageId = reader.id
+  const isMoving = packageId === source.packageId
+  const tally: FollowTally<RowHolder> = { named: new Map(), unresolved: new Map(), refused: new Map() }
+  const references = isMoving ? 'refuseUnresolvable' : 'reportUnresolvable'
+  const follow = rowFollowerOf({ project, reader, share, references, tally })
+  const effects: RowEffect[] = []
+  const rows: AuthoredDomainInstance[] = []
+  for (const before of reader.authoredInstances) {
+    const { type, id: rowId, rowKey } = before
+    const { values, changes } = follow({ type, rowId, rowKey }, type, before.values)
+    const newId = isMoving ? newIds.get(rowKey) : undefined
+    const after = AuthoredDomainInstance.withId(AuthoredDomainInstance.withValues(before, values), newId ?? rowId)
+    if (after === before) continue
+    rows.push(after)
+    effects.push(...authoredEffects({ packageId, before, after, changes, source }))
+  }
+  const prepared = prepareInstanceIdChanges(share.follow)
+  const clashes = overlayClashes(reader, share.follow, prepared)
+  const moved = clashes.length > 0 ? reader.overlayInstances : withFollowedRows(reader.overlayInstances, prepared)
+  const overlays: OverlayDomainInstance[] = []
+  for (const [before, following] of overlaysAfterMoves(reader, moved, prepared)) {
+    const { type, sourceInstanceId: rowId } = before
+    const { values, changes } = follow({ type, rowId }, type, before.overrides)
+    const after = OverlayDomainInstance.withOverrides(following, values)
+    if (after === before) continue
+    overlays.push(after)
+    const rowChange = idChangeOf(prepared, type, rowId)
+    effects.push(...overlayEffects({ packageId, before, after, changes, source, rowChange }))
+  }
+  return {
+    edit: reader.withFields({
+      authoredInstances: reader.authoredInstances.withUpserted(rows),
+      overlayInstances: moved.withUpserted(overlays),
+    }),
+    effects,
+    unfollowed: [
+      ...unfollowedChanges(packageId, reader.isEditable ? 'idShared' : 'packageReadOnly', tally.named),
+      ...unfollowedChanges(packageId, 'propertiesUnavailable', tally.unresolved),
+    ],
+    refused: [...tally.refused, ...clashes],
+  }
+}
+
+type FollowerInput = Pick<ReaderMoves, 'project' | 'reader' | 'share'> & {
+  readonly references: ReferenceMode
+  readonly tally: FollowTally<RowHolder>
+}
+
+function rowFollowerOf({ project, reader, share, references, tally }: FollowerInput): RowFollower<RowHolder> {
+  const { typeIndex: index } = project
+  const kept = Map.groupBy(share.keep, ({ type, oldId }) => rowIdKey(type, oldId))
+  const rewriterOf = (changes: readonly InstanceIdChange[]) =>
+    createInstanceReferenceRewriter({ pkg: reader, changes, index, references })
+  // An id that several new ones replace is searched by one of them.
+  const search = rewriterOf(Array.from(kept.values()).flatMap(([first]) => first ?? []))
+  const held = ({ rowId, rowKey }: RowHolder, type: PackageTypeKey, values: InstanceValues) => {
+    if (kept.size === 0) return []
+    const found = search(type, values)
+    const changes = found.kind === 'success' ? found.value.changes : found.error.held
+    const keys = new Set(changes.map((change) => rowIdKey(change.type, change.oldId)))
+    if (rowKey === undefined) keys.add(rowIdKey(type, rowId))
+    return [...keys].flatMap((key) => kept.get(key) ?? [])
+  }
+  return createRowFollower({ rewrite: rewriterOf(share.follow), references, held, tally })
+}
+
+function unfollowedChanges(
+  packageId: PackageId,
+  reason: UnfollowedChanges['reason'],
+  held: ReadonlyMap<RowHolder, readonly InstanceIdChange[]>,
+): readonly UnfollowedChanges[] {
+  if (held.size === 0) return []
+  const changes = new Set(Array.from(held.values()).flat())
+  return [{ packageId, reason, holders: [...held.keys()], changes: [...changes] }]
+}
+
+/** Two overlays of a package cannot change one row. */
+function overlayClashes(
+  { overlayInstances }: Package,
+  follow: readonly InstanceIdChange[],
+  prepared: PreparedIdChanges,
+): readonly (readonly [InstanceIdChange, DuplicateError])[] {
+  const taken = new Set<string>()
+  return follow.flatMap((change): [InstanceIdChange, DuplicateError][] => {
+    const { type, oldId, newId } = change
+    if (overlayInstances.get(type, oldId) === undefined) return []
+    const stays = overlayInstances.get(type, newId) !== undefined && idChangeOf(prepared, type, newId) === undefined
+    const key = rowIdKey(type, newId)
+    const isTaken = stays || taken.has(key)
+    taken.add(key)
+    return isTaken ? [[change, CoreError.duplicate('OverlayInstanceSourceId', newId)]] : []
+  })
+}
+
+const followedOverlay = (overlay: OverlayDomainInstance, changes: PreparedIdChanges): OverlayDomainInstance => {
+  const { type, sourceInstanceId } = overlay
+  const change = idChangeOf(changes, type, sourceInstanceId)
+  return change === undefined ? overlay : OverlayDomainInstance.withSourceInstanceId(overlay, change.newId)
+}
+
+const withFollowedRows = (overlays: OverlayInstanceCollection, changes: PreparedIdChanges): OverlayInstanceCollection =>
+  Result.unwrapInvariant(
+    overlays.mapRows((overlay) => followedOverlay(overlay, changes)),
+    'overlays that would clash were refused',
+  )
+
+/** Each overlay of the package, with the one that it became when the rows moved. */
+export function overlaysAfterMoves(
+  { overlayInstances }: Package,
+  overlaysAfter: OverlayInstanceCollection,
+  changes: PreparedIdChanges,
+): readonly (readonly [OverlayDomainInstance, OverlayDomainInstance])[] {
+  return Array.from(overlayInstances, (overlay) => {
+    if (overlaysAfter === overlayInstances) return [overlay, overlay]
+    const { type, sourceInstanceId } = followedOverlay(overlay, changes)
+    const after = overlaysAfter.get(type, sourceInstanceId)
+    return [overlay, after ?? invariantViolation('a reassigned overlay keeps its row')]
+  })
+}
