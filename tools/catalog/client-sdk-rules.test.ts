@@ -3,7 +3,7 @@ import { z } from 'zod'
 import { type BindLoader, BindLoaderKey } from '#core/catalog/bind/bind-surface.ts'
 import type { ServiceCatalog } from '#core/catalog/models/service-catalog.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
-import { KvxActionName, KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
+import { KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { shippedCatalogJson } from '#fixtures/shipped-catalog-files.ts'
 
@@ -47,14 +47,6 @@ const elementLoaders = loaders.flatMap(({ service, loader }) =>
 const labels = (found: readonly { readonly service: ServiceCatalog; readonly loader: BindLoader }[]): string[] =>
   found.map(({ service, loader }) => `${service.serviceName} ${loader.key}`)
 
-test('an SDK method stands with the service that its action names', () => {
-  for (const { serviceName, bind } of services) {
-    for (const { action } of bind.getActions()) {
-      expect(KvxActionName.sdkServiceName(action)).toBe(KvxServiceName.sdkName(serviceName))
-    }
-  }
-})
-
 test('an SDK method has a list of parameters exactly when a loader hosts it', () => {
   const deviating = [...storedActions].filter(([, { loader, params }]) => !loader !== (params === undefined))
   expect(deviating).toEqual([])
@@ -66,10 +58,6 @@ test('exactly the methods of operation actions run transactions, and they name t
       stampSheet !== operationModels.has(name) || varnModel !== operationModels.get(name),
   )
   expect(deviating).toEqual([])
-})
-
-test('every operation action but one has an SDK method', () => {
-  expect([...operationModels.keys()].filter((name) => !storedActions.has(name))).toEqual(['KvxEnhance:Unleash'])
 })
 
 test('the loader that hosts an operation action loads its model, but for the messages of the inbox', () => {
@@ -112,31 +100,6 @@ test('the list of methods without a loader is complete, but for matchmaking', ()
     )
   })
   expect(deviating.map(({ serviceName }) => serviceName)).toEqual(['matchmaking'])
-})
-
-test('a loader without an element loads a model', () => {
-  const deviating = modelLoaders.filter(({ service, loader }) => !service.models.has(KvxModelName.trusted(loader.key)))
-  expect(labels(deviating)).toEqual([])
-})
-
-test('the loader of an element leads through the models to a list of that element', () => {
-  const deviating = elementLoaders.filter(({ service, loader, element }) => {
-    const [root = '', ...path] = loader.key.split('.')
-    let model = service.models.get(KvxModelName.trusted(root))
-    let isList = false
-    for (const property of path) {
-      const found = model?.getModelRef(property)
-      model = found && realCatalog.getModel(found.ref.targetService, found.ref.targetModel)
-      isList = found !== undefined && found.arrayDepth > 0
-    }
-    return !isList || model?.name !== element
-  })
-  expect(labels(deviating)).toEqual([
-    'quest Progress.failedRewards',
-    'quest QuestModel.failedAcquireActions',
-    'quest QuestModel.firstCompleteAcquireActions',
-    'skillTree NodeModel.returnAcquireActions',
-  ])
 })
 
 test('the loader of a model takes the keys of the model but the user ID, with twelve exceptions', () => {

@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -37,6 +38,7 @@ const DOORS = `
   parentKeys: namespaceName=name
   keys: doorName=name number:int64
   name string required
+  number int64 required | House number | 番地 | 번지
   speed int32 default 3
   mode string default "on" | Mode | モード | 모드
    = on
@@ -141,6 +143,10 @@ test.each([
     '"keys: a" belongs to nothing above it',
   ],
   ['stands twice', 'speed int32', 'name int32', 'name is declared twice'],
+  ['has an unknown type', 'speed int32', 'speed integer', 'Door.speed has the type integer, which does not exist'],
+  ['has a default of another type', 'default 3', 'default "3"', 'Door.speed has the default 3, which is no int32'],
+  ['has a key without property', '=name number', '=nam number', 'the key doorName of Door is held by nam, which does'],
+  ['is an action on no model', 'consume Door', 'consume Lid', 'the model Lid of KvxDoors:OpenByUserId does not exist'],
   ['names no model', '[]doors::Door', '[]doors::Lid', 'Door.doors has the type []doors::Lid, but there is no model'],
   ['has a parent that is none', 'Door in Namespace', 'Door in Space', 'the parent Space of Door is no model'],
   ['has lost its master data', 'listable |', 'listable from Lid |', 'the master data model Lid of Door is no model'],
@@ -155,22 +161,57 @@ test.each([
   expect(problems.map(formatProblem).join('\n')).toContain(`services/doors.txt:${line}: ${message}`)
 })
 
+test('a service that the application would not know is named by its file', () => {
+  expect(compile(DOORS, { 'services/lids.txt': '' }).problems.map(formatProblem)).toContain(
+    'services/lids.txt: services.json has no such service',
+  )
+})
+
+const SHUT = `${DOORS}
+ * KvxDoors:Shut operation Door | Shut a door | ドアを閉める | 문 닫기
+  namespaceName string required
+  doorName key::Door required
+  force int32 | Force | 力 | 힘
+`
+const ezType = 'Kvx.Unity.KvxDoors.Model.EzDoor'
+const BIND = JSON.stringify(
+  {
+    service: 'doors',
+    loaders: {
+      Door: { standalone: { className: 'DoorLoader', ctor: ['namespaceName', 'doorName', 'number'], ezType } },
+      'Door.doors': {
+        parent: 'Door',
+        element: 'Door',
+        arrays: [{ className: 'DoorsLoader', ctor: ['namespaceName', 'doorName', 'number'], ezType }],
+      },
+    },
+    actions: { 'KvxDoors:Shut': { ezName: 'Shut', stampSheet: true, loader: 'Door', params: ['force'] } },
+    unhostedActions: [],
+  },
+  null,
+  1,
+)
+
 test.each([
-  [
-    'a type that is none',
-    DOORS.replace('int32', 'integer'),
-    {},
-    /^services\/doors.txt: .*"integer" is not a catalog type$/,
-  ],
-  ['an action on no model', DOORS.replace('consume Door', 'consume Lid'), {}, /^services\/doors.txt: .*model "Lid"/],
-  [
-    'an unlisted service',
-    DOORS,
-    { 'services/lids.txt': '' },
-    /^services\/lids.txt: services.json has no such service$/,
-  ],
-])('%s, which the application would refuse, is named by its file', (_, doors, files, message) => {
-  expect(compile(doors, files).problems.map(formatProblem)).toContainEqual(expect.stringMatching(message))
+  ['an action', 'KvxDoors:Shut', 'KvxDoors:Shu', 'KvxDoors:Shut has no SDK method'],
+  ['a service', 'KvxDoors:Shut', 'KvxDoor:Shut', 'KvxDoor:Shut is an action of another service'],
+  ['a parameter', '"force"', '"forc"', 'KvxDoors:Shut has no parameter forc'],
+  ['a model', '"Door"', '"Dor"', 'the loader Dor loads no model'],
+  ['a list', '"Door.doors"', '"Door.door"', 'the loader Door.door leads to no list of Door'],
+  ['a key', '"number"', '"numbr"', 'the loader Door takes numbr, which its records do not have'],
+])('the misspelt name of %s in a file of the client SDK is named', (_, name, misspelt, message) => {
+  const problemsWith = (bind: string) => compile(SHUT, { 'fixed/doors/bind.json': bind }).problems.map(formatProblem)
+  expect(problemsWith(BIND)).toEqual([])
+  expect(problemsWith(BIND.replaceAll(name, misspelt))).toContainEqual(
+    expect.stringMatching(`^fixed/doors/bind.json(:\\d+)?: ${message}$`),
+  )
+})
+
+test('an unknown option of the compiler is answered with those that it has', () => {
+  const { status, stderr } = spawnSync(process.execPath, ['tools/catalog/run-catalog.ts', '--tood'], {
+    encoding: 'utf8',
+  })
+  expect([status, stderr]).toEqual([1, 'Cannot read "--tood". Give --service NAME, --todo or nothing.\n'])
 })
 
 test('writing brings the folder to the compiled files and leaves a current one alone', () => {

@@ -1,6 +1,7 @@
 import { KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { CatalogLoadError, loadCatalogFromDirectory } from '#host/catalog-files/load-catalog.ts'
 import { type FolderFiles, readCatalogSource, serviceFile } from './catalog-source.ts'
+import { findClientSdkProblems } from './client-sdk-problems.ts'
 import { type Problem, sortProblems } from './problem.ts'
 import { storedFiles } from './stored-files.ts'
 import { findStructureProblems } from './structure-problems.ts'
@@ -39,6 +40,7 @@ function findLoadProblems(files: FolderFiles): Problem[] {
     }
     return [
       ...diagnostics.map(({ message, metadata }) => problem(metadata.location.replace(/#.*/, ''), message)),
+      ...findClientSdkProblems(catalog, files),
       ...[...files.keys()].filter(isUnlisted).map((path) => problem(path, 'services.json has no such service')),
     ]
   } catch (error) {

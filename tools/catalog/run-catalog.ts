@@ -11,13 +11,22 @@ import { formatProblem, type Problem, TEXT_KINDS } from './problem.ts'
 const root = join(import.meta.dirname, '../..')
 const LONGEST_LIST = 60
 
-const { values: options } = parseArgs({ options: { service: { type: 'string' }, todo: { type: 'boolean' } } })
+const options = readOptions()
 const sourceFiles = readFolder(join(root, 'catalog-source'))
 const { files, problems } = compileCatalog(sourceFiles)
 
 if (options.todo) printWorkPerService()
 else if (options.service !== undefined) printProblemsOf(options.service)
 else writeWithoutProblems()
+
+function readOptions() {
+  try {
+    return parseArgs({ options: { service: { type: 'string' }, todo: { type: 'boolean' } } }).values
+  } catch {
+    console.error(`Cannot read "${process.argv.slice(2).join(' ')}". Give --service NAME, --todo or nothing.`)
+    process.exit(1)
+  }
+}
 
 function writeWithoutProblems(): void {
   if (problems.length > 0) {

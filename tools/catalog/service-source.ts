@@ -41,7 +41,12 @@ export type SourceAction = Described & {
   readonly fields: ReadonlyMap<string, SourceField>
 }
 
-export type SourceKey = { readonly externalName: string; readonly fieldName: string; readonly type: string }
+export type SourceKey = {
+  readonly at: string
+  readonly externalName: string
+  readonly fieldName: string
+  readonly type: string
+}
 
 /** A property of a model or a parameter of an action. */
 export type SourceField = Described & {
@@ -156,7 +161,7 @@ function readKeys(list: string, lines: readonly SourceLine[], report: Report): S
     .flatMap(({ at, head }) => {
       const entries = head.slice(list.length).split(' ')
       return entries.flatMap((entry) => {
-        const key = readKey(entry)
+        const key = readKey(at, entry)
         if (key === undefined) report(at, `cannot read the key "${entry}"`)
         return key ?? []
       })
@@ -164,11 +169,11 @@ function readKeys(list: string, lines: readonly SourceLine[], report: Report): S
 }
 
 /** "staminaName=name", "season:int64" or "userId": external name, property that holds the key, type. */
-function readKey(entry: string): SourceKey | undefined {
+function readKey(at: string, entry: string): SourceKey | undefined {
   const groups = KEY.exec(entry)?.groups
   if (groups === undefined) return undefined
   const { externalName = '', fieldName = externalName, type = 'string' } = groups
-  return { externalName, fieldName, type }
+  return { at, externalName, fieldName, type }
 }
 
 const readFields = (groups: readonly LineGroup[], report: Report): ReadonlyMap<string, SourceField> =>
