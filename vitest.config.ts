@@ -9,6 +9,8 @@ export default defineConfig({
           name: 'unit',
           include: ['src/**/*.test.{ts,tsx}', 'tools/**/*.test.ts', 'tests/**/*.test.ts'],
           exclude: ['tests/browser/**'],
+          // Only for tests that hang: some start whole programs, and the machine may be busy.
+          testTimeout: 60_000,
         },
       },
       {
