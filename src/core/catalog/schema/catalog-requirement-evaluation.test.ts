@@ -132,6 +132,17 @@ test('an object of which only members are bound is not taken for absent', () => 
   expect(shown(fixed('setting.name', 'a'))).toEqual(['setting', 'hint'])
 })
 
+test('a field that is left out as a whole and bound in part counts as bound', () => {
+  const bindings = [
+    { kind: 'skip', parameterName: 'entryPeriodEventId' },
+    fromRow('entryPeriodEventId.{eventName}'),
+  ] as const
+  const shown = CatalogRequirementEvaluation.fromBindings(bindings, contributions)
+    .visibleProperties(fieldsOf('ranking2', 'GlobalRankingModel'))
+    .map(nameOf)
+  expect(shown).toContain('rankingRewards')
+})
+
 test('an inner model gives its conditions its members with their defaults', () => {
   const fields = fieldsOf('guild', 'TransactionSetting')
   const values = CatalogRequirementEvaluation.innerModelConditionValues(fields, { enableAutoRun: true })

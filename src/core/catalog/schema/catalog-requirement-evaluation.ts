@@ -120,16 +120,17 @@ function valuesOfBindings<Kind extends string>(
   const partlyBound = new Set<string>()
   for (const binding of bindings) {
     const { parameterName, kind } = binding
+    // It hides neither what is bound below it nor another binding of the field.
+    if (contributions[kind] === 'skip') continue
     if (!byPath.has(parameterName)) byPath.set(parameterName, binding)
-    if (contributions[kind] !== 'skip') for (const path of ancestorPaths(parameterName)) partlyBound.add(path)
+    for (const path of ancestorPaths(parameterName)) partlyBound.add(path)
   }
   return (path) => {
     for (const holder of [path, ...ancestorPaths(path)]) {
       const binding = byPath.get(holder)
       if (binding === undefined) continue
-      const contribution = contributions[binding.kind]
-      if (contribution === 'skip') return undefined
-      return contribution === 'authored' ? valueInside(binding.value, path.slice(holder.length)) : INDETERMINATE
+      const isAuthored = contributions[binding.kind] === 'authored'
+      return isAuthored ? valueInside(binding.value, path.slice(holder.length)) : INDETERMINATE
     }
     return partlyBound.has(path) ? INDETERMINATE : undefined
   }
