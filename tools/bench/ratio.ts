@@ -1,3 +1,7 @@
+import { setImmediate } from 'node:timers/promises'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
+
 /** One measured ratio: how long the thing takes against the least that could do its work. */
 export type Bench = {
   readonly name: string
@@ -10,6 +14,13 @@ export type Bench = {
   readonly measured: () => Promise<void> | void
   /** Clears away what a run leaves; its time does not count. */
   readonly afterEach?: () => Promise<void> | void
+}
+
+/** Whether memory grows with steps that should each forget the one before: the highest sample against the first. */
+export type HeapBench = Pick<Bench, 'name' | 'floorName' | 'bar'> & {
+  readonly samples: number
+  readonly stepsPerSample: number
+  readonly step: (index: number) => void
 }
 
 export type Ratio = { readonly ratio: number; readonly floorMs: number; readonly measuredMs: number }
@@ -34,6 +45,21 @@ export async function measureRatio({ floor, measured, afterEach, rounds }: Bench
   const floorMs = median(floorTimes)
   const measuredMs = median(measuredTimes)
   return { ratio: measuredMs / floorMs, floorMs, measuredMs }
+}
+
+export async function measureHeap({ samples, stepsPerSample, step }: HeapBench): Promise<readonly number[]> {
+  setFlagsFromString('--expose-gc')
+  const collectGarbage: () => void = runInNewContext('gc')
+  const megabytes: number[] = []
+  for (let index = 0; index < samples * stepsPerSample; index += 1) {
+    step(index)
+    // What a weak reference was made for lives until its task has ended.
+    await setImmediate()
+    if ((index + 1) % stepsPerSample !== 0) continue
+    collectGarbage()
+    megabytes.push(process.memoryUsage().heapUsed / 2 ** 20)
+  }
+  return megabytes
 }
 
 function median(values: readonly number[]): number {

@@ -2,20 +2,32 @@ import { canOpenWindows } from '../../tests/browser/find-browser.ts'
 import { ensureBuilt } from '../build/setup.mjs'
 import { catalogLoad } from './catalog-load.ts'
 import { commandLineStart } from './command-line-start.ts'
-import { type Bench, measureRatio } from './ratio.ts'
+import { projectHeap, projectModel } from './project-model.ts'
+import { type Bench, measureHeap, measureRatio } from './ratio.ts'
 import { windowStart } from './window-start.ts'
 
-const benches: readonly Bench[] = [commandLineStart, catalogLoad, ...(canOpenWindows() ? [windowStart] : [])]
+const benches: readonly Bench[] = [
+  commandLineStart,
+  catalogLoad,
+  ...(canOpenWindows() ? [windowStart] : []),
+  ...projectModel,
+]
+
+let missed = 0
+
+function report({ name, floorName, bar }: Pick<Bench, 'name' | 'floorName' | 'bar'>, ratio: number, amounts: string) {
+  const holds = ratio <= bar
+  if (!holds) missed += 1
+  console.log(`${holds ? 'ok  ' : 'SLOW'} ${name}: ${ratio.toFixed(2)} times ${floorName}, at most ${bar} (${amounts})`)
+}
 
 ensureBuilt()
-let missed = 0
 for (const bench of benches) {
   const { ratio, floorMs, measuredMs } = await measureRatio(bench)
-  const holds = ratio <= bench.bar
-  if (!holds) missed += 1
-  console.log(
-    `${holds ? 'ok  ' : 'SLOW'} ${bench.name}: ${ratio.toFixed(2)} times ${bench.floorName}, at most ${bench.bar} ` +
-      `(${measuredMs.toFixed(1)} ms against ${floorMs.toFixed(1)} ms)`,
-  )
+  report(bench, ratio, `${measuredMs.toFixed(1)} ms against ${floorMs.toFixed(1)} ms`)
 }
+const megabytes = await measureHeap(projectHeap)
+const [first = Number.NaN] = megabytes
+const highest = Math.max(...megabytes)
+report(projectHeap, highest / first, `${highest.toFixed(0)} MB against ${first.toFixed(0)} MB`)
 process.exitCode = missed === 0 ? 0 : 1

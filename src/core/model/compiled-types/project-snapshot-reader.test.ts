@@ -1,8 +1,13 @@
+import { setImmediate } from 'node:timers/promises'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import { expect, test } from 'vitest'
+import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
-import { buildPackages, buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
+import { largeProject, largeProjectType, withPriceInFirstRow, withPriceRenamed } from '#fixtures/large-project.ts'
+import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
 import { smallCatalog as catalog } from '#fixtures/small-catalog.ts'
 import { projectSnapshotReaderFor } from './project-snapshot-reader.ts'
 
@@ -13,20 +18,27 @@ const buyFrom = (packageId: string) => ({
   parameterOverrides: [],
 })
 
-const snapshotsOf = (project: Project, packageId: string) => {
-  const pkg = project.getPackage(PackageId.trusted(packageId))
-  if (pkg === undefined) throw new Error(`no package ${packageId}`)
-  return projectSnapshotReaderFor(project, catalog).getCompiledSnapshots(pkg)
+const packageOf = (project: Project, id: string): Package => {
+  const pkg = project.getPackage(PackageId.trusted(id))
+  if (pkg === undefined) throw new Error(`no package ${id}`)
+  return pkg
 }
+
+const snapshotsOf = (project: Project, packageId: string) =>
+  projectSnapshotReaderFor(project, catalog).getCompiledSnapshots(packageOf(project, packageId))
 
 const snapshotOf = (project: Project, packageId: string, typeName: string) =>
   snapshotsOf(project, packageId).get(DomainTypeId.trusted(`dt_${typeName}`))
 
-/** The project with one package replaced by what the short form gives for it; all others stay the same objects. */
-const withPackage = (project: Project, short: ShortProject, packageId: string): Project =>
-  buildPackages(short)
-    .filter(({ id }) => id === packageId)
-    .reduce((edited, pkg) => Result.unwrap(edited.withReplacedPackage(pkg)), project)
+/** An edit of the resources of one package; all else stays the same object. */
+function withResourcesOf(project: Project, packageId: string, short: ShortProject): Project {
+  const { masterDataResources } = packageOf(buildProject(short), packageId)
+  const edited = packageOf(project, packageId).withFields({ masterDataResources })
+  return Result.unwrap(project.withReplacedPackage(edited))
+}
+
+const withNewVersion = (project: Project, packageId: string): Project =>
+  Result.unwrap(project.withReplacedPackage(packageOf(project, packageId).withFields({ version: '2.0.0' })))
 
 /** A shop whose items can be bought as soon as its name is known. */
 const shop = (bindings: Readonly<Record<string, string>>, more: ShortPackage = {}): ShortPackage => ({
@@ -48,7 +60,7 @@ test('a package notices a change below the packages with which it depends in a c
   const unnamed = projectWith({})
   const project = buildProject(unnamed)
   expect(snapshotOf(project, 'a', 'Item')?.diagnostics).toMatchObject([{ code: 'delegatedActionUnresolved' }])
-  const edited = snapshotOf(withPackage(project, named, 'c'), 'a', 'Item')
+  const edited = snapshotOf(withResourcesOf(project, 'c', named), 'a', 'Item')
   expect(edited?.diagnostics).toEqual([])
   expect(edited?.resolvedDelegatedActions).toEqual(
     snapshotOf(buildProject(named), 'a', 'Item')?.resolvedDelegatedActions,
@@ -57,7 +69,7 @@ test('a package notices a change below the packages with which it depends in a c
 
 test('an edit of resources renews the types with delegated actions alone, and an undo finds the earlier ones', () => {
   const projectWith = (name: string): ShortProject => ({
-    base: shop({ name }, { on: [] }),
+    base: shop({ name }),
     event: {
       on: ['base'],
       overlays: {
@@ -68,12 +80,12 @@ test('an edit of resources renews the types with delegated actions alone, and an
     other: { types: { Item: {} } },
   })
   const project = buildProject(projectWith('static main'))
-  const edited = withPackage(project, projectWith('static event'), 'base')
+  const edited = withResourcesOf(project, 'base', projectWith('static event'))
   expect(snapshotOf(edited, 'event', 'Item')).not.toBe(snapshotOf(project, 'event', 'Item'))
+  expect(snapshotOf(edited, 'event', 'Note')).toBe(snapshotOf(project, 'event', 'Note'))
   expect(snapshotsOf(edited, 'other')).toBe(snapshotsOf(project, 'other'))
-  const undone = edited.getPackage(PackageId.trusted('base')) && project.getPackage(PackageId.trusted('base'))
-  if (undone === undefined) throw new Error('both revisions have the package')
-  expect(snapshotsOf(Result.unwrap(edited.withReplacedPackage(undone)), 'event')).toBe(snapshotsOf(project, 'event'))
+  const undone = Result.unwrap(edited.withReplacedPackage(packageOf(project, 'base')))
+  expect(snapshotsOf(withNewVersion(undone, 'other'), 'event')).toBe(snapshotsOf(project, 'event'))
 })
 
 test('a problem that an overlay takes over from its source is the one of the source', () => {
@@ -89,4 +101,41 @@ test('a problem that an overlay takes over from its source is the one of the sou
     expect(diagnostics).toHaveLength(1)
     expect(diagnostics[0]).toBe(problem)
   }
+})
+
+test('a garbage collection does not make packages enrich their types again', async () => {
+  const project = buildProject({ base: shop({}), other: {} })
+  const before = snapshotsOf(project, 'base')
+  setFlagsFromString('--expose-gc')
+  const collectGarbage: () => void = runInNewContext('gc')
+  // What a weak reference was made for lives until its task has ended.
+  await setImmediate()
+  collectGarbage()
+  expect(snapshotsOf(withNewVersion(project, 'other'), 'base')).toBe(before)
+})
+
+test('in a large project an edit renews only what builds on it', () => {
+  const project = largeProject({ packages: 40, types: 400, rows: 1200 })
+  const answersOf = (edited: Project) =>
+    edited.packages.toArray().flatMap((pkg) =>
+      Array.from(edited.typeIndex.resolvedTypesInPackage(pkg), ([typeId, resolution]) => ({
+        typeId,
+        resolution,
+        snapshot: snapshotsOf(edited, pkg.id).get(typeId),
+      })),
+    )
+  const before = answersOf(project)
+  const renewedBy = (edited: Project, answer: 'resolution' | 'snapshot') =>
+    answersOf(edited).filter((after, index) => after[answer] !== before[index]?.[answer])
+
+  const cellEdited = withPriceInFirstRow(project, largeProjectType(4, 1), 7)
+  expect([renewedBy(cellEdited, 'resolution'), renewedBy(cellEdited, 'snapshot')]).toEqual([[], []])
+
+  const typeEdited = withPriceRenamed(project, largeProjectType(4, 1), 'cost')
+  const typeAndItsOverlay = [largeProjectType(4, 1).domainTypeId, largeProjectType(8, 10).domainTypeId]
+  expect(renewedBy(typeEdited, 'resolution').map(({ typeId }) => typeId)).toEqual(typeAndItsOverlay)
+  const withoutActions = renewedBy(typeEdited, 'snapshot').filter(
+    ({ resolution }) => resolution.resolved.delegatedActions.length === 0,
+  )
+  expect(withoutActions).toEqual([])
 })
