@@ -25,7 +25,7 @@ const manifestMembers = {
   /** Specs by package id. */
   dependencies: z.record(z.string(), z.string()).optional(),
   varn2: z.strictObject({ source: storedSource.optional() }).optional(),
-  display: z.unknown(),
+  display: z.unknown().optional(),
 }
 
 /** A package that needs a newer application still tells its name and what it needs, whatever else it holds. */
