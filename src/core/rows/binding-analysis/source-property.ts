@@ -1,8 +1,8 @@
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
-import type { Package } from '#core/model/packages/package.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
 import type { BindingSourceIssue } from './source-issues.ts'
 
@@ -16,6 +16,15 @@ export type SourceProperty = {
   /** The same for all mounts of one row source. */
   readonly propertyKey: string
   readonly sourcePackageId: PackageId
+  /** Of the rows that hold the property, or of those from which a chain of references leaves. */
+  readonly sourceRootMountPath: MountPath
+  /** The references that are followed. */
+  readonly refDisplayPath: readonly PropertyName[]
+  /** The type or the elements of a list, as the source's package calls them. */
+  readonly sourceTypeName: DomainTypeName
+  /** Under which the source's package reads the rows; for the elements of a list that of their host. */
+  readonly selectedDeclaration: PackageTypeKey
+  readonly declaringPackageId: PackageId
 }
 
 /** The mount resolves, and its type lacks the property. */
@@ -23,14 +32,13 @@ export type MissingTerminal = {
   readonly packageId: PackageId
   readonly mountPath: MountPath
   readonly propertyId: PropertyId
+  /** Absent for the elements of a list. */
   readonly canonicalType?: PackageTypeKey
 }
 
 export type SourcePropertyFailure = {
   readonly issue: BindingSourceIssue
-  /** Where the scopes of the source lead, or the package that they don't reach. */
-  readonly terminalScope:
-    | { readonly kind: 'resolved'; readonly pkg: Package }
-    | { readonly kind: 'unresolved'; readonly packageId: PackageId }
+  /** The package to which the scopes of the source lead, or the one that they don't reach. */
+  readonly terminalScope: { readonly kind: 'resolved' | 'unresolved'; readonly packageId: PackageId }
   readonly missingTerminal?: MissingTerminal
 }
