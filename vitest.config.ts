@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
@@ -15,14 +16,16 @@ export default defineConfig({
       },
       {
         extends: true,
-        // Real windows: one file after the other, so that none waits for another's browser.
+        // One file after the other; the tests of a file run at once, one for each core.
         test: {
           name: 'browser',
           include: ['tests/browser/**/*.test.ts'],
           fileParallelism: false,
-          testTimeout: 60_000,
+          maxConcurrency: availableParallelism(),
+          expect: { poll: { timeout: 30_000 } },
+          testTimeout: 120_000,
           hookTimeout: 60_000,
-          globalSetup: ['tests/browser/build-once.ts'],
+          globalSetup: ['tests/browser/browser-server.ts'],
         },
       },
     ],

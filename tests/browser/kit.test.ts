@@ -1,75 +1,74 @@
 import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import type { AxeResults, RunOptions } from 'axe-core'
-import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core'
-import { afterAll, afterEach, beforeAll, describe, expect, test } from 'vitest'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, describe, expect } from 'vitest'
 import { PHOTOGRAPHS } from '../../tools/look/photographs.ts'
 import { serveLook } from '../../tools/look/serve-look.ts'
-import { canOpenPages, installedBrowser } from './find-browser.ts'
+import { canOpenPages } from './find-browser.ts'
+import { test as sharedTest } from './shared-browser.ts'
 
 const axe = await readFile(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
+/** Its own file, so that the widgets are built once for all tests. */
+let look: Awaited<ReturnType<typeof serveLook>>
+beforeAll(async () => {
+  look = await serveLook()
+})
+afterAll(() => look?.close())
+
+/** Opens a sheet of widgets. */
+const test = sharedTest.extend('open', ({ newContext }) => async (sheet: string, height = 720): Promise<Page> => {
+  const context = await newContext({
+    colorScheme: 'light',
+    // Far from UTC, so that a day of the machine is not taken for one of the calendar.
+    timezoneId: 'Asia/Tokyo',
+    viewport: { width: 1120, height },
+  })
+  const page = await context.newPage()
+  await page.goto(`${look.address}?sheet=${sheet}`)
+  await page.locator('main > *').first().waitFor()
+  return page
+})
+
+const press = async (page: Page, ...keys: readonly string[]) => {
+  for (const key of keys) await page.keyboard.press(key)
+}
+/** Closed boxes give the focus back a moment later. */
+const focusReaches = (page: Page, testId: string) => page.locator(`[data-testid="${testId}"]:focus`).waitFor()
+
 async function seriousFindings(page: Page, options: RunOptions) {
-  // Contrast is measured on the settled colours.
-  await page.waitForTimeout(200)
+  await colorsSettle(page)
   const { violations }: AxeResults = await page.evaluate(`axe.run(document, ${JSON.stringify(options)})`)
   return violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
     .map(({ id, nodes }) => ({ id, nodes: nodes.map(({ html, failureSummary }) => `${html} ${failureSummary}`) }))
 }
 
-describe.skipIf(!canOpenPages())('the widgets in a real browser', () => {
-  let browser: Browser
-  let context: BrowserContext
-  let look: Awaited<ReturnType<typeof serveLook>>
-  const pages: Page[] = []
-
-  beforeAll(async () => {
-    look = await serveLook()
-    browser = await chromium.launch({ executablePath: installedBrowser ?? undefined })
-    context = await browser.newContext({
-      colorScheme: 'light',
-      // Far from UTC, so that a day of the machine is not taken for one of the calendar.
-      timezoneId: 'Asia/Tokyo',
-      viewport: { width: 1120, height: 720 },
-    })
-    context.setDefaultTimeout(5000)
-  })
-  afterEach(async () => {
-    for (const page of pages.splice(0)) await page.close()
-  })
-  afterAll(async () => {
-    await browser?.close()
-    await look?.close()
+/** They change in a short transition, which begins with the next frame. */
+const colorsSettle = (page: Page) =>
+  page.evaluate(async () => {
+    await new Promise(requestAnimationFrame)
+    const ending = document.getAnimations().filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
+    await Promise.allSettled(ending.map(({ finished }) => finished))
   })
 
-  async function open(sheet: string, height = 720): Promise<Page> {
-    const page = await context.newPage()
-    pages.push(page)
-    await page.setViewportSize({ width: 1120, height })
-    await page.goto(`${look.address}?sheet=${sheet}`)
-    await page.locator('main > *').first().waitFor()
-    return page
-  }
+describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: true }, () => {
+  test.for(PHOTOGRAPHS)(
+    'an accessibility check finds nothing serious: $name',
+    async ({ name, sheet, prepare }, { open }) => {
+      const page = await open(sheet)
+      await prepare?.(page)
+      await page.evaluate(axe)
+      // The open list of a select keeps the focus to itself, which the rule only expects of dialogs.
+      const rules = { 'aria-hidden-focus': { enabled: name !== 'select' } }
+      expect(await seriousFindings(page, { rules })).toEqual([])
+      await page.emulateMedia({ colorScheme: 'dark' })
+      expect(await seriousFindings(page, { runOnly: 'color-contrast' })).toEqual([])
+    },
+  )
 
-  const press = async (page: Page, ...keys: readonly string[]) => {
-    for (const key of keys) await page.keyboard.press(key)
-  }
-  /** Closed boxes give the focus back a moment later. */
-  const focusReaches = (page: Page, testId: string) => page.locator(`[data-testid="${testId}"]:focus`).waitFor()
-
-  test.each(PHOTOGRAPHS)('an accessibility check finds nothing serious: $name', async ({ name, sheet, prepare }) => {
-    const page = await open(sheet)
-    await prepare?.(page)
-    await page.evaluate(axe)
-    // The open list of a select keeps the focus to itself, which the rule only expects of dialogs.
-    const rules = { 'aria-hidden-focus': { enabled: name !== 'select' } }
-    expect(await seriousFindings(page, { rules })).toEqual([])
-    await page.emulateMedia({ colorScheme: 'dark' })
-    expect(await seriousFindings(page, { runOnly: 'color-contrast' })).toEqual([])
-  })
-
-  test('a chosen colour scheme goes before that of the system', async () => {
+  test('a chosen colour scheme goes before that of the system', async ({ open }) => {
     const page = await open('controls')
     const backgroundIn = (scheme: string) =>
       page.evaluate((name) => {
@@ -84,7 +83,7 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', () => {
     expect(await backgroundIn('system')).toBe(dark)
   })
 
-  test('buttons, tooltips and popovers', async () => {
+  test('buttons, tooltips and popovers', async ({ open }) => {
     const page = await open('controls')
     await page.getByTestId('save').focus()
     await press(page, 'Enter', 'Space')
@@ -103,7 +102,7 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', () => {
     await focusReaches(page, 'popover-trigger')
   })
 
-  test('an export that cannot run says why, and nothing when it has no reason', async () => {
+  test('an export that cannot run says why, and nothing when it has no reason', async ({ open }) => {
     const page = await open('controls')
     await page.getByTestId('export-refused').focus()
     await page.getByRole('tooltip', { name: 'Sign in first' }).waitFor()
@@ -115,11 +114,11 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', () => {
     expect(await page.getByRole('tooltip').count()).toBe(0)
   })
 
-  test('a select is opened, moved through and closed', async () => {
+  test('a select is opened, moved through and closed', async ({ open, expect }) => {
     const page = await open('controls')
     await page.getByTestId('select').focus()
     const tooltip = page.getByTestId('select-tooltip')
-    await expect.poll(async () => (await tooltip.boundingBox())?.y, { timeout: 5000 }).toBeGreaterThan(0)
+    await expect.poll(async () => (await tooltip.boundingBox())?.y).toBeGreaterThan(0)
     await press(page, 'Enter')
     const focused = page.locator('[role=option]:focus')
     await focused.filter({ hasText: 'Three rows' }).waitFor()
@@ -131,7 +130,7 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', () => {
     await focusReaches(page, 'select')
   })
 
-  test('an open select brings its trigger back into the window', async () => {
+  test('an open select brings its trigger back into the window', async ({ open, expect }) => {
     const page = await open('controls', 400)
     await page.getByTestId('select').focus()
     await press(page, 'Enter')
@@ -139,13 +138,11 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', () => {
     await page.evaluate(() => window.scrollTo(0, 1000))
     // The window is told after it has been drawn, which takes a busy machine some time.
     await expect
-      .poll(() => page.getByTestId('select').evaluate((element) => element.getBoundingClientRect().top), {
-        timeout: 5000,
-      })
+      .poll(() => page.getByTestId('select').evaluate((element) => element.getBoundingClientRect().top))
       .toBeGreaterThanOrEqual(0)
   })
 
-  test('a searchable select filters, chooses, and closes when the focus leaves it', async () => {
+  test('a searchable select filters, chooses, and closes when the focus leaves it', async ({ open }) => {
     const page = await open('controls')
     const trigger = page.getByTestId('model-select')
     await trigger.focus()
@@ -162,7 +159,7 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', () => {
     await page.getByTestId('model-select-popup').waitFor({ state: 'detached' })
   })
 
-  test('Escape closes the list of a searchable select and leaves its dialog open', async () => {
+  test('Escape closes the list of a searchable select and leaves its dialog open', async ({ open }) => {
     const page = await open('dialogs')
     await page.getByTestId('open-form').focus()
     await press(page, 'Enter')
@@ -177,7 +174,7 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', () => {
     await page.getByTestId('form-dialog').waitFor({ state: 'detached' })
   })
 
-  test('a form dialog refuses at the field, stays open, succeeds, and starts afresh', async () => {
+  test('a form dialog refuses at the field, stays open, succeeds, and starts afresh', async ({ open }) => {
     const page = await open('dialogs')
     const id = page.getByTestId('form-id')
     await page.getByTestId('open-form').focus()
@@ -217,7 +214,7 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', () => {
     expect(await id.inputValue()).toBe('')
   })
 
-  test('a confirmation shows a refusal and stays, and closes after success', async () => {
+  test('a confirmation shows a refusal and stays, and closes after success', async ({ open }) => {
     const page = await open('dialogs')
     await page.getByTestId('open-refused').focus()
     await press(page, 'Enter')
@@ -242,7 +239,7 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', () => {
     expect(await page.getByTestId('created').textContent()).toBe('deleted')
   })
 
-  test('a toast over an open dialog can be closed, and the dialog stays', async () => {
+  test('a toast over an open dialog can be closed, and the dialog stays', async ({ open }) => {
     const page = await open('dialogs')
     await page.getByTestId('open-reading').click()
     await page.getByTestId('raise').click()
@@ -254,7 +251,7 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', () => {
     await page.getByTestId('reading-dialog').waitFor({ state: 'detached' })
   })
 
-  test('a tree is opened and closed, and its actions say what they act on', async () => {
+  test('a tree is opened and closed, and its actions say what they act on', async ({ open }) => {
     const page = await open('tree')
     const section = page.getByTestId('tree-types')
     await section.focus()
@@ -278,7 +275,7 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', () => {
     expect(await page.getByTestId('tree-link-overview').getAttribute('aria-current')).toBe('page')
   })
 
-  test('an item that its page held open or closed starts from its default when it is let go', async () => {
+  test('an item that its page held open or closed starts from its default when it is let go', async ({ open }) => {
     const page = await open('tree')
     const item = page.getByTestId('tree-controlled')
     const isExpanded = () => item.getAttribute('aria-expanded')
@@ -292,7 +289,7 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', () => {
     expect(await isExpanded()).toBe('false')
   })
 
-  test('a calendar picks UTC days, and a far date can be moved by a year either way', async () => {
+  test('a calendar picks UTC days, and a far date can be moved by a year either way', async ({ open }) => {
     const page = await open('calendars')
     await page
       .getByTestId('calendar')
@@ -309,7 +306,7 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', () => {
     expect(await previous.getAttribute('aria-disabled')).toBe('true')
   })
 
-  test('findings lead to their place, and only an announced error is an alert', async () => {
+  test('findings lead to their place, and only an announced error is an alert', async ({ open }) => {
     const page = await open('statuses')
     await page.getByTestId('finding-warning').focus()
     await press(page, 'Enter')
@@ -321,7 +318,7 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', () => {
     await page.getByRole('tooltip', { name: /package\.json/ }).waitFor()
   })
 
-  test('a notice stands once, and its action and its closing are told apart', async () => {
+  test('a notice stands once, and its action and its closing are told apart', async ({ open }) => {
     const page = await open('toasts')
     const raise = page.getByTestId('raise')
     await raise.press('Enter')

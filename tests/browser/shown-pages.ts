@@ -20,7 +20,7 @@ export async function shownPages(appDataFolder: string): Promise<BrowserContext>
 export const portFile = (appDataFolder: string): string => join(appDataFolder, 'browser', 'DevToolsActivePort')
 
 async function portOf(appDataFolder: string): Promise<string> {
-  for (let attempt = 0; attempt < 50; attempt += 1) {
+  for (let attempt = 0; attempt < 600; attempt += 1) {
     const text = await readFile(portFile(appDataFolder), 'utf8').catch(() => '')
     const [port] = text.split('\n')
     if (port) return port

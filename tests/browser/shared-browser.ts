@@ -1,0 +1,19 @@
+import { type Browser, type BrowserContextOptions, chromium } from 'playwright-core'
+import { afterAll, test as base, inject } from 'vitest'
+
+let browser: Promise<Browser> | undefined
+const connect = () => {
+  browser ??= chromium.connect(inject('sharedBrowser'))
+  return browser
+}
+afterAll(async () => (await browser)?.close())
+
+/**
+ * For pages of the browser that all tests share. Each has its own storage, and the focus as if it were alone, so that
+ * many run at once.
+ */
+export const test = base.extend('newContext', ({ onTestFinished }) => async (options?: BrowserContextOptions) => {
+  const context = await (await connect()).newContext(options)
+  onTestFinished(() => context.close())
+  return context
+})
