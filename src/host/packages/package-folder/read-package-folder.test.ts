@@ -171,6 +171,16 @@ test.each<[string, () => void, readonly string[]]>([
     ],
   ],
   [
+    'a condition without end',
+    () => {
+      const condition = `${'{"kind":"not","child":'.repeat(5000)}{}${'}'.repeat(5000)}`
+      const item = `{"kind":"activeToggle","id":"ui_on","name":"On","componentClassName":"On","condition":${condition}}`
+      const target = '{"hostTypeId":"dt_Item","propertyPath":[]}'
+      write('ui-components/ui_deep.json', `{"id":"ui_deep","target":${target},"items":[${item}]}`)
+    },
+    ['ui-components/ui_deep.json: UI condition tree exceeds the input depth limit'],
+  ],
+  [
     'the same row twice',
     () => {
       const twin = 'instances/authored/p-base/dt_Other/row_sword.json'

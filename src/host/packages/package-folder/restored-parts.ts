@@ -94,7 +94,8 @@ export class RestoredParts {
   }
 
   #addFailure(part: PackagePart, file: string, subject: string, error: RestoreError): void {
-    const message = `Failed to restore the ${subject} ${file}: ${refusalText(error)}`
+    const reason = (part === 'uiComponents' && conditionRefusal(error)) || refusalText(error)
+    const message = `Failed to restore the ${subject} ${file}: ${reason}`
     const { id: packageId, name: packageName } = this.#coordinates
     const restore = { ...restoreFailureOf(error), file, package: { packageId, packageName } }
     this.#add(part, ProjectLoadDiagnostics.restoreFailed([file], message, restore))
@@ -113,6 +114,13 @@ export class RestoredParts {
   #add(part: PackagePart, diagnostic: PackageFinding['diagnostic']): void {
     this.findings.push({ part, severity: 'error', diagnostic })
   }
+}
+
+/** Conditions are what nests in a UI component. */
+function conditionRefusal({ problem }: RestoreError): string | undefined {
+  if (problem.kind !== 'invalidValue') return undefined
+  if (problem.reason === 'depthLimitExceeded') return 'UI condition tree exceeds the input depth limit'
+  return problem.reason === 'circularReference' ? 'Cyclic UI condition tree' : undefined
 }
 
 const PART_OF_COLLECTION: Readonly<Record<PackageContentProblem['collection'], PackagePart>> = {
