@@ -1,6 +1,7 @@
 import { Menubar as Primitive } from 'radix-ui'
 import { type FocusEvent, useEffect, useRef, useState } from 'react'
 import type { MenuItem } from '#core/contract/host-events.ts'
+import { MENU_BOX_CLASSES, MENU_ITEM_CLASSES, MENU_SEPARATOR_CLASSES } from '#ui/kit/popups/menu-frame.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
 import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
 import { closeOnQuit, type MenuEntry, readMenus } from './menu-actions.ts'
@@ -31,7 +32,7 @@ export function ApplicationMenu() {
               align="start"
               sideOffset={2}
               onCloseAutoFocus={editing.resume}
-              className="z-50 min-w-44 animate-appear rounded-md border border-border bg-raised p-1 text-base shadow-raised"
+              className={MENU_BOX_CLASSES}
             >
               {entries.map((entry) => (
                 <Entry key={entry.key} entry={entry} onSelect={editing.act} />
@@ -46,13 +47,10 @@ export function ApplicationMenu() {
 
 function Entry({ entry, onSelect }: { entry: MenuEntry; onSelect: (run: () => void) => void }) {
   const t = useTranslate()
-  if (entry.kind === 'separator') return <Primitive.Separator className="mx-1 my-1 h-px bg-border" />
+  if (entry.kind === 'separator') return <Primitive.Separator className={MENU_SEPARATOR_CLASSES} />
   const { textKey, run } = entry.action
   return (
-    <Primitive.Item
-      onSelect={() => onSelect(run)}
-      className="flex min-h-7 select-none items-center rounded-sm px-2 outline-none data-highlighted:bg-hover"
-    >
+    <Primitive.Item onSelect={() => onSelect(run)} className={MENU_ITEM_CLASSES}>
       {t(textKey)}
     </Primitive.Item>
   )

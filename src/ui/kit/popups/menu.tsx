@@ -1,0 +1,80 @@
+import { DropdownMenu as Primitive } from 'radix-ui'
+import { createContext, type ReactElement, type ReactNode, useContext, useRef } from 'react'
+import { classNames } from '#ui/kit/class-names.ts'
+import { MENU_BOX_CLASSES, MENU_ITEM_CLASSES, MENU_SEPARATOR_CLASSES } from './menu-frame.ts'
+
+type MenuProps = {
+  /** The button that opens it; an icon alone needs an `aria-label`, which names the menu too. */
+  trigger: ReactElement
+  /** `MenuItem` and `MenuSeparator`. */
+  children: ReactNode
+  /** For a menu that also opens by other ways than its button. */
+  open?: boolean
+  onOpenChange?: (open: boolean) => void
+  align?: 'start' | 'center' | 'end'
+  testId?: string
+}
+
+type Choose = (act: () => void) => void
+
+const ChoiceContext = createContext<Choose>((act) => act())
+
+/** Drop-down menu. What was chosen runs when the button has the focus again, so that a dialog gives it back there. */
+export function Menu({ trigger, children, open, onOpenChange, align = 'start', testId }: MenuProps) {
+  const chosen = useRef<(() => void) | null>(null)
+  return (
+    <Primitive.Root open={open} onOpenChange={onOpenChange}>
+      <Primitive.Trigger asChild>{trigger}</Primitive.Trigger>
+      <Primitive.Portal>
+        <Primitive.Content
+          align={align}
+          sideOffset={4}
+          collisionPadding={8}
+          data-testid={testId}
+          onCloseAutoFocus={() => {
+            const act = chosen.current
+            chosen.current = null
+            // The focus moves right after this event.
+            if (act !== null) queueMicrotask(act)
+          }}
+          className={classNames(MENU_BOX_CLASSES, 'max-h-(--radix-dropdown-menu-content-available-height)')}
+        >
+          <ChoiceContext
+            value={(act) => {
+              chosen.current = act
+            }}
+          >
+            {children}
+          </ChoiceContext>
+        </Primitive.Content>
+      </Primitive.Portal>
+    </Primitive.Root>
+  )
+}
+
+type MenuItemProps = {
+  children: ReactNode
+  onSelect: () => void
+  disabled?: boolean
+  /** Turns red under pointer and focus. */
+  destructive?: boolean
+  testId?: string
+}
+
+export function MenuItem({ children, onSelect, disabled, destructive = false, testId }: MenuItemProps) {
+  const choose = useContext(ChoiceContext)
+  return (
+    <Primitive.Item
+      disabled={disabled}
+      onSelect={() => choose(onSelect)}
+      data-testid={testId}
+      className={classNames(MENU_ITEM_CLASSES, destructive && 'data-highlighted:text-destructive')}
+    >
+      {children}
+    </Primitive.Item>
+  )
+}
+
+export function MenuSeparator() {
+  return <Primitive.Separator className={MENU_SEPARATOR_CLASSES} />
+}
