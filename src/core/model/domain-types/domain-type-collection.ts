@@ -5,22 +5,23 @@ import type { DomainTypeName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { DomainType, type LocalDomainType, type OverlayDomainType } from './domain-type.ts'
 
-const BY_NAME = {
-  extract: (type: DomainType): DomainTypeName => type.name,
-  onCollision: (type: DomainType): DuplicateError => CoreError.duplicate('DomainTypeName', type.name),
-}
-
 const RULES = {
   keyOf: (type: DomainType): DomainTypeId => type.id,
   duplicateError: (type: DomainType): DuplicateError => CoreError.duplicate('DomainTypeId', type.id),
   missingError: (id: DomainTypeId): NotFoundError => CoreError.notFound('DomainType', id),
-  secondaryKeys: [BY_NAME],
+  secondaryKeys: [
+    {
+      extract: (type: DomainType): DomainTypeName => type.name,
+      onCollision: (type: DomainType): DuplicateError => CoreError.duplicate('DomainTypeName', type.name),
+    },
+  ],
 }
 
 /** The declarations of one package, each with a name of its own. */
 export class DomainTypeCollection extends EditableCollection<DomainTypeId, DomainType, DomainTypeCollection> {
   static readonly #empty = new DomainTypeCollection(new Map())
 
+  #byName: ReadonlyMap<DomainTypeName, DomainType> | undefined
   #localTypes: readonly LocalDomainType[] | undefined
   #overlayTypes: readonly OverlayDomainType[] | undefined
 
@@ -39,7 +40,8 @@ export class DomainTypeCollection extends EditableCollection<DomainTypeId, Domai
   }
 
   findByDeclarationName(name: DomainTypeName): DomainType | undefined {
-    return this.findBySecondary(BY_NAME, name)
+    this.#byName ??= new Map(this.toArray().map((type) => [type.name, type]))
+    return this.#byName.get(name)
   }
 
   getLocalById(id: DomainTypeId): LocalDomainType | undefined {

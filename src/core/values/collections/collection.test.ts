@@ -37,7 +37,6 @@ test('edits keep the order and the class, and refuse what breaks a rule', () => 
   const replaced = Result.unwrap(items.replaceUnique(item('b', 'new'), rules))
   expect(replaced).toBeInstanceOf(Items)
   expect(replaced.toArray()).toEqual([item('b', 'new'), item('a')])
-  expect(replaced.findBySecondary(byName, 'new')).toEqual(item('b', 'new'))
   expect(Result.unwrap(items.addUnique(item('c'), rules)).toArray()).toEqual([item('b'), item('a'), item('c')])
   expect(items.toArray()).toEqual([item('b'), item('a')])
 

@@ -1,7 +1,6 @@
 import { type Failure, Result } from '#core/values/result.ts'
-import { cachedCompute } from './identity-cache.ts'
 
-/** A further value that no two items of a collection may share. */
+/** A further value that no two items of a collection may share. Who looks items up by it keeps an index of its own. */
 export type SecondaryKey<V, E> = {
   readonly extract: (item: V) => unknown
   readonly onCollision: (item: V) => E
@@ -91,9 +90,6 @@ export class Collection<K, V> implements Iterable<V> {
  * Each edit copies the map: change many items with one `mapUniqueEntries` or `withRemovedKeys`.
  */
 export abstract class EditableCollection<K, V, Self extends EditableCollection<K, V, Self>> extends Collection<K, V> {
-  /** Item by secondary value, for each secondary key that was asked for. */
-  readonly #secondaryIndexes = new Map<(item: V) => unknown, ReadonlyMap<unknown, V>>()
-
   /** Wraps a map into a new instance of the concrete class. */
   protected abstract regenerate(byKey: ReadonlyMap<K, V>): Self
 
@@ -141,16 +137,12 @@ export abstract class EditableCollection<K, V, Self extends EditableCollection<K
     return Result.map(mapUnique(mapped, rules), (byKey) => this.regenerate(byKey))
   }
 
-  findBySecondary<E>({ extract }: SecondaryKey<V, E>, value: unknown): V | undefined {
-    const index = () => new Map(this.toArray().map((item) => [extract(item), item]))
-    return cachedCompute(this.#secondaryIndexes, extract, index).get(value)
-  }
-
   /** `replaced` is the item that the new one takes the place of. */
   #collision<E>(item: V, secondaryKeys: readonly SecondaryKey<V, E>[] = [], replaced?: V): Failure<E> | undefined {
-    for (const secondaryKey of secondaryKeys) {
-      const holder = this.findBySecondary(secondaryKey, secondaryKey.extract(item))
-      if (holder !== undefined && holder !== replaced) return Result.failure(secondaryKey.onCollision(item))
+    for (const { extract, onCollision } of secondaryKeys) {
+      const value = extract(item)
+      const isTaken = this.some((holder) => holder !== replaced && extract(holder) === value)
+      if (isTaken) return Result.failure(onCollision(item))
     }
     return undefined
   }
