@@ -2,6 +2,7 @@ import { getStructuralBindingSources } from '#core/model/bindings/binding-kinds.
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { ValueBinding } from '#core/model/bindings/value-binding.ts'
 import { resolveUserDataMountContext } from '#core/model/bound-resources/user-data-mounts.ts'
+import { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
 import {
   type MountPropertyContext,
   type PackageReadScope,
@@ -34,7 +35,7 @@ export function resolveUserDataMount(
 
 const hasKnownRows = (context: MountPropertyContext): boolean =>
   context.kind === 'domainType'
-    ? context.snapshot.canonicalType !== undefined
+    ? CompiledSnapshot.isSourceOperable(context.snapshot)
     : isTypeResolutionOperable(context.site.host.resolution)
 
 type UserDataSource = { readonly parameterName: ValueBinding['parameterName']; readonly source: BindingSource }
