@@ -54,36 +54,34 @@ export const overlayRowFileName = (sourceInstanceId: string): string => `${toSaf
 /** `packageDir` is where the files will lie in the end: the manifest names other folders by their way from there. */
 export const packageToFiles = (pkg: Package, packageDir: string): readonly PackageFile[] => [
   manifestFile(pkg, (path) => relative(packageDir, path).split(sep).join('/')),
-  ...pkg.domainTypes
-    .toArray()
-    .map((type) =>
-      jsonFile('domainTypes', type.id, () => DomainTypeTargets.toFile(DomainType.toSnapshotDto(type), pkg.id)),
+  ...Array.from(pkg.domainTypes, (type) =>
+    jsonFile('domainTypes', type.id, () => DomainTypeTargets.toFile(DomainType.toSnapshotDto(type), pkg.id)),
+  ),
+  ...rowFiles('authored', pkg.authoredInstances, (row) => ({
+    name: authoredRowFileName(row.rowKey),
+    content: () => AuthoredDomainInstance.toSnapshotDto(row),
+  })),
+  ...rowFiles('overlay', pkg.overlayInstances, (row) => ({
+    name: overlayRowFileName(row.sourceInstanceId),
+    overriddenRowId: row.sourceInstanceId,
+    content: () => OverlayDomainInstance.toSnapshotDto(row),
+  })),
+  ...Array.from(pkg.actionTransforms, (transform) =>
+    jsonFile('actionTransforms', transform.id, () => ActionTransform.toSnapshotDto(transform)),
+  ),
+  ...Array.from(pkg.uiComponents, (component) =>
+    jsonFile('uiComponents', component.id, () =>
+      UiComponentTargets.toFile(UiComponentDefinition.toSnapshotDto(component), pkg.id),
     ),
-  ...authoredRowFiles(pkg),
-  ...overlayRowFiles(pkg),
-  ...pkg.actionTransforms
-    .toArray()
-    .map((transform) => jsonFile('actionTransforms', transform.id, () => ActionTransform.toSnapshotDto(transform))),
-  ...pkg.uiComponents
-    .toArray()
-    .map((component) =>
-      jsonFile('uiComponents', component.id, () =>
-        UiComponentTargets.toFile(UiComponentDefinition.toSnapshotDto(component), pkg.id),
-      ),
-    ),
-  ...pkg.codeTemplates
-    .toArray()
-    .map(({ outputFileName, templateSource }) =>
-      textFile(
-        `${PACKAGE_FOLDERS.codeTemplates}/${outputFileName}${CODE_TEMPLATE_ENDING}`,
-        'codeTemplate',
-        templateSource,
-      ),
-    ),
+  ),
+  ...Array.from(pkg.codeTemplates, ({ outputFileName, templateSource }) => {
+    const path = `${PACKAGE_FOLDERS.codeTemplates}/${outputFileName}${CODE_TEMPLATE_ENDING}`
+    return textFile(path, 'codeTemplate', templateSource)
+  }),
   ...pkg.masterDataResources.toArray().flatMap(masterDataFiles),
-  ...pkg.userDataResources
-    .toArray()
-    .map((resource) => jsonFile('userDataResources', resource.id, () => UserDataResource.toSnapshotDto(resource))),
+  ...Array.from(pkg.userDataResources, (resource) =>
+    jsonFile('userDataResources', resource.id, () => UserDataResource.toSnapshotDto(resource)),
+  ),
 ]
 
 const manifestFile = (pkg: Package, pathMapper: PathMapper): PackageFile => ({
@@ -112,48 +110,36 @@ const textFile = (path: string, kind: 'codeTemplate' | 'luaScript', text: string
   },
 })
 
+type RowsByType<Row> = {
+  readonly types: readonly PackageTypeKey[]
+  getByType(type: PackageTypeKey): Iterable<Row>
+}
+
+type RowFile = Pick<PackageFile, 'overriddenRowId'> & {
+  readonly name: string
+  readonly content: () => { readonly type: PackageTypeKey }
+}
+
 /** A project has tens of thousands of rows, and a save changes few of them. */
 const rowTexts = new WeakMap<object, Result<string, JsonTextRefusal>>()
 
-const authoredRowFiles = ({ authoredInstances }: Package): readonly PackageFile[] =>
-  authoredInstances.types.flatMap((type) => {
-    const folder = rowFolder('authored', type)
-    return authoredInstances
-      .getByType(type)
-      .toArray()
-      .map(
-        (row): PackageFile => ({
-          path: `${folder}/${authoredRowFileName(row.rowKey)}`,
-          kind: 'json',
-          text: () => rowText(row, () => AuthoredDomainInstance.toSnapshotDto(row)),
-        }),
-      )
-  })
-
-const overlayRowFiles = ({ overlayInstances }: Package): readonly PackageFile[] =>
-  overlayInstances.types.flatMap((type) => {
-    const folder = rowFolder('overlay', type)
-    return overlayInstances
-      .getByType(type)
-      .toArray()
-      .map(
-        (row): PackageFile => ({
-          path: `${folder}/${overlayRowFileName(row.sourceInstanceId)}`,
-          kind: 'json',
-          overriddenRowId: row.sourceInstanceId,
-          text: () => rowText(row, () => OverlayDomainInstance.toSnapshotDto(row)),
-        }),
-      )
-  })
-
-const rowFolder = (kind: 'authored' | 'overlay', type: PackageTypeKey): string =>
-  [PACKAGE_FOLDERS.instances, kind, ...instanceTypePath(type)].join('/')
-
-/** The folder of a row tells its type. */
-const rowText = (row: object, snapshotOf: () => { readonly type: PackageTypeKey }): Result<string, JsonTextRefusal> =>
-  cachedCompute(rowTexts, row, () => {
-    const { type, ...content } = snapshotOf()
-    return projectJsonText(content)
+/** The folder of a row tells its type, which the file does not repeat. */
+const rowFiles = <Row extends object>(
+  kind: 'authored' | 'overlay',
+  rows: RowsByType<Row>,
+  fileOf: (row: Row) => RowFile,
+): readonly PackageFile[] =>
+  rows.types.flatMap((rowType) => {
+    const folder = [PACKAGE_FOLDERS.instances, kind, ...instanceTypePath(rowType)].join('/')
+    return Array.from(rows.getByType(rowType), (row): PackageFile => {
+      const { name, content, ...named } = fileOf(row)
+      const text = () =>
+        cachedCompute(rowTexts, row, () => {
+          const { type, ...stored } = content()
+          return projectJsonText(stored)
+        })
+      return { path: `${folder}/${name}`, kind: 'json', ...named, text }
+    })
   })
 
 function masterDataFiles(resource: MasterDataResource): readonly PackageFile[] {
