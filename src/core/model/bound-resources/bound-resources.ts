@@ -25,6 +25,11 @@ export type RowScopeAncestry = {
   readonly end: ResourceAncestry<MasterDataResource, MasterDataResourceId>['end']
 }
 
+export const RowScopeAncestry = {
+  /** The mount whose rows a resource supplies to those below it. One that only takes a mount over supplies none. */
+  axisOf: ({ ownMountPath }: Pick<MasterDataResource, 'ownMountPath'>): MountPath | undefined => ownMountPath,
+}
+
 abstract class BoundResource<Resource extends MasterDataResource | UserDataResource> {
   readonly pkg: PackageStructure
   readonly resource: Resource
@@ -120,9 +125,10 @@ export class BoundMasterDataResource extends BoundResource<MasterDataResource> {
     const { ancestors, end } = this.ancestors
     return {
       mount: this.effectiveMountPath(),
-      ancestors: ancestors.flatMap(({ resource }) =>
-        resource.ownMountPath === undefined ? [] : [{ resource, mount: resource.ownMountPath }],
-      ),
+      ancestors: ancestors.flatMap(({ resource }) => {
+        const mount = RowScopeAncestry.axisOf(resource)
+        return mount === undefined ? [] : [{ resource, mount }]
+      }),
       crossesFanout: ancestors.some(
         ({ resource }) => MasterDataRowSelection.fanoutOf(resource.rowSelection) !== undefined,
       ),

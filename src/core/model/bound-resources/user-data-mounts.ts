@@ -31,7 +31,7 @@ export type UserDataBinderMount =
       readonly mountPath: InlineElementMountPath
     } & MountedBinder)
 
-type UserDataLookup = { readonly get: (id: UserDataResourceId) => UserDataResource | undefined }
+export type UserDataLookup = { readonly get: (id: UserDataResourceId) => UserDataResource | undefined }
 
 /** An editor passes its own lookup to see resources that are not saved yet. */
 export function resolveUserDataMountContext(
