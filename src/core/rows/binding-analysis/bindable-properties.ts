@@ -1,0 +1,124 @@
+import { ActionProgram } from '#core/model/bindings/action-program.ts'
+import { getStructuralBindingSources } from '#core/model/bindings/binding-kinds.ts'
+import { BindingSource } from '#core/model/bindings/binding-source.ts'
+import { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
+import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import { selfAndAncestors } from '#core/model/references/parent-ref.ts'
+import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
+import type { MountPath } from '#core/values/paths/mount-path.ts'
+import { expandReferences, isOffered, type ReferenceNode } from './reference-nodes.ts'
+import { inspectBindingSourceProperty } from './source-inspection.ts'
+
+/** A domain property that a field of a master data resource may be bound to. */
+export type BindableProperty = {
+  readonly source: BindingSource
+  /** Of the source; no two entries share one. */
+  readonly identityKey: string
+  /** Of the resource or the ancestor whose rows the source leaves. */
+  readonly sourceRootMountPath: MountPath
+  /** The type, or the elements of a list, that holds the property. */
+  readonly sourceTypeName: DomainTypeName
+  readonly propertyType: DomainTypeProperty['type']
+  readonly isId: boolean
+  readonly declaringPackageId: PackageId
+  /** Only for a source that a binding has and that would not be offered otherwise. */
+  readonly retainedSelection?: {
+    readonly propertyName: PropertyName
+    readonly refDisplayPath: readonly PropertyName[]
+    /** Whether it may still be chosen. */
+    readonly eligible: boolean
+  }
+}
+
+const collected = new WeakChainCache<readonly BindableProperty[]>()
+
+/** What the editor offers: the properties of the resource's rows, of its ancestors' rows and of all behind references. */
+export const collectBindableProperties = (
+  resource: MasterDataResource,
+  bound: ProjectPackage,
+): readonly BindableProperty[] =>
+  cachedComputeWeakChain(collected, [bound.project.structure, resource], bound.pkg.id, () => {
+    const candidates = collectReachable(resource, bound)
+    return [...candidates, ...collectRetainedSelections(resource, bound, candidates)]
+  })
+
+function collectReachable(resource: MasterDataResource, bound: ProjectPackage): readonly BindableProperty[] {
+  const [, ...ancestors] = selfAndAncestors(bound.pkg.masterDataResources, resource)
+  const ancestorIds = ancestors.map(({ id }) => id)
+  const mounted = [resource, ...ancestors].flatMap(({ ownMountPath }, hops) =>
+    ownMountPath === undefined ? [] : [{ ownMountPath, parentIds: ancestorIds.slice(0, hops) }],
+  )
+  const nodes = expandReferences(
+    mounted.map(({ ownMountPath }) => ownMountPath),
+    bound,
+  )
+  return mounted.flatMap(({ ownMountPath, parentIds }, index) => {
+    const node = nodes[index]
+    return node === undefined ? [] : collectFromNode(node, { sourceRootMountPath: ownMountPath, parentIds })
+  })
+}
+
+type WalkStart = {
+  readonly sourceRootMountPath: MountPath
+  /** Ancestors up to the one that has the rows, nearest first. */
+  readonly parentIds: readonly MasterDataResourceId[]
+}
+
+/** The properties of the rows first, then what is behind each reference. */
+function collectFromNode({ mount, refChain, targets }: ReferenceNode, start: WalkStart): readonly BindableProperty[] {
+  const { sourceRootMountPath, parentIds } = start
+  const own = mount.offered.map((property): BindableProperty => {
+    const { id, type: propertyType } = property
+    const read = refChain === undefined ? BindingSource.direct(mount.mountPath, id) : BindingSource.idRef(refChain, id)
+    const source = parentIds.reduceRight((inner, parentId) => BindingSource.parent(parentId, inner), read)
+    return {
+      source,
+      identityKey: BindingSource.identityKey(source),
+      sourceRootMountPath,
+      sourceTypeName: mount.sourceTypeName,
+      propertyType,
+      isId: DomainTypeProperty.isIdProperty(property),
+      declaringPackageId: mount.declaringPackageIdOf(id),
+    }
+  })
+  return [...own, ...targets.flatMap((target) => collectFromNode(target, start))]
+}
+
+/** Chains of references that bindings of the resource follow further than the offer reaches. */
+function collectRetainedSelections(
+  resource: MasterDataResource,
+  bound: ProjectPackage,
+  offered: readonly BindableProperty[],
+): readonly BindableProperty[] {
+  const known = new Set(offered.map(({ identityKey }) => identityKey))
+  return sourcesOf(resource).flatMap((source): readonly BindableProperty[] => {
+    const identityKey = BindingSource.identityKey(source)
+    if (source.terminal.kind !== 'idRef' || known.has(identityKey)) return []
+    known.add(identityKey)
+    const inspection = inspectBindingSourceProperty({ source, resource, bound })
+    if (inspection.kind === 'failure') return []
+    const { property, sourceRootMountPath, sourceTypeName, declaringPackageId, refDisplayPath } = inspection.value
+    return [
+      {
+        source,
+        identityKey,
+        sourceRootMountPath,
+        sourceTypeName,
+        propertyType: property.type,
+        isId: DomainTypeProperty.isIdProperty(property),
+        declaringPackageId,
+        retainedSelection: { propertyName: property.name, refDisplayPath, eligible: isOffered(property) },
+      },
+    ]
+  })
+}
+
+const sourcesOf = (resource: MasterDataResource): readonly BindingSource[] => [
+  ...resource.declaredBindings.toArray().flatMap(getStructuralBindingSources),
+  ...MasterDataResource.programScopes(resource).flatMap(({ program }) =>
+    program === undefined ? [] : ActionProgram.collectSources(program),
+  ),
+]

@@ -1,0 +1,78 @@
+import type { ModelKey } from '#core/catalog/models/model-key-chain.ts'
+import { CatalogTypeParser } from '#core/catalog/schema/catalog-type.ts'
+import { BindingSource } from '#core/model/bindings/binding-source.ts'
+import { DomainPropertyBinding, type SkipBinding, type StaticValueBinding } from '#core/model/bindings/value-binding.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import type { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
+import { MountPath } from '#core/values/paths/mount-path.ts'
+import { BindingParameterPath } from '#core/values/paths/property-path.ts'
+import { PrimitiveType } from '#core/values/types/primitive-type.ts'
+
+/** How a person wants a key of a new resource to be filled. */
+export type KeyBindingState =
+  | { readonly kind: 'skip' }
+  | { readonly kind: 'static'; readonly value: string }
+  | { readonly kind: 'domainProperty'; readonly propertyId: PropertyId }
+
+/** The type whose rows a new resource reads. */
+export type MountSelection = { readonly kind: 'resolved'; readonly id: DomainTypeId } | { readonly kind: 'unresolved' }
+
+export type KeyBinding = StaticValueBinding | SkipBinding | DomainPropertyBinding
+
+export type KeyBindingEvaluation =
+  | { readonly kind: 'ready'; readonly bindings: readonly KeyBinding[] }
+  | {
+      readonly kind: 'incomplete'
+      /** Whether a key reads a property although no type is chosen. */
+      readonly domainPropertyWithoutMount: boolean
+    }
+  | { readonly kind: 'domainPropertyWithoutMount' }
+
+export type KeyBindingForm = {
+  readonly keys: readonly ModelKey[]
+  /** By the field that holds the key. */
+  readonly state: ReadonlyMap<KvxPropertyName, KeyBindingState>
+  readonly mountSelection?: MountSelection
+  readonly allowSkip: boolean
+}
+
+/** The bindings of the keys in their order, as soon as all are decided. */
+export function evaluateKeyBindings({ keys, ...form }: KeyBindingForm): KeyBindingEvaluation {
+  const outcomes = keys.map((key) => keyBindingOf(key, form))
+  const domainPropertyWithoutMount = outcomes.includes('domainPropertyWithoutMount')
+  if (outcomes.includes('undecided')) return { kind: 'incomplete', domainPropertyWithoutMount }
+  if (domainPropertyWithoutMount) return { kind: 'domainPropertyWithoutMount' }
+  return { kind: 'ready', bindings: outcomes.filter((outcome) => typeof outcome !== 'string') }
+}
+
+function keyBindingOf(
+  key: ModelKey,
+  { state, mountSelection, allowSkip }: Omit<KeyBindingForm, 'keys'>,
+): KeyBinding | 'undecided' | 'domainPropertyWithoutMount' {
+  const choice = state.get(key.fieldName)
+  const parameterName = BindingParameterPath.trusted(key.fieldName)
+  switch (choice?.kind) {
+    case undefined:
+      return 'undecided'
+    case 'skip':
+      return allowSkip ? { kind: 'skip', parameterName } : 'undecided'
+    case 'static':
+      return choice.value === '' ? 'undecided' : { kind: 'static', parameterName, value: keyValueOf(choice.value, key) }
+    case 'domainProperty':
+      if (mountSelection?.kind !== 'resolved') return 'domainPropertyWithoutMount'
+      return DomainPropertyBinding.of(
+        parameterName,
+        BindingSource.direct(MountPath.local(mountSelection.id), choice.propertyId),
+      )
+    default:
+      return assertNever(choice)
+  }
+}
+
+/** People write every key as text; the field of a numeric one takes a number. */
+function keyValueOf(text: string, { parsedType }: ModelKey): string | number {
+  const primitive = CatalogTypeParser.scalarPrimitive(parsedType)
+  const isNumber = primitive !== undefined && PrimitiveType.isNumeric(primitive) && text.trim() !== ''
+  return isNumber && Number.isFinite(Number(text)) ? Number(text) : text
+}
