@@ -93,8 +93,10 @@ describe('normalize', () => {
     expect(StaticValue.normalize([deep])).toEqual({ kind: 'failure', error: { kind: 'depthLimitExceeded' } })
   })
 
-  test('only plain data is in normalized form', () => {
-    expect(StaticValue.isNormalized(JSON.parse('{"a":[null]}'))).toBe(true)
+  test('only plain data is in normalized form, and asking changes nothing', () => {
+    const value = JSON.parse('{"a":[null]}')
+    expect(StaticValue.isNormalized(value)).toBe(true)
+    expect(Object.isFrozen(value)).toBe(false)
     expect(StaticValue.isNormalized({ a: undefined })).toBe(false)
   })
 })

@@ -39,20 +39,14 @@ export const StaticValue = {
    */
   normalize(value: unknown): Result<StaticValue, StaticValueRefusal> {
     if (isJsonPrimitive(value) || isRemembered(value)) return Result.success(value)
-    const heights = new Map<object, number>()
-    const memo: HeightMemo = {
-      get: (container) => normalizedHeights.get(container) ?? heights.get(container),
-      set: (container, height) => heights.set(container, height),
-    }
-    const measured = walkValue(value, new NestedTreeTraversal(), memo)
-    if (measured.kind === 'failure') return measured
-    return Result.success(settle(value, heights, new Map()))
+    return Result.map(newHeights(value), (heights) => settle(value, heights, new Map()))
   },
 
-  /** Whether `normalize` gives back the value itself. */
+  /** Whether `normalize` would give back the value itself. */
   isNormalized(value: unknown): value is StaticValue {
-    const normalized = StaticValue.normalize(value)
-    return normalized.kind === 'success' && normalized.value === value
+    const heights = newHeights(value)
+    if (heights.kind === 'failure') return false
+    return [...heights.value.keys()].every((container) => !Object.values(container).includes(undefined))
   },
 
   /** Nothing, blank text and the empty list leave a required value unanswered; 0 and false answer it. */
@@ -61,6 +55,16 @@ export const StaticValue = {
     if (typeof value === 'string') return value.trim() === ''
     return Array.isArray(value) && value.length === 0
   },
+}
+
+/** Heights of the containers inside a value that are not known to be in normalized form. */
+function newHeights(value: unknown): Result<Map<object, number>, StaticValueRefusal> {
+  const heights = new Map<object, number>()
+  const memo: HeightMemo = {
+    get: (container) => normalizedHeights.get(container) ?? heights.get(container),
+    set: (container, height) => heights.set(container, height),
+  }
+  return Result.map(walkValue(value, new NestedTreeTraversal(), memo), () => heights)
 }
 
 export const isStaticList = (value: StaticValue | undefined): value is StaticList => Array.isArray(value)

@@ -2,20 +2,16 @@ import { expect, test } from 'vitest'
 import { Result } from '#core/values/result.ts'
 import { LocalizedDisplay } from './localized-display.ts'
 
-test('display texts come back as they were stored, without blank ones', () => {
-  const display = Result.unwrap(
-    LocalizedDisplay.create({ ja: { label: '剣', unit: '' }, en: { description: ' ' }, 'ko-kr': { label: '검' } }),
-  )
-  expect(display.toSnapshotDto()).toEqual({ ja: { label: '剣' }, 'ko-kr': { label: '검' } })
-  expect(display.isEmpty).toBe(false)
+test('display texts are stored again as they were read, and shown without blank ones', () => {
+  const stored = { ja: { label: '剣', unit: '' }, en: { description: ' ' }, 'ko-kr': { label: '검' } }
+  const display = Result.unwrap(LocalizedDisplay.create(stored))
+  expect(display.toSnapshotDto()).toEqual(stored)
+  expect(display.texts).toEqual({ ja: { label: '剣' }, en: {}, 'ko-kr': { label: '검' } })
 })
 
-test.each([
-  ['nothing', undefined],
-  ['an object without texts', { en: {} }],
-])('%s gives the one empty display', (_, value) => {
-  expect(LocalizedDisplay.create(value)).toEqual(Result.success(LocalizedDisplay.empty))
-  expect(Result.unwrap(LocalizedDisplay.create(value)).isEmpty).toBe(true)
+test('only where nothing was stored nothing is stored', () => {
+  expect(Result.unwrap(LocalizedDisplay.create(undefined)).isEmpty).toBe(true)
+  expect(Result.unwrap(LocalizedDisplay.create({ en: {} })).isEmpty).toBe(false)
 })
 
 test.each([

@@ -11,39 +11,46 @@ export type LocalizedDisplayFields = { readonly [Field in (typeof FIELDS)[number
 /** Stored form: display texts by locale tag as written. */
 export type LocalizedDisplayDto = Readonly<Record<string, LocalizedDisplayFields>>
 
-/** Display texts of a package, type or property, by locale. */
+/** Display texts of a package, type or property, by locale. They are stored again as they were read. */
 export class LocalizedDisplay {
   static readonly empty = new LocalizedDisplay({})
 
-  readonly texts: LocalizedDisplayDto
+  private readonly stored: LocalizedDisplayDto
 
-  private constructor(texts: LocalizedDisplayDto) {
-    this.texts = texts
+  private constructor(stored: LocalizedDisplayDto) {
+    this.stored = stored
   }
 
-  /** An absent value gives the empty display. Blank texts are left out, so that they hide no other language's text. */
+  /** An absent value gives the empty display. */
   static create(value: unknown): Result<LocalizedDisplay, IdentifierFormatError> {
     if (value === undefined) return Result.success(LocalizedDisplay.empty)
-    if (!isPlainObject(value)) return invalidDisplay
-    const texts: [string, LocalizedDisplayFields][] = []
-    for (const [locale, fields] of Object.entries(value)) {
-      if (canonicalizeLocale(locale) === undefined || !isDisplayFields(fields)) return invalidDisplay
-      const written = FIELDS.flatMap((name) => (fields[name]?.trim() ? [[name, fields[name]]] : []))
-      if (written.length > 0) texts.push([locale, Object.fromEntries(written)])
-    }
-    return Result.success(texts.length === 0 ? LocalizedDisplay.empty : new LocalizedDisplay(Object.fromEntries(texts)))
+    return isStoredDisplay(value) ? Result.success(new LocalizedDisplay(value)) : invalidDisplay
   }
 
+  /** Whether nothing was stored. */
   get isEmpty(): boolean {
     return this === LocalizedDisplay.empty
   }
 
+  /** To be shown: without blank texts, which would hide those of another language. */
+  get texts(): LocalizedDisplayDto {
+    const written = Object.entries(this.stored).map(([locale, fields]) => [
+      locale,
+      Object.fromEntries(Object.entries(fields).filter(([, text]) => text?.trim())),
+    ])
+    return Object.fromEntries(written)
+  }
+
   toSnapshotDto(): LocalizedDisplayDto {
-    return this.texts
+    return this.stored
   }
 }
 
 const invalidDisplay = Result.failure(CoreError.identifierFormat('LocalizedDisplay', 'invalidFormat'))
+
+const isStoredDisplay = (value: unknown): value is LocalizedDisplayDto =>
+  isPlainObject(value) &&
+  Object.entries(value).every(([locale, fields]) => canonicalizeLocale(locale) !== undefined && isDisplayFields(fields))
 
 const isDisplayFields = (value: unknown): value is LocalizedDisplayFields =>
   isPlainObject(value) &&
