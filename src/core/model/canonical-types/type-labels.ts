@@ -1,4 +1,6 @@
-import type { PackageRef } from '#core/model/packages/package.ts'
+import type { Package, PackageRef } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { lookupClosureTypeNaming } from '#core/model/project/types/type-index.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
@@ -14,6 +16,23 @@ export type DiagnosticTypeLabel =
       /** In the order of the definitions. */
       readonly definerPackages: readonly PackageRef[]
     }
+
+/** Without a project only the package's own types have names. */
+export function diagnosticTypeLabel(pkg: Package, typeId: DomainTypeId, project?: Project): DiagnosticTypeLabel {
+  const naming = lookupClosureTypeNaming(pkg, typeId, project)
+  switch (naming?.kind) {
+    case undefined:
+      return { kind: 'unresolved', typeId }
+    case 'hosted':
+      return { kind: 'resolved', name: naming.declaration.name }
+    case 'closureDefinition':
+      return { kind: 'resolved', name: naming.definition.domainType.name }
+    case 'ambiguous':
+      return { kind: 'ambiguous', typeId, definerPackages: naming.definitions.map((found) => found.pkg.toRef()) }
+    default:
+      return assertNever(naming)
+  }
+}
 
 export type DiagnosticTypeLabelIdentity =
   | Exclude<DiagnosticTypeLabel, { readonly kind: 'ambiguous' }>

@@ -86,8 +86,8 @@ export function withheldRowsOf(
   deployed: RowComposition,
   isInClosure: (packageId: PackageId) => boolean,
 ): readonly WithheldRow[] {
-  const { type } = deployed
-  const seen = composeCanonicalRows({ project, type, scope: { kind: 'closure', packageId: pkg.id } })
+  const { type, candidateRows } = deployed
+  const seen = composeCanonicalRows({ project, type, scope: { kind: 'closure', packageId: pkg.id }, candidateRows })
   // With no writer outside the closure both are the same composition.
   if (seen.kind === 'unresolved' || seen.composition === deployed) return []
   const { facts } = project.dependencyGraph

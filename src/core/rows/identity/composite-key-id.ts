@@ -151,6 +151,16 @@ function referenceFailure(type: KeyedType, propertyId: PropertyId, failure: Refe
 const memberMessage = (type: KeyedType, propertyId: PropertyId, detail: string): string =>
   `Composite key part "${type.effectiveProperties.byId.get(propertyId)?.name ?? propertyId}" of "${type.name}" ${detail}`
 
+/** Runs a composition to its end and answers each reference that it hands out. */
+export function traverse<Composed>(
+  composition: Generator<KeyReference, Composed, KeyReferenceResult>,
+  resolve: KeyReferenceResolver,
+): Composed {
+  let step = composition.next()
+  while (!step.done) step = composition.next(resolve(step.value))
+  return step.value
+}
+
 /** The id of a row that is complete. */
 export function composeInstanceIdNamingMember(
   type: KeyedType,
@@ -158,10 +168,8 @@ export function composeInstanceIdNamingMember(
   values: RowValues,
   resolve: KeyReferenceResolver,
 ): Result<DomainTypeInstanceId, CompositeKeyFailure> {
-  const composition = composeCompositeKeyId(type, sortedCompositeKeyOrder(compositeKey), values, 'strict')
-  let step = composition.next()
-  while (!step.done) step = composition.next(resolve(step.value))
-  return Result.map(step.value, (key) =>
+  const members = sortedCompositeKeyOrder(compositeKey)
+  return Result.map(traverse(composeCompositeKeyId(type, members, values, 'strict'), resolve), (key) =>
     key.kind === 'composed'
       ? key.id
       : invariantViolation('Invariant violation: a strict composition takes no half-filled key'),

@@ -11,7 +11,7 @@ import {
 export type ReferenceFailure = ReferenceFailureDetail & { readonly message: string }
 
 type RowKeyInvalid = Extract<ReferenceFailureDetail, { readonly reason: 'refTargetKeyInvalid' }>
-type FailureOfReference = Exclude<ReferenceFailureDetail, RowKeyInvalid>
+export type FailureOfReference = Exclude<ReferenceFailureDetail, RowKeyInvalid>
 
 const quoted = (names: readonly { readonly packageName: string }[]): string =>
   names.map(({ packageName }) => `"${packageName}"`).join(', ')
