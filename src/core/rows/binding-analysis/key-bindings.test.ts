@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
+import { catalogType } from '#fixtures/catalog-models.ts'
+import { evaluateKeyBindings, type KeyBindingState } from './key-bindings.ts'
+
+const name = KvxPropertyName.trusted
+const keys = [
+  { externalName: name('itemName'), fieldName: name('name'), parsedType: catalogType('string') },
+  { externalName: name('slot'), fieldName: name('slot'), parsedType: catalogType('int32') },
+]
+const fixed = (value: string): KeyBindingState => ({ kind: 'static', value })
+const read: KeyBindingState = { kind: 'domainProperty', propertyId: PropertyId.trusted('prop_a') }
+const mountSelection = { kind: 'resolved', id: DomainTypeId.trusted('dt_Item') } as const
+
+const bound = [
+  { kind: 'domainProperty', parameterName: 'name' },
+  { kind: 'static', parameterName: 'slot', value: 5 },
+]
+
+test.each([
+  ['all decided', { name: read, slot: fixed('5') }, { mountSelection }, { kind: 'ready', bindings: bound }],
+  ['one without choice', { name: fixed('a') }, {}, { kind: 'incomplete', domainPropertyWithoutMount: false }],
+  ['an empty text', { name: read, slot: fixed('') }, {}, { kind: 'incomplete', domainPropertyWithoutMount: true }],
+  ['a property without rows', { name: read, slot: fixed('5') }, {}, { kind: 'domainPropertyWithoutMount' }],
+  ['one left out', { name: fixed('a'), slot: { kind: 'skip' as const } }, {}, { kind: 'incomplete' }],
+  [
+    'one that may be left out',
+    { name: fixed('a'), slot: { kind: 'skip' as const } },
+    { allowSkip: true },
+    { kind: 'ready' },
+  ],
+])('keys of a new resource: %s', (_, choices: Record<string, KeyBindingState>, form, expected) => {
+  const state = new Map(Object.entries(choices).map(([field, choice]) => [name(field), choice]))
+  expect(evaluateKeyBindings({ keys, state, allowSkip: false, ...form })).toMatchObject(expected)
+})
