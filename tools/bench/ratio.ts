@@ -2,6 +2,8 @@ import { setImmediate } from 'node:timers/promises'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 
+type Run = () => Promise<number | undefined> | Promise<void> | void
+
 /** One measured ratio: how long the thing takes against the least that could do its work. */
 export type Bench = {
   readonly name: string
@@ -10,8 +12,9 @@ export type Bench = {
   /** Highest ratio that still passes. */
   readonly bar: number
   readonly rounds: number
-  readonly floor: () => Promise<void> | void
-  readonly measured: () => Promise<void> | void
+  /** Both may give the milliseconds that count, where these are not all that a run takes. */
+  readonly floor: Run
+  readonly measured: Run
   /** Clears away what a run leaves; its time does not count. */
   readonly afterEach?: () => Promise<void> | void
 }
@@ -29,8 +32,8 @@ export type Ratio = { readonly ratio: number; readonly floorMs: number; readonly
 export async function measureRatio({ floor, measured, afterEach, rounds }: Bench): Promise<Ratio> {
   const timeOf = async (run: Bench['measured']): Promise<number> => {
     const start = performance.now()
-    await run()
-    const time = performance.now() - start
+    const ownTime = await run()
+    const time = ownTime ?? performance.now() - start
     await afterEach?.()
     return time
   }

@@ -1,5 +1,6 @@
 import { canOpenWindows } from '../../tests/browser/find-browser.ts'
 import { ensureBuilt } from '../build/setup.mjs'
+import { bridgePieces, closeBridgeWindow } from './bridge-pieces.ts'
 import { catalogLoad } from './catalog-load.ts'
 import { commandLineStart } from './command-line-start.ts'
 import { projectHeap, projectModel } from './project-model.ts'
@@ -9,7 +10,7 @@ import { windowStart } from './window-start.ts'
 const benches: readonly Bench[] = [
   commandLineStart,
   catalogLoad,
-  ...(canOpenWindows() ? [windowStart] : []),
+  ...(canOpenWindows() ? [windowStart, ...bridgePieces] : []),
   ...projectModel,
 ]
 
@@ -26,6 +27,7 @@ for (const bench of benches) {
   const { ratio, floorMs, measuredMs } = await measureRatio(bench)
   report(bench, ratio, `${measuredMs.toFixed(1)} ms against ${floorMs.toFixed(1)} ms`)
 }
+await closeBridgeWindow()
 const megabytes = await measureHeap(projectHeap)
 const [first = Number.NaN] = megabytes
 const highest = Math.max(...megabytes)

@@ -122,7 +122,7 @@ export function createBrowserShell(settings: BrowserShellSettings): DesktopShell
       throw error
     }
     // A window that is closed meanwhile needs no place.
-    placeWindow({ connection, sessionId, others, isFirstEver }).catch(() => {})
+    await placeWindow({ connection, sessionId, others, isFirstEver }).catch(() => {})
     isFirstEver = false
     return window
   }

@@ -10,12 +10,22 @@ export const pageScript = (origin: string): string => `(() => {
   delete globalThis.${RAW_BINDING}
   if (window.top !== window || location.origin !== ${JSON.stringify(origin)}) return
   const piecesOf = ${piecesOf}
+  // One piece a task, so that the window goes on drawing; a further message waits for the last piece of the one before.
+  const waiting = []
+  const tasks = new MessageChannel()
+  const postNext = () => {
+    post(waiting.shift())
+    if (waiting.length > 0) tasks.port2.postMessage(null)
+  }
+  tasks.port1.onmessage = postNext
   const early = []
   let pieces = ''
   let listener = null
   const varnHost = Object.freeze({
     post: (text) => {
-      for (const piece of piecesOf(String(text))) post(piece)
+      const isIdle = waiting.length === 0
+      waiting.push(...piecesOf(String(text)))
+      if (isIdle) postNext()
     },
     listen: (handler) => {
       listener = handler

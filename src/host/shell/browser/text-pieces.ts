@@ -1,10 +1,11 @@
 /**
- * A single message of some 100 MB would end the browser or its page, so that long texts travel in pieces, each behind
- * a sign that says whether more follow. No piece ends inside a surrogate pair, which would not survive the way.
+ * A single message of some 100 MB would end the browser or its page, and a large one holds up all that the window draws,
+ * so that long texts travel in pieces, each behind a sign that says whether more follow. No piece ends inside a
+ * surrogate pair, which would not survive the way.
  * The page runs this function from its source: it must use nothing from outside.
  */
 export function piecesOf(text: string): string[] {
-  const pieceLength = 4_000_000
+  const pieceLength = 250_000
   const pieces: string[] = []
   let start = 0
   while (text.length - start > pieceLength) {
