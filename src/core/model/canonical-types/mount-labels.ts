@@ -1,5 +1,9 @@
-import type { DomainTypeName } from '#core/values/names/names.ts'
-import type { DomainTypeMountPath, InlineElementMountPath } from '#core/values/paths/mount-path.ts'
+import { elementSchemaOf, InlineElementSchema } from '#core/model/domain-types/properties/property-tree.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { bindPackage } from '#core/model/project/project-package.ts'
+import type { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeName, PackageName, PropertyName } from '#core/values/names/names.ts'
+import { type DomainTypeMountPath, type InlineElementMountPath, MountPath } from '#core/values/paths/mount-path.ts'
 import type { DiagnosticTypeLabel } from './type-labels.ts'
 
 /** How findings name the rows that a resource or a binding reads. */
@@ -18,3 +22,42 @@ export const diagnosticMountLabelIdentity = ({
   kind,
   mount,
 }: DiagnosticMountLabel): Pick<DiagnosticMountLabel, 'kind' | 'mount'> => ({ kind, mount })
+
+/** A mount with the names of all that it passes; what is gone has no name. */
+export type MountPathLabel = {
+  readonly ownerPackageId: PackageId
+  readonly mountPath: MountPath
+  /** Only for a type of another package. */
+  readonly firstHop?: { readonly id: PackageId; readonly name?: PackageName }
+  readonly type: { readonly id: DomainTypeId; readonly name?: DomainTypeName }
+  /** The lists that lead to inline elements; none for the rows of a type. */
+  readonly properties: readonly { readonly id: PropertyId; readonly name?: PropertyName }[]
+}
+
+/** The mount as the owner writes it. The project may lack the owner. */
+export function resolveMountPathLabel(
+  mountPath: MountPath,
+  ownerPackageId: PackageId,
+  project: Project,
+): MountPathLabel {
+  const route = MountPath.typeRoute(mountPath)
+  const owner = project.getPackage(ownerPackageId)
+  const host = owner && bindPackage(project, owner).resolveMountPathToTypeResolution(route)
+  let held = host?.resolution.resolved.effectiveProperties.byId
+  const propertyPath = mountPath.kind === 'inlineElement' ? mountPath.propertyPath : []
+  return {
+    ownerPackageId,
+    mountPath,
+    firstHop:
+      route.kind === 'dependency'
+        ? { id: route.firstHopPackageId, name: project.getPackage(route.firstHopPackageId)?.name }
+        : undefined,
+    type: { id: route.typeId, name: host?.resolution.resolved.name },
+    properties: propertyPath.map((id) => {
+      const property = held?.get(id)
+      const schema = property && elementSchemaOf(property.type)
+      held = schema && InlineElementSchema.effectiveProperties(schema).byId
+      return { id, name: property?.name }
+    }),
+  }
+}

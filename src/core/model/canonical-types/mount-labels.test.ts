@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { MountPath } from '#core/values/paths/mount-path.ts'
+import { Result } from '#core/values/result.ts'
+import { buildProject } from '#fixtures/project-builder.ts'
+import { mountPathOf } from '#fixtures/short-form/references.ts'
+import { resolveMountPathLabel } from './mount-labels.ts'
+
+const rewards = { elements: { parts: { elements: { count: 'int32' } } } }
+const project = buildProject({
+  base: { types: { Item: { properties: { rewards } } } },
+  game: { on: ['base'], types: { Quest: { properties: { rewards } } } },
+})
+
+test.each([
+  ['game', 'Quest', [undefined, 'Quest']],
+  ['game', 'base.Item', ['base', 'Item']],
+  ['game', 'gone.Item', [undefined, undefined]],
+  ['gone', 'Quest', [undefined, undefined]],
+  ['game', 'base.Item/rewards/parts', ['base', 'Item', 'rewards', 'parts']],
+  ['game', 'Quest/gone/parts', [undefined, 'Quest', undefined, undefined]],
+])('seen from %s, the mount %s has the names of all that is there', (packageId, reference, names) => {
+  const mountPath = Result.unwrap(MountPath.restore(mountPathOf(reference)))
+  const { firstHop, type, properties } = resolveMountPathLabel(mountPath, PackageId.trusted(packageId), project)
+  expect([firstHop?.name, type.name, ...properties.map(({ name }) => name)]).toEqual(names)
+})
