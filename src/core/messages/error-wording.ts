@@ -57,6 +57,9 @@ type WordedCode =
 const TEXT_OF_CODE: Readonly<Record<WordedCode, TextBelow<'validation:adapters'>>> = {
   PACKAGE_NOT_FOUND: 'packageNotFound',
   UNEXPECTED_ERROR: 'unexpectedError',
+  APP_CLOSE_ENDED: 'appClose.ended',
+  APP_CLOSE_UNANSWERED: 'appClose.unanswered',
+  APP_CLOSE_UNCANCELLED: 'appClose.uncancelled',
 
   NO_DIALOG_PROGRAM: 'obstacle.noDialogProgram',
   UNREADABLE_FILE: 'obstacle.unreadableFile',

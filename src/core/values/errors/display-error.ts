@@ -55,6 +55,9 @@ export type DiagnosedError = {
 export const ADAPTER_ERROR_CODES = {
   PACKAGE_NOT_FOUND: 'PACKAGE_NOT_FOUND',
   unexpected_error: 'UNEXPECTED_ERROR',
+  appCloseEnded: 'APP_CLOSE_ENDED',
+  appCloseUnanswered: 'APP_CLOSE_UNANSWERED',
+  appCloseUncancelled: 'APP_CLOSE_UNCANCELLED',
 } as const
 
 /** Codes for what the user has to mend on the computer. */
