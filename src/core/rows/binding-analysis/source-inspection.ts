@@ -1,4 +1,5 @@
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
+import { type MountPathLabel, resolveMountPathLabel } from '#core/model/canonical-types/mount-labels.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { MasterDataResourceCollection } from '#core/model/resources/resource-collections.ts'
@@ -105,3 +106,19 @@ function selectProperty(
     declaringPackageId: declaringPackageIdOf(propertyId),
   })
 }
+
+/** A failure as messages tell it: with the names of the mount that the source wants to read. */
+export type SourceDetailsFailure = Omit<SourcePropertyFailure, 'terminalScope'> & {
+  readonly sourceScope: { readonly kind: 'resolved' | 'unresolved'; readonly mount: MountPathLabel }
+}
+
+export const resolveBindingSourcePropertyDetails = (
+  question: SourceQuestion,
+): Result<SourceProperty, SourceDetailsFailure> =>
+  Result.mapError(inspectBindingSourceProperty(question), ({ terminalScope: { kind, packageId }, ...fault }) => {
+    const mountPath = BindingSource.getMountPath(question.source)
+    return {
+      ...fault,
+      sourceScope: { kind, mount: resolveMountPathLabel(mountPath, packageId, question.bound.project) },
+    }
+  })
