@@ -6,7 +6,7 @@ import {
   MasterDataRowSelection,
   type MatchedRowScopeDirection,
 } from '#core/model/resources/master-data/row-selection.ts'
-import { mountScopeShapeOf } from '#core/rows/binding-analysis/mount-shape.ts'
+import { mountScopeShapeOf } from '#core/rows/binding-analysis/sources/mount-shape.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { type MatchedRowScope, resolveMasterDataRowScope } from './matched-row-scope.ts'

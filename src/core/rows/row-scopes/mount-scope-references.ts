@@ -9,7 +9,7 @@ import {
   type MatchedRowSelection,
 } from '#core/model/resources/master-data/row-selection.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import { mountScopeShapeOf } from '#core/rows/binding-analysis/mount-shape.ts'
+import { mountScopeShapeOf } from '#core/rows/binding-analysis/sources/mount-shape.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'

@@ -7,7 +7,7 @@ import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts
 import { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
 import { MasterDataRowSelection } from '#core/model/resources/master-data/row-selection.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import { mountShapeAt } from '#core/rows/binding-analysis/mount-shape.ts'
+import { mountShapeAt } from '#core/rows/binding-analysis/sources/mount-shape.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { assertNever, invariantViolation } from '#core/values/invariant.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'

@@ -4,7 +4,7 @@ import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
 import type { MatchedRowScopeDirection } from '#core/model/resources/master-data/row-selection.ts'
-import type { MountShape } from '#core/rows/binding-analysis/mount-shape.ts'
+import type { MountShape } from '#core/rows/binding-analysis/sources/mount-shape.ts'
 import { type ElementHostRelation, elementHostRelation } from './element-host-relation.ts'
 
 /** One way to find the row of an ancestor to which a row belongs. */

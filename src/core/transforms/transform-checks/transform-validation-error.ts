@@ -1,7 +1,7 @@
 import type { StaticValueIssueDetail } from '#core/catalog/values/static-value-issue.ts'
 import type { ActionTransformStructuralIssue } from '#core/model/action-transforms/transform-structure.ts'
 import type { PropertyTypeExpression } from '#core/model/canonical-types/type-labels.ts'
-import type { BindingSourceIssue } from '#core/rows/binding-analysis/source-issues.ts'
+import type { BindingSourceIssue } from '#core/rows/binding-analysis/sources/source-issues.ts'
 import type { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import type { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
 import type { TransformParameterName } from '#core/values/names/names.ts'

@@ -7,13 +7,16 @@ import { type MountPathLabel, resolveMountPathLabel } from '#core/model/canonica
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import type { DomainTypeSite } from '#core/model/project/mounted-site.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import {
+  type LineageProperties,
+  resolveListInlineElement,
+} from '#core/rows/binding-analysis/sources/lineage-properties.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { KvxModelName, KvxPropertyName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import type { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { PropertyName } from '#core/values/names/names.ts'
 import type { DomainTypeMountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
-import { type LineageProperties, resolveListInlineElement } from './lineage-properties.ts'
 
 export type UserDataWriterKind = UserDataOnlyBinding['kind'] | UserDataProjectionKind
 

@@ -5,12 +5,12 @@ import { DomainTypeProperty } from '#core/model/domain-types/properties/property
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { selfAndAncestors } from '#core/model/references/parent-ref.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { inspectBindingSourceProperty } from '#core/rows/binding-analysis/sources/source-inspection.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
 import { expandReferences, isOffered, type ReferenceNode } from './reference-nodes.ts'
-import { inspectBindingSourceProperty } from './source-inspection.ts'
 
 /** A domain property that a field of a master data resource may be bound to. */
 export type BindableProperty = {

@@ -11,6 +11,7 @@ import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { mountShapeAt } from '#core/rows/binding-analysis/sources/mount-shape.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { KvxModelName } from '#core/values/names/catalog-names.ts'
 import { type DomainTypeId, type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
@@ -19,7 +20,6 @@ import type { DomainTypeMountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 import { BindingHint } from '#core/values/types/binding-hint.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
-import { mountShapeAt } from './mount-shape.ts'
 
 /** Why a key of a resource name cannot be written into the rows of a user data resource. */
 export type ZuqKeyTargetRefusal =

@@ -3,11 +3,11 @@ import { DomainTypeProperty } from '#core/model/domain-types/properties/property
 import type { MountedSite } from '#core/model/project/mounted-site.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { type MountedProperties, mountedBindableProperties } from '#core/rows/binding-analysis/sources/mount-shape.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import { type DomainTypeMountPath, MountPath } from '#core/values/paths/mount-path.ts'
 import { BindingHint } from '#core/values/types/binding-hint.ts'
-import { type MountedProperties, mountedBindableProperties } from './mount-shape.ts'
 
 /** Rows that a binding can read, with the references that lead there. */
 export type ReferenceNode = {
