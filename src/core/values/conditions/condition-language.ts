@@ -1,3 +1,4 @@
+import { assertNever } from '#core/values/invariant.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { writeStringLiteral } from '#core/values/json/string-literal.ts'
 import { Result } from '#core/values/result.ts'
@@ -154,7 +155,7 @@ export function formatConditionDslAtDepth(condition: RequirementCondition, depth
       return child && `not (${child})`
     }
     default:
-      return undefined
+      return assertNever(condition)
   }
 }
 
