@@ -4,6 +4,8 @@ export type Photograph = {
   readonly name: string
   readonly sheet: string
   /** Brings the sheet into the state that is to be seen. */
+  /** A page is also taken in a small window. */
+  readonly isPage?: true
   readonly prepare?: (page: Page) => Promise<void>
 }
 
@@ -29,10 +31,11 @@ export const PHOTOGRAPHS: readonly Photograph[] = [
   { name: 'confirmation-checking', sheet: 'dialogs', prepare: press('open-checking') },
   { name: 'reading-dialog', sheet: 'dialogs', prepare: press('open-reading') },
   { name: 'toasts', sheet: 'toasts', prepare: press('raise') },
-  { name: 'start', sheet: 'start' },
+  { name: 'start', sheet: 'start', isPage: true },
   {
     name: 'start-menu',
     sheet: 'start',
+    isPage: true,
     prepare: (page) => page.getByRole('menubar').getByRole('menuitem').first().click(),
   },
 ]
