@@ -1,0 +1,49 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import {
+  CatalogRequirementEvaluation,
+  type ConditionBinding,
+  type ConditionContribution,
+} from '#core/catalog/schema/catalog-requirement-evaluation.ts'
+import { BINDING_CONDITION_CONTRIBUTIONS } from '#core/model/bindings/binding-kinds.ts'
+import type { ValueBinding, ValueBindingKind } from '#core/model/bindings/value-binding.ts'
+import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import type { ZuqMountLink } from '#core/model/resources/master-data/zuq-mount-link.ts'
+import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+
+export type HiddenFields = ReadonlySet<KvxPropertyName>
+
+export const NO_HIDDEN_FIELDS: HiddenFields = new Set()
+
+type BoundModel = {
+  readonly catalog: Catalog
+  readonly location: KvxResourceLocation
+  readonly declaredBindings: Iterable<ValueBinding>
+  /** Fields that other resources fill; what they hold is known when the data is built. */
+  readonly zuqMounts?: readonly ZuqMountLink[]
+}
+
+type ContributorKind = ValueBindingKind | 'zuqMount'
+
+const CONTRIBUTIONS: Readonly<Record<ContributorKind, ConditionContribution>> = {
+  ...BINDING_CONDITION_CONTRIBUTIONS,
+  zuqMount: 'computed',
+}
+
+/** Fields of the model that certainly don't apply, because the bindings fix a value that excludes them. */
+export function staticallyHiddenModelFields({
+  catalog,
+  location,
+  declaredBindings,
+  zuqMounts = [],
+}: BoundModel): HiddenFields {
+  const model = catalog.getModelFor(location)
+  if (model === undefined) return NO_HIDDEN_FIELDS
+  const contributors: readonly ConditionBinding<ContributorKind>[] = [
+    ...declaredBindings,
+    ...zuqMounts.map(({ parameterName }) => ({ kind: 'zuqMount' as const, parameterName })),
+  ]
+  const fields = model.getPropertyEntries().map(([name, property]) => ({ name, ...property }))
+  const evaluation = CatalogRequirementEvaluation.fromBindings(contributors, CONTRIBUTIONS).forProperties(fields)
+  const hidden = fields.filter(({ requirement }) => evaluation.isConditionNotMet(requirement))
+  return hidden.length === 0 ? NO_HIDDEN_FIELDS : new Set(hidden.map(({ name }) => name))
+}
