@@ -37,6 +37,13 @@ export const SAVE_REASON_CODES = {
 
 export type SaveReasonCode = keyof typeof SAVE_REASON_CODES
 
+/** What a save that has succeeded still has to tell. */
+export const SAVE_WARNING_CODES = {
+  /** A remote package has no pin. */
+  unpinnedPackage: 'project.save.lock_entry_missing',
+  lockNotReleased: 'projectSaveLockNotReleased',
+} as const
+
 /** What a failed write concerns: a name that is too long, by whose name it is, a path that is, or the file itself. */
 export const WRITE_FAILURE_JUDGMENTS = [
   'packageIdName',

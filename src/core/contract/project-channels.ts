@@ -138,6 +138,8 @@ export type SaveReason =
       readonly params: MessageTexts
       /** null when no save was interrupted. */
       readonly backups: SaveBackupState | null
+      /** Who holds the lock, as far as that is known. */
+      readonly lock?: MessageLocalization
     }
   | {
       readonly code: ReasonWith<'judgment'>

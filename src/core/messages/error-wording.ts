@@ -14,6 +14,7 @@ import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { notFound } from './labels.ts'
 import { joinSentences } from './name-list.ts'
 import { formatRestoreFailures } from './restore-failure.ts'
+import { saveErrorParts } from './save-reason.ts'
 import type { TextBelow } from './text-key.ts'
 import type { Translate } from './translator.ts'
 import { carriedLines, unlocalizedErrorParts } from './unlocalized-error.ts'
@@ -193,6 +194,7 @@ function wordedParts(t: Translate, error: ApplicationError): Parts | undefined {
     case 'registryError':
       return { headline: t(`validation:applicationError.${error.kind}`), details: [error.message] }
     case 'validationError':
+      return saveErrorParts(t, error)
     case 'bindingValidationFailed':
     case 'projectGenerationFailed':
     case 'unresolvedImport':
@@ -209,3 +211,7 @@ function wordedParts(t: Translate, error: ApplicationError): Parts | undefined {
 
 const diagnosticLine = (t: Translate, { messageKey, message, metadata }: Diagnostic): string =>
   messageKey === undefined ? message : t(messageKey, { ...metadata, defaultValue: message })
+
+/** What was noticed on the way to a result, worded. */
+export const warningMessages = (t: Translate, diagnostics: readonly Diagnostic[]): readonly string[] =>
+  diagnostics.map((diagnostic) => diagnosticLine(t, diagnostic))

@@ -1,3 +1,4 @@
+import type { TextKey } from '#core/messages/text-key.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { RestorePath, RestoreProblem } from './restore-error.ts'
 import { isMappedRestoreRefusal, isRestoreFailure } from './restore-payload-guards.ts'
@@ -48,6 +49,8 @@ export type TypedValidationError = OnField & {
   readonly detail?: TaggedRecord
   /** Names from the owning type down to the place inside an owned schema. */
   readonly ownedSchemaPath?: readonly string[]
+  /** Says more than the text of the code, with the same context. */
+  readonly messageKey?: TextKey
 }
 
 export type BindingValidationFailed = OnField & {

@@ -1,0 +1,168 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
+import { Project } from '#core/model/project/project.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { PackageName } from '#core/values/names/names.ts'
+import { Result } from '#core/values/result.ts'
+import { buildProject } from '#fixtures/project-builder.ts'
+import { FolderLock, lockFileOf } from '#host/files/folder-lock.ts'
+import { SAVE_DISK } from './save-disk.ts'
+import { saveProjectFromIpc } from './save-reply.ts'
+
+let projectDir = ''
+
+beforeEach(() => {
+  projectDir = realpathSync(mkdtempSync(join(tmpdir(), 'varn-save-')))
+})
+afterEach(() => rmSync(projectDir, { recursive: true }))
+
+const projectWithPrice = (price: number) =>
+  buildProject({
+    game: {
+      types: { Item: { key: ['code'], properties: { code: 'string', price: 'int32' } } },
+      rows: { Item: { sword: { code: 'sword', price } } },
+    },
+  })
+
+const PIN = Result.unwrap(
+  ProjectLockEntry.restore({
+    sourceKind: 'npm',
+    packageId: 'shop',
+    version: '1.0.0',
+    integrity: 'sha512-x',
+    packageName: 'shop',
+    tarballUrl: 'https://registry.test/shop/-/shop-1.0.0.tgz',
+  }),
+)
+
+const save = (given: Partial<Parameters<typeof saveProjectFromIpc>[0]> = {}) =>
+  saveProjectFromIpc({
+    project: projectWithPrice(1),
+    projectDir,
+    hostLockEntries: [],
+    assertAuthorized() {},
+    ...given,
+  })
+
+/** Every file with its text. */
+function filesIn(folder: string): Record<string, string> {
+  const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile())
+  const paths = files.map(({ parentPath, name }) => join(parentPath, name))
+  return Object.fromEntries(paths.map((path) => [path.slice(folder.length + 1), readFileSync(path, 'utf8')]))
+}
+
+test('a project without pins gets no lock file, but keeps the one it has', async () => {
+  expect(await save()).toEqual({ kind: 'success', diagnostics: [] })
+  expect(readdirSync(projectDir).sort()).toEqual(['packages', 'project.json'])
+  expect(filesIn(projectDir)['project.json']).toBe('{\n  "schemaVersion": 1\n}\n')
+
+  await save({ hostLockEntries: [PIN] })
+  expect(JSON.parse(filesIn(projectDir)['project-lock.json'] ?? '')).toEqual({ schemaVersion: 1, entries: [PIN] })
+  await save()
+  expect(JSON.parse(filesIn(projectDir)['project-lock.json'] ?? '')).toEqual({ schemaVersion: 1, entries: [] })
+})
+
+test('a full disk leaves the project as it was', async () => {
+  await save()
+  const before = filesIn(projectDir)
+  const reply = await save({
+    project: projectWithPrice(2),
+    disk: {
+      ...SAVE_DISK,
+      write(path, content) {
+        if (path.includes('project.json')) throw Object.assign(new Error('ENOSPC: no space left'), { code: 'ENOSPC' })
+        SAVE_DISK.write(path, content)
+      },
+    },
+  })
+  expect(reply).toMatchObject({
+    error: {
+      kind: 'reason',
+      message: expect.stringContaining('ENOSPC'),
+      reason: {
+        code: 'writeFailed',
+        judgment: 'file',
+        failureKind: 'diskFull',
+        params: { file: join(projectDir, 'project.json'), cause: 'ENOSPC: no space left' },
+      },
+    },
+  })
+  expect(filesIn(projectDir)).toEqual(before)
+  expect(readdirSync(projectDir).sort()).toEqual(['packages', 'project.json'])
+})
+
+test('names are refused before the folder is touched', async () => {
+  const reply = await save({ project: buildProject({ Foo: {}, foo: {} }) })
+  const reason = { code: 'fileNameCollision', params: { files: 'packages/foo', madeFrom: 'Foo, foo' } }
+  expect(reply).toMatchObject({ error: { kind: 'reason', reason } })
+  expect(readdirSync(projectDir)).toEqual([])
+})
+
+test('a text longer than can be read back is not stored', async () => {
+  const template = { outputFileName: 'Big.cs', templateSource: 'x'.repeat(2 ** 20 + 1) }
+  const reply = await save({ project: buildProject({ game: { codeTemplates: [template] } }) })
+  const file = 'packages/game/code-templates/Big.cs.njk'
+  const params = { file, fileKind: 'codeTemplate', size: String(2 ** 20 + 1), limit: String(2 ** 20) }
+  expect(reply).toMatchObject({ error: { reason: { code: 'fileTooLarge', params } } })
+  expect(readdirSync(projectDir)).toEqual([])
+})
+
+test('a save waits for whoever uses the folder, then says who that is', async () => {
+  const lock = Result.unwrap(await FolderLock.acquire(projectDir, 'load'))
+  const reply = await lock.hold(() => save())
+  const lockFile = lockFileOf(projectDir)
+  expect(reply.value).toMatchObject({
+    error: {
+      kind: 'reason',
+      reason: {
+        code: 'lockHeld',
+        params: { lockFile },
+        backups: null,
+        lock: { params: { process: `${process.pid}` } },
+      },
+    },
+  })
+})
+
+test('an interrupted save comes first', async () => {
+  mkdirSync(join(projectDir, 'varn-save-backup'))
+  expect(await save()).toMatchObject({ error: { reason: { code: 'interruptedSaveEmpty' } } })
+  writeFileSync(join(projectDir, 'varn-save-backup/project.json'), '{}')
+  expect(await save()).toMatchObject({
+    error: {
+      reason: { code: 'interruptedSave', backups: { state: 'swapIncomplete', backupEntries: ['project.json'] } },
+    },
+  })
+  expect(readdirSync(projectDir)).toEqual(['varn-save-backup'])
+})
+
+test('names that are too long are told by what the user can change', async () => {
+  const longId = PackageId.trusted('x'.repeat(260))
+  expect(await save({ project: Project.createLocal(longId, PackageName.trusted('Long')) })).toMatchObject({
+    error: { reason: { code: 'writeFailed', judgment: 'packageIdName', params: { packageId: longId, name: longId } } },
+  })
+  expect(readdirSync(projectDir)).toEqual([])
+})
+
+test.each<[string, unknown]>([
+  ['no list', {}],
+  ['an entry without a version', [{ ...PIN, version: '' }]],
+])('lock entries that do not restore are refused: %s', async (_, hostLockEntries) => {
+  expect(await save({ hostLockEntries })).toMatchObject({ error: { kind: 'message', message: 'Invalid lock entries' } })
+})
+
+test('a window that lost its right to the folder changes nothing', async () => {
+  await save()
+  const before = filesIn(projectDir)
+  for (let allowed = 0; allowed < 4; allowed += 1) {
+    let asked = 0
+    const assertAuthorized = () => {
+      if (asked++ === allowed) throw new Error('gone')
+    }
+    await expect(save({ project: projectWithPrice(2), assertAuthorized })).rejects.toThrow('gone')
+    expect(filesIn(projectDir)).toEqual(before)
+  }
+})
