@@ -49,6 +49,13 @@ export const registryFailureReason = z.discriminatedUnion('kind', [
   /** `resetAt` is ISO 8601. */
   z.strictObject({ kind: z.literal('rateLimited'), resetAt: z.string().optional() }),
   z.strictObject({ kind: z.literal('cancelled') }),
+  /** The address of the registry is a setting: a member of the settings file, or a variable of the environment. */
+  z.strictObject({
+    kind: z.literal('registryNotSet'),
+    setting: z.string(),
+    settingsFile: z.string(),
+    variable: z.string(),
+  }),
 ])
 
 export type RegistryFailureReason = z.output<typeof registryFailureReason>
