@@ -1,6 +1,12 @@
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
+import {
+  isTypeResolutionOperable,
+  type TypeResolution,
+  typeResolutionLineage,
+} from '#core/model/project/types/type-resolutions.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { invariantViolation } from '#core/values/invariant.ts'
 import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
@@ -16,6 +22,13 @@ export type AncestorDeclaration = {
 
 export type AncestorChainIssue = { readonly kind: 'sourceUnresolved' }
 
+/** What the overlays of a package build on, by their names; a local type builds on nothing. */
+export type PackageLineageMap = {
+  /** The nearest first. Absent behind a broken source. */
+  readonly lineageByTypeName: ReadonlyMap<DomainTypeName, readonly LineageEntry[]>
+  readonly warnings: readonly { readonly typeName: DomainTypeName; readonly issue: AncestorChainIssue }[]
+}
+
 /** The declarations on which an overlay builds, the nearest first. */
 export const deriveAncestorChainFromLineage = (
   lineage: readonly LineageEntry[],
@@ -25,3 +38,31 @@ export const deriveAncestorChainFromLineage = (
     const pkg = project.getPackage(packageId)
     return pkg === undefined ? Result.failure({ kind: 'sourceUnresolved' }) : Result.success({ pkg, typeId, typeName })
   })
+
+export function deriveAncestorChainFromResolution(
+  resolution: TypeResolution,
+  project: Project,
+): Result<readonly AncestorDeclaration[], AncestorChainIssue> {
+  if (!isTypeResolutionOperable(resolution)) return Result.failure({ kind: 'sourceUnresolved' })
+  if (resolution.kind === 'local') {
+    const { name, packageId } = resolution.resolved
+    return invariantViolation(
+      `ancestor chain requested for '${name}' in package '${packageId}', which is not a source-linked overlay`,
+    )
+  }
+  return deriveAncestorChainFromLineage(lineageOf(resolution), project)
+}
+
+export function buildPackageLineageMap(resolutions: Iterable<TypeResolution>): PackageLineageMap {
+  const lineageByTypeName = new Map<DomainTypeName, readonly LineageEntry[]>()
+  const warnings: PackageLineageMap['warnings'][number][] = []
+  for (const resolution of resolutions) {
+    const { name } = resolution.resolved
+    if (isTypeResolutionOperable(resolution)) lineageByTypeName.set(name, lineageOf(resolution))
+    else warnings.push({ typeName: name, issue: { kind: 'sourceUnresolved' } })
+  }
+  return { lineageByTypeName, warnings }
+}
+
+const lineageOf = (resolution: TypeResolution): readonly LineageEntry[] =>
+  typeResolutionLineage(resolution).map(({ declaration, resolved: { name } }) => ({ ...declaration, name }))

@@ -40,21 +40,21 @@ export function groupDeclarationsByCanonicalType<P extends Pick<PackageStructure
 
 const textOf = PackageTypeKey.toKeyString
 
-const groupsOfStructure = new WeakMap<
-  ProjectStructure,
-  ReturnType<typeof groupDeclarationsByCanonicalType<PackageStructure>>
->()
+type CanonicalDeclarationGroups = ReturnType<typeof groupDeclarationsByCanonicalType<PackageStructure>>
 
-/** The declarations of one type in all packages. */
-export function canonicalDeclarationsOf(
-  structure: ProjectStructure,
-  type: PackageTypeKey,
-): readonly CanonicalDeclaration<PackageStructure>[] {
-  const groups = cachedCompute(groupsOfStructure, structure, () => {
+const groupsOfStructure = new WeakMap<ProjectStructure, CanonicalDeclarationGroups>()
+
+/** The types of a project, each with its declarations in all packages. */
+export const canonicalDeclarationGroupsOf = (structure: ProjectStructure): CanonicalDeclarationGroups =>
+  cachedCompute(groupsOfStructure, structure, () => {
     const resolutions = typeResolutionsOf(structure)
     return groupDeclarationsByCanonicalType(structure, ({ id }, typeId) =>
       resolutions.at({ packageId: id, domainTypeId: typeId }),
     )
   })
-  return groups.get(textOf(type)) ?? []
-}
+
+/** The declarations of one type in all packages. */
+export const canonicalDeclarationsOf = (
+  structure: ProjectStructure,
+  type: PackageTypeKey,
+): readonly CanonicalDeclaration<PackageStructure>[] => canonicalDeclarationGroupsOf(structure).get(textOf(type)) ?? []
