@@ -151,14 +151,38 @@ function referenceFailure(type: KeyedType, propertyId: PropertyId, failure: Refe
 const memberMessage = (type: KeyedType, propertyId: PropertyId, detail: string): string =>
   `Composite key part "${type.effectiveProperties.byId.get(propertyId)?.name ?? propertyId}" of "${type.name}" ${detail}`
 
+type KeyToCompose = {
+  readonly type: KeyedType
+  /** In the order of the id. */
+  readonly members: readonly PropertyId[]
+  readonly values: RowValues
+  readonly mode: CompositionMode
+  readonly resolve: KeyReferenceResolver
+}
+
+type PlainKey = Pick<KeyToCompose, 'type' | 'members'> & { readonly key: Result<ComposedKey, CompositeKeyFailure> }
+
+/** By the values of a row. A key without references stays until they change. */
+const lastPlainKeys = new WeakMap<RowValues, PlainKey>()
+
 /** Runs a composition to its end and answers each reference that it hands out. */
-export function traverse<Composed>(
-  composition: Generator<KeyReference, Composed, KeyReferenceResult>,
-  resolve: KeyReferenceResolver,
-): Composed {
-  let step = composition.next()
+export function composeKey({
+  type,
+  members,
+  values,
+  mode,
+  resolve,
+}: KeyToCompose): Result<ComposedKey, CompositeKeyFailure> {
+  const last = lastPlainKeys.get(values)
+  if (last?.type === type && last.members === members) return last.key
+  const composition = composeCompositeKeyId(type, members, values, mode)
+  const first = composition.next()
+  let step = first
   while (!step.done) step = composition.next(resolve(step.value))
-  return step.value
+  const key = step.value
+  const isPlain = first.done && key.kind === 'success' && key.value.kind === 'composed'
+  if (isPlain) lastPlainKeys.set(values, { type, members, key })
+  return key
 }
 
 /** The id of a row that is complete. */
@@ -169,7 +193,7 @@ export function composeInstanceIdNamingMember(
   resolve: KeyReferenceResolver,
 ): Result<DomainTypeInstanceId, CompositeKeyFailure> {
   const members = sortedCompositeKeyOrder(compositeKey)
-  return Result.map(traverse(composeCompositeKeyId(type, members, values, 'strict'), resolve), (key) =>
+  return Result.map(composeKey({ type, members, values, mode: 'strict', resolve }), (key) =>
     key.kind === 'composed'
       ? key.id
       : invariantViolation('Invariant violation: a strict composition takes no half-filled key'),

@@ -13,12 +13,7 @@ import {
   withholdingPackages,
 } from '#core/rows/composition/withheld-rows.ts'
 import type { KeyCycleStep } from '#core/rows/identity/composite-key-failure.ts'
-import type {
-  CompositionMode,
-  KeyReference,
-  KeyReferenceResolver,
-  KeyReferenceResult,
-} from '#core/rows/identity/composite-key-id.ts'
+import type { CompositionMode, KeyReference, KeyReferenceResolver } from '#core/rows/identity/composite-key-id.ts'
 import { type FailureOfReference, ReferenceFailure } from '#core/rows/identity/reference-failures.ts'
 import {
   cachedCompute,
@@ -53,6 +48,7 @@ type Target = {
   readonly resolved: ResolvedType
   readonly rows: TargetRows
   readonly index: RowIndex
+  readonly hasConflicts: boolean
   readonly withheld?: WithheldTarget
 }
 
@@ -73,6 +69,10 @@ const textOf = ({ declaringPackageId, targetTypeId }: RefTargetRequest): string 
 
 const contextsOfProject = new WeakMap<Project, Map<string, CompositeIdentityContext>>()
 const indexesOfRows = new WeakChainCache<RowIndex>()
+const lastIndexes: Readonly<Record<RowView, WeakMap<ResolvedType, RowIndex>>> = {
+  package: new WeakMap(),
+  deploy: new WeakMap(),
+}
 
 /** Tells which rows the references of one package name, and which ids they give to the keys that hold them. */
 export class CompositeIdentityContext {
@@ -112,11 +112,15 @@ export class CompositeIdentityContext {
     const refusal = this.#refusalOf(reference)
     if (refusal !== undefined) return Result.failure(refusal.failureOf(value))
     const target = this.#targetOf(reference)
+    // Also when a row has such an id: the key could not be split into its parts again.
     if (target.resolved.identity.compositeKey === undefined && value.includes(COMPOSITE_KEY_DELIMITER)) {
       const targetType = this.#labelOf(reference)
       return Result.failure(ReferenceFailure.of({ reason: 'delimiterNotAllowed', value, targetType }))
     }
-    return refResult(value, this.#labelOf(reference), matchRef(target, value))
+    const match = matchRef(target, value)
+    return match.kind === 'unique'
+      ? Result.success(match.composedId)
+      : Result.failure(matchFailure(value, this.#labelOf(reference), match))
   }
 
   /** The row that a reference names, be it part of a key or not. */
@@ -142,12 +146,9 @@ export class CompositeIdentityContext {
     const targets = references.map((reference) =>
       this.#refusalOf(reference) === undefined ? this.#targetOf(reference) : undefined,
     )
-    const inputs = targets.flatMap((target) => [
-      ...(target === undefined ? [] : [target.index]),
-      ...(target?.withheld === undefined ? [] : [target.withheld.seenIndex]),
-    ])
+    const inputs = targets.flatMap((target) => (target === undefined ? [] : inputsOf(target)))
     // Packages that see the same rows share the answer, unless it tells what only one of them sees.
-    const isShared = targets.every((target) => target !== undefined && !isSeenApart(target, view))
+    const isShared = targets.every((target) => target !== undefined && (view === 'package' || !tellsMore(target)))
     const text = isShared ? view : `${view}/${viewer.pkg.id}`
     return cachedComputeWeakChain(cache, [type, rows, viewer.project.structure, ...inputs], text, compute)
   }
@@ -182,15 +183,18 @@ export class CompositeIdentityContext {
       return invariantViolation(`rows of '${targetTypeId}' do not compose although its identity resolves`)
     }
     const { composition } = rows.resolution
+    const lastIndex = lastIndexes[source.view]
     const index = this.remembered(indexesOfRows, { type: resolved, rows: composition }, () =>
       indexRows({
         type: resolved,
         rows: composition.rows,
         mode: INDEX_MODES[source.view],
         resolve: this.resolveCanonicalId,
+        previous: lastIndex.get(resolved),
       }),
     )
-    const target = { type: canonicalType, resolved, rows, index }
+    lastIndex.set(resolved, index)
+    const target = { type: canonicalType, resolved, rows, index, hasConflicts: composition.conflicts.length > 0 }
     const withheld = source.getWithheldTargetRowsById(targetTypeId)
     if (withheld.length === 0) return target
     return {
@@ -265,9 +269,14 @@ export class CompositeIdentityContext {
   }
 }
 
-/** Whether two packages that read the same rows can get different answers. */
-const isSeenApart = ({ rows, withheld }: Target, view: RowView): boolean =>
-  view === 'deploy' && (withheld !== undefined || rows.read().conflicted.size > 0)
+/** Whether a failed reference can tell more than that no row has the id. */
+const tellsMore = ({ hasConflicts, withheld }: Target): boolean => hasConflicts || withheld !== undefined
+
+/** What the answers for references to the type depend on. */
+function inputsOf(target: Target): readonly object[] {
+  if (!tellsMore(target)) return [target.index.ids]
+  return target.withheld === undefined ? [target.index] : [target.index, target.withheld.seenIndex]
+}
 
 const refusalOf = (
   failureOf: (value: string) => Extract<FailureOfReference, { readonly reason: TargetRefusal['reason'] }>,
@@ -298,24 +307,31 @@ function matchRef({ type, resolved, rows, index, withheld }: Target, value: stri
   return { kind: 'notSent', rowType: type, withheldBy: withholdingPackages(named, resolved.identity.compositeKey) }
 }
 
-function refResult(value: string, targetType: DiagnosticTypeLabel, match: RefMatch): KeyReferenceResult {
-  const failed = (failure: FailureOfReference) => Result.failure(ReferenceFailure.of(failure))
+function matchFailure(
+  value: string,
+  targetType: DiagnosticTypeLabel,
+  match: Exclude<RefMatch, { readonly kind: 'unique' }>,
+): ReferenceFailure {
   switch (match.kind) {
-    case 'unique':
-      return Result.success(match.composedId)
     case 'keyInvalid':
-      return Result.failure(ReferenceFailure.ofStoredRow(value, match.failure))
+      return ReferenceFailure.ofStoredRow(value, match.failure)
     case 'ambiguous':
-      return failed({ reason: 'refTargetAmbiguous', value, targetType })
+      return ReferenceFailure.of({ reason: 'refTargetAmbiguous', value, targetType })
     case 'missing':
-      return failed({ reason: 'refTargetMissing', value, targetType })
+      return ReferenceFailure.of({ reason: 'refTargetMissing', value, targetType })
     case 'conflicted': {
       const { writers, writersOutsideDependencies } = match.row
-      return failed({ reason: 'refTargetConflicted', value, targetType, writers, writersOutsideDependencies })
+      return ReferenceFailure.of({
+        reason: 'refTargetConflicted',
+        value,
+        targetType,
+        writers,
+        writersOutsideDependencies,
+      })
     }
     case 'notSent': {
       const { rowType: targetRowType, withheldBy } = match
-      return failed({ reason: 'refTargetNotSent', value, targetType, targetRowType, withheldBy })
+      return ReferenceFailure.of({ reason: 'refTargetNotSent', value, targetType, targetRowType, withheldBy })
     }
     default:
       return assertNever(match)
