@@ -39,6 +39,16 @@ const ITEM = { key: ['code'], properties: { code: 'string' } }
 const withItems = (items: Readonly<Record<string, { code?: string }>>, item: unknown, type: ShortType = ITEM) =>
   buildProject({ game: { types: { Item: type, Drop: DROP }, rows: { Item: items, Drop: { drop: { item } } } } })
 
+const WITH_DOTTED_ID = buildProject({
+  game: {
+    types: { Item: {}, Drop: DROP },
+    rows: { Drop: { drop: { item: 'a.b' } } },
+    authoredInstances: [
+      { type: { packageId: 'game', domainTypeId: 'dt_Item' }, id: 'a.b', rowKey: 'row_dotted', values: {} },
+    ],
+  },
+})
+
 test.each<[string, Project, object, object?]>([
   ['its stored id', withItems({ sword: { code: 'blade' } }, 'sword'), success('blade')],
   ['its composed id', withItems({ sword: { code: 'blade' } }, 'blade'), success('blade')],
@@ -52,7 +62,7 @@ test.each<[string, Project, object, object?]>([
   ['no valid id', withItems({ sword: { code: 'sword' } }, 'a b'), failure('refTargetMissing')],
   [
     'an id with the delimiter for a type without a key',
-    withItems({ 'a.b': {} }, 'a.b', { properties: {} }),
+    WITH_DOTTED_ID,
     failure('delimiterNotAllowed', { targetType: { kind: 'resolved', name: 'Item' } }),
   ],
   // A package may still be filling the row in; a deployment takes no id that changes later.
