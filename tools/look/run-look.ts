@@ -10,7 +10,7 @@ import { serveLook } from './serve-look.ts'
 
 const SCHEMES = ['light', 'dark'] as const
 const LARGE = { width: 1120, height: 720 }
-/** The least that every page must work in, almost. */
+/** Half of a small screen. */
 const SMALL = { width: 520, height: 600 }
 const folder = fileURLToPath(new URL('../../look/', import.meta.url))
 

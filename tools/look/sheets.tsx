@@ -51,6 +51,7 @@ import { DragHandleCell } from '#ui/kit/tables/drag-handle-cell.tsx'
 import { NameCellDeleteButton } from '#ui/kit/tables/name-cell-delete-button.tsx'
 import { TreeItem } from '#ui/kit/tree/tree-item.tsx'
 import { TreeCategorySection, TreeSectionHeader } from '#ui/kit/tree/tree-section.tsx'
+import { FRAME_SHEETS } from './frame.tsx'
 import { StartPage } from './start-page.tsx'
 
 const STATUSES = ['error', 'warning', 'info', 'success'] as const
@@ -537,4 +538,5 @@ export const SHEETS: Readonly<Record<string, ComponentType>> = {
   dialogs: Dialogs,
   toasts: Toasts,
   start: StartPage,
+  ...FRAME_SHEETS,
 }

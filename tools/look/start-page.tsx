@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import type { HostMessage, WindowMessage } from '#core/contract/window-messages.ts'
 import { buildApplicationMenu } from '#host/shell/system/application-menu.ts'
 import { WelcomePage } from '#ui/pages/welcome/welcome-page.tsx'
@@ -35,14 +36,21 @@ function answerAsHost(): void {
   }
 }
 
-export function StartPage() {
+/** The window with its menu, around a page. */
+export function AppWindow({ children }: { children: ReactNode }) {
   if (globalThis.varnHost === undefined) answerAsHost()
   return (
     <div className="flex h-screen flex-col">
       <ApplicationMenu />
-      <div className="min-h-0 flex-1">
-        <WelcomePage />
-      </div>
+      <div className="min-h-0 flex-1">{children}</div>
     </div>
+  )
+}
+
+export function StartPage() {
+  return (
+    <AppWindow>
+      <WelcomePage />
+    </AppWindow>
   )
 }

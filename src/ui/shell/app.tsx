@@ -10,6 +10,7 @@ import { useGlobalErrorReporting } from '#ui/shell/errors/use-global-error-repor
 import { ApplicationMenu } from '#ui/shell/frame/application-menu.tsx'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { useAppLanguage } from '#ui/shell/i18n/use-app-language.ts'
+import { useShortcuts } from '#ui/shell/navigation/shortcuts.ts'
 import { useHostNotices } from '#ui/shell/notices/use-host-notices.ts'
 import type { CSharpGeneration } from '#ui/shell/start/csharp-generation.ts'
 import { CSharpGenerationProvider } from '#ui/shell/start/csharp-generation-context.tsx'
@@ -37,6 +38,7 @@ function AppContent({ router }: { router: Router }) {
   useAppLanguage()
   useGlobalErrorReporting()
   useHostNotices()
+  useShortcuts()
   const colorScheme = useUIStore((state) => state.colorScheme)
   useEffect(() => applyColorScheme(colorScheme), [colorScheme])
   return (

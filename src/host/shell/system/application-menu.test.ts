@@ -1,11 +1,18 @@
 import { expect, test } from 'vitest'
 import { buildApplicationMenu } from './application-menu.ts'
 
+const PROJECT = ['createProject', 'openProject', 'saveProject', 'closeProject']
+
+const entriesOf = (platform: 'darwin' | 'linux' | 'win32', menu: string | undefined) =>
+  buildApplicationMenu(platform, { label: 'Install', id: 'install' })
+    ?.find(({ role }) => role === menu)
+    ?.submenu?.map(({ role, id }) => role ?? id ?? '-')
+
 test.each([
-  ['darwin', ['about', '-', 'install', '-', 'services', '-', 'hide', 'hideOthers', 'unhide', '-', 'quit']],
-  ['linux', ['install', '-', 'quit']],
-  ['win32', undefined],
-] as const)('the first menu on %s', (platform, entries) => {
-  const menu = buildApplicationMenu(platform, { label: 'Install', id: 'install' })
-  expect(menu?.[0]?.submenu?.map(({ role, id }) => role ?? id ?? '-')).toEqual(entries)
+  ['darwin', undefined, ['about', '-', 'install', '-', 'services', '-', 'hide', 'hideOthers', 'unhide', '-', 'quit']],
+  ['darwin', 'fileMenu', [...PROJECT, '-', 'close']],
+  ['linux', 'fileMenu', [...PROJECT, '-', 'install', '-', 'quit']],
+  ['win32', 'fileMenu', undefined],
+] as const)('on %s, the menu %s', (platform, menu, entries) => {
+  expect(entriesOf(platform, menu)).toEqual(entries)
 })

@@ -3,6 +3,13 @@ import { APP_NAME } from '#core/values/app-identity.ts'
 import type { ShellEnvironment } from '#host/shell/desktop-shell.ts'
 
 const SEPARATOR: MenuItem = { separator: true }
+/** The window knows what they do, and what they are called. */
+const PROJECT_ITEMS: readonly MenuItem[] = [
+  { id: 'createProject' },
+  { id: 'openProject' },
+  { id: 'saveProject' },
+  { id: 'closeProject' },
+]
 const STANDARD_MENUS: readonly MenuItem[] = [{ role: 'editMenu' }, { role: 'viewMenu' }, { role: 'windowMenu' }]
 
 /** The menu with one item of ours; null where the platform's default menu stays. */
@@ -29,11 +36,14 @@ export function buildApplicationMenu(
             { role: 'quit' },
           ],
         },
-        { role: 'fileMenu' },
+        { role: 'fileMenu', submenu: [...PROJECT_ITEMS, SEPARATOR, { role: 'close' }] },
         ...STANDARD_MENUS,
       ]
     case 'linux':
-      return [{ role: 'fileMenu', submenu: [extraItem, SEPARATOR, { role: 'quit' }] }, ...STANDARD_MENUS]
+      return [
+        { role: 'fileMenu', submenu: [...PROJECT_ITEMS, SEPARATOR, extraItem, SEPARATOR, { role: 'quit' }] },
+        ...STANDARD_MENUS,
+      ]
     case 'win32':
       return null
   }

@@ -16,6 +16,11 @@ const ICONS = {
   error: <ToastIcon status="error" />,
 }
 
+/** Set on the document: height of what stands at the window's lower edge, and must stay in sight under the toasts. */
+export const TOAST_FLOOR = '--toast-floor'
+
+const toastFloor = (margin: number) => ({ bottom: `calc(${margin}px + var(${TOAST_FLOOR}, 0px))` })
+
 /** Where toasts and notices appear; stands once in the application. */
 export function Toaster() {
   const { t } = useTranslation('common')
@@ -27,6 +32,8 @@ export function Toaster() {
       visibleToasts={5}
       gap={8}
       closeButton
+      offset={toastFloor(24)}
+      mobileOffset={toastFloor(16)}
       icons={ICONS}
       containerAriaLabel={t('notices')}
       toastOptions={{

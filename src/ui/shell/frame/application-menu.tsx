@@ -4,6 +4,8 @@ import type { MenuItem } from '#core/contract/host-events.ts'
 import { MENU_BOX_CLASSES, MENU_ITEM_CLASSES, MENU_SEPARATOR_CLASSES } from '#ui/kit/popups/menu-frame.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
 import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
+import { runFrameCommand, useFrameCommands } from '#ui/shell/navigation/frame-commands.ts'
+import { shortcutText } from '#ui/shell/navigation/shortcuts.ts'
 import { closeOnQuit, type MenuEntry, readMenus } from './menu-actions.ts'
 
 /** The menu that the host has made for this platform; nothing where the system shows one itself. */
@@ -47,11 +49,25 @@ export function ApplicationMenu() {
 
 function Entry({ entry, onSelect }: { entry: MenuEntry; onSelect: (run: () => void) => void }) {
   const t = useTranslate()
+  const possible = useFrameCommands()
   if (entry.kind === 'separator') return <Primitive.Separator className={MENU_SEPARATOR_CLASSES} />
-  const { textKey, run } = entry.action
+  const { action } = entry
+  if ('run' in action) {
+    return (
+      <Primitive.Item onSelect={() => onSelect(action.run)} className={MENU_ITEM_CLASSES}>
+        {t(action.textKey)}
+      </Primitive.Item>
+    )
+  }
+  const { textKey, command } = action
   return (
-    <Primitive.Item onSelect={() => onSelect(run)} className={MENU_ITEM_CLASSES}>
+    <Primitive.Item
+      disabled={possible[command] === undefined}
+      onSelect={() => onSelect(() => runFrameCommand(command))}
+      className={MENU_ITEM_CLASSES}
+    >
       {t(textKey)}
+      <kbd className="ml-auto font-sans text-muted text-sm">{shortcutText(command)}</kbd>
     </Primitive.Item>
   )
 }

@@ -1,9 +1,14 @@
 import type { MenuItem } from '#core/contract/host-events.ts'
 import type { TextKey } from '#core/messages/text-key.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
+import type { FrameCommand } from '#ui/shell/navigation/frame-commands.ts'
 import { installPathCommand } from '#ui/shell/notices/path-command-offer.tsx'
 
-type MenuAction = { readonly textKey: TextKey; readonly run: () => void }
+type MenuAction = { readonly textKey: TextKey } & (
+  | { readonly run: () => void }
+  /** Shown with its keys, and disabled while it cannot be done. */
+  | { readonly command: FrameCommand }
+)
 
 export type MenuEntry =
   | { readonly kind: 'separator'; readonly key: string }
@@ -20,7 +25,11 @@ export type Menu = {
 const edit = (command: string) => () => void document.execCommand(command)
 
 /** What a window can do, by the standard role or by the name of the host's own item. */
-const ACTIONS: ReadonlyMap<string, MenuAction> = new Map([
+const ACTIONS: ReadonlyMap<string, MenuAction> = new Map<string, MenuAction>([
+  ['createProject', { textKey: 'common:menu.createProject', command: 'createProject' }],
+  ['openProject', { textKey: 'common:menu.openProject', command: 'openProject' }],
+  ['saveProject', { textKey: 'common:menu.saveProject', command: 'saveProject' }],
+  ['closeProject', { textKey: 'common:menu.closeProject', command: 'closeProject' }],
   [
     'installPathCommand',
     { textKey: 'dialogs:pathCommand.menuItem', run: () => installPathCommand(requireHostBridge()) },

@@ -1,0 +1,38 @@
+import type { ReactNode } from 'react'
+import type { NavItem } from './nav-items.ts'
+import { ProjectLine, type ProjectNotice } from './project-line.tsx'
+import { Sidebar } from './sidebar.tsx'
+import { TabBar, type TabBarProps } from './tab-bar.tsx'
+
+type ProjectFrameProps = TabBarProps & {
+  /** Pages of the project that exist. A single one needs no way to others. */
+  readonly navItems: readonly NavItem[]
+  readonly notice: ProjectNotice | null
+  readonly onNoticeAction: () => void
+  readonly onNoticeClose: () => void
+  readonly children: ReactNode
+}
+
+/** What stands around every page while projects are open; without one there is only the page. */
+export function ProjectFrame({
+  navItems,
+  notice,
+  onNoticeAction,
+  onNoticeClose,
+  children,
+  ...tabBar
+}: ProjectFrameProps) {
+  const isProjectShown = tabBar.activeTabId !== null
+  return (
+    <div className="flex h-full flex-col">
+      {tabBar.tabs.length > 0 && <TabBar {...tabBar} />}
+      <div className="flex min-h-0 flex-1">
+        {isProjectShown && navItems.length > 1 && <Sidebar items={navItems} />}
+        <div className="min-w-0 flex-1">{children}</div>
+      </div>
+      {isProjectShown && notice !== null && (
+        <ProjectLine notice={notice} onAction={onNoticeAction} onClose={onNoticeClose} />
+      )}
+    </div>
+  )
+}

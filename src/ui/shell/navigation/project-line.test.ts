@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { type ProjectCondition, projectNotice } from './project-line.tsx'
+
+const ALL: ProjectCondition = {
+  unreadableFile: 'project.json',
+  isChangedOnDisk: true,
+  hiddenChanges: 3,
+  loadProblems: 2,
+  hasUnrecordedVersions: true,
+}
+
+test('the line says the most urgent of what applies', () => {
+  const withoutFile = { ...ALL, unreadableFile: null }
+  const withoutChanges = { ...withoutFile, isChangedOnDisk: false }
+  const withoutHidden = { ...withoutChanges, hiddenChanges: 0 }
+  const withoutProblems = { ...withoutHidden, loadProblems: 0 }
+  const conditions = [ALL, withoutFile, withoutChanges, withoutHidden, withoutProblems]
+  expect(conditions.map((condition) => projectNotice(condition)?.kind)).toEqual([
+    'unreadable',
+    'changedOnDisk',
+    'hiddenChanges',
+    'loadProblems',
+    'unrecordedVersions',
+  ])
+  expect(projectNotice({ ...withoutProblems, hasUnrecordedVersions: false })).toBeNull()
+})

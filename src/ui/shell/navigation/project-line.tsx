@@ -1,0 +1,91 @@
+import { X } from 'lucide-react'
+import { useLayoutEffect, useRef } from 'react'
+import { useTranslation } from 'react-i18next'
+import { Button } from '#ui/kit/button.tsx'
+import { classNames } from '#ui/kit/class-names.ts'
+import { TOAST_FLOOR } from '#ui/kit/notices/toaster.tsx'
+import { STATUS_TOKENS, type Status } from '#ui/kit/status/status-tokens.ts'
+
+/** What can be said about a project and its folder. */
+export type ProjectCondition = {
+  /** First file that keeps the folder from being read, as during a merge. */
+  readonly unreadableFile: string | null
+  readonly isChangedOnDisk: boolean
+  /** How many changes on disk the user's own edits hide. */
+  readonly hiddenChanges: number
+  /** How many errors and warnings the project was opened with; zero when the user has closed the line. */
+  readonly loadProblems: number
+  /** Packages are loaded in versions that the folder does not record; false when the user has closed the line. */
+  readonly hasUnrecordedVersions: boolean
+}
+
+export type ProjectNotice =
+  | { readonly kind: 'unreadable'; readonly file: string }
+  | { readonly kind: 'changedOnDisk' }
+  | { readonly kind: 'hiddenChanges' | 'loadProblems'; readonly count: number }
+  | { readonly kind: 'unrecordedVersions' }
+
+/** The one thing to say now: the most urgent of what applies. */
+export function projectNotice(condition: ProjectCondition): ProjectNotice | null {
+  const { unreadableFile, isChangedOnDisk, hiddenChanges, loadProblems, hasUnrecordedVersions } = condition
+  if (unreadableFile !== null) return { kind: 'unreadable', file: unreadableFile }
+  if (isChangedOnDisk) return { kind: 'changedOnDisk' }
+  if (hiddenChanges > 0) return { kind: 'hiddenChanges', count: hiddenChanges }
+  if (loadProblems > 0) return { kind: 'loadProblems', count: loadProblems }
+  if (hasUnrecordedVersions) return { kind: 'unrecordedVersions' }
+  return null
+}
+
+type NoticeLook = { readonly status: Status; readonly canClose: boolean }
+
+/** Closed is only what loses nothing by it. */
+const LOOKS: Readonly<Record<ProjectNotice['kind'], NoticeLook>> = {
+  unreadable: { status: 'error', canClose: false },
+  changedOnDisk: { status: 'info', canClose: false },
+  hiddenChanges: { status: 'warning', canClose: false },
+  loadProblems: { status: 'warning', canClose: true },
+  unrecordedVersions: { status: 'info', canClose: true },
+}
+
+type ProjectLineProps = {
+  readonly notice: ProjectNotice
+  readonly onAction: () => void
+  readonly onClose: () => void
+}
+
+/** Stands at the window's lower edge, where it moves nothing when it comes and goes; toasts stand above it. */
+export function ProjectLine({ notice, onAction, onClose }: ProjectLineProps) {
+  const { t } = useTranslation('common')
+  const line = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    const { style } = document.documentElement
+    const observer = new ResizeObserver(() => style.setProperty(TOAST_FLOOR, `${line.current?.offsetHeight ?? 0}px`))
+    if (line.current !== null) observer.observe(line.current)
+    return () => {
+      observer.disconnect()
+      style.removeProperty(TOAST_FLOOR)
+    }
+  }, [])
+  const { kind, ...params } = notice
+  const { status, canClose } = LOOKS[kind]
+  const { icon: Icon, text } = STATUS_TOKENS[status]
+  return (
+    <div
+      ref={line}
+      role="status"
+      data-testid="project-line"
+      className="flex min-h-10 shrink-0 items-center gap-2 border-border border-t bg-raised py-1 pr-2 pl-3"
+    >
+      <Icon aria-hidden="true" className={classNames('size-4 shrink-0', text)} />
+      <p className="wrap-anywhere min-w-0 flex-1">{t(`projectLine.${kind}`, params)}</p>
+      <Button size="small" onClick={onAction} testId="project-line-action">
+        {t(`projectLine.action.${kind}`)}
+      </Button>
+      {canClose && (
+        <Button variant="quiet" size="icon" aria-label={t('button.close')} onClick={onClose}>
+          <X aria-hidden="true" />
+        </Button>
+      )}
+    </div>
+  )
+}
