@@ -1,16 +1,39 @@
+import { join } from 'node:path'
 import type { Catalog } from '#core/catalog/catalog.ts'
-import type { PinnedPackageFetcher } from './pinned-fetcher.ts'
-import type { RangePackageResolver } from './range-resolver.ts'
-import type { FetchFn, ResolveHostname } from './remote/guarded-fetch.ts'
-import type { PackageHosts } from './remote/package-hosts.ts'
+import type { PackageFetchFailure } from '#core/contract/package-channels.ts'
+import type { RegistryFailure } from '#core/contract/registry-failure.ts'
+import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
+import type { Package } from '#core/model/packages/package.ts'
+import type { ProjectLoadDiagnostic } from '#core/model/persistence/load-diagnostics.ts'
+import { Result } from '#core/values/result.ts'
+import { findAppDataFolder } from '#host/app-data/app-data-folder.ts'
+import type { CachedArtifact } from './cache/cache-lookup.ts'
+import { cacheRootIn } from './cache/cache-paths.ts'
+import { type CachedPackageError, loadCachedPackage } from './cache/cached-package.ts'
+import { createPinnedPackageFetcher, type PinnedPackageFetcher } from './pinned-fetcher.ts'
+import { type PackageClients, populateRemotePackageCache } from './populate-cache.ts'
+import {
+  createRangePackageResolver,
+  type RangePackageResolver,
+  resolveArtifact,
+  type WantedRelease,
+} from './range-resolver.ts'
+import { createGitHubPackageClient } from './remote/github-client.ts'
+import { type FetchFn, fetchWithRedirectGuard, type ResolveHostname } from './remote/guarded-fetch.ts'
+import { GITHUB_HOSTS, type PackageHosts } from './remote/package-hosts.ts'
+import { readRegistryAddress } from './remote/registry-address.ts'
+import { createPackageRegistryClient, createRefusingRegistryClient } from './remote/registry-client.ts'
+import { RemoteArtifact } from './remote/remote-artifact.ts'
+import { createRunTransport } from './remote/run-transport.ts'
+import type { Transport } from './remote/upstream-request.ts'
 
 /** Each has a value of the program's own. */
 export type RemotePackageSettings = {
   /** The folder of the package cache. */
-  readonly cacheRoot?: string
-  readonly hosts?: PackageHosts
-  readonly resolveHostname?: ResolveHostname
-  readonly fetchFn?: FetchFn
+  readonly cacheRoot?: string | undefined
+  readonly hosts?: PackageHosts | undefined
+  readonly resolveHostname?: ResolveHostname | undefined
+  readonly fetchFn?: FetchFn | undefined
 }
 
 /**
@@ -21,6 +44,99 @@ export type RemotePackageAccess = {
   readonly cacheRoot: string
   readonly fetchPinnedRemotePackage: PinnedPackageFetcher
   readonly beginUnlockedRemotePackageResolution: () => RangePackageResolver
+  readonly handlers: RemotePackageHandlers
 }
 
-export type ComposeRemotePackageAccess = (catalog: Catalog, settings?: RemotePackageSettings) => RemotePackageAccess
+/** Resolves and fetches what a person installs. */
+export type RemotePackageHandlers = {
+  resolve(wanted: WantedRelease, signal: AbortSignal): Promise<Result<RemoteArtifact, RegistryFailure>>
+  /** A pin is an artifact too, and fetching what is cached costs no request. */
+  fetch(
+    artifact: RemoteArtifact,
+    options: RemoteFetchOptions,
+  ): Promise<Result<FetchedRemotePackage, RemoteFetchProblems>>
+}
+
+export type RemoteFetchOptions = {
+  readonly signal: AbortSignal
+  /** Pins whose packages must stay in the cache as they are. */
+  readonly keepPinned?: readonly ProjectLockEntry[]
+  /** Throws when nothing must change any more. */
+  readonly assertAuthorized?: () => void
+}
+
+export type FetchedRemotePackage = {
+  readonly package: Package
+  readonly lockEntry: ProjectLockEntry
+  readonly warnings: readonly ProjectLoadDiagnostic[]
+}
+
+export type RemoteFetchProblems = {
+  readonly errors: readonly [PackageFetchFailure, ...PackageFetchFailure[]]
+  readonly warnings: readonly ProjectLoadDiagnostic[]
+}
+
+export function composeRemotePackageAccess(
+  catalog: Catalog,
+  settings: RemotePackageSettings = {},
+): RemotePackageAccess {
+  const { cacheRoot = cacheRootIn(findAppDataFolder()) } = settings
+  const clients = createClients(settings)
+  return {
+    cacheRoot,
+    fetchPinnedRemotePackage: createPinnedPackageFetcher(clients),
+    beginUnlockedRemotePackageResolution: () => createRangePackageResolver(clients),
+    handlers: {
+      resolve: (wanted, signal) => resolveArtifact(clients, wanted, signal),
+
+      async fetch(artifact, options) {
+        const read = (cached: CachedArtifact) => readFetchedPackage(catalog, artifact, cached)
+        const fetched = await populateRemotePackageCache({ ...options, cacheRoot, artifact, clients, read })
+        return fetched.kind === 'success' ? fetched.value : Result.failure({ errors: [fetched.error], warnings: [] })
+      },
+    },
+  }
+}
+
+function createClients({ hosts, resolveHostname, fetchFn }: RemotePackageSettings): PackageClients {
+  const guarded: Transport = (request) =>
+    fetchWithRedirectGuard({ ...request, ...(resolveHostname && { resolveHostname }), ...(fetchFn && { fetchFn }) })
+  const transport = createRunTransport(guarded)
+  const address = hosts === undefined ? readOwnRegistryAddress() : Result.success(hosts.registry)
+  return {
+    registry:
+      address.kind === 'success'
+        ? createPackageRegistryClient({ host: address.value, transport })
+        : createRefusingRegistryClient(address),
+    github: createGitHubPackageClient({ hosts: hosts?.github ?? GITHUB_HOSTS, transport }),
+  }
+}
+
+const readOwnRegistryAddress = () =>
+  readRegistryAddress({ environment: process.env, settingsFile: join(findAppDataFolder(), 'settings.json') })
+
+async function readFetchedPackage(
+  catalog: Catalog,
+  artifact: RemoteArtifact,
+  { packageCacheDir, integrity }: CachedArtifact,
+): Promise<Result<FetchedRemotePackage, RemoteFetchProblems>> {
+  const loaded = await loadCachedPackage({
+    source: RemoteArtifact.sourceOf(artifact),
+    expectedVersion: artifact.version,
+    catalog,
+    packageCacheDir,
+    subdirectory: artifact.sourceKind === 'github' ? artifact.subdirectory : undefined,
+  })
+  const { warnings } = loaded
+  if (loaded.kind === 'failed') {
+    const [error, ...others] = loaded.errors
+    return Result.failure({ errors: [fetchFailureOf(error), ...others.map(fetchFailureOf)], warnings })
+  }
+  const lockEntry = RemoteArtifact.pin(artifact, loaded.package.id, integrity)
+  return Result.success({ package: loaded.package, lockEntry, warnings })
+}
+
+export const fetchFailureOf = (problem: CachedPackageError): PackageFetchFailure =>
+  'localization' in problem
+    ? { message: problem.message, localization: problem.localization }
+    : { message: problem.message }

@@ -2,7 +2,7 @@ import { valid } from 'semver'
 import { z } from 'zod'
 import type { RegistryFailure } from '#core/contract/registry-failure.ts'
 import { PackageSource } from '#core/model/package-sources/package-source.ts'
-import { Result } from '#core/values/result.ts'
+import { type Failure, Result } from '#core/values/result.ts'
 import { ARCHIVE_LIMITS, archiveResult, extractArchiveBytes, validateArchiveEntry } from './archive.ts'
 import { integrityOf } from './integrity.ts'
 import {
@@ -29,7 +29,18 @@ export type RegistryVersionInfo = {
   readonly tarballUrl: string
 }
 
-export type PackageRegistryClient = ReturnType<typeof createPackageRegistryClient>
+type PresentRegistryClient = ReturnType<typeof createPackageRegistryClient>
+
+export type PackageRegistryClient = Omit<PresentRegistryClient, 'tarballUrlOf'> & {
+  /** Undefined while no registry is set. */
+  tarballUrlOf(packageName: string, version: string): string | undefined
+}
+
+/** Stands in for a registry whose address is not known. */
+export function createRefusingRegistryClient(failure: Failure<RegistryFailure>): PackageRegistryClient {
+  const refuse = async () => failure
+  return { tarballUrlOf: () => undefined, resolveVersion: refuse, fetchPackageInto: refuse }
+}
 
 /** A much released package has a document of some megabytes. */
 const DOCUMENT_BYTES = 32 * 1024 * 1024

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { Result } from '#core/values/result.ts'
-import { errorCode } from '#host/files/error-code.ts'
 import { statusOf } from '#host/files/guarded-file.ts'
+import { patiently } from '#host/files/patiently.ts'
 import { MANAGED_ENTRIES } from '#host/project-store/managed-entries.ts'
 import type { SaveDisk } from './save-disk.ts'
 import { saveFoldersOf } from './save-folders.ts'
@@ -74,20 +74,5 @@ function removeFolders(disk: SaveDisk, folders: readonly string[]): void {
   }
 }
 
-/** How Windows refuses to move what a virus scanner or an editor holds for a moment. */
-const HELD_CODES: readonly (string | undefined)[] = ['EPERM', 'EACCES', 'EBUSY']
-const HELD_MS = 1000
-const RETRY_MS = 20
-
-/** Blocks while it waits: nothing else of this process may meet a folder that is half swapped. */
-export function renamePatiently(disk: SaveDisk, from: string, to: string): void {
-  for (let waited = 0; ; waited += RETRY_MS) {
-    try {
-      disk.rename(from, to)
-      return
-    } catch (error) {
-      if (waited >= HELD_MS || !HELD_CODES.includes(errorCode(error))) throw error
-    }
-    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, RETRY_MS)
-  }
-}
+export const renamePatiently = (disk: SaveDisk, from: string, to: string): void =>
+  patiently(() => disk.rename(from, to))
