@@ -5,8 +5,8 @@ import type { PackageRef } from '#core/model/packages/package.ts'
 import type { InstanceTypeDefinition } from '#core/model/project/types/closure-lookups.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { WithholdingPackage } from '#core/rows/composition/withheld-rows.ts'
-import type { CompositeKeyFailureDetail } from '#core/rows/identity/composite-key-failure.ts'
-import type { InstanceIdentityRepair } from '#core/rows/identity/repair-steps.ts'
+import type { InstanceIdentityRepair } from '#core/rows/identity/findings/repair-steps.ts'
+import type { CompositeKeyFailureDetail } from '#core/rows/identity/keys/composite-key-failure.ts'
 import type { KvxModelName, KvxPropertyName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import type {
   ActionTransformId,

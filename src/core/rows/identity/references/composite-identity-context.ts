@@ -12,9 +12,9 @@ import {
   type WithholdingPackage,
   withholdingPackages,
 } from '#core/rows/composition/withheld-rows.ts'
-import type { KeyCycleStep } from '#core/rows/identity/composite-key-failure.ts'
-import type { CompositionMode, KeyReference, KeyReferenceResolver } from '#core/rows/identity/composite-key-id.ts'
-import { type FailureOfReference, ReferenceFailure } from '#core/rows/identity/reference-failures.ts'
+import type { KeyCycleStep } from '#core/rows/identity/keys/composite-key-failure.ts'
+import type { CompositionMode, KeyReference, KeyReferenceResolver } from '#core/rows/identity/keys/composite-key-id.ts'
+import { type FailureOfReference, ReferenceFailure } from '#core/rows/identity/keys/reference-failures.ts'
 import {
   cachedCompute,
   cachedComputeTwoLevel,

@@ -6,10 +6,10 @@ import {
 import type { RefTargetIdentity, RefTargetRequest } from '#core/model/project/project-package.ts'
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { type KeyReferenceMember, keyReferenceMembers } from '#core/rows/identity/references/key-targets.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
-import { type KeyReferenceMember, keyReferenceMembers } from './references/key-targets.ts'
 
 /** Gives the type that a reference names, as the checked package reads it. */
 export type RefTargetLookup = (request: RefTargetRequest) => RefTargetIdentity | undefined

@@ -1,9 +1,9 @@
 import type { AuthoredDomainInstance, AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { CompositeKeyFailure } from '#core/rows/identity/keys/composite-key-failure.ts'
+import { composeInstanceIdNamingMember, type KeyReferenceResolver } from '#core/rows/identity/keys/composite-key-id.ts'
 import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
-import type { CompositeKeyFailure } from './composite-key-failure.ts'
-import { composeInstanceIdNamingMember, type KeyReferenceResolver } from './composite-key-id.ts'
 
 /** The one row that a single-entry type has. */
 export type FixedSingleEntry = { readonly fixedId: DomainTypeInstanceId }

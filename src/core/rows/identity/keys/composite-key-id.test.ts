@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { analyzeTypeInstanceIdentity } from '#core/rows/identity/findings/identity-analysis.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { DomainTypeName, PackageName } from '#core/values/names/names.ts'
@@ -11,7 +12,6 @@ import {
   type KeyReferenceResult,
   recomposeInstanceIds,
 } from './composite-key-id.ts'
-import { analyzeTypeInstanceIdentity } from './identity-analysis.ts'
 import { ReferenceFailure } from './reference-failures.ts'
 
 const a = PropertyId.trusted('prop_a')

@@ -1,9 +1,9 @@
 import type { InlineElementRow, InlineRowIssue } from '#core/model/instances/inline-element-rows.ts'
 import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { CompositeKeyFailure } from '#core/rows/identity/keys/composite-key-failure.ts'
 import type { DomainTypeInstanceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
-import type { CompositeKeyFailure } from './composite-key-failure.ts'
 
 type OfRow = {
   readonly rowKey: AuthoredValueRowKey

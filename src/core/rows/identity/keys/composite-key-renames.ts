@@ -4,11 +4,11 @@ import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { CompositeIdentityContext } from '#core/rows/identity/references/composite-identity-context.ts'
 import type { DomainTypeInstanceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import type { CompositeKeyFailure } from './composite-key-failure.ts'
 import { type RecomposedInstance, recomposeInstanceIds } from './composite-key-id.ts'
-import { CompositeIdentityContext } from './references/composite-identity-context.ts'
 
 /** Rows that share an id may part, so that a new id belongs to a row and never to an old id. */
 export type CompositeKeyRename = { readonly rowKey: AuthoredValueRowKey; readonly newId: DomainTypeInstanceId }
