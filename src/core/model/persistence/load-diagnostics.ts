@@ -161,6 +161,18 @@ export const ProjectLoadDiagnostics = {
   interruptedSave: worded('interrupted_save'),
   lockUnavailable: worded('lock_unavailable'),
 
+  projectMissing: (path: string): ProjectLoadDiagnostic => ({
+    kind: 'project_missing',
+    paths: [path],
+    message: `Project directory is missing: ${path}`,
+    localization: { messageKey: 'validation:adapters.project.open.directoryMissing', params: { path } },
+  }),
+
+  localDependencyRefused(path: string, packageId: string): ProjectLoadDiagnostic {
+    const message = `The project was not opened, because reading the package "${packageId}" from ${path} was not allowed`
+    return localized('local_dependency_refused', [path], message, 'localDependencyRefused', { packageId, path })
+  },
+
   /** The outcome of the load stands. */
   lockNotReleased(lockFile: string, cause: string, outcome: 'loaded' | 'failed'): ProjectLoadDiagnostic {
     const message =

@@ -1,0 +1,211 @@
+import { mkdirSync, mkdtempSync, realpathSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { toProjectSnapshotDto } from '#core/model/project/project-snapshot-codec.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { writePackageFolder } from '#fixtures/package-folders.ts'
+import { buildPackages, buildProject } from '#fixtures/project-builder.ts'
+import { filesIn, savedProjectFolder, writeFilesIn } from '#fixtures/project-folders.ts'
+import { smallCatalog } from '#fixtures/small-catalog.ts'
+import { FolderLock, lockFileOf } from '#host/files/folder-lock.ts'
+import { loadProjectFolder, type ProjectLoadOptions } from './load-project-folder.ts'
+import { toLoadProjectReply } from './load-reply.ts'
+
+let cacheRoot = ''
+let projectDir = ''
+
+beforeEach(() => {
+  cacheRoot = realpathSync.native(mkdtempSync(join(tmpdir(), 'varn-cache-')))
+})
+afterEach(() => {
+  for (const folder of [cacheRoot, projectDir]) rmSync(folder, { recursive: true, force: true })
+})
+
+const load = async (options: ProjectLoadOptions = {}) =>
+  toLoadProjectReply(
+    await loadProjectFolder(projectDir, smallCatalog, { remoteCacheRoot: cacheRoot, ...options }),
+    projectDir,
+  )
+
+const ITEM = { key: ['code'], properties: { code: 'string', price: 'int32' } }
+const PROJECT = buildProject(
+  {
+    items: { types: { Item: ITEM }, rows: { Item: { sword: { code: 'sword', price: 1 } } } },
+    season: { on: ['items'], changes: { 'items.Item': { sword: { price: 2 } } } },
+    guide: { from: 'bundled' },
+  },
+  'Duel',
+)
+const ROW = 'packages/items/instances/authored/p-items/dt_Item/row_sword.json'
+
+const npmPin = (packageId: string): ProjectLockEntry => ({
+  sourceKind: 'npm',
+  packageId: PackageId.trusted(packageId),
+  version: '1.0.0',
+  integrity: 'sha512-x',
+  packageName: packageId,
+  tarballUrl: 'https://registry.test/x',
+})
+
+const snapshotOf = (project: Project) => {
+  const { packages, namespacePrefix } = toProjectSnapshotDto(project)
+  return { packages: expect.arrayContaining([...packages]), namespacePrefix }
+}
+
+test('a saved project opens as it was, and saving it again changes no byte', async () => {
+  projectDir = await savedProjectFolder(PROJECT)
+  const reply = await load()
+  expect(reply).toMatchObject({
+    kind: 'loaded',
+    project: snapshotOf(PROJECT),
+    lockEntries: [],
+    hasUnsavedLockEntries: false,
+    errors: [],
+    warnings: [],
+  })
+  expect(Object.keys(filesIn(projectDir))).not.toContain('varn-save.lock')
+})
+
+test('one load names every damaged file, and changes none', async () => {
+  projectDir = await savedProjectFolder(PROJECT)
+  writeFilesIn(projectDir, {
+    [ROW]: '<<<<<<< HEAD\n{}\n=======\n{}\n>>>>>>> theirs\n',
+    'packages/season/package.json': '{ "id": "season", }',
+    'project-lock.json': '<<<<<<< HEAD\n',
+    'packages/notes.txt': 'mine',
+  })
+  const before = filesIn(projectDir)
+  const fetchPinnedRemotePackage = () => Promise.reject(new Error('Nothing may be fetched'))
+  const reply = await load({ fetchPinnedRemotePackage })
+  const way = expect.stringContaining('Settle the conflict in this file, then open the project again.')
+  expect(reply).toMatchObject({
+    kind: 'failed',
+    errors: expect.arrayContaining([
+      expect.objectContaining({ file: ROW, message: way }),
+      expect.objectContaining({ file: 'packages/season/package.json', kind: 'parse_error' }),
+      expect.objectContaining({ file: 'project-lock.json', message: way }),
+    ]),
+    warnings: [{ kind: 'stray_entries', message: expect.stringContaining('notes.txt is not part of the project') }],
+  })
+  expect(filesIn(projectDir)).toEqual(before)
+})
+
+test('packages in the wrong folders, strays and foreign pins are told at once', async () => {
+  projectDir = await savedProjectFolder(buildProject({ a: {}, foo: {} }), [npmPin('shop')])
+  const { 'packages/a/package.json': manifest = '', 'project-lock.json': lock = '' } = filesIn(projectDir)
+  writeFilesIn(projectDir, {
+    'packages/b/package.json': manifest,
+    'packages/notes.txt': 'mine',
+    'project-lock.json': lock.replace('"shop"', '"a b"'),
+  })
+  renameSync(join(projectDir, 'packages/foo'), join(projectDir, 'packages/Foo'))
+  const reply = await load()
+  expect(reply).toMatchObject({ kind: 'failed', errors: [{ message: 'Duplicate package id: a' }] })
+  expect(reply.warnings.map(({ message }) => message)).toEqual([
+    expect.stringContaining('has the package ID "a b"'),
+    `Directory name "Foo" doesn't match package id "foo" (expected: "foo")`,
+    expect.stringContaining('Directory name "b"'),
+    expect.stringContaining('notes.txt is not part of the project and will be removed on the next save'),
+  ])
+})
+
+test('a package that a save would not store keeps the project closed', async () => {
+  projectDir = await savedProjectFolder(PROJECT)
+  const [foreign] = buildPackages({ shop: { from: 'npm' } })
+  if (foreign) writePackageFolder(join(projectDir, 'packages'), foreign)
+  expect(await load()).toMatchObject({ kind: 'failed', errors: [{ file: 'packages/shop/package.json' }] })
+})
+
+test.each<[string, string | undefined, object]>([
+  ['no header', undefined, { message: expect.stringContaining('holds no project') }],
+  ['a newer project', '{ "schemaVersion": 2 }', { message: expect.stringContaining('saved by a newer version') }],
+  ['a header that is no JSON', '{', { kind: 'parse_error', file: 'project.json' }],
+])('a folder with %s does not open', async (_, header, expected) => {
+  projectDir = await savedProjectFolder(PROJECT)
+  if (header === undefined) rmSync(join(projectDir, 'project.json'))
+  else writeFileSync(join(projectDir, 'project.json'), header)
+  expect(await load()).toMatchObject({ kind: 'failed', errors: [expected] })
+})
+
+test('a folder that is gone is missing, not damaged', async () => {
+  projectDir = join(cacheRoot, 'gone')
+  expect(await load()).toMatchObject({ kind: 'failed', errors: [{ kind: 'project_missing' }], warnings: [] })
+})
+
+test('whoever finds an interrupted save or a lock reads nothing', async () => {
+  projectDir = await savedProjectFolder(PROJECT)
+  writeFileSync(join(projectDir, ROW), 'damaged')
+  const lock = await FolderLock.acquire(projectDir, 'save')
+  if (lock.kind === 'failure') throw new Error(lock.error.message)
+  const { value: whileSaving } = await lock.value.hold(() => load())
+  expect(whileSaving).toMatchObject({
+    kind: 'failed',
+    errors: [{ kind: 'lock_unavailable', localization: { params: { lockFile: lockFileOf(projectDir) } } }],
+    warnings: [],
+  })
+  mkdirSync(join(projectDir, 'varn-save-backup'))
+  expect(await load()).toMatchObject({ kind: 'failed', errors: [{ kind: 'interrupted_save' }], warnings: [] })
+})
+
+test('of several pins of a package the first counts', async () => {
+  projectDir = await savedProjectFolder(PROJECT, [npmPin('shop'), { ...npmPin('shop'), version: '2.0.0' }])
+  expect(await load()).toMatchObject({
+    kind: 'loaded',
+    lockEntries: [npmPin('shop')],
+    hasUnsavedLockEntries: true,
+    warnings: [{ kind: 'duplicate_id', message: expect.stringContaining('drops entries[1]') }],
+  })
+})
+
+/** A library outside the project: "lib" needs "base" beside it. */
+async function projectWithLibrary() {
+  const library = join(cacheRoot, 'library/packages')
+  for (const pkg of buildPackages({ lib: { on: ['base'] }, base: {} })) writePackageFolder(library, pkg)
+  const dependency = (path: string) => ({ packageId: 'lib', source: { kind: 'localFile', path } })
+  projectDir = await savedProjectFolder(buildProject({ game: { dependencies: [dependency(join(library, 'lib'))] } }))
+  return library
+}
+
+test('packages in other folders are read where that is allowed', async () => {
+  const library = await projectWithLibrary()
+  expect(await load({ allowedExternalRoots: [library] })).toMatchObject({
+    kind: 'loaded',
+    project: {
+      packages: [
+        { id: 'game' },
+        { id: 'lib', source: { kind: 'localFile', path: join(library, 'lib') } },
+        { id: 'base', source: { kind: 'localFile', path: join(library, 'base') } },
+      ],
+    },
+    errors: [],
+  })
+})
+
+test('a project opens without the folders that it may not read', async () => {
+  const library = await projectWithLibrary()
+  const root = join(library, 'lib')
+  const reply = await load({
+    authorizedExternalPackages: [
+      { packageId: 'a b', root },
+      { packageId: 'lib', root: library },
+      { packageId: 'lib', root },
+    ],
+  })
+  expect(reply).toMatchObject({
+    kind: 'loaded',
+    project: { packages: [{ id: 'game' }, { id: 'lib' }] },
+    errors: [
+      {
+        kind: 'external_dependency_unavailable',
+        localization: { params: { packageId: 'base', path: join(library, 'base'), dependedBy: 'lib' } },
+      },
+    ],
+    warnings: [
+      { message: `Ignored the read grant for "${root}": "a b" is not a valid package id` },
+      { message: `Ignored the read grant for "${library}": a later grant for package "lib" names "${root}"` },
+    ],
+  })
+})

@@ -1,0 +1,183 @@
+import { mkdirSync, realpathSync } from 'node:fs'
+import type { Catalog } from '#core/catalog/catalog.ts'
+import type { LoadedProject } from '#core/editing/packages/project-commands.ts'
+import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#core/model/persistence/load-diagnostics.ts'
+import { type Diagnostic, DiagnosticResult } from '#core/values/errors/diagnostic-result.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+import { findAppDataFolder } from '#host/app-data/app-data-folder.ts'
+import { asError, errorCode } from '#host/files/error-code.ts'
+import { FolderLock } from '#host/files/folder-lock.ts'
+import { ReadBoundary, type ReadRoot } from '#host/files/read-boundary.ts'
+import { cacheRootIn } from '#host/packages/cache/cache-paths.ts'
+import { KnownState } from '#host/project-store/save/known-state.ts'
+import {
+  describeInterruptedSave,
+  detectInterruptedSave,
+  type InterruptedSave,
+  judgeSaveBackup,
+} from '#host/project-store/save/save-backup-state.ts'
+import { type LoadProblems, readProject } from './read-project.ts'
+import type { RemoteAcquisition } from './remote-dependencies.ts'
+
+export type ProjectLoadOptions = Omit<RemoteAcquisition, 'cacheRoot'> & {
+  /** The package cache; that of the application unless given. */
+  readonly remoteCacheRoot?: string | undefined
+  /** Folders outside the project in which everything may be read. */
+  readonly allowedExternalRoots?: readonly string[]
+  /** Folders outside the project from which one package each may be read. */
+  readonly authorizedExternalPackages?: readonly ReadGrant[]
+  /** Throws when the caller has lost its right to the folder. */
+  assertAuthorized?(): void
+  /** Asked once before anything is read; throws to stop the load. */
+  assertReadBoundary?(): void
+  /** Learns how the caller has found the project. */
+  readonly knownState?: KnownState
+}
+
+type ReadGrant = { readonly packageId: string; readonly root: string }
+
+export type ProjectLoadResult = DiagnosticResult<LoadedProject, LoadProblems>
+
+/** Reads a project whole, or says everything that is in the way. Changes nothing in its folder. */
+export async function loadProjectFolder(
+  projectDir: string,
+  catalog: Catalog,
+  options: ProjectLoadOptions = {},
+): Promise<ProjectLoadResult> {
+  options.assertAuthorized?.()
+  const folder = canonicalFolder(projectDir)
+  if (folder.kind === 'failure') return failedBy(folder.error)
+  const canonicalDir = folder.value
+  // Looked for again under the lock. Here it spares whoever finds both the riddle of the lock file.
+  const interrupted = await detectInterruptedSave(canonicalDir).catch(() => undefined)
+  if (interrupted !== undefined) return failedBy(interruptedSaveProblem(canonicalDir, interrupted))
+
+  const lock = await FolderLock.acquire(canonicalDir, 'load')
+  if (lock.kind === 'failure') {
+    const { message, messageKey, params } = lock.error
+    return failedBy(ProjectLoadDiagnostics.lockUnavailable([canonicalDir], message, { messageKey, params }))
+  }
+  const { knownState = new KnownState() } = options
+  const { value: result, lockReleaseFailure } = await lock.value.hold(async () => {
+    const leftover = findLeftover(canonicalDir)
+    if (leftover !== undefined) return failedBy(leftover)
+    return knownState.whileLoading(canonicalDir, () => loadUnderLock(canonicalDir, catalog, options))
+  })
+  if (lockReleaseFailure === undefined) return result
+  const { path, message } = lockReleaseFailure
+  const outcome = result.kind === 'success' ? 'loaded' : 'failed'
+  return withWarning(result, ProjectLoadDiagnostics.lockNotReleased(path, message, outcome))
+}
+
+function canonicalFolder(projectDir: string): Result<string, ProjectLoadDiagnostic> {
+  try {
+    return Result.success(realpathSync.native(projectDir))
+  } catch (error) {
+    const cause = asError(error).message
+    return Result.failure(
+      errorCode(error) === 'ENOENT'
+        ? ProjectLoadDiagnostics.projectMissing(projectDir)
+        : ProjectLoadDiagnostics.ioError([projectDir], `${projectDir} could not be opened: ${cause}`, cause),
+    )
+  }
+}
+
+const interruptedSaveProblem = (
+  projectDir: string,
+  { message, messageKey, params }: InterruptedSave,
+): ProjectLoadDiagnostic => ProjectLoadDiagnostics.interruptedSave([projectDir], message, { messageKey, params })
+
+/** A save may have failed half way between the first look and the lock. */
+function findLeftover(projectDir: string): ProjectLoadDiagnostic | undefined {
+  try {
+    const backups = judgeSaveBackup(projectDir)
+    return backups && interruptedSaveProblem(projectDir, describeInterruptedSave(backups))
+  } catch (error) {
+    const cause = asError(error).message
+    const message = `Whether a save of ${projectDir} was interrupted could not be told: ${cause}`
+    return ProjectLoadDiagnostics.ioError([projectDir], message, cause)
+  }
+}
+
+async function loadUnderLock(
+  projectDir: string,
+  catalog: Catalog,
+  options: ProjectLoadOptions,
+): Promise<ProjectLoadResult> {
+  options.assertAuthorized?.()
+  options.assertReadBoundary?.()
+  const { fetchPinnedRemotePackage, beginUnlockedRemotePackageResolution, allowedExternalRoots = [] } = options
+  const cacheRoot = options.remoteCacheRoot ?? cacheRootIn(findAppDataFolder())
+  if (fetchPinnedRemotePackage || beginUnlockedRemotePackageResolution) mkdirSync(cacheRoot, { recursive: true })
+  const { granted, warnings } = grantedFolders(options.authorizedExternalPackages ?? [])
+  const roots: readonly ReadRoot[] = [
+    { kind: 'exact', path: cacheRoot },
+    ...allowedExternalRoots.map((path): ReadRoot => ({ kind: 'followLink', path })),
+    ...Array.from(granted.values(), (path): ReadRoot => ({ kind: 'exact', path })),
+  ]
+  const read = await ReadBoundary.enter(projectDir, roots, () =>
+    readProject({
+      projectDir,
+      catalog,
+      folders: { granted, allowedRoots: allowedExternalRoots },
+      acquisition: { cacheRoot, fetchPinnedRemotePackage, beginUnlockedRemotePackageResolution },
+    }),
+  )
+  if (read.kind === 'failure') {
+    return failedWith({ errors: read.error.errors, warnings: [...warnings, ...read.error.warnings] })
+  }
+  const { loaded, ...problems } = read.value
+  return DiagnosticResult.success(loaded, diagnosticsOf({ ...problems, warnings: [...warnings, ...problems.warnings] }))
+}
+
+/** The last grant for a package counts. */
+function grantedFolders(grants: readonly ReadGrant[]): {
+  readonly granted: ReadonlyMap<PackageId, string>
+  readonly warnings: readonly ProjectLoadDiagnostic[]
+} {
+  const granted = new Map<PackageId, string>()
+  const warnings: ProjectLoadDiagnostic[] = []
+  const ignore = (root: string, reason: string) =>
+    warnings.push(ProjectLoadDiagnostics.schemaMismatch([root], `Ignored the read grant for "${root}": ${reason}`))
+  for (const { packageId, root } of grants) {
+    const id = PackageId.create(packageId)
+    if (id.kind === 'failure') {
+      ignore(root, `"${packageId}" is not a valid package id`)
+      continue
+    }
+    const earlierRoot = granted.get(id.value)
+    if (earlierRoot !== undefined && earlierRoot !== root) {
+      ignore(earlierRoot, `a later grant for package "${packageId}" names "${root}"`)
+    }
+    granted.set(id.value, root)
+  }
+  return { granted, warnings }
+}
+
+/** One error and nothing else: nothing was read. */
+const failedBy = (error: ProjectLoadDiagnostic): ProjectLoadResult => failedWith({ errors: [error], warnings: [] })
+
+export const failedWith = (problems: LoadProblems): ProjectLoadResult =>
+  DiagnosticResult.failure(problems, diagnosticsOf(problems))
+
+function withWarning(result: ProjectLoadResult, warning: ProjectLoadDiagnostic): ProjectLoadResult {
+  if (result.kind === 'success') {
+    const { data, diagnostics } = result.value
+    return DiagnosticResult.success(data, [...diagnostics, toDiagnostic(warning, 'warning')])
+  }
+  const { errors, warnings } = result.error.error
+  return failedWith({ errors, warnings: [...warnings, warning] })
+}
+
+const diagnosticsOf = ({ errors, warnings }: LoadProblems): readonly Diagnostic[] => [
+  ...errors.map((error) => toDiagnostic(error, 'error')),
+  ...warnings.map((warning) => toDiagnostic(warning, 'warning')),
+]
+
+function toDiagnostic(problem: ProjectLoadDiagnostic, severity: Diagnostic['severity']): Diagnostic {
+  const { kind: code, message } = problem
+  if (!('localization' in problem)) return { code, severity, message }
+  const { messageKey, params: metadata } = problem.localization
+  return { code, severity, message, messageKey, metadata }
+}

@@ -1,0 +1,68 @@
+import { join } from 'node:path'
+import { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
+import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#core/model/persistence/load-diagnostics.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+import { type JsonReadFailure, readJsonFile } from '#host/files/project-json.ts'
+import { ReadBoundary } from '#host/files/read-boundary.ts'
+import { PROJECT_LOCK_FILE, projectLockFile } from '#host/project-store/lock-file-form.ts'
+
+export type ProjectLockContent = {
+  /** At most one for each package. */
+  readonly entries: readonly ProjectLockEntry[]
+  /** The project must not be opened: without its pins it would get other packages. */
+  readonly errors: readonly ProjectLoadDiagnostic[]
+  /** Each tells of an entry that the next save drops. */
+  readonly warnings: readonly ProjectLoadDiagnostic[]
+}
+
+/** Reads the pins inside the read boundary of the running operation. */
+export function readProjectLock(projectDir: string): ProjectLockContent {
+  const path = join(projectDir, PROJECT_LOCK_FILE)
+  const file = readJsonFile(path, projectLockFile, 'lockFile')
+  if (file.kind === 'failure') return { entries: [], errors: readErrors(path, file.error), warnings: [] }
+
+  const entries = new Map<PackageId, ProjectLockEntry>()
+  const warnings: ProjectLoadDiagnostic[] = []
+  for (const [index, stored] of file.value.entries.entries()) {
+    const label = `entries[${index}]`
+    if (PackageId.create(stored.packageId).kind === 'failure') {
+      warnings.push(ProjectLoadDiagnostics.invalidLockEntry(path, label, stored.packageId))
+      continue
+    }
+    const entry = ProjectLockEntry.restore(stored)
+    if (entry.kind === 'failure') {
+      const message = `Failed to read ${PROJECT_LOCK_FILE}: invalid lock entry at index ${index}`
+      return { entries: [], errors: [ProjectLoadDiagnostics.schemaMismatch([path], message)], warnings: [] }
+    }
+    const { packageId } = entry.value
+    if (entries.has(packageId)) warnings.push(repeatedEntry(path, label, packageId))
+    else entries.set(packageId, entry.value)
+  }
+  return { entries: [...entries.values()], errors: [], warnings }
+}
+
+/** A merge can leave the pins of both sides. */
+const repeatedEntry = (path: string, label: string, packageId: PackageId): ProjectLoadDiagnostic =>
+  ProjectLoadDiagnostics.duplicateId(
+    [path],
+    `${path} pins the package "${packageId}" more than once. The first entry counts, and the next save drops ${label}.`,
+  )
+
+function readErrors(path: string, failure: JsonReadFailure): readonly ProjectLoadDiagnostic[] {
+  const cause = failure.cause.message
+  if (failure.kind === 'not_found') return []
+  if (failure.kind === 'io_error') return [ProjectLoadDiagnostics.lockFileUnreadable(path, cause)]
+  const isConflict = failure.kind === 'invalid_json' && failure.hasConflictMarks
+  const reason = isConflict
+    ? 'it holds both sides of a merge conflict ("<<<<<<<"). Settle the conflict in this file, then open the project again.'
+    : cause
+  return [ProjectLoadDiagnostics.schemaMismatch([path], `Failed to read ${PROJECT_LOCK_FILE}: ${reason}`)]
+}
+
+/** The pins that a project has on disk; for callers that read nothing else of it. */
+export function readProjectLockFile(projectDir: string): Result<readonly ProjectLockEntry[], ProjectLoadDiagnostic> {
+  const { entries, errors } = ReadBoundary.enter(projectDir, [], () => readProjectLock(projectDir))
+  const [error] = errors
+  return error === undefined ? Result.success(entries) : Result.failure(error)
+}
