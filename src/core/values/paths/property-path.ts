@@ -171,6 +171,16 @@ export const ValuePath = {
   fromPropertyPath: (path: PropertyPath): ValuePath =>
     path.segments.flatMap(({ name, index }) => (index === undefined ? [name] : [name, index])),
 
+  /** Whether `path` is `outer` or lies inside it. */
+  isWithin: (path: ValuePath, outer: ValuePath): boolean => outer.every((key, position) => key === path[position]),
+
+  isWithinAny: (path: ValuePath, outers: readonly ValuePath[]): boolean =>
+    outers.some((outer) => ValuePath.isWithin(path, outer)),
+
+  /** Those of the paths that lead into the value at `place`, seen from there; a path that ends there is empty. */
+  relativeTo: (place: ValuePath, paths: readonly ValuePath[]): readonly ValuePath[] =>
+    paths.filter((path) => ValuePath.isWithin(path, place)).map((path) => path.slice(place.length)),
+
   /** Text such as "rewards[0].count"; the root gives the empty text. */
   format: (path: ValuePath): string =>
     path.map((key, position) => (typeof key === 'number' ? `[${key}]` : position === 0 ? key : `.${key}`)).join(''),
