@@ -1,4 +1,4 @@
-import { projectSnapshotReaderFor } from '#core/model/compiled-types/project-snapshot-reader.ts'
+import { getProjectCanonicalContext } from '#core/model/canonical-types/canonical-context.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { restoreProjectSnapshot, toProjectSnapshotDto } from '#core/model/project/project-snapshot-codec.ts'
 import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
@@ -24,11 +24,8 @@ function nextEdit(): number {
 
 /** What the window asks after every edit. */
 function ask(project: Project): void {
-  const reader = projectSnapshotReaderFor(project, smallCatalog)
-  for (const pkg of project) {
-    project.typeIndex.resolvedTypesInPackage(pkg)
-    reader.getCompiledSnapshots(pkg)
-  }
+  for (const pkg of project) project.typeIndex.resolvedTypesInPackage(pkg)
+  getProjectCanonicalContext(project, smallCatalog)
   composeProjectRows(project, ORDINARY)
 }
 

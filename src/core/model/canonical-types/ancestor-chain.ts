@@ -6,6 +6,7 @@ import {
   typeResolutionLineage,
 } from '#core/model/project/types/type-resolutions.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
@@ -53,16 +54,19 @@ export function deriveAncestorChainFromResolution(
   return deriveAncestorChainFromLineage(lineageOf(resolution), project)
 }
 
-export function buildPackageLineageMap(resolutions: Iterable<TypeResolution>): PackageLineageMap {
-  const lineageByTypeName = new Map<DomainTypeName, readonly LineageEntry[]>()
-  const warnings: PackageLineageMap['warnings'][number][] = []
-  for (const resolution of resolutions) {
-    const { name } = resolution.resolved
-    if (isTypeResolutionOperable(resolution)) lineageByTypeName.set(name, lineageOf(resolution))
-    else warnings.push({ typeName: name, issue: { kind: 'sourceUnresolved' } })
-  }
-  return { lineageByTypeName, warnings }
-}
+const lineagesOfPackage = new WeakMap<ReadonlyMap<DomainTypeId, TypeResolution>, PackageLineageMap>()
+
+export const buildPackageLineageMap = (resolutions: ReadonlyMap<DomainTypeId, TypeResolution>): PackageLineageMap =>
+  cachedCompute(lineagesOfPackage, resolutions, () => {
+    const lineageByTypeName = new Map<DomainTypeName, readonly LineageEntry[]>()
+    const warnings: PackageLineageMap['warnings'][number][] = []
+    for (const resolution of resolutions.values()) {
+      const { name } = resolution.resolved
+      if (isTypeResolutionOperable(resolution)) lineageByTypeName.set(name, lineageOf(resolution))
+      else warnings.push({ typeName: name, issue: { kind: 'sourceUnresolved' } })
+    }
+    return { lineageByTypeName, warnings }
+  })
 
 const lineageOf = (resolution: TypeResolution): readonly LineageEntry[] =>
   typeResolutionLineage(resolution).map(({ declaration, resolved: { name } }) => ({ ...declaration, name }))

@@ -10,17 +10,16 @@ import {
 } from '#core/model/compiled-types/delegated-actions-in-host.ts'
 import { NO_CATALOG } from '#core/model/compiled-types/enrichment-cache.ts'
 import type { ResolvedIdentity } from '#core/model/domain-types/identity/identity-spec.ts'
-import type { PackageStructure } from '#core/model/packages/package.ts'
 import type { CompositeKeyElection } from '#core/model/project/types/canonical-identity.ts'
 import { createResolvedType } from '#core/model/project/types/resolved-type.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
-import type { Contributions } from './delegated-action-contributions.ts'
+import type { Contributions } from './methods/delegated-action-contributions.ts'
 
 export type ElectedComposition = {
   readonly elected: CompiledSnapshot
   readonly contributions: Contributions
-  readonly compositeKey: CompositeKeyElection<PackageStructure>
+  readonly compositeKey: CompositeKeyElection<unknown>
   readonly isSingleEntry: boolean
   readonly catalog: Catalog | undefined
 }

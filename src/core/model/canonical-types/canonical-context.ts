@@ -61,7 +61,7 @@ export function buildProjectSnapshotIndex(
 ): ProjectSnapshotIndex {
   const entries = Array.from(project, (pkg): ProjectSnapshotIndexEntry => {
     const { lineageByTypeName, warnings } =
-      lineages.get(pkg.id) ?? buildPackageLineageMap(project.typeIndex.resolvedTypesInPackage(pkg).values())
+      lineages.get(pkg.id) ?? buildPackageLineageMap(project.typeIndex.resolvedTypesInPackage(pkg))
     const snapshots = reindexSnapshotsByName(snapshotReader.getCompiledSnapshots(pkg))
     return { pkg, snapshots, lineageByTypeName, lineageWarnings: warnings }
   })

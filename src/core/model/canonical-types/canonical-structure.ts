@@ -3,15 +3,21 @@ import {
   collectContributedProperties,
 } from '#core/model/compiled-types/composed-properties.ts'
 import type { PackageStructure } from '#core/model/packages/package.ts'
+import type { DependencyFacts } from '#core/model/project/dependency-facts.ts'
 import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import {
   type CanonicalDeclaration,
   canonicalDeclarationGroupsOf,
 } from '#core/model/project/types/canonical-declarations.ts'
-import { type CompositeKeyElection, canonicalIdentityOf } from '#core/model/project/types/canonical-identity.ts'
+import {
+  type CompositeKeyElection,
+  electCompositeKey,
+  judgeSingleEntry,
+} from '#core/model/project/types/canonical-identity.ts'
 import { structureTypeIndexOf } from '#core/model/project/types/type-index.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import type { UiComponentCollection } from '#core/model/ui-components/component-definition.ts'
+import { cachedCompute, cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { buildPackageLineageMap, type PackageLineageMap } from './ancestor-chain.ts'
@@ -27,6 +33,7 @@ import {
 } from './emitter-election.ts'
 
 export type CanonicalCandidates = {
+  readonly identity: CanonicalTypeNameKey
   readonly type: PackageTypeKey
   /** In the order of the packages. */
   readonly candidates: readonly CanonicalCandidate[]
@@ -35,7 +42,7 @@ export type CanonicalCandidates = {
 /** What the declarations of one type decide together. A source tells what disables the type. */
 export type CanonicalPlan = {
   readonly typeName: TypeNameElection
-  readonly compositeKey: CompositeKeyElection<PackageStructure>
+  readonly compositeKey: CompositeKeyElection<CanonicalCandidate['pkg']>
   readonly isSingleEntry: boolean
   readonly emitter: CanonicalCandidate
   /** What may add to the emitter's class. */
@@ -76,63 +83,79 @@ export function buildCanonicalStructure(
   const identityByPackageLocalName = new Map<PackageLocalNameKey, CanonicalTypeNameKey>()
   const candidatesByIdentity = new Map<CanonicalTypeNameKey, CanonicalCandidates>()
   const plans = new Map<CanonicalTypeNameKey, CanonicalPlan>()
-  for (const [identity, collected] of collectCandidates(structure, scope)) {
-    const plan = planOf(collected, structure)
+  for (const { plan, ...collected } of collectCandidates(structure, scope)) {
     if (plan === undefined) continue
+    const { identity, candidates } = collected
     candidatesByIdentity.set(identity, collected)
     plans.set(identity, plan)
-    for (const { pkg, domainType } of collected.candidates) {
-      identityByDeclaration.get(pkg.id)?.set(domainType.id, identity)
-      identityByPackageLocalName.set(PackageLocalNameKey.fromParts(pkg.id, domainType.name), identity)
+    for (const { pkg, resolution } of candidates) {
+      identityByDeclaration.get(pkg.id)?.set(resolution.declaration.domainTypeId, identity)
+      identityByPackageLocalName.set(PackageLocalNameKey.fromParts(pkg.id, resolution.resolved.name), identity)
     }
   }
   const lineageByPackage = new Map(
-    Array.from(scope, (pkg) => [pkg.id, buildPackageLineageMap(typeIndex.resolvedTypesInPackage(pkg).values())]),
+    Array.from(scope, (pkg) => [pkg.id, buildPackageLineageMap(typeIndex.resolvedTypesInPackage(pkg))]),
   )
   return { identityByDeclaration, identityByPackageLocalName, candidatesByIdentity, lineageByPackage, plans }
 }
 
+type PlannedType = CanonicalCandidates & {
+  /** Absent when no package can generate the class. */
+  readonly plan: CanonicalPlan | undefined
+}
+
+const plannedTypes = new WeakChainCache<PlannedType>()
+
 /** Broken sources are left out: nobody knows which type their overlays mean. */
-export function collectCandidates(
-  structure: ProjectStructure,
-  scope: ReadonlySet<PackageStructure>,
-): ReadonlyMap<CanonicalTypeNameKey, CanonicalCandidates> {
-  const collected = new Map<CanonicalTypeNameKey, CanonicalCandidates>()
-  for (const declarations of canonicalDeclarationGroupsOf(structure).values()) {
-    const candidates = declarations.filter(({ pkg }) => scope.has(pkg)).map(canonicalCandidateOf)
-    const [first] = candidates
-    if (first === undefined) continue
-    const { type, identity } = rootOf(first)
-    collected.set(identity, { type, candidates })
+function collectCandidates(structure: ProjectStructure, scope: ReadonlySet<PackageStructure>): readonly PlannedType[] {
+  const { dependencies } = structure
+  const roleOf = ({ pkg, domainType }: CanonicalDeclaration<PackageStructure>) => {
+    if (!scope.has(pkg)) return 'outside'
+    return typesShownByComponents(pkg.uiComponents).has(domainType.id) ? 'shown' : 'plain'
   }
-  return collected
+  return Array.from(canonicalDeclarationGroupsOf(structure).values()).flatMap((declarations) => {
+    const roles = declarations.map(roleOf)
+    if (roles.every((role) => role === 'outside')) return []
+    const resolutions = declarations.map(({ resolution }) => resolution)
+    return cachedComputeWeakChain(plannedTypes, [dependencies, ...resolutions], roles.join(), () => {
+      const all = declarations.map((declaration, index) => canonicalCandidateOf(declaration, roles[index] === 'shown'))
+      const candidates = all.filter((_, index) => roles[index] !== 'outside')
+      return planType(declarations, candidates, dependencies)
+    })
+  })
 }
 
-function rootOf({ resolution }: CanonicalDeclaration<PackageStructure>) {
-  const { canonicalType: type, resolved } = resolution
-  if (type === undefined || resolved.rootDefinitionName === undefined) {
-    return invariantViolation(`Invariant violation: '${resolved.name}' is grouped without its source`)
-  }
-  return { type, identity: CanonicalTypeNameKey.fromParts(type.packageId, resolved.rootDefinitionName) }
-}
+const shownTypes = new WeakMap<UiComponentCollection, ReadonlySet<DomainTypeId>>()
 
-/** Nothing when no package can generate the class. */
-function planOf({ type, candidates }: CanonicalCandidates, structure: ProjectStructure): CanonicalPlan | undefined {
-  const rootName = structure.declarationAt(type)?.name ?? invariantViolation('Invariant violation: a root is declared')
-  const typeName = electTypeName(candidates, rootName, structure.dependencies)
+const typesShownByComponents = (components: UiComponentCollection): ReadonlySet<DomainTypeId> =>
+  cachedCompute(shownTypes, components, () => new Set(Array.from(components, ({ target }) => target.hostTypeId)))
+
+function planType(
+  declarations: readonly CanonicalDeclaration<PackageStructure>[],
+  candidates: readonly CanonicalCandidate[],
+  dependencies: DependencyFacts,
+): PlannedType {
+  const { canonicalType: type, resolved } = declarations[0]?.resolution ?? {}
+  const rootName = resolved?.rootDefinitionName
+  if (type === undefined || rootName === undefined) {
+    return invariantViolation('Invariant violation: the declarations of a type lead to its root')
+  }
+  const identity = CanonicalTypeNameKey.fromParts(type.packageId, rootName)
+  const typeName = electTypeName(candidates, rootName, dependencies)
   const election = electCanonicalEmitter(candidates, typeName)
-  if (election.kind === 'skip') return undefined
+  if (election.kind === 'skip') return { identity, type, candidates, plan: undefined }
   const emitter = election.candidate
   const contributors = contributorsBeside(emitter, candidates)
   const properties = collectContributedProperties(
     emitter.resolution.resolved,
     contributors.map(({ resolution }) => resolution.resolved),
   )
-  const { deployKey: compositeKey, singleEntry } = canonicalIdentityOf(structure, type)
-  return {
+  const slim = declarations.map((declaration) => ({ ...declaration, pkg: { id: declaration.pkg.id } }))
+  const compositeKey = electCompositeKey(slim, dependencies)
+  const plan = {
     typeName,
     compositeKey,
-    isSingleEntry: singleEntry.kind !== 'none',
+    isSingleEntry: judgeSingleEntry(slim).kind !== 'none',
     emitter,
     contributors,
     properties,
@@ -140,6 +163,7 @@ function planOf({ type, candidates }: CanonicalCandidates, structure: ProjectStr
     keySource: keySourceOf(compositeKey),
     propertySource: propertySourceOf(properties),
   }
+  return { identity, type, candidates, plan }
 }
 
 const nameSourceOf = (election: TypeNameElection): CompositionSource | undefined =>
@@ -147,7 +171,7 @@ const nameSourceOf = (election: TypeNameElection): CompositionSource | undefined
     ? { kind: 'contestedTypeName', causes: election.claims.map(({ resolution }) => resolution.declaration) }
     : undefined
 
-const keySourceOf = (election: CompositeKeyElection<PackageStructure>): CompositionSource | undefined =>
+const keySourceOf = (election: CanonicalPlan['compositeKey']): CompositionSource | undefined =>
   election.kind === 'contested'
     ? {
         kind: 'contestedCompositeKey',

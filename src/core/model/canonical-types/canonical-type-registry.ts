@@ -43,6 +43,11 @@ export class CanonicalTypeRegistry {
     this.types = types
   }
 
+  /** The same project with other answers. */
+  withTypes(types: CanonicalTypes): CanonicalTypeRegistry {
+    return new CanonicalTypeRegistry(this.#project, types)
+  }
+
   identityForType(type: PackageTypeKey): CanonicalTypeNameKey | undefined {
     return identityOfDeclaration(this.types, type)
   }

@@ -1,30 +1,34 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { effectiveResourceMounts } from '#core/model/bound-resources/effective-mounts.ts'
-import type { CompiledSnapshot, CompiledSnapshots } from '#core/model/compiled-types/compiled-snapshot.ts'
+import type { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
 import { NO_CATALOG } from '#core/model/compiled-types/enrichment-cache.ts'
 import { enrichedTypesOf } from '#core/model/compiled-types/project-snapshot-reader.ts'
+import type { PackageStructure } from '#core/model/packages/package.ts'
 import type { DependencyFacts } from '#core/model/project/dependency-facts.ts'
 import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
-import type { PackageId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { composeElected } from './canonical-composition.ts'
 import {
-  type CanonicalCandidates,
   type CanonicalLookups,
   type CanonicalPlan,
   type CanonicalStructure,
   getCanonicalStructure,
 } from './canonical-structure.ts'
-import { CanonicalTypeMethods, linkedEntryOf } from './canonical-type-methods.ts'
 import type { CanonicalTypeNameKey } from './canonical-type-name.ts'
 import type { CompositionSource } from './composition-source.ts'
-import { electOverrideClaims, type LinkedEntry } from './delegated-action-claims.ts'
-import { type DelegatedActionClaim, gatherContributions } from './delegated-action-contributions.ts'
 import type { CanonicalCandidate } from './emitter-election.ts'
+import { CanonicalTypeMethods, linkedEntryOf } from './methods/canonical-type-methods.ts'
+import { electOverrideClaims, type LinkedEntry } from './methods/delegated-action-claims.ts'
+import {
+  type Contributions,
+  type DelegatedActionClaim,
+  gatherContributions,
+} from './methods/delegated-action-contributions.ts'
 
 /** The package that generates the class of a type. */
 export type CanonicalEmitter = {
@@ -58,76 +62,101 @@ export type CanonicalTypes = CanonicalLookups & {
   readonly warnings: readonly CanonicalTypeWarning[]
 }
 
-type SnapshotsOfPackage = (packageId: PackageId) => CompiledSnapshots
-
 const typesOfStructure = new WeakChainCache<CanonicalTypes>()
 
 /** The same object for all revisions that differ in rows alone. */
 export const canonicalTypesOf = (structure: ProjectStructure, catalog?: Catalog): CanonicalTypes =>
-  cachedComputeWeakChain(typesOfStructure, [structure, catalog ?? NO_CATALOG], '', () => {
-    const enriched = enrichedTypesOf(structure, catalog)
-    return selectCanonicalTypes({
-      structure: getCanonicalStructure(structure),
-      snapshotsOf: (packageId) => enriched.ofPackage(packageId),
-      dependencies: structure.dependencies,
-      catalog,
-    })
-  })
+  cachedComputeWeakChain(typesOfStructure, [structure, catalog ?? NO_CATALOG], '', () =>
+    selectCanonicalTypes(structure, getCanonicalStructure(structure), catalog),
+  )
 
-type SelectionInputs = {
-  readonly structure: CanonicalStructure
-  readonly snapshotsOf: SnapshotsOfPackage
+export function selectCanonicalTypes(
+  structure: ProjectStructure,
+  { candidatesByIdentity, plans, identityByDeclaration, identityByPackageLocalName }: CanonicalStructure,
+  catalog?: Catalog,
+): CanonicalTypes {
+  const enriched = enrichedTypesOf(structure, catalog)
+  const selection = initializeSelection()
+  for (const [identity, { candidates }] of candidatesByIdentity) {
+    const plan = plans.get(identity)
+    if (plan === undefined || selectStructuralConflict(identity, plan, selection)) continue
+    const snapshots = candidates.map(
+      ({ pkg, resolution }) =>
+        enriched.ofPackage(pkg.id).get(resolution.declaration.domainTypeId) ??
+        invariantViolation(`Invariant violation: the type ${resolution.resolved.name} of ${pkg.id} is not compiled`),
+    )
+    const outcome = cachedComputeWeakChain(classes, [plan, catalog ?? NO_CATALOG, ...snapshots], '', () =>
+      composeClass({ plan, candidates, snapshots, dependencies: structure.dependencies, catalog }),
+    )
+    if (outcome.kind === 'disabled') {
+      selection.disable(identity, outcome.source)
+      continue
+    }
+    const { composed, contributions, emitter } = outcome
+    selection.nameByIdentity.set(identity, plan.emitter.resolution.resolved.name)
+    selection.emitterByIdentity.set(identity, emitter)
+    selection.composedSnapshotByIdentity.set(identity, composed)
+    selection.delegatedActionClaimantsByIdentity.set(identity, contributions.claims)
+    selection.contributorSourcesByIdentity.set(identity, contributions.contributed)
+    const resourceSources = snapshots.filter(
+      (snapshot, index) =>
+        candidates[index] !== plan.emitter &&
+        !contributions.contributed.includes(snapshot) &&
+        mountsResources(structure.require(snapshot.packageId), snapshot.id),
+    )
+    selection.resourceSourcesByIdentity.set(identity, resourceSources)
+  }
+  const { disable, ...records } = selection
+  return { ...records, identityByDeclaration, identityByPackageLocalName }
+}
+
+type ComposedClass =
+  | { readonly kind: 'disabled'; readonly source: CompositionSource }
+  | {
+      readonly kind: 'composed'
+      readonly composed: CompiledSnapshot
+      readonly contributions: Contributions
+      readonly emitter: CanonicalEmitter
+    }
+
+type ClassInputs = {
+  readonly plan: CanonicalPlan
+  readonly candidates: readonly CanonicalCandidate[]
+  /** One for each candidate. */
+  readonly snapshots: readonly CompiledSnapshot[]
   readonly dependencies: DependencyFacts
   readonly catalog: Catalog | undefined
 }
 
-export function selectCanonicalTypes({
-  structure,
-  snapshotsOf,
-  dependencies,
-  catalog,
-}: SelectionInputs): CanonicalTypes {
-  const selection = initializeSelection()
-  const linked = ({ pkg, key, ancestors, domainType }: CanonicalCandidate): LinkedEntry =>
-    linkedEntryOf(
-      { pkg, key, ancestors },
-      snapshotsOf(pkg.id).get(domainType.id) ??
-        invariantViolation(`Invariant violation: the type ${pkg.id}/${domainType.id} is not compiled`),
-    )
-  for (const [identity, { candidates }] of structure.candidatesByIdentity) {
-    const plan = structure.plans.get(identity)
-    if (plan === undefined || selectStructuralConflict(identity, plan, selection)) continue
-    const entries = new Map(candidates.map((candidate) => [candidate, linked(candidate)]))
-    const { delegatedSource } = CanonicalTypeMethods.of([...entries.values()], dependencies)
-    const source = plan.propertySource ?? delegatedSource
-    if (source !== undefined) {
-      selection.disable(identity, source)
-      continue
-    }
-    const { emitter } = plan
-    const others = plan.contributors.map(linked)
-    const elected = linked(emitter)
-    const elections = electOverrideClaims([...entries.values()], dependencies)
-    const contributions = gatherContributions(elected, others, plan.properties, elections)
-    const { compositeKey, isSingleEntry } = plan
-    const composition = { elected: elected.snapshot, contributions, compositeKey, isSingleEntry, catalog }
-    selection.nameByIdentity.set(identity, emitter.resolution.resolved.name)
-    selection.emitterByIdentity.set(identity, emitterOf(emitter, candidates))
-    selection.composedSnapshotByIdentity.set(identity, composeElected(composition))
-    selection.delegatedActionClaimantsByIdentity.set(identity, contributions.claims)
-    selection.contributorSourcesByIdentity.set(identity, contributions.contributed)
-    const known = new Set([elected.snapshot, ...contributions.contributed])
-    selection.resourceSourcesByIdentity.set(
-      identity,
-      candidates
-        .filter(mountsResources)
-        .flatMap((candidate) => entries.get(candidate)?.snapshot ?? [])
-        .filter((snapshot) => !known.has(snapshot)),
-    )
+const classes = new WeakChainCache<ComposedClass>()
+
+function composeClass({ plan, candidates, snapshots, dependencies, catalog }: ClassInputs): ComposedClass {
+  const entries = snapshots.flatMap((snapshot, index): readonly LinkedEntry[] => {
+    const candidate = candidates[index]
+    return candidate === undefined ? [] : [linkedEntryOf(candidate, snapshot)]
+  })
+  const source = plan.propertySource ?? CanonicalTypeMethods.of(entries, dependencies).delegatedSource
+  if (source !== undefined) return { kind: 'disabled', source }
+  const entryOf = ({ key }: CanonicalCandidate): LinkedEntry =>
+    entries.find((entry) => entry.key === key) ??
+    invariantViolation('Invariant violation: a class is made of candidates')
+  const elected = entryOf(plan.emitter)
+  const contributions = gatherContributions(
+    elected,
+    plan.contributors.map(entryOf),
+    plan.properties,
+    electOverrideClaims(entries, dependencies),
+  )
+  const { compositeKey, isSingleEntry } = plan
+  const composed = composeElected({ elected: elected.snapshot, contributions, compositeKey, isSingleEntry, catalog })
+  const { declaration } = plan.emitter.resolution
+  const declarations = candidates.map(({ resolution }) => resolution.declaration)
+  return {
+    kind: 'composed',
+    composed,
+    contributions,
+    emitter: { emitterPackageId: declaration.packageId, declaration, declarations },
   }
-  const { disable, ...records } = selection
-  const { identityByDeclaration, identityByPackageLocalName } = structure
-  return { ...records, identityByDeclaration, identityByPackageLocalName }
 }
 
 function initializeSelection() {
@@ -162,18 +191,9 @@ function selectStructuralConflict(
   return true
 }
 
-const emitterOf = (
-  { resolution: { declaration } }: CanonicalCandidate,
-  candidates: CanonicalCandidates['candidates'],
-): CanonicalEmitter => ({
-  emitterPackageId: declaration.packageId,
-  declaration,
-  declarations: candidates.map(({ resolution }) => resolution.declaration),
-})
-
 /** Whether resources of the package read rows under the declaration, or elements of lists inside them. */
-const mountsResources = ({ pkg, domainType }: CanonicalCandidate): boolean =>
+const mountsResources = (pkg: PackageStructure, typeId: DomainTypeId): boolean =>
   effectiveResourceMounts(pkg).some(({ effectiveMountPath }) => {
     const route = effectiveMountPath && MountPath.typeRoute(effectiveMountPath)
-    return route?.kind === 'local' && route.typeId === domainType.id
+    return route?.kind === 'local' && route.typeId === typeId
   })

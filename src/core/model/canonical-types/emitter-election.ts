@@ -1,14 +1,16 @@
 import type { DomainType } from '#core/model/domain-types/domain-type.ts'
-import type { PackageStructure } from '#core/model/packages/package.ts'
 import type { DependencyFacts } from '#core/model/project/dependency-facts.ts'
 import type { CanonicalDeclaration } from '#core/model/project/types/canonical-declarations.ts'
 import { standingClaims } from '#core/model/project/types/canonical-identity.ts'
-import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { TypeResolution } from '#core/model/project/types/type-resolutions.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 
 /** One of the declarations of a type, any of which may give the type its class. */
-export type CanonicalCandidate = CanonicalDeclaration<PackageStructure> & {
+export type CanonicalCandidate = Pick<CanonicalDeclaration, 'resolution' | 'key' | 'ancestors'> & {
+  /** Only the id, so that what is remembered for the declarations holds no old package. */
+  readonly pkg: { readonly id: PackageId }
   /** An overlay that is named otherwise than what it builds on claims the name of the class. */
   readonly isRename: boolean
   /** Whether the class would lack something without the declaration. */
@@ -26,31 +28,21 @@ export type EmitterElection =
   /** None of the packages introduces the type, and none adds to it. */
   | { readonly kind: 'skip' }
 
-export function canonicalCandidateOf(declaration: CanonicalDeclaration<PackageStructure>): CanonicalCandidate {
-  const { resolution } = declaration
+/** A component that shows the type needs the class in its own package. */
+export function canonicalCandidateOf(
+  { pkg, resolution, key, ancestors }: Omit<CanonicalCandidate, 'isRename' | 'contributesComposition'>,
+  isShownByComponent: boolean,
+): CanonicalCandidate {
   const isRename =
     resolution.kind === 'overlay' &&
     resolution.source !== undefined &&
     resolution.source.resolved.name !== resolution.resolved.name
-  return {
-    ...declaration,
-    isRename,
-    contributesComposition: isRename || resolutionContributesComposition(declaration),
-  }
+  const contributesComposition = isRename || isShownByComponent || resolutionContributesComposition(resolution)
+  return { pkg: { id: pkg.id }, resolution, key, ancestors, isRename, contributesComposition }
 }
 
-/** Whether a declaration adds anything to the class of its type, be it a member or a component that shows it. */
-function resolutionContributesComposition({
-  pkg,
-  domainType,
-  resolution: { resolved },
-}: CanonicalDeclaration<PackageStructure>): boolean {
-  return (
-    statesContent(domainType) ||
-    resolved.properties.held().some(({ alias }) => alias?.kind === 'applied') ||
-    pkg.uiComponents.toArray().some(({ target }) => target.hostTypeId === domainType.id)
-  )
-}
+const resolutionContributesComposition = ({ domainType, resolved }: TypeResolution): boolean =>
+  statesContent(domainType) || resolved.properties.held().some(({ alias }) => alias?.kind === 'applied')
 
 const statesContent = (type: DomainType): boolean =>
   type.declared.size > 0 ||
@@ -95,7 +87,7 @@ export function electCanonicalEmitter(
   const winner =
     furthest.find(({ key }) => key === preferredKey) ??
     ofSmallestPackageId(furthest) ??
-    candidates.find(({ domainType }) => domainType.kind === 'local')
+    candidates.find(({ resolution }) => resolution.kind === 'local')
   return winner === undefined ? { kind: 'skip' } : { kind: 'winner', candidate: winner }
 }
 
@@ -108,9 +100,6 @@ export const contributorsBeside = (
     // What builds on the emitter adds nothing, or it would be the emitter.
     .filter((candidate) => candidate !== emitter && !candidate.ancestors.has(emitter.key))
     .toSorted(byPackageId)
-
-export const declarationKeyOf = ({ resolution }: Pick<CanonicalCandidate, 'resolution'>): PackageTypeKey =>
-  resolution.declaration
 
 const furthestContributing = (candidates: readonly CanonicalCandidate[]): readonly CanonicalCandidate[] =>
   foldAncestorClaims(candidates.filter(({ contributesComposition }) => contributesComposition))

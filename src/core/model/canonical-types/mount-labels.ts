@@ -1,10 +1,12 @@
+import { type PackageReadScope, resolveInlineElementProjection } from '#core/model/compiled-types/package-read-scope.ts'
 import { elementSchemaOf, InlineElementSchema } from '#core/model/domain-types/properties/property-tree.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { bindPackage } from '#core/model/project/project-package.ts'
 import type { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName, PackageName, PropertyName } from '#core/values/names/names.ts'
 import { type DomainTypeMountPath, type InlineElementMountPath, MountPath } from '#core/values/paths/mount-path.ts'
-import type { DiagnosticTypeLabel } from './type-labels.ts'
+import { Result } from '#core/values/result.ts'
+import { type DiagnosticTypeLabel, diagnosticTypeLabel } from './type-labels.ts'
 
 /** How findings name the rows that a resource or a binding reads. */
 export type DiagnosticMountLabel =
@@ -16,6 +18,21 @@ export type DiagnosticMountLabel =
       /** Absent when the list does not resolve. */
       readonly schemaName?: DomainTypeName
     }
+
+export function resolveDiagnosticMountLabel(mount: MountPath, scope: PackageReadScope): DiagnosticMountLabel {
+  const label = typeRouteLabel(MountPath.typeRoute(mount), scope)
+  if (mount.kind !== 'inlineElement') return { kind: 'ordinary', mount, label }
+  const projection = Result.valueOrUndefined(resolveInlineElementProjection(scope, mount))
+  return { kind: 'inlineElement', mount, hostLabel: label, schemaName: projection?.schema.name }
+}
+
+/** A type of a dependency has the name that the dependency gives it. */
+function typeRouteLabel(route: DomainTypeMountPath, { pkg, project }: PackageReadScope): DiagnosticTypeLabel {
+  const firstHop = route.kind === 'dependency' ? project.getPackage(route.firstHopPackageId) : pkg
+  return firstHop === undefined
+    ? { kind: 'unresolved', typeId: route.typeId }
+    : diagnosticTypeLabel(firstHop, route.typeId, project)
+}
 
 /** What a label adds to the identity of a finding: names for display may change. */
 export const diagnosticMountLabelIdentity = ({

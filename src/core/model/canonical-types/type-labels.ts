@@ -5,6 +5,7 @@ import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order
 import { assertNever } from '#core/values/invariant.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
 
 /** How findings name a type: by its name, or by what is known of one that is missing or declared several times. */
 export type DiagnosticTypeLabel =
@@ -32,6 +33,15 @@ export function diagnosticTypeLabel(pkg: Package, typeId: DomainTypeId, project?
     default:
       return assertNever(naming)
   }
+}
+
+/** For a type of the whole project; definitions of one id and one name are not told apart. */
+export function projectCanonicalTypeLabel(project: Project, typeId: DomainTypeId): DiagnosticTypeLabel {
+  const definitions = project.typeIndex.localDefinitionsOf(typeId)
+  const [name, ...others] = new Set(definitions.map(({ domainType }) => domainType.name))
+  if (name === undefined) return { kind: 'unresolved', typeId }
+  if (others.length === 0) return { kind: 'resolved', name }
+  return { kind: 'ambiguous', typeId, definerPackages: definitions.map(({ pkg }) => pkg.toRef()) }
 }
 
 export type DiagnosticTypeLabelIdentity =
@@ -65,3 +75,33 @@ export type PropertyTypeExpression =
   | { readonly kind: 'text'; readonly text: string }
   /** Without a target as long as none is chosen. */
   | { readonly kind: 'typeReference'; readonly wrapper: 'ref' | 'inline'; readonly target?: DiagnosticTypeLabel }
+
+/** As the package reads the types that the property names. */
+export function propertyTypeExpression(
+  type: PropertyType,
+  { pkg, project }: { readonly pkg: Package; readonly project: Project },
+): PropertyTypeExpression {
+  switch (type.kind) {
+    case 'list': {
+      const { elementType } = type
+      // The elements of an inline list have no type that could be named.
+      return elementType.kind === 'inlineElement'
+        ? { kind: 'text', text: PropertyType.format(type) }
+        : { kind: 'list', elementType: propertyTypeExpression(elementType, { pkg, project }) }
+    }
+    case 'ref':
+    case 'inline': {
+      const target = type.targetTypeId && diagnosticTypeLabel(pkg, type.targetTypeId, project)
+      return { kind: 'typeReference', wrapper: type.kind, target }
+    }
+    case 'primitive':
+    case 'enum':
+    case 'verifyAction':
+    case 'consumeAction':
+    case 'acquireAction':
+    case 'localizedString':
+      return { kind: 'text', text: PropertyType.format(type) }
+    default:
+      return assertNever(type)
+  }
+}

@@ -1,3 +1,4 @@
+import type { CompositionSource } from '#core/model/canonical-types/composition-source.ts'
 import type { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
 import type { PackageReadScope } from '#core/model/compiled-types/package-read-scope.ts'
 import type { DependencyFacts } from '#core/model/project/dependency-facts.ts'
@@ -5,7 +6,6 @@ import { canonicalDeclarationsOf } from '#core/model/project/types/canonical-dec
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
-import type { CompositionSource } from './composition-source.ts'
 import type { LinkedEntry } from './delegated-action-claims.ts'
 import {
   type BlockedMethod,

@@ -1,3 +1,4 @@
+import { foldAncestorClaims } from '#core/model/canonical-types/emitter-election.ts'
 import type { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
 import {
   type BlockedDelegatedAction,
@@ -20,7 +21,6 @@ import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
 import { electOverrideClaims, type LinkedEntry, type OverrideElection } from './delegated-action-claims.ts'
-import { foldAncestorClaims } from './emitter-election.ts'
 
 /** Declarations of one type disagree about the methods of its class. */
 export type DelegatedActionContest = {
