@@ -67,10 +67,6 @@ test('a package that was fetched once is there without network, for its pin and 
 
 test('a declaration is met from the folder of its package in a repository, and pinned', async () => {
   const { tag, open } = await startSources()
-  const files = {
-    'README.md': 'Packages',
-    'packages/items/package.json': packageFiles('items', '2.1.0')['package.json'],
-  }
   const commitSha = tag('acme/game', 'v2.1.0', { 'packages/items/package.json': manifest('items', '2.1.0') })
   const resolve = open().beginUnlockedRemotePackageResolution()
   const source = { kind: 'github', owner: 'acme', repo: 'game' } as const
