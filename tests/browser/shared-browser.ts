@@ -1,5 +1,6 @@
 import { type Browser, type BrowserContextOptions, chromium } from 'playwright-core'
-import { afterAll, test as base, inject } from 'vitest'
+import { afterAll, inject } from 'vitest'
+import { test as base } from './app-data-folder.ts'
 
 let browser: Promise<Browser> | undefined
 const connect = () => {

@@ -8,6 +8,8 @@ const DELIVER = '__varnDeliver'
 export const pageScript = (origin: string): string => `(() => {
   const post = globalThis.${RAW_BINDING}
   delete globalThis.${RAW_BINDING}
+  // The browser would begin to load the address before the host could close the new window.
+  window.open = () => null
   if (window.top !== window || location.origin !== ${JSON.stringify(origin)}) return
   const piecesOf = ${piecesOf}
   // One piece a task, so that the window goes on drawing; a further message waits for the last piece of the one before.
@@ -51,6 +53,13 @@ export const pageScript = (origin: string): string => `(() => {
     const isKept = event[command] && letters.includes(String.fromCharCode(event.keyCode))
     if (isKept || event.key === 'F1') event.preventDefault()
   }, true)
+  // With such a key, or the middle button, a link opens a tab.
+  const keepTabs = (event) => {
+    const isForTab = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
+    if (isForTab && event.target instanceof Element && event.target.closest('a') !== null) event.preventDefault()
+  }
+  window.addEventListener('click', keepTabs, true)
+  window.addEventListener('auxclick', keepTabs, true)
 })()`
 
 /** Called in the page with one piece of a message text. */
