@@ -1,0 +1,104 @@
+import type { ExpansionFailure } from '#core/deploy/expansion/binding-expansion.ts'
+import type { MasterDataBindingRefusal } from '#core/model/resources/master-data/binding-execution.ts'
+import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
+import type { ApplicationError } from '#core/values/errors/application-error.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
+import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
+import type { PropertyName } from '#core/values/names/names.ts'
+import type { BuildBlocker } from './build-blockers.ts'
+import type { MasterDataBuildWarning } from './build-warnings.ts'
+
+type OfElement = { readonly elementName: string }
+
+type OfResourceRow = OfElement & {
+  readonly resourceId: MasterDataResourceId
+  /** Absent for a resource that reads no rows. */
+  readonly instanceId?: MountedRowId
+}
+
+/** Why the key of a row cannot be written into its record. */
+export type KeyMetadataReason =
+  | { readonly kind: 'noMetadataField' | 'instanceNotFound' }
+  | { readonly kind: 'instanceIdAmbiguous'; readonly candidateCount: number }
+  | { readonly kind: 'memberValueInvalid'; readonly memberName: PropertyName }
+
+/** A row among those that share a key. */
+export type DuplicateKeyRow = {
+  readonly resourceId: MasterDataResourceId
+  readonly resourceRefKey: string
+  readonly instanceId?: MountedRowId
+  /** As its author stores it, when that differs. */
+  readonly storedInstanceId?: MountedRowId
+}
+
+/** What keeps built rows from being sent. */
+export type RowBuildError =
+  | (OfElement & { readonly kind: 'parseElementTypeFailed'; readonly elementType: string })
+  | (OfElement & {
+      readonly kind: 'duplicateKey'
+      /** In the order of the model's keys. */
+      readonly keyValues: ReadonlyMap<string, StaticValue>
+      readonly rows: readonly DuplicateKeyRow[]
+    })
+  | (OfResourceRow & { readonly kind: 'missingKeyField'; readonly fieldName: string })
+  | (OfResourceRow & { readonly kind: 'compositeKeyMetadataUnsupported'; readonly reason: KeyMetadataReason })
+  /** The field holds another text already. */
+  | (OfResourceRow & { readonly kind: 'compositeKeyMetadataConflict' })
+  | (OfElement & {
+      readonly kind: 'itemCountBelowMinimum'
+      readonly actual: number
+      readonly minimum: number
+      /** What was said about the element before. */
+      readonly relatedWarnings: readonly MasterDataBuildWarning[]
+    })
+  | (OfElement & { readonly kind: 'itemCountAboveMaximum'; readonly actual: number; readonly maximum: number })
+  | {
+      readonly kind: 'masterDataValueBelowMinimum'
+      readonly path: string
+      readonly value: number
+      readonly minimum: number
+    }
+  | {
+      readonly kind: 'masterDataValueAboveMaximum'
+      readonly path: string
+      readonly value: number
+      readonly maximum: number
+    }
+
+/** What keeps the rows of a namespace from being built. */
+export type BuildRefusalError =
+  | { readonly kind: 'buildBlocked'; readonly blockers: readonly BuildBlocker[] }
+  | ExpansionFailure
+  | {
+      readonly kind: 'unsupportedUnmountedBinding'
+      readonly resourceId: MasterDataResourceId
+      readonly refusal: MasterDataBindingRefusal
+    }
+  /** A resource without rows can only carry an action that is written out. */
+  | { readonly kind: 'unsupportedUnmountedProgram'; readonly resourceId: MasterDataResourceId }
+
+/** Errors that only the build of master data knows. */
+export type MasterDataBuildError = RowBuildError | BuildRefusalError
+
+const OWN_ERRORS: Readonly<Record<MasterDataBuildError['kind'], true>> = {
+  parseElementTypeFailed: true,
+  duplicateKey: true,
+  missingKeyField: true,
+  compositeKeyMetadataUnsupported: true,
+  compositeKeyMetadataConflict: true,
+  itemCountBelowMinimum: true,
+  itemCountAboveMaximum: true,
+  masterDataValueBelowMinimum: true,
+  masterDataValueAboveMaximum: true,
+  buildBlocked: true,
+  nonLocalMountPath: true,
+  ownedSourceUnresolved: true,
+  rowSourceUnresolved: true,
+  unsupportedUnmountedBinding: true,
+  unsupportedUnmountedProgram: true,
+}
+
+/** Beside its own errors a build fails with those of the rows that it reads. */
+export const isKvxMasterDataBuildError = (
+  error: MasterDataBuildError | ApplicationError,
+): error is MasterDataBuildError => Object.hasOwn(OWN_ERRORS, error.kind)

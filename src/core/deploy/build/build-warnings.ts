@@ -1,0 +1,123 @@
+import type { BindingExpansionWarning, RowsWithoutParentWarning } from '#core/deploy/expansion/expansion-warnings.ts'
+import type { RowScopeWarning, WarningRowSource } from '#core/deploy/reads/read-warnings.ts'
+import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
+import type { BindingSlotIssue } from '#core/transforms/binding-checks/binding-slot-issue.ts'
+import type { ActionRequestIssue } from '#core/transforms/requests/action-request-assessment.ts'
+import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
+import type { ApplicationError } from '#core/values/errors/application-error.ts'
+import type { KvxModelName, KvxPropertyName, KvxServiceName } from '#core/values/names/catalog-names.ts'
+import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
+import type { InlineElementMountPath } from '#core/values/paths/mount-path.ts'
+
+type OfResource = { readonly resourceId: MasterDataResourceId }
+type OfModel = OfResource & { readonly modelName: KvxModelName }
+type OfElement = { readonly elementName: string }
+/** Only for a resource that reads rows. */
+type OfRow = { readonly instanceId?: MountedRowId }
+
+/** Whether the repair of a field's value lies in the resource or in each row. */
+export type FieldFill = 'sameForEveryRow' | 'perRow'
+
+/** A field of the row itself, or one inside a nested value. */
+type FieldPlace =
+  | { readonly fieldFill: FieldFill; readonly fieldPath?: undefined }
+  | { readonly fieldPath: string; readonly fieldFill?: undefined }
+
+/** Why a resource gets no keys of the one that it refers to. */
+export type ResourceKeySkipReason =
+  | { readonly reason: 'targetModelNotInCatalog'; readonly targetModel: KvxResourceLocation }
+  | { readonly reason: 'unresolvedKeys'; readonly keyNames: readonly string[] }
+  | { readonly reason: 'targetResolverFailed'; readonly error: ApplicationError }
+  | { readonly reason: 'sourceUnresolved'; readonly mount: InlineElementMountPath }
+  | {
+      readonly reason: 'entryTypeMismatch' | 'noAncestorMountsType' | 'ambiguousAncestors'
+      readonly rowId: MountedRowId
+      readonly keyName: string
+      readonly mountType: WarningRowSource
+    }
+  | { readonly reason: 'instanceValueMissing'; readonly instanceId: MountedRowId; readonly keyName: string }
+
+type ZuqAssemblyReason =
+  | { readonly reason: 'zuqKeyNotString'; readonly keyName: string }
+  | { readonly reason: 'zuqFormatMissing' }
+  | { readonly reason: 'zuqKeysMissing'; readonly keyNames: readonly string[] }
+
+/** References between backend resources that stay empty. */
+export type ResourceKeyWarning =
+  | (OfModel & { readonly kind: 'resourceKeyResolutionSkipped' } & ResourceKeySkipReason)
+  | (OfModel & {
+      readonly kind: 'zuqKeyParentKeyResolutionSkipped'
+      readonly propertyName: KvxPropertyName
+      readonly keyName: string
+    })
+  | (OfModel & { readonly kind: 'zuqAssemblySkipped'; readonly propertyName: KvxPropertyName } & ZuqAssemblyReason)
+
+type PrimitiveArray = OfElement & {
+  readonly elementType: string
+  readonly parentResourceId: MasterDataResourceId
+  readonly parentModel: KvxResourceLocation
+  readonly parentInstanceId?: MountedRowId
+}
+
+/** Elements that the backend asks for and the rows don't give, or not as it asks for them. */
+export type ElementWarning =
+  | (OfElement & {
+      readonly kind: 'serviceMismatch'
+      readonly elementType: string
+      readonly expectedService: KvxServiceName
+      readonly actualService: KvxServiceName
+    })
+  | (OfElement & { readonly kind: 'noResourceForElement'; readonly elementType: string })
+  | (OfResource &
+      Partial<OfElement> & {
+        readonly kind: 'conditionModelUnresolved'
+        readonly serviceName: KvxServiceName
+        readonly modelName: KvxModelName
+      })
+  | (OfResource & OfElement & OfRow & { readonly kind: 'actionValueInvalid'; readonly issue: ActionValueIssue })
+  | (OfResource & OfElement & OfRow & { readonly kind: 'actionRequestIssue'; readonly issue: ActionRequestIssue })
+  | (PrimitiveArray & { readonly kind: 'primitiveArrayTypeMismatch' })
+  | (PrimitiveArray & {
+      readonly kind: 'primitiveArrayMissing'
+      readonly minimumItems: number
+      /** Absent when there is no list at all. */
+      readonly actualLength?: number
+      readonly fieldFill: FieldFill
+    })
+  | (OfResource &
+      OfElement &
+      OfRow & {
+        readonly kind: 'requiredFieldMissing'
+        readonly model: KvxResourceLocation
+        readonly fieldName: string
+      } & FieldPlace)
+  | (OfResource &
+      Partial<OfElement> &
+      OfRow & {
+        readonly kind: 'timestampValueUnconverted'
+        readonly model: KvxResourceLocation
+        readonly fieldName: string
+      } & FieldPlace)
+
+type DroppedChild = OfResource & {
+  readonly resourceRefKey: string
+  readonly childModel: KvxResourceLocation
+  readonly parentResourceId: MasterDataResourceId
+  readonly parentModel: KvxResourceLocation
+}
+
+/** Resources for which the backend's format has no place. */
+export type DroppedChildWarning =
+  | (DroppedChild & { readonly kind: 'directChildResourceDropped'; readonly ownerPackageId: PackageId })
+  | (DroppedChild & { readonly kind: 'arrayElementResourceDropped'; readonly arrayProperty: KvxPropertyName })
+
+/** Each stands for one cause; those of the expansion name their resource here. */
+export type MasterDataBuildWarning =
+  | (BindingExpansionWarning & OfResource & Partial<OfElement>)
+  | (BindingSlotIssue & OfResource)
+  | RowScopeWarning
+  | RowsWithoutParentWarning
+  | ResourceKeyWarning
+  | ElementWarning
+  | DroppedChildWarning

@@ -1,0 +1,125 @@
+import type { MasterDataBuildError } from '#core/deploy/build/build-errors.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type {
+  BindingRefusedNamespace,
+  MasterDataBuildRefusal,
+  NamelessNamespace,
+  NamespaceNotBuilt,
+  NamespaceNotBuiltReason,
+} from '#core/deploy/build/namespace-judgement.ts'
+import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import type { RowRecord } from '#core/rows/composition/row-composition.ts'
+import type { InlineElementDeployIssue } from '#core/rows/identity/deploy/deploy-identity-issue.ts'
+import type { TypeReference } from '#core/rows/identity/instance-view.ts'
+import type { CompositeKeyFailureDetail } from '#core/rows/identity/keys/composite-key-failure.ts'
+import type { ApplicationError } from '#core/values/errors/application-error.ts'
+import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
+import type {
+  DomainTypeId,
+  DomainTypeInstanceId,
+  MasterDataResourceId,
+  PackageId,
+  PropertyId,
+} from '#core/values/names/identifiers.ts'
+
+/** The resource that a warning is about, as messages name it. */
+export type MasterDataResourceSite = KvxResourceLocation & { readonly resourceId: MasterDataResourceId }
+
+export const MasterDataResourceSite = {
+  fromResource: ({
+    id,
+    location,
+  }: {
+    readonly id: MasterDataResourceId
+    readonly location: KvxResourceLocation
+  }): MasterDataResourceSite => ({ resourceId: id, service: location.service, modelName: location.modelName }),
+}
+
+/** Why the master data of a namespace was not built: an error of the build itself, or of the rows that it reads. */
+export type SettingsBuildDetail =
+  | { readonly kind: 'structured'; readonly error: MasterDataBuildError }
+  | { readonly kind: 'applicationError'; readonly error: ApplicationError }
+
+/** Refusals that explain a warning; compared by identity. */
+type Explained = { readonly refusals?: readonly MasterDataBuildRefusal[] }
+
+/** Where the rows of a type are mended. */
+type RepairedAt = { readonly repairSite?: PackageTypeKey }
+
+type OfNamespace = MasterDataResourceSite & { readonly namespaceName: string }
+type Reporting = MasterDataResourceSite & { readonly reports: readonly MasterDataBuildWarning[] }
+
+type SkippedOverlay = RepairedAt & {
+  /** What the package stores for the row, with what became of it. */
+  readonly source: Extract<RowRecord, { readonly kind: 'overlay' }>
+  readonly packageId: PackageId
+  readonly domainType: TypeReference
+  readonly rowId: DomainTypeInstanceId
+}
+
+type OfDeployedRow = RepairedAt & {
+  readonly domainType: TypeReference
+  readonly authorPackageId: PackageId
+  readonly rowKey: AuthoredValueRowKey
+  readonly rowId: DomainTypeInstanceId
+}
+
+type OfDeployId = OfDeployedRow & {
+  readonly deployId: DomainTypeInstanceId
+  readonly canonicalType: PackageTypeKey
+  readonly keyPropertyIds: readonly PropertyId[]
+}
+
+type WarningFields = {
+  readonly noServiceCatalog: { readonly serviceName: KvxServiceName }
+  readonly noRootModel: { readonly serviceName: KvxServiceName }
+  readonly unsupportedRootResource: MasterDataResourceSite
+  readonly namespaceNonStaticBindings: MasterDataResourceSite & { readonly deployment?: NamespaceNotBuilt }
+  readonly namespaceMissingName: MasterDataResourceSite & { readonly deployment?: NamelessNamespace }
+  readonly namespaceExpansionFailed: MasterDataResourceSite &
+    Explained & {
+      readonly reason: Exclude<NamespaceNotBuiltReason, { readonly kind: 'nonStaticBindings' }>
+      readonly deployment?: NamespaceNotBuilt | BindingRefusedNamespace
+    }
+  readonly settingsBuildFailed: MasterDataResourceSite & Explained & { readonly detail: SettingsBuildDetail }
+  readonly masterDataBuildWarning: Reporting
+  readonly namespaceBuildWarning: Reporting
+  readonly unsupportedNamespaceChildResource: MasterDataResourceSite
+  readonly namespaceChildNonStaticBindings: OfNamespace
+  readonly namespaceChildMissingName: OfNamespace
+  readonly instanceTypeUnresolved: {
+    readonly instanceId: DomainTypeInstanceId
+    readonly instanceTypeId: DomainTypeId
+  }
+  readonly actionPropertyTransformTargetMissing: {
+    readonly packageId: PackageId
+    readonly domainType: TypeReference
+    readonly targetPropertyId: PropertyId
+  }
+  readonly overlayOnOwnRow: SkippedOverlay
+  readonly overlayTargetsMissingRow: SkippedOverlay
+  readonly overlayOnSuppressedRow: SkippedOverlay
+  readonly inlineElementIdentityUnresolved: InlineElementDeployIssue
+  readonly inlineElementKeyDuplicate: InlineElementDeployIssue
+  readonly compositeKeyDeployIdInvalid: OfDeployedRow & { readonly cause: CompositeKeyFailureDetail }
+  readonly compositeKeyDeployIdCollision: OfDeployId & { readonly count: number }
+  readonly compositeKeyStoredIdShadowed: OfDeployId & {
+    readonly shadowingRowIds: readonly DomainTypeInstanceId[]
+    readonly storedIdKey: string
+  }
+}
+
+export type DeployTemplateWarningKind = keyof WarningFields
+
+/** What is left out of a package's template, or may not arrive as it is meant. */
+export type DeployTemplateWarning<Kind extends DeployTemplateWarningKind = DeployTemplateWarningKind> = {
+  [K in Kind]: { readonly kind: K } & WarningFields[K]
+}[Kind]
+
+/** Warnings that gather what a build reports about one resource. */
+export type ReportGroupWarning = DeployTemplateWarning<'masterDataBuildWarning' | 'namespaceBuildWarning'>
+
+export const isReportGroupWarning = (warning: DeployTemplateWarning): warning is ReportGroupWarning =>
+  warning.kind === 'masterDataBuildWarning' || warning.kind === 'namespaceBuildWarning'
