@@ -6,7 +6,6 @@ import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
-import { largeProject, largeProjectType, withPriceInFirstRow, withPriceRenamed } from '#fixtures/large-project.ts'
 import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
 import { smallCatalog as catalog } from '#fixtures/small-catalog.ts'
 import { projectSnapshotReaderFor } from './project-snapshot-reader.ts'
@@ -112,30 +111,4 @@ test('a garbage collection does not make packages enrich their types again', asy
   await setImmediate()
   collectGarbage()
   expect(snapshotsOf(withNewVersion(project, 'other'), 'base')).toBe(before)
-})
-
-test('in a large project an edit renews only what builds on it', () => {
-  const project = largeProject({ packages: 40, types: 400, rows: 1200 })
-  const answersOf = (edited: Project) =>
-    edited.packages.toArray().flatMap((pkg) =>
-      Array.from(edited.typeIndex.resolvedTypesInPackage(pkg), ([typeId, resolution]) => ({
-        typeId,
-        resolution,
-        snapshot: snapshotsOf(edited, pkg.id).get(typeId),
-      })),
-    )
-  const before = answersOf(project)
-  const renewedBy = (edited: Project, answer: 'resolution' | 'snapshot') =>
-    answersOf(edited).filter((after, index) => after[answer] !== before[index]?.[answer])
-
-  const cellEdited = withPriceInFirstRow(project, largeProjectType(4, 1), 7)
-  expect([renewedBy(cellEdited, 'resolution'), renewedBy(cellEdited, 'snapshot')]).toEqual([[], []])
-
-  const typeEdited = withPriceRenamed(project, largeProjectType(4, 1), 'cost')
-  const typeAndItsOverlay = [largeProjectType(4, 1).domainTypeId, largeProjectType(8, 10).domainTypeId]
-  expect(renewedBy(typeEdited, 'resolution').map(({ typeId }) => typeId)).toEqual(typeAndItsOverlay)
-  const withoutActions = renewedBy(typeEdited, 'snapshot').filter(
-    ({ resolution }) => resolution.resolved.delegatedActions.length === 0,
-  )
-  expect(withoutActions).toEqual([])
 })

@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest'
+import type { Project } from '#core/model/project/project.ts'
+import { largeProject, largeProjectType, withPriceInFirstRow, withPriceRenamed } from '#fixtures/large-project.ts'
+import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
+import { smallCatalog as catalog } from '#fixtures/small-catalog.ts'
+import { getProjectCanonicalContext } from './canonical-context.ts'
+import {
+  collectDisabledCompositionTargets,
+  forecastCanonicalScope,
+  validateCanonicalContext,
+} from './registry-validation.ts'
+
+/** What follows for each declaration of a project. */
+const answersOf = (project: Project) => {
+  const { registry, snapshotReader } = getProjectCanonicalContext(project, catalog)
+  return project.packages.toArray().flatMap((pkg) =>
+    Array.from(project.typeIndex.resolvedTypesInPackage(pkg), ([typeId, resolution]) => {
+      const snapshot = snapshotReader.getCompiledSnapshotById(pkg, typeId)
+      return { typeId, resolution, snapshot, composed: snapshot && registry.composedEmitSnapshot(snapshot) }
+    }),
+  )
+}
+
+test('in a large project an edit renews only what builds on it', () => {
+  const project = largeProject({ packages: 40, types: 400, rows: 1200 })
+  expect(getProjectCanonicalContext(project, catalog)).toBe(getProjectCanonicalContext(project, catalog))
+  const before = answersOf(project)
+  const renewedBy = (edited: Project, answer: 'resolution' | 'snapshot' | 'composed') =>
+    answersOf(edited).filter((after, index) => after[answer] !== before[index]?.[answer])
+
+  const cellEdited = withPriceInFirstRow(project, largeProjectType(4, 1), 7)
+  expect(renewedBy(cellEdited, 'resolution')).toEqual([])
+  expect(renewedBy(cellEdited, 'snapshot')).toEqual([])
+  expect(renewedBy(cellEdited, 'composed')).toEqual([])
+
+  const typeEdited = withPriceRenamed(project, largeProjectType(4, 1), 'cost')
+  const typeAndItsOverlay = [largeProjectType(4, 1).domainTypeId, largeProjectType(8, 10).domainTypeId]
+  expect(renewedBy(typeEdited, 'resolution').map(({ typeId }) => typeId)).toEqual(typeAndItsOverlay)
+  for (const answer of ['snapshot', 'composed'] as const) {
+    const withoutActions = renewedBy(typeEdited, answer).filter(
+      ({ resolution }) => resolution.resolved.delegatedActions.length === 0,
+    )
+    expect(withoutActions).toEqual([])
+  }
+})
+
+const overlay = (of: string, key: readonly string[]): ShortPackage => ({
+  on: ['base'],
+  overlays: { [of]: { of: `base.${of}`, key } },
+})
+
+const types = { Item: { key: ['x'], properties: { x: 'string', y: 'string', z: 'string' } }, Note: {} }
+
+test('a contested key disables one type, not the project', () => {
+  const project = buildProject({ base: { types }, a: overlay('Item', ['y']), b: overlay('Item', ['z']) })
+  const context = getProjectCanonicalContext(project, catalog)
+  const { disabledIdentities, warnings, emitterByIdentity, nameByIdentity } = context.registry.types
+  expect([...disabledIdentities.keys()]).toEqual(['base/Item'])
+  expect(warnings).toMatchObject([{ kind: 'compositeKeyContested', causes: [{ packageId: 'a' }, { packageId: 'b' }] }])
+  expect([...emitterByIdentity.keys(), ...nameByIdentity.keys()]).toEqual(['base/Note', 'base/Note'])
+  expect(validateCanonicalContext(context)).toEqual({
+    kind: 'failure',
+    error: { disabledIdentities: ['base/Item'] },
+  })
+  const forecast = forecastCanonicalScope(context)
+  expect(Array.from(forecast.snapshotsByPackage.values()).flatMap((snapshots) => [...snapshots.keys()])).toEqual([
+    'Note',
+  ])
+  expect(forecast.registry.types.disabledIdentities.size).toBe(0)
+  expect(
+    validateCanonicalContext({ ...context, registry: forecast.registry, index: { ...context.index, ...forecast } }),
+  ).toMatchObject({ kind: 'success' })
+})
+
+test('an overlay whose source is gone is no fault of the classes', () => {
+  const project = buildProject({ base: { types }, a: { on: ['base'], overlays: { Gone: { of: 'base.Gone' } } } })
+  const { index, registry, ...context } = getProjectCanonicalContext(project, catalog)
+  expect(index.entries.at(-1)?.lineageWarnings).toEqual([{ typeName: 'Gone', issue: { kind: 'sourceUnresolved' } }])
+  expect(validateCanonicalContext({ index, registry, ...context }).kind).toBe('success')
+})
+
+test('disabled types of one name are told apart by their ids', () => {
+  const contested = (id: string): ShortProject => ({
+    [id]: { types: { Item: { properties: { x: 'string' } } } },
+    [`${id}1`]: { on: [id], overlays: { Good: { of: `${id}.Item` } } },
+    [`${id}2`]: { on: [id], overlays: { Ware: { of: `${id}.Item` } } },
+  })
+  const targetsOf = (project: ShortProject) => {
+    const { registry } = getProjectCanonicalContext(buildProject(project))
+    return collectDisabledCompositionTargets(registry, [...registry.types.disabledIdentities.keys()])
+  }
+  expect(targetsOf(contested('a'))).toMatchObject([{ typeName: 'Item', distinguishById: false }])
+  expect(targetsOf({ ...contested('a'), ...contested('b') })).toMatchObject([
+    { typeName: 'Item', distinguishById: true },
+    { typeName: 'Item', distinguishById: true },
+  ])
+})
