@@ -1,0 +1,146 @@
+import { sortedCompositeKeyOrder } from '#core/model/domain-types/identity/composite-id-order.ts'
+import { AuthoredDomainInstance } from '#core/model/instances/instance-records.ts'
+import { type AuthoredRow, MountedRow } from '#core/model/instances/mounted-row.ts'
+import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
+import type { ComposedRow } from '#core/rows/composition/row-composition.ts'
+import type { CompositeKeyFailure } from '#core/rows/identity/keys/composite-key-failure.ts'
+import { composeInstanceIdNamingMember, type KeyReferenceResolver } from '#core/rows/identity/keys/composite-key-id.ts'
+import type { DomainTypeInstanceId, PropertyId } from '#core/values/names/identifiers.ts'
+import type { PropertyName } from '#core/values/names/names.ts'
+import { Result } from '#core/values/result.ts'
+import type { DeployIdentityIssue } from './deploy-identity-issue.ts'
+
+/** What gives the rows of a type their ids. */
+export type RowIdKey =
+  /** People write them. */
+  | { readonly kind: 'storedId' }
+  /** The members of a key do; the one row of a single entry has its id from the type, without any member. */
+  | { readonly kind: 'derived'; readonly memberNames: readonly PropertyName[] }
+
+export const RowIdKey = {
+  of({ identity: { compositeKey = [], singleEntry }, effectiveProperties }: ResolvedType): RowIdKey {
+    if (compositeKey.length === 0 && !singleEntry) return { kind: 'storedId' }
+    const members = sortedCompositeKeyOrder(compositeKey)
+    return { kind: 'derived', memberNames: members.flatMap((id) => effectiveProperties.byId.get(id)?.name ?? []) }
+  },
+}
+
+/** A composed row under the id that a deployment gives it. */
+export type DeployIdentityRow = {
+  readonly instance: AuthoredRow
+  /** Under the id that packages store. */
+  readonly originalInstance: AuthoredRow
+  /** Its place among the composed rows. */
+  readonly inputIndex: number
+  /** The stored id, when it is another one and names no other row. */
+  readonly aliasIds: readonly DomainTypeInstanceId[]
+  /** The row only keeps its stored id, because its key does not compose. */
+  readonly isIdProvisional: boolean
+}
+
+export type DeployIdentities = {
+  /** All composed rows in their order. */
+  readonly rows: readonly DeployIdentityRow[]
+  /** Those that have an id of their own. */
+  readonly sentRows: readonly DeployIdentityRow[]
+  /** One for a row at most. */
+  readonly issueOrigins: readonly { readonly inputIndex: number; readonly issue: DeployIdentityIssue }[]
+}
+
+type KeyedRow = {
+  readonly instance: AuthoredDomainInstance
+  readonly inputIndex: number
+  readonly deployId: Result<DomainTypeInstanceId, CompositeKeyFailure>
+}
+
+/**
+ * The ids under which a deployment sends the rows of a type; the stored ones when the type does not resolve. The
+ * resolver tells which ids referenced rows are deployed under. It is made only when a key has a reference.
+ */
+export function deriveDeployIdentities(
+  type: ResolvedType | undefined,
+  rows: readonly Pick<ComposedRow, 'instance'>[],
+  createResolver: () => KeyReferenceResolver,
+): DeployIdentities {
+  const deployIdOf = deployIdComposer(type, createResolver)
+  const keyed = rows.map(
+    ({ instance }, inputIndex): KeyedRow => ({ instance, inputIndex, deployId: deployIdOf(instance) }),
+  )
+  const holders = Map.groupBy(keyed, ({ deployId }) => Result.valueOrUndefined(deployId))
+  const storers = Map.groupBy(keyed, ({ instance }) => instance.id)
+  const keyPropertyIds = sortedCompositeKeyOrder(type?.identity.compositeKey ?? [])
+  const identities = keyed.map((row) => {
+    const { id: storedId } = row.instance
+    const hasNewId = row.deployId.kind === 'success' && row.deployId.value !== storedId
+    const namesakes = hasNewId ? [...(holders.get(storedId) ?? []), ...(storers.get(storedId) ?? [])] : []
+    const shadowing = new Set(namesakes.filter((other) => other !== row).map(({ instance }) => instance.id))
+    const sharers = row.deployId.kind === 'success' ? (holders.get(row.deployId.value) ?? []) : []
+    return {
+      row: deployRow(row, hasNewId && shadowing.size === 0 ? [storedId] : []),
+      isSent: sharers.length === 1,
+      issue: issueOf(row, { keyPropertyIds, count: sharers.length, shadowingInstanceIds: [...shadowing] }),
+    }
+  })
+  return {
+    rows: identities.map(({ row }) => row),
+    sentRows: identities.filter(({ isSent }) => isSent).map(({ row }) => row),
+    issueOrigins: identities.flatMap(({ row: { inputIndex }, issue }) => (issue ? [{ inputIndex, issue }] : [])),
+  }
+}
+
+function deployIdComposer(
+  type: ResolvedType | undefined,
+  createResolver: () => KeyReferenceResolver,
+): (instance: AuthoredDomainInstance) => KeyedRow['deployId'] {
+  const compositeKey = type?.identity.compositeKey
+  if (type === undefined || compositeKey === undefined) return ({ id }) => Result.success(id)
+  let resolver: KeyReferenceResolver | undefined
+  const resolve: KeyReferenceResolver = (reference) => {
+    resolver ??= createResolver()
+    return resolver(reference)
+  }
+  return ({ values }) => composeInstanceIdNamingMember(type, compositeKey, values, resolve)
+}
+
+function issueOf(
+  { instance: { type, rowKey, id: instanceId }, deployId }: KeyedRow,
+  {
+    count,
+    shadowingInstanceIds,
+    keyPropertyIds,
+  }: {
+    /** Rows that share the id. */
+    readonly count: number
+    readonly shadowingInstanceIds: readonly DomainTypeInstanceId[]
+    readonly keyPropertyIds: readonly PropertyId[]
+  },
+): DeployIdentityIssue | undefined {
+  if (deployId.kind === 'failure') {
+    return { kind: 'compositeKeyValueInvalid', rowKey, instanceId, type, failure: deployId.error }
+  }
+  const ofDeployId = { rowKey, instanceId, deployId: deployId.value, keyPropertyIds }
+  if (count > 1) return { kind: 'deployIdCollision', ...ofDeployId, count }
+  return shadowingInstanceIds.length > 0 ? { kind: 'storedIdShadowed', ...ofDeployId, shadowingInstanceIds } : undefined
+}
+
+function deployRow(
+  { instance, inputIndex, deployId }: KeyedRow,
+  aliasIds: readonly DomainTypeInstanceId[],
+): DeployIdentityRow {
+  const originalInstance = MountedRow.of(instance)
+  const isIdProvisional = deployId.kind === 'failure'
+  const deployed = isIdProvisional ? originalInstance : withDeployId(originalInstance, deployId.value)
+  return { instance: deployed, originalInstance, inputIndex, aliasIds, isIdProvisional }
+}
+
+const lastDeployed = new WeakMap<AuthoredRow, AuthoredRow>()
+
+/** The same object for the same id, by which others recognise the row. */
+function withDeployId(row: AuthoredRow, id: DomainTypeInstanceId): AuthoredRow {
+  if (row.id === id) return row
+  const last = lastDeployed.get(row)
+  if (last?.id === id) return last
+  const deployed = MountedRow.of(AuthoredDomainInstance.withId(row.record, id))
+  lastDeployed.set(row, deployed)
+  return deployed
+}
