@@ -10,10 +10,16 @@ import { packageFileStem } from '#core/model/persistence/persistence-naming.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { isInside } from '#host/files/guarded-file.ts'
+import { ReadBoundary, type ReadRoot } from '#host/files/read-boundary.ts'
 import type { LocalFileLocator } from '#host/packages/local-file-locators.ts'
 import type { StoredManifest } from '#host/packages/package-files/file-schemas.ts'
+import { listFolder } from '#host/packages/package-folder/folder-rules.ts'
 import { readPackageFolder } from '#host/packages/package-folder/read-package-folder.ts'
-import { readPackageManifest, type StoredPackage } from '#host/packages/package-folder/read-packages-folder.ts'
+import {
+  readPackageManifest,
+  readPackagesFolder,
+  type StoredPackage,
+} from '#host/packages/package-folder/read-packages-folder.ts'
 
 /** Where a load may read packages outside the project folder. */
 export type ExternalFolders = {
@@ -92,6 +98,21 @@ function findPackage(
   return id === packageId
     ? Result.success({ folder, manifest: manifest.value })
     : Result.failure({ kind: 'otherPackage', found: id })
+}
+
+/** For asking, before the project is opened, whether these may be read. What is damaged is told by the load. */
+export function localFolderLocators(
+  projectDir: string,
+  authorized: readonly { readonly packageId: string; readonly root: string }[],
+): readonly LocalFileLocator[] {
+  const granted = new Map(authorized.map(({ packageId, root }) => [PackageId.trusted(packageId), root]))
+  const roots = Array.from(granted.values(), (path): ReadRoot => ({ kind: 'exact', path }))
+  return ReadBoundary.enter(projectDir, roots, () => {
+    const packagesDir = join(projectDir, 'packages')
+    const entries = listFolder(packagesDir, 'packages folder')
+    const { packageDtos } = readPackagesFolder(packagesDir, entries.kind === 'success' ? entries.value : [])
+    return findLocalDependencies(packageDtos, { granted, allowedRoots: [] })
+  })
 }
 
 export type LocalPackages = {

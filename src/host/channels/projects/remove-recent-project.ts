@@ -1,5 +1,5 @@
 import type { RecentProjectsStore } from '#host/app-data/recent-projects.ts'
-import type { ChannelHandler } from './channel-registry.ts'
+import type { ChannelHandler } from '#host/channels/channel-registry.ts'
 
 export const removeRecentProject =
   (recentProjects: Pick<RecentProjectsStore, 'remove'>): ChannelHandler<'removeRecentProject'> =>

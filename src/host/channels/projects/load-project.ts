@@ -1,0 +1,74 @@
+import { basename } from 'node:path'
+import { ProjectLoadDiagnostics } from '#core/model/persistence/load-diagnostics.ts'
+import type { ChannelHandler } from '#host/channels/channel-registry.ts'
+import { describeThrown } from '#host/channels/describe-thrown.ts'
+import type { HandlerContext } from '#host/channels/handler-context.ts'
+import { failedWith, loadProjectFolder } from '#host/project-store/load/load-project-folder.ts'
+import { toLoadProjectReply } from '#host/project-store/load/load-reply.ts'
+import { localFolderLocators } from '#host/project-store/load/local-dependencies.ts'
+import { authorizeLocalDependencies, type LocalAuthorizationOutcome } from './authorize-local-dependencies.ts'
+import { authorizedProject, type OpenProjects, type ProjectServices } from './project-services.ts'
+
+export const loadProject =
+  (services: ProjectServices, openProjects: OpenProjects): ChannelHandler<'loadProject'> =>
+  async ({ projectCapabilityId }, context) => {
+    const { projectDir, assertAuthorized } = authorizedProject(projectCapabilityId, context)
+    const { authorization, refused } = await authorizeReading(services, context, projectDir)
+    if (refused !== undefined) {
+      const problem = ProjectLoadDiagnostics.localDependencyRefused(refused.path, refused.packageId)
+      return toLoadProjectReply(failedWith({ errors: [problem], warnings: [] }), projectDir)
+    }
+    const catalog = await services.catalog()
+    const { cacheRoot: remoteCacheRoot, ...operations } = services.remoteAccess(catalog)
+    const result = await loadProjectFolder(projectDir, catalog, {
+      ...operations,
+      remoteCacheRoot,
+      authorizedExternalPackages: authorization.authorizedPackages,
+      assertAuthorized,
+      knownState: openProjects.knownStateOf(context.window, projectCapabilityId),
+    })
+    context.assertCurrent()
+    if (result.kind === 'success') await rememberProject(services, context, projectDir)
+    return toLoadProjectReply(result, projectDir)
+  }
+
+type ReadAuthorization = Pick<LocalAuthorizationOutcome, 'authorization'> & {
+  /** The user rather has the project closed. */
+  readonly refused?: { readonly packageId: string; readonly path: string }
+}
+
+async function authorizeReading(
+  services: ProjectServices,
+  context: HandlerContext,
+  projectDir: string,
+): Promise<ReadAuthorization> {
+  let opensWithout = false
+  const outcome = await authorizeLocalDependencies({
+    grants: services.localDependencies,
+    owner: context.window,
+    projectRoot: projectDir,
+    assertCurrent: context.assertCurrent,
+    findLocators: (authorized) => localFolderLocators(projectDir, authorized),
+    async prompt(_, missing) {
+      const answer = await services.folderQuestions.requestReadGrants(context, projectDir, missing)
+      opensWithout = answer === 'openWithout'
+      return answer === 'granted'
+    },
+  })
+  const { authorization } = outcome
+  return outcome.kind === 'cancelled' && !opensWithout ? { authorization, refused: outcome.missing } : { authorization }
+}
+
+/** The project is open by now, so a list that cannot be written is no failure. */
+async function rememberProject(
+  { recentProjects, log }: ProjectServices,
+  { assertCurrent }: HandlerContext,
+  canonicalPath: string,
+): Promise<void> {
+  try {
+    await recentProjects.remember({ canonicalPath, name: basename(canonicalPath) }, assertCurrent)
+  } catch (error) {
+    assertCurrent()
+    log(`[Projects] ${canonicalPath} could not be added to the recent projects: ${describeThrown(error)}`)
+  }
+}

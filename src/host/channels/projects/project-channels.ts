@@ -1,0 +1,123 @@
+import type { OpenOutcome } from '#core/contract/project-channels.ts'
+import type { ChannelHandler, ChannelRegistry } from '#host/channels/channel-registry.ts'
+import type { HandlerContext } from '#host/channels/handler-context.ts'
+import { filesystemCapabilities } from '#host/files/directory-capabilities.ts'
+import { createProjectDirectoryAt } from '#host/project-store/create-project-directory.ts'
+import { probeProjectDirectory } from '#host/project-store/open-probe.ts'
+import { ProjectWatcher } from '#host/project-store/project-watcher.ts'
+import type { ShellWindow } from '#host/shell/desktop-shell.ts'
+import { listRecentProjects } from './list-recent-projects.ts'
+import { loadProject } from './load-project.ts'
+import { authorizedProject, OpenProjects, type ProjectServices } from './project-services.ts'
+import { removeRecentProject } from './remove-recent-project.ts'
+import { saveProject } from './save-project.ts'
+
+/** The channels that choose, create, open, save and watch projects. Gives what ends with a window. */
+export function registerProjectIpc(
+  channels: ChannelRegistry,
+  services: ProjectServices,
+): { onWindowClosed(window: ShellWindow): void } {
+  const openProjects = new OpenProjects()
+  const watcher = new ProjectWatcher()
+  channels.register('selectDirectory', selectDirectory(services))
+  channels.register('createProjectDirectory', createProjectDirectory)
+  channels.register('openProject', openProject(services))
+  channels.register('listRecentProjects', listRecentProjects(services.recentProjects))
+  channels.register('openRecentProject', openRecentProject(services))
+  channels.register('removeRecentProject', removeRecentProject(services.recentProjects))
+  channels.register('loadProject', loadProject(services, openProjects))
+  channels.register('saveProject', saveProject(services, openProjects))
+  channels.register('watchProjectChanges', watchProjectChanges(watcher, openProjects))
+  channels.register('unwatchProjectChanges', ({ projectCapabilityId }, { window, assertCurrent }) => {
+    assertCurrent()
+    return watcher.stop(window, projectCapabilityId)
+  })
+  return {
+    onWindowClosed(window) {
+      watcher.stopAll(window)
+      filesystemCapabilities.revokeOwner(window)
+      services.localDependencies.revokeOwner(window)
+    },
+  }
+}
+
+const selectDirectory =
+  ({ dialogs, textFor }: ProjectServices): ChannelHandler<'selectDirectory'> =>
+  async (_, { window, assertCurrent }) => {
+    const title = textFor(window)('dialogs:native.selectDirectory.parent')
+    const path = await dialogs.pickFolder({ window, title, canCreate: true })
+    assertCurrent()
+    return path === null ? null : filesystemCapabilities.issueDirectory(window, 'parent', path)
+  }
+
+const openProject =
+  ({ dialogs, textFor }: ProjectServices): ChannelHandler<'openProject'> =>
+  async (_, context) => {
+    const { window, assertCurrent } = context
+    const t = textFor(window)
+    const title = t('dialogs:native.openProject.title')
+    const message = t('dialogs:native.openProject.message')
+    const path = await dialogs.pickFolder({ window, title, message, canCreate: false })
+    assertCurrent()
+    return path === null ? null : openFolder(path, context)
+  }
+
+const openRecentProject =
+  ({ recentProjects }: ProjectServices): ChannelHandler<'openRecentProject'> =>
+  async ({ recentProjectId }, context) => {
+    const project = await recentProjects.find(recentProjectId)
+    context.assertCurrent()
+    return project === null ? null : openFolder(project.canonicalPath, context)
+  }
+
+/** The window loads the project with the right that it gets here. */
+async function openFolder(path: string, { window, assertCurrent }: HandlerContext): Promise<OpenOutcome> {
+  const probe = await probeProjectDirectory(path)
+  assertCurrent()
+  if (probe.kind === 'failure') return probe
+  return { kind: 'open', project: filesystemCapabilities.issueDirectory(window, 'project', probe.targetPath) }
+}
+
+const createProjectDirectory: ChannelHandler<'createProjectDirectory'> = async (
+  { parentCapabilityId, dirName },
+  { window, assertCurrent },
+) => {
+  assertCurrent()
+  const parent = filesystemCapabilities.reserveDirectory({
+    owner: window,
+    capabilityId: parentCapabilityId,
+    kind: 'parent',
+  })
+  const assertAuthorized = (): void => {
+    assertCurrent()
+    parent.revalidate()
+  }
+  try {
+    const created = await createProjectDirectoryAt(parent.path, dirName, assertAuthorized)
+    // The parent stays usable for another name.
+    if (created.kind === 'failure') return created
+    assertAuthorized()
+    const project = filesystemCapabilities.issueDirectory(window, 'project', created.path)
+    parent.commit()
+    return { kind: 'success', project, path: created.path }
+  } finally {
+    parent.release()
+  }
+}
+
+const watchProjectChanges =
+  (watcher: ProjectWatcher, openProjects: OpenProjects): ChannelHandler<'watchProjectChanges'> =>
+  ({ projectCapabilityId }, context): true => {
+    const { window, assertCurrent, commit } = context
+    const { projectDir } = authorizedProject(projectCapabilityId, context)
+    assertCurrent()
+    watcher.start(window, projectCapabilityId, {
+      projectDir,
+      knownState: openProjects.knownStateOf(window, projectCapabilityId),
+      onChange() {
+        if (!window.isDestroyed()) window.send('projectChanged', { projectCapabilityId })
+      },
+    })
+    commit()
+    return true
+  }
