@@ -68,6 +68,42 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
     },
   )
 
+  test('a menu gives the focus back before it does what was chosen, and passes over what is disabled', async ({
+    open,
+  }) => {
+    const page = await open('tabs-one')
+    const openMenu = async () => {
+      await press(page, 'Enter')
+      await page.getByTestId('menu').locator(':focus').waitFor()
+    }
+    await page.getByTestId('open-menu').focus()
+    await openMenu()
+    await press(page, 'Enter')
+    await page.getByTestId('chosen').getByText('open-menu').waitFor()
+    await openMenu()
+    await press(page, 'ArrowDown', 'Enter')
+    await page.getByTestId('chosen').getByText('removed').waitFor()
+  })
+
+  test('the active tab stays in sight, and the arrows lead from tab to tab', async ({ open, expect }) => {
+    const page = await open('tabs-twelve')
+    const tabs = page.getByTestId('tab-bar').getByRole('toolbar')
+    const inSight = (id: string) =>
+      page.getByTestId(`tab-${id}`).evaluate((tab) => {
+        const bar = tab.parentElement?.getBoundingClientRect()
+        const { left, right } = tab.getBoundingClientRect()
+        return bar !== undefined && left >= bar.left && right <= bar.right + 1
+      })
+    expect([await inSight('10'), await inSight('0')]).toEqual([true, false])
+    await page.getByTestId('go-home').focus()
+    await press(page, 'Tab', 'ArrowRight', 'ArrowRight', 'Enter')
+    await expect.poll(() => inSight('1')).toBe(true)
+    expect(await tabs.locator('[aria-current=page]').innerText()).toBe('ranking/server-data')
+
+    await page.getByTestId('tab-3').click({ button: 'middle' })
+    await page.getByText('closed 3').waitFor()
+  })
+
   test('a chosen colour scheme goes before that of the system', async ({ open }) => {
     const page = await open('controls')
     const backgroundIn = (scheme: string) =>

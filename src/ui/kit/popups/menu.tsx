@@ -23,7 +23,8 @@ const ChoiceContext = createContext<Choose>((act) => act())
 export function Menu({ trigger, children, open, onOpenChange, align = 'start', testId }: MenuProps) {
   const chosen = useRef<(() => void) | null>(null)
   return (
-    <Primitive.Root open={open} onOpenChange={onOpenChange}>
+    // A modal menu would take the page's scroll bar away while it is open, and move everything.
+    <Primitive.Root open={open} onOpenChange={onOpenChange} modal={false}>
       <Primitive.Trigger asChild>{trigger}</Primitive.Trigger>
       <Primitive.Portal>
         <Primitive.Content
