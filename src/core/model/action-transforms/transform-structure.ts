@@ -140,6 +140,15 @@ function outputIssues(
   ]
 }
 
+/** Whether the fields that the mappings fill make up one request. */
+export const haveRequestPathIssues = (mappings: readonly OutputParameterMapping[]): boolean =>
+  overlapIssues(mappings).length > 0 || mappings.some(({ parameterName }) => hasIndexBelowFirstStep(parameterName))
+
+const hasIndexBelowFirstStep = (path: BindingParameterPath): boolean =>
+  PropertyPath.fromBindingParameterPath(path)
+    .segments.slice(1)
+    .some(({ index }) => index !== undefined)
+
 /** Mappings that write into each other. */
 function overlapIssues(mappings: readonly OutputParameterMapping[]): readonly OutputIssue[] {
   const duplicates = [...Map.groupBy(mappings, OutputParameterMapping.fieldKey).values()].flatMap(([, second]) =>
@@ -168,12 +177,10 @@ function issuesOfMapping(
   parameters: ActionTransformParameterCollection,
 ): readonly OutputIssue[] {
   const { parameterName } = mapping
-  const { segments, isBelowTopLevel } = PropertyPath.fromBindingParameterPath(parameterName)
   const issues: OutputIssue[] = []
-  if (segments.slice(1).some(({ index }) => index !== undefined)) {
-    issues.push({ code: 'arrayIndexNotOnFirstStep', parameterName })
-  }
+  if (hasIndexBelowFirstStep(parameterName)) issues.push({ code: 'arrayIndexNotOnFirstStep', parameterName })
   if (mapping.kind === 'resourceKey') {
+    const { isBelowTopLevel } = PropertyPath.fromBindingParameterPath(parameterName)
     if (isBelowTopLevel) issues.push({ code: 'resourceKeyNestedPath', parameterName })
     if (output.resourceRef === undefined) {
       const isActionSelected = ActionTransformDirectOutput.isConfigured(output)

@@ -1,7 +1,7 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { isTransactionActionModelRef } from '#core/catalog/models/transaction-models.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import { type JsonValueTypeName, jsonValueTypeName } from '#core/values/json/json-kind.ts'
+import { jsonValueTypeName } from '#core/values/json/json-kind.ts'
 import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import {
   KvxActionName,
@@ -13,16 +13,7 @@ import {
 import { ValuePath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
-
-export type ActionValueIssue = { readonly path: ValuePath } & (
-  | { readonly kind: 'emptyName' }
-  | { readonly kind: 'invalidName'; readonly actualType: JsonValueTypeName }
-  | {
-      readonly kind: 'unsupportedValue'
-      readonly expected: 'array' | 'action' | 'object'
-      readonly actualType: JsonValueTypeName
-    }
-)
+import type { ActionValueIssue } from './request-issues.ts'
 
 /** One of the actions that a value holds. Whether the catalog knows a valid one is judged elsewhere. */
 export type ActionValueMember = { readonly value: StaticValue } & (

@@ -2,6 +2,8 @@ import type { StaticValueIssueDetail } from '#core/catalog/values/static-value-i
 import type { ActionTransformStructuralIssue } from '#core/model/action-transforms/transform-structure.ts'
 import type { PropertyTypeExpression } from '#core/model/canonical-types/type-labels.ts'
 import type { BindingSourceIssue } from '#core/rows/binding-analysis/sources/source-issues.ts'
+import type { DelegationDiagnosticFields } from '#core/transforms/requests/delegation-diagnostics.ts'
+import type { MappingLeafFailureFields } from '#core/transforms/requests/mapping-leaf.ts'
 import type { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import type { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
 import type { TransformParameterName } from '#core/values/names/names.ts'
@@ -61,12 +63,7 @@ type ArgumentErrorFields = {
   readonly requiredArgumentMissing: unknown
 }
 
-type MappingErrorFields = {
-  readonly unknownActionParameter: { readonly stepName: string }
-  readonly parameterNotArray: { readonly stepName: string; readonly catalogType: string }
-  readonly parameterNotInnerModel: { readonly stepName: string; readonly catalogType: string }
-  readonly unknownInnerModel: { readonly catalogType: string }
-  readonly unknownInnerModelProperty: { readonly stepName: string; readonly catalogType: string }
+type MappingErrorFields = MappingLeafFailureFields & {
   readonly parameterTypeMismatch: {
     readonly sourceParameter: TransformParameterName
     readonly severity: 'error' | 'warning'
@@ -87,17 +84,7 @@ type MappingErrorFields = {
   }
 }
 
-type DelegationErrorFields = {
-  readonly invalidNestedDelegationTarget: { readonly delegatingOutputIndex: number }
-  readonly targetPackageNotInClosure: unknown
-  readonly targetNotFoundInPackage: unknown
-  readonly circularReference: unknown
-  readonly unsetTargetOutputAction: unknown
-  readonly requiredTargetParameterUnbound: { readonly parameterName: TransformParameterName }
-  readonly undeclaredTargetParameterRead: { readonly parameterName: TransformParameterName }
-  readonly unsetDelegationBinding: { readonly parameterName: TransformParameterName }
-  readonly conditionEvaluationFailed: { readonly parameterName: TransformParameterName; readonly operator: string }
-  readonly unsetTargetOutputSource: { readonly actionParameterName: BindingParameterPath }
+type DelegationErrorFields = DelegationDiagnosticFields & {
   readonly delegationBindingInvalidStaticValue: { readonly issue: StaticValueIssueDetail }
   readonly delegationBindingUnknownAction: UnknownAction
   readonly delegationBindingActionCategoryMismatch: UnknownAction & CategoryMismatch

@@ -1,7 +1,7 @@
 import { invariantViolation } from '#core/values/invariant.ts'
 import { MAX_ARRAY_INDEX, type PathStep } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
-import { isStaticList, isStaticObject, StaticValue } from './static-value.ts'
+import { isStaticList, isStaticObject, type StaticObject, StaticValue } from './static-value.ts'
 
 /** A JSON object under construction. It has no prototype, so that every member name is an ordinary member. */
 export type MutableStructuredValue = { [member: string]: StaticValue }
@@ -17,6 +17,8 @@ export function setOwnValue(target: MutableStructuredValue, name: string, value:
  * Ends the construction: the containers are frozen. `context` says in an invariant failure what was built. What nests
  * too deep, because a path leads to a value that is deep itself, is given back as it is: no field takes it.
  */
+export function normalizeStructuredValue(value: StaticObject, context: string): StaticObject
+export function normalizeStructuredValue(value: StaticValue, context: string): StaticValue
 export function normalizeStructuredValue(value: StaticValue, context: string): StaticValue {
   const normalized = StaticValue.normalize(value)
   if (normalized.kind === 'failure' && normalized.error.kind === 'depthLimitExceeded') return value
