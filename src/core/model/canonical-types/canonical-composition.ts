@@ -1,13 +1,13 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
 import { ComposedPropertyCollection } from '#core/model/compiled-types/composed-properties.ts'
-import { flattenDelegatedActionDiagnostics } from '#core/model/compiled-types/delegated-action-diagnostics.ts'
-import type { ResolvedDelegatedAction } from '#core/model/compiled-types/delegated-actions.ts'
+import { flattenDelegatedActionDiagnostics } from '#core/model/compiled-types/delegated-actions/delegated-action-diagnostics.ts'
+import type { ResolvedDelegatedAction } from '#core/model/compiled-types/delegated-actions/delegated-actions.ts'
 import {
   type ComposedHost,
   resolveDelegatedActionInHost,
   resolveDelegatedActionOverridesInHost,
-} from '#core/model/compiled-types/delegated-actions-in-host.ts'
+} from '#core/model/compiled-types/delegated-actions/delegated-actions-in-host.ts'
 import { NO_CATALOG } from '#core/model/compiled-types/enrichment-cache.ts'
 import type { ResolvedIdentity } from '#core/model/domain-types/identity/identity-spec.ts'
 import type { CompositeKeyElection } from '#core/model/project/types/canonical-identity.ts'

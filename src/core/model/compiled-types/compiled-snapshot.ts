@@ -10,8 +10,8 @@ import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
-import type { DelegatedActionDiagnostic } from './delegated-action-diagnostics.ts'
-import type { ResolvedDelegatedAction } from './delegated-actions.ts'
+import type { DelegatedActionDiagnostic } from './delegated-actions/delegated-action-diagnostics.ts'
+import type { ResolvedDelegatedAction } from './delegated-actions/delegated-actions.ts'
 
 export type CompiledSnapshotDiagnostic = TypeResolutionDiagnostic | DelegatedActionDiagnostic
 

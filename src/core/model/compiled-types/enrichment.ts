@@ -10,13 +10,13 @@ import {
   flattenDelegatedActionDiagnostics,
   isBlockingDelegatedActionDiagnostic,
   isSameInheritedDelegatedActionDiagnostic,
-} from './delegated-action-diagnostics.ts'
+} from './delegated-actions/delegated-action-diagnostics.ts'
 import {
   buildResolvedDelegatedActions,
   type DelegatedActionCatalogContext,
   delegatedActionCatalogContextOf,
   type ResolvedDelegatedAction,
-} from './delegated-actions.ts'
+} from './delegated-actions/delegated-actions.ts'
 import { createPerResolutionTargetLookupsResolver, type TargetLookups } from './target-lookups.ts'
 
 /** The compiled types of one package with all that their delegated actions read. */

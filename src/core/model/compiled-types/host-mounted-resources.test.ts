@@ -3,7 +3,7 @@ import { bindPackage } from '#core/model/project/project-package.ts'
 import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
-import { resolveDelegatedActionInHost, sourceLinkStateOf } from './delegated-actions-in-host.ts'
+import { resolveDelegatedActionInHost, sourceLinkStateOf } from './delegated-actions/delegated-actions-in-host.ts'
 import { collectHostMountedResources } from './host-mounted-resources.ts'
 import { projectSnapshotReaderFor } from './project-snapshot-reader.ts'
 

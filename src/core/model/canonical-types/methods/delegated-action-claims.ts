@@ -1,5 +1,5 @@
 import type { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
-import type { ResolvedDelegatedAction } from '#core/model/compiled-types/delegated-actions.ts'
+import type { ResolvedDelegatedAction } from '#core/model/compiled-types/delegated-actions/delegated-actions.ts'
 import { DelegatedAction } from '#core/model/domain-types/actions/delegated-action.ts'
 import type { DependencyFacts } from '#core/model/project/dependency-facts.ts'
 import { standingClaims } from '#core/model/project/types/canonical-identity.ts'

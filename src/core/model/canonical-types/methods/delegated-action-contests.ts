@@ -5,9 +5,9 @@ import {
   blockedDelegatedActions,
   type DelegatedActionDiagnostic,
   diagnosticsOfDelegatedAction,
-} from '#core/model/compiled-types/delegated-action-diagnostics.ts'
-import type { ResolvedDelegatedAction } from '#core/model/compiled-types/delegated-actions.ts'
-import { createMethodNameCheck } from '#core/model/compiled-types/method-name-collisions.ts'
+} from '#core/model/compiled-types/delegated-actions/delegated-action-diagnostics.ts'
+import type { ResolvedDelegatedAction } from '#core/model/compiled-types/delegated-actions/delegated-actions.ts'
+import { createMethodNameCheck } from '#core/model/compiled-types/delegated-actions/method-name-collisions.ts'
 import {
   DelegatedAction,
   type DelegatedActionMethodName,

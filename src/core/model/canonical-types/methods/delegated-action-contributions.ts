@@ -1,6 +1,6 @@
 import type { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
 import type { ContributedProperties } from '#core/model/compiled-types/composed-properties.ts'
-import type { ResolvedDelegatedAction } from '#core/model/compiled-types/delegated-actions.ts'
+import type { ResolvedDelegatedAction } from '#core/model/compiled-types/delegated-actions/delegated-actions.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { LinkedEntry, OverrideElection } from './delegated-action-claims.ts'
 

@@ -3,12 +3,12 @@ import type { CompiledSnapshot } from '#core/model/compiled-types/compiled-snaps
 import {
   type DelegatedActionDiagnostic,
   flattenDelegatedActionDiagnostics,
-} from '#core/model/compiled-types/delegated-action-diagnostics.ts'
+} from '#core/model/compiled-types/delegated-actions/delegated-action-diagnostics.ts'
 import {
   buildResolvedDelegatedActions,
   delegatedActionCatalogContextOf,
   type ResolvedDelegatedAction,
-} from '#core/model/compiled-types/delegated-actions.ts'
+} from '#core/model/compiled-types/delegated-actions/delegated-actions.ts'
 import { NO_CATALOG } from '#core/model/compiled-types/enrichment-cache.ts'
 import { createHostNames } from '#core/model/compiled-types/host-references.ts'
 import { buildPackageResourceIndex } from '#core/model/compiled-types/resource-index.ts'

@@ -1,5 +1,7 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ParsedCatalogType } from '#core/catalog/schema/catalog-type.ts'
+import type { HostPath } from '#core/model/compiled-types/key-requirements.ts'
+import type { TargetInfo, TargetLookups } from '#core/model/compiled-types/target-lookups.ts'
 import { DelegatedActionOrigin } from '#core/model/domain-types/actions/delegated-action.ts'
 import type { EffectiveProperties } from '#core/model/domain-types/properties/property-tree.ts'
 import type { HeldDelegatedAction } from '#core/model/project/types/resolved-type.ts'
@@ -21,9 +23,7 @@ import {
   type DelegatedActionUnresolvedReason,
   resolveDelegatedActionTarget,
 } from './delegated-action-target.ts'
-import type { HostPath } from './key-requirements.ts'
 import { createMethodNameCheck, type MethodNameCollision } from './method-name-collisions.ts'
-import type { TargetInfo, TargetLookups } from './target-lookups.ts'
 
 /** One argument with which a generated method loads the record that its action runs on. */
 export type LoaderCtorSlot = {

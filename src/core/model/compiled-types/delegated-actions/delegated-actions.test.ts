@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import type { Catalog } from '#core/catalog/catalog.ts'
+import { projectSnapshotReaderFor } from '#core/model/compiled-types/project-snapshot-reader.ts'
 import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
-import { projectSnapshotReaderFor } from './project-snapshot-reader.ts'
 
 const actionOn = (resource: string, targetActionKey: string, members: object = {}) => ({
   methodName: 'Run',

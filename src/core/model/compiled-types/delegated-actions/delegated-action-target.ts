@@ -1,11 +1,15 @@
 import { ActionKey, type ActionKeyParts } from '#core/catalog/actions/action-key.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
+import type {
+  KeyUnresolvedCause,
+  MasterLinkBreak,
+  ParentChainBreak,
+} from '#core/model/compiled-types/key-requirements.ts'
+import type { TargetInfo, TargetLookup, TargetLookupAnswer } from '#core/model/compiled-types/target-lookups.ts'
 import type { DelegatedAction } from '#core/model/domain-types/actions/delegated-action.ts'
 import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { type KvxActionParameterName, type KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
-import type { KeyUnresolvedCause, MasterLinkBreak, ParentChainBreak } from './key-requirements.ts'
-import type { TargetInfo, TargetLookup, TargetLookupAnswer } from './target-lookups.ts'
 
 type ResourceId = ExternalResourceRef['resourceId']
 

@@ -1,10 +1,10 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import type { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
 import type { DelegatedAction } from '#core/model/domain-types/actions/delegated-action.ts'
 import type { EffectiveProperties } from '#core/model/domain-types/properties/property-tree.ts'
 import type { TypeProperties } from '#core/model/project/types/overlay-properties.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
-import type { CompiledSnapshot } from './compiled-snapshot.ts'
 import { classifyCatalogResolvedDelegatedAction, parameterCatalogOf } from './delegated-action-parameters.ts'
 import type { LoaderCtorSlot, ResolvedDelegatedAction } from './delegated-actions.ts'
 
