@@ -45,7 +45,7 @@ export function runFrameCommand(command: FrameCommand): void {
  */
 export function commitOpenEditor(): void {
   const editor = document.activeElement
-  if (!(editor instanceof HTMLElement) || editor === document.body) return
+  if (editor === null || editor === document.body || !(editor instanceof HTMLElement)) return
   flushSync(() => editor.blur())
   editor.focus({ preventScroll: true })
 }

@@ -65,6 +65,7 @@ export function flushDirtyRegisteredSources(): readonly UnsavedSource[] {
   return getState().registeredSources
 }
 
+export const projectSummary = (project: UnsavedProject): SourceSummary => ({ kind: 'project', ...project })
 export const toSummary = ({ sourceId, label }: UnsavedSource): SourceSummary => ({ kind: 'entry', sourceId, label })
 
 /** Goes on at once unless an editor holds entries that would be lost. */
@@ -98,7 +99,7 @@ export function requestTabClose(tab: {
   const entries = flushDirtyRegisteredSources()
   const project = tab.unsavedProject()
   const sources: readonly SourceSummary[] = [
-    ...(project === null ? [] : [{ kind: 'project', ...project } as const]),
+    ...(project === null ? [] : [projectSummary(project)]),
     ...(tab.isActive ? entries.map(toSummary) : []),
   ]
   if (sources.length === 0) tab.close()

@@ -1,0 +1,176 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import type { HostMessage, WindowMessage } from '#core/contract/window-messages.ts'
+import { DisplayError } from '#core/values/errors/display-error.ts'
+import { showError } from '#ui/kit/notices/toasts.tsx'
+import type { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
+import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
+import { requestGuardedAppClose } from './app-close.ts'
+import { cancelTransition, goOn, saveAndGoOn } from './transition-answers.ts'
+import {
+  registerUnsavedSource,
+  requestNavigation,
+  requestTabClose,
+  useUnsavedChangesStore,
+} from './unsaved-changes-store.ts'
+
+vi.mock('#ui/kit/notices/toasts.tsx', () => ({ showError: vi.fn() }))
+
+/** What the page has told the host, and whether the host still waits for it. */
+const answers: unknown[] = []
+let isPending = true
+let say = (_: HostMessage) => {}
+vi.stubGlobal('document', { activeElement: null })
+vi.stubGlobal('varnHost', {
+  post(text: string) {
+    const { request, payload }: WindowMessage = JSON.parse(text)
+    const permit = useUnsavedChangesStore.getState().appCloseUnloadPermit
+    answers.push({ ...Object(payload), mayUnload: permit !== null })
+    say({ kind: 'reply', request, reply: isPending })
+  },
+  listen(handler: (text: string) => void) {
+    say = (message) => handler(JSON.stringify(message))
+  },
+})
+
+const tab = (projectName: string, dirtyVersion: number): TabSnapshot => ({
+  projectId: projectName,
+  projectPath: `/games/${projectName}`,
+  projectName,
+  _project: null,
+  dirtyVersion,
+  savedVersion: 0,
+  busy: false,
+  lastRoute: '/packages',
+})
+
+const openTabs = (...tabs: readonly TabSnapshot[]) =>
+  useWorkspaceStore.setState({
+    tabs: new Map(tabs.map((snapshot) => [snapshot.projectName, snapshot])),
+    tabOrder: tabs.map(({ projectName }) => projectName),
+  })
+
+const saveToDisk = async () => {
+  openTabs()
+  return null
+}
+const openQuestion = () => useUnsavedChangesStore.getState().pendingTransition
+const discard = vi.fn()
+const enterUnfinished = () => registerUnsavedSource({ sourceId: 'price', label: 'Price', discard })
+
+/** A navigation whose end the test can see. */
+function navigate(origin: string) {
+  const navigation = { proceed: vi.fn(), reset: vi.fn() }
+  requestNavigation(origin, navigation.proceed, navigation.reset)
+  return navigation
+}
+
+beforeEach(() => {
+  vi.clearAllMocks()
+  answers.length = 0
+  isPending = true
+  useUnsavedChangesStore.setState({ pendingTransition: null, registeredSources: [] })
+  openTabs()
+})
+
+describe('leaving a page', () => {
+  test('goes on at once when nothing is unfinished', () => {
+    openTabs(tab('duel', 1))
+    expect(navigate('router').proceed).toHaveBeenCalledOnce()
+  })
+
+  test('drops the unfinished entries only when the user leaves', () => {
+    enterUnfinished()
+    const stayed = navigate('router')
+    cancelTransition()
+    expect([stayed.reset.mock.calls.length, discard.mock.calls.length]).toEqual([1, 0])
+
+    const left = navigate('router')
+    goOn()
+    expect([left.proceed.mock.calls.length, discard.mock.calls.length]).toEqual([1, 1])
+    expect(navigate('router').proceed).toHaveBeenCalledOnce()
+  })
+
+  test('a newer navigation of the router takes the place of the older one, any other is given up', () => {
+    enterUnfinished()
+    const first = navigate('router')
+    const second = navigate('router')
+    const other = navigate('tabs')
+    expect(other.reset).toHaveBeenCalledOnce()
+    goOn()
+    expect([first.proceed.mock.calls.length, second.proceed.mock.calls.length]).toEqual([0, 1])
+  })
+})
+
+describe('closing a tab', () => {
+  const close = vi.fn()
+  const closeTab = (name: string | null, isActive = true) =>
+    requestTabClose({
+      tabId: 'duel',
+      isActive,
+      unsavedProject: () => (name === null ? null : { tabId: 'duel', name }),
+      close,
+    })
+
+  test('asks only about what is in the tab', () => {
+    enterUnfinished()
+    closeTab(null, false)
+    expect(close).toHaveBeenCalledOnce()
+    closeTab('duel')
+    expect(openQuestion()?.sources.map(({ kind }) => kind)).toEqual(['project', 'entry'])
+  })
+
+  test('waits until the project is saved', async () => {
+    openTabs(tab('duel', 1))
+    closeTab('duel')
+    const error = DisplayError.adapter('DISK_FULL', 'The disk is full')
+    expect(await saveAndGoOn(async () => error)).toMatchObject([{ project: { name: 'duel' }, error }])
+    expect([close.mock.calls.length, openQuestion()?.kind]).toEqual([0, 'tabClose'])
+    expect(await saveAndGoOn(saveToDisk)).toEqual([])
+    expect([close.mock.calls.length, openQuestion()]).toEqual([1, null])
+  })
+
+  test('does not answer for the window, which may want to close meanwhile', async () => {
+    openTabs(tab('duel', 1), tab('ranking', 1))
+    closeTab('duel')
+    await saveAndGoOn(async () => {
+      requestGuardedAppClose('r1')
+      return null
+    })
+    expect([answers, openQuestion()?.kind]).toEqual([[], 'appClose'])
+  })
+})
+
+describe('closing the window', () => {
+  test('needs no question when all is saved, and ends one about a page', () => {
+    const unregister = enterUnfinished()
+    const navigation = navigate('router')
+    unregister()
+    openTabs(tab('duel', 0))
+    expect(requestGuardedAppClose('r1')).toBe(false)
+    expect([navigation.reset.mock.calls.length, openQuestion()]).toEqual([1, null])
+  })
+
+  test('is asked once and answered once, for the newest request', async () => {
+    openTabs(tab('duel', 2), tab('ranking', 0))
+    expect([requestGuardedAppClose('r1'), requestGuardedAppClose('r2')]).toEqual([true, true])
+    expect(openQuestion()?.sources).toEqual([{ kind: 'project', tabId: 'duel', name: 'duel' }])
+    goOn()
+    await vi.waitFor(() => expect(useUnsavedChangesStore.getState().appCloseUnloadPermit).toBeNull())
+    expect(answers).toEqual([{ requestId: 'r2', decision: 'discard', mayUnload: true }])
+    expect(showError).not.toHaveBeenCalled()
+  })
+
+  test('says when the host no longer waits, unless the user has cancelled anyway', async () => {
+    isPending = false
+    openTabs(tab('duel', 1))
+    requestGuardedAppClose('r1')
+    cancelTransition()
+    requestGuardedAppClose('r2')
+    goOn()
+    await vi.waitFor(() => expect(showError).toHaveBeenCalledOnce())
+    expect(showError).toHaveBeenCalledWith(
+      expect.objectContaining({ message: 'The close request is no longer pending' }),
+    )
+    expect(answers).toMatchObject([{ decision: 'cancel', mayUnload: false }, { decision: 'discard' }])
+  })
+})

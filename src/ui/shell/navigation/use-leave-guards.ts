@@ -1,0 +1,40 @@
+import { useEffect } from 'react'
+import { useBlocker } from 'react-router'
+import { requireHostBridge } from '#ui/shell/bridge.ts'
+import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
+import { requestGuardedAppClose, respondToAppClose } from './app-close.ts'
+import { dirtyProjectTabSources } from './dirty-project-tabs.ts'
+import { flushDirtyRegisteredSources, requestNavigation, useUnsavedChangesStore } from './unsaved-changes-store.ts'
+
+/** Asks before the router leaves a page with unfinished entries; mounted once, inside the router. */
+export function useNavigationGuard(): void {
+  const blocker = useBlocker(
+    ({ currentLocation, nextLocation }) =>
+      currentLocation.pathname !== nextLocation.pathname && flushDirtyRegisteredSources().length > 0,
+  )
+  useEffect(() => {
+    if (blocker.state === 'blocked') requestNavigation('router', blocker.proceed, blocker.reset)
+  }, [blocker])
+}
+
+/** Keeps the window open until its user has decided about what is unsaved; mounted once. */
+export function useCloseGuard(): void {
+  useEffect(
+    () =>
+      requireHostBridge().onAppCloseRequested(({ requestId }) => {
+        if (!requestGuardedAppClose(requestId)) respondToAppClose(requestId, 'discard')
+      }),
+    [],
+  )
+  const hasUnsavedProjects = useWorkspaceStore(() => dirtyProjectTabSources().length > 0)
+  const hasUnsavedEntries = useUnsavedChangesStore((state) => state.registeredSources.length > 0)
+  const isUnsaved = hasUnsavedProjects || hasUnsavedEntries
+  useEffect(() => {
+    if (!isUnsaved) return
+    const onBeforeUnload = (event: BeforeUnloadEvent) => {
+      if (useUnsavedChangesStore.getState().appCloseUnloadPermit === null) event.preventDefault()
+    }
+    window.addEventListener('beforeunload', onBeforeUnload)
+    return () => window.removeEventListener('beforeunload', onBeforeUnload)
+  }, [isUnsaved])
+}
