@@ -48,6 +48,8 @@ export type TransformArgumentWarning = OfCall &
     | (TransformRef & {
         readonly kind: 'transformArgumentsMissing'
         readonly argumentNames: readonly TransformParameterName[]
+        /** The call reads them, and the row has no value there. */
+        readonly isEmptyInRow: boolean
       })
     | (TransformRef & {
         readonly kind: 'transformNotFound'
