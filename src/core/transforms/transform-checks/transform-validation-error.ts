@@ -25,6 +25,13 @@ export type MappingPlace = {
   readonly actionName: UnverifiedKvxActionName
 }
 
+/** An output that sends an action, also by way of another transform. */
+export type OutputPlace = {
+  readonly kind: 'output'
+  readonly outputIndex: number
+  readonly actionName: UnverifiedKvxActionName
+}
+
 /** An output that calls another transform. */
 export type DelegationPlace = {
   readonly kind: 'delegation'
@@ -90,6 +97,11 @@ type DelegationErrorFields = DelegationDiagnosticFields & {
   readonly delegationBindingActionCategoryMismatch: UnknownAction & CategoryMismatch
 }
 
+type OutputErrorFields = {
+  /** A transform sends only actions of its own category. */
+  readonly actionCategoryMismatch: CategoryMismatch
+}
+
 type TransformErrorFields = {
   readonly dependencyResourceNotResolvable: NamedResource
   readonly importedResourceNotResolvable: NamedResource
@@ -110,5 +122,6 @@ export type TransformDelegationError = ErrorsAt<DelegationPlace, DelegationError
 export type TransformValidationError =
   | TransformArgumentError
   | TransformDelegationError
+  | ErrorsAt<OutputPlace, OutputErrorFields>
   | ErrorsAt<MappingPlace, MappingErrorFields>
   | ErrorsAt<TransformPlace, TransformErrorFields>
