@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import { MountedRow } from '#core/model/instances/mounted-row.ts'
+import { requirePackage } from '#core/model/project/project-package.ts'
+import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
+import { buildProject } from '#fixtures/project-builder.ts'
+import { PropertyValueRead } from './cell-rules.ts'
+
+const whenRare = (requiredWhenMet: boolean) => ({
+  kind: 'conditional',
+  condition: { kind: 'eq', propertyName: 'grade', value: 'rare' },
+  requiredWhenMet,
+})
+
+const PROJECT = buildProject({
+  game: {
+    types: {
+      Item: {
+        properties: {
+          grade: 'enum common rare',
+          glow: { type: 'string', requirement: whenRare(true) },
+          note: { type: 'string', requirement: whenRare(false) },
+          code: { type: 'string', requirement: { kind: 'always' } },
+        },
+      },
+    },
+    rows: { Item: { stone: { grade: 'common', glow: 'red' }, gem: { grade: 'rare' } } },
+  },
+})
+
+function readOf(rowId: string, propertyName: string) {
+  const bound = requirePackage(PROJECT, PackageId.trusted('game'))
+  const { effectiveProperties } = bound.requireTypeResolution(bound.pkg, DomainTypeId.trusted('dt_Item')).resolved
+  const record = bound.pkg.authoredInstances.toArray().find(({ id }) => id === rowId)
+  const property = effectiveProperties.ordered.find(({ name }) => name === propertyName)
+  if (record === undefined || property === undefined) throw new Error(`No ${propertyName} of ${rowId}`)
+  const row = MountedRow.of(record)
+  return {
+    value: PropertyValueRead.effectiveValue(row, property.id, effectiveProperties),
+    mayLack: PropertyValueRead.isAbsenceNormal(property, row, effectiveProperties),
+  }
+}
+
+test.each([
+  ['an id', 'gem', 'id', { value: 'gem', mayLack: false }],
+  ['a property that does not apply, whatever is stored', 'stone', 'glow', { value: undefined, mayLack: true }],
+  ['a property that is required here', 'gem', 'glow', { value: undefined, mayLack: false }],
+  ['a property that applies but is optional', 'gem', 'note', { value: undefined, mayLack: true }],
+  ['a property that every row needs', 'gem', 'code', { value: undefined, mayLack: false }],
+])('%s', (_, rowId, propertyName, expected) => {
+  expect(readOf(rowId, propertyName)).toEqual(expected)
+})

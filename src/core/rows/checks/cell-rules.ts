@@ -1,0 +1,72 @@
+import type { DomainTypeProperty, EffectiveProperties } from '#core/model/domain-types/properties/property-tree.ts'
+import type { MountedRow } from '#core/model/instances/mounted-row.ts'
+import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
+import {
+  buildRequirementContext,
+  evaluateCondition,
+  type RequirementContext,
+} from '#core/values/conditions/condition-evaluation.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
+import type { PropertyId } from '#core/values/names/identifiers.ts'
+import type { StoredValueIssue } from '#core/values/types/property-value.ts'
+import type { StoredValueCause } from './cell-causes.ts'
+
+export function storedValueIssueCause(issue: StoredValueIssue, rowPackageEditable: boolean): StoredValueCause {
+  switch (issue.kind) {
+    case 'primitive':
+      return {
+        kind: 'valueTypeMismatch',
+        primitiveType: issue.primitiveType,
+        issue: issue.issue,
+        rowPackageEditable,
+      }
+    case 'notEnumValue':
+      return { kind: 'enumValueNotAllowed', value: issue.value, rowPackageEditable }
+    case 'notActionLiteral':
+      return { kind: 'notActionLiteral', value: issue.value, rowPackageEditable }
+    case 'notArray':
+      return { kind: 'notAList', rowPackageEditable }
+    case 'localizedString':
+      return { kind: 'localizedTextInvalid', issue: issue.issue, rowPackageEditable }
+    default:
+      return assertNever(issue)
+  }
+}
+
+/** Why a row gives no value that it should give. */
+export type MissingValueReason = 'valueMissing' | 'userDataProperty' | 'notAuthoredOnGrid'
+
+const contextsOfRow = new WeakMap<MountedRow, WeakMap<EffectiveProperties, RequirementContext>>()
+
+const contextOf = (row: MountedRow, properties: EffectiveProperties): RequirementContext =>
+  cachedComputeWeakPair(contextsOfRow, row, properties, () =>
+    buildRequirementContext(properties.ordered, ({ id }) => row.getValue(id)),
+  )
+
+/** How a deployment reads the properties of a row. */
+export const PropertyValueRead = {
+  /** Nothing for a property that does not apply to the row, whatever the row still stores. */
+  effectiveValue(row: MountedRow, propertyId: PropertyId, properties: EffectiveProperties): StaticValue | undefined {
+    const requirement = properties.byId.get(propertyId)?.requirement
+    const isInapplicable =
+      requirement?.kind === 'conditional' &&
+      evaluateCondition(requirement.condition, contextOf(row, properties)) === 'notMet'
+    return isInapplicable ? undefined : row.getValue(propertyId)
+  },
+
+  /** Whether the row may do without a value. */
+  isAbsenceNormal({ requirement }: DomainTypeProperty, row: MountedRow, properties: EffectiveProperties): boolean {
+    if (requirement.kind !== 'conditional') return requirement.kind === 'never'
+    return (
+      !requirement.requiredWhenMet || evaluateCondition(requirement.condition, contextOf(row, properties)) === 'notMet'
+    )
+  },
+
+  missingValueReason({ bindingHint, type }: DomainTypeProperty): MissingValueReason {
+    if (bindingHint === 'userData') return 'userDataProperty'
+    const element = type.kind === 'list' ? type.elementType : type
+    // People fill in inline values only for assets.
+    return element.kind === 'inline' && bindingHint !== 'assetDelivery' ? 'notAuthoredOnGrid' : 'valueMissing'
+  },
+}

@@ -1,0 +1,103 @@
+import type { CompositeKeyFailureReason } from '#core/rows/identity/keys/composite-key-failure.ts'
+import type { CellAnchor, InstanceCellCause, InstanceCellCauseKind, InstanceCellError } from './cell-causes.ts'
+import { instanceValidationTierOf, REF_SEVERITY } from './validation-tiers.ts'
+
+type KeyCause = Extract<
+  InstanceCellCause,
+  { readonly kind: 'compositeKeyValueInvalid' | 'electedCompositeKeyValueInvalid' }
+>
+
+/** How a key failure relates to other causes of its cell. No reason has both. */
+type Relation = {
+  /** Causes that say the same as the failure. */
+  readonly states?: readonly InstanceCellCauseKind[]
+  /** Causes that say more than the failure. */
+  readonly supersededBy?: readonly InstanceCellCauseKind[]
+}
+
+const WITHOUT_VALUE: Relation = {
+  supersededBy: [
+    'required',
+    'valueTypeMismatch',
+    'enumValueNotAllowed',
+    'notActionLiteral',
+    'notAList',
+    'localizedTextInvalid',
+  ],
+}
+
+const RELATIONS: Readonly<Record<CompositeKeyFailureReason, Relation>> = {
+  missingOrUnsupportedType: WITHOUT_VALUE,
+  empty: WITHOUT_VALUE,
+  delimiterNotAllowed: {},
+  invalidIdGrammar: {},
+  refTargetMissing: { states: ['missingRef'] },
+  refTargetAmbiguous: { states: ['ambiguousRef'] },
+  refTargetConflicted: { states: ['ambiguousRef'] },
+  refTargetNotSent: { states: ['refTargetNotSent'] },
+  refTargetTypeOutsideDependencies: { states: ['refTargetTypeOutsideDependencies'] },
+  refTargetTypeUnresolved: { states: ['dependencyTypeUncomposable'] },
+  refTargetKeyInvalid: {},
+  refCycle: {},
+}
+
+const isCellError = (error: { readonly kind: string }): error is InstanceCellError => error.kind === 'cell'
+
+const isKeyCause = (cause: InstanceCellCause): cause is KeyCause =>
+  cause.kind === 'compositeKeyValueInvalid' || cause.kind === 'electedCompositeKeyValueInvalid'
+
+/** Causes inside a list or an inline value belong to no key. */
+const isOfWholeCell = ({ element, inlineMember }: InstanceCellError): boolean =>
+  element === undefined && inlineMember === undefined
+
+const cellKeyOf = ({ instanceId, rowKey, propertyId }: CellAnchor): string =>
+  [instanceId, rowKey ?? '', propertyId].join('|')
+
+/** Whether the first cause says all that the second does. */
+type Says = (cause: InstanceCellCause, other: InstanceCellCause) => boolean
+
+/**
+ * Leaves out what another cause of the same cell says already. A cause goes only for one that stays and weighs as much,
+ * so that no cell passes for sound, or for less than it is.
+ */
+export function dropRedundantKeyCauses<E extends { readonly kind: string }>(errors: readonly E[]): readonly E[] {
+  const ofCells = errors.flatMap((error) => (isCellError(error) && isOfWholeCell(error) ? [error] : []))
+  const dropped = new Set<object>(
+    [...Map.groupBy(ofCells, cellKeyOf).values()].flatMap((found) => (found.length > 1 ? redundantErrors(found) : [])),
+  )
+  return dropped.size === 0 ? errors : errors.filter((error) => !dropped.has(error))
+}
+
+function redundantErrors(errors: readonly InstanceCellError[]): readonly InstanceCellError[] {
+  const standing = new Set(errors)
+  const dropWhere = (isCandidate: (error: InstanceCellError) => boolean, says: Says): void => {
+    for (const error of errors) {
+      if (!standing.has(error) || !isCandidate(error)) continue
+      const { cause } = error
+      const isSaid = [...standing].some(
+        (other) => other !== error && says(other.cause, cause) && severityOf(other.cause) >= severityOf(cause),
+      )
+      if (isSaid) standing.delete(error)
+    }
+  }
+  dropWhere(({ cause, otherCauses }) => !isKeyCause(cause) && otherCauses === undefined, statesAsError)
+  dropWhere(({ cause }) => cause.kind === 'electedCompositeKeyValueInvalid', isSameFailure)
+  dropWhere(
+    ({ cause }) => isKeyCause(cause),
+    (other, key) => states(key, other) || supersedes(other, key),
+  )
+  return errors.filter((error) => !standing.has(error))
+}
+
+const severityOf = (cause: InstanceCellCause): number => REF_SEVERITY[instanceValidationTierOf(cause)]
+
+const states: Says = (key, other) => isKeyCause(key) && RELATIONS[key.reason].states?.includes(other.kind) === true
+
+const statesAsError: Says = (key, other) =>
+  key.kind === 'compositeKeyValueInvalid' && instanceValidationTierOf(key) === 'error' && states(key, other)
+
+const isSameFailure: Says = (other, elected) =>
+  other.kind === 'compositeKeyValueInvalid' && isKeyCause(elected) && other.reason === elected.reason
+
+const supersedes: Says = (other, key) =>
+  isKeyCause(key) && RELATIONS[key.reason].supersededBy?.includes(other.kind) === true
