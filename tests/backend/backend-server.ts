@@ -5,7 +5,7 @@ import { gunzipSync } from 'node:zlib'
 import { closeAtOnce, listenLocally } from '#fixtures/listen-locally.ts'
 import { type Answer, errorAnswer, jsonAnswer, sendAnswer, TROUBLES } from './answers.ts'
 import { createCertificate } from './certificate.ts'
-import { createStacks, type StackOperation } from './stacks.ts'
+import { createStacks, type StackOperation, type StackResource, type StacksOptions } from './stacks.ts'
 
 export type ReceivedRequest = {
   /** "POST project /account/signIn" */
@@ -24,6 +24,8 @@ export type Backend = {
   readonly certificate: string
   /** Everything that arrived, in order. */
   readonly requests: readonly ReceivedRequest[]
+  /** What a stack holds, by the names that its templates gave. */
+  resourcesOf(stackName: string): ReadonlyMap<string, StackResource>
   close(): Promise<void>
 }
 
@@ -33,6 +35,8 @@ export type BackendOptions = {
   readonly pageSize?: number
   /** Answers in place of the backend where it gives an answer. */
   readonly answer?: (request: ReceivedRequest) => Answer | undefined
+  /** Told of each template that a stack takes, and of each deletion. */
+  readonly onChange?: StacksOptions['onChange']
 }
 
 export const ACCOUNT = { email: 'engineer@example.com', password: 'correct "horse" battery/staple' }
@@ -52,12 +56,12 @@ const STACK_OPERATIONS: Readonly<Record<string, StackOperation>> = {
 
 /** Plays the backend on this machine: accounts, one project, and stacks that settle while they are read. */
 export async function startBackend(options: BackendOptions = {}): Promise<Backend> {
-  const { settleAfterReads = 2, pageSize = 20, answer = () => undefined } = options
+  const { settleAfterReads = 2, pageSize = 20, answer = () => undefined, onChange } = options
   const requests: ReceivedRequest[] = []
   const { key, certificate } = createCertificate()
   const accountTokens = new Set<string>()
   const projectTokens = new Set<string>()
-  const stacks = createStacks(settleAfterReads, pageSize)
+  const stacks = createStacks({ settleAfterReads, pageSize, onChange })
 
   function answerRequest(request: ReceivedRequest): Answer {
     const [method = '', service, path = ''] = request.line.split(' ')
@@ -73,7 +77,7 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
     const operation = STACK_OPERATIONS[`${method} ${route}`]
     if (operation === undefined) return errorAnswer(404, [])
     const template = String(request.body?.template ?? '')
-    return stacks(operation, { name, template, pageToken: request.query.pageToken })
+    return stacks.answer(operation, { name, template, pageToken: request.query.pageToken })
   }
 
   function answerAccount(method: string, parts: readonly string[], request: ReceivedRequest): Answer {
@@ -114,6 +118,7 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
     endpoint: `https://127.0.0.1:${await listenLocally(server)}/{service}/{region}`,
     certificate,
     requests,
+    resourcesOf: stacks.resourcesOf,
     close: () => closeAtOnce(server),
   }
 }

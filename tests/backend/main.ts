@@ -5,7 +5,12 @@ import { TROUBLES } from './answers.ts'
 import { ACCOUNT, GUARDED_ACCOUNT, PROJECT, startBackend } from './backend-server.ts'
 import { FAILING_STACK } from './stacks.ts'
 
-const backend = await startBackend()
+const backend = await startBackend({
+  onChange(stackName, changes) {
+    console.log(`\n${stackName}:`)
+    for (const [change, names] of Object.entries(changes)) console.log(`  ${change}: ${names.join(', ') || 'nothing'}`)
+  },
+})
 const folder = mkdtempSync(join(tmpdir(), 'varn-backend-'))
 const certificateFile = join(folder, 'certificate.pem')
 writeFileSync(certificateFile, backend.certificate)

@@ -1,4 +1,17 @@
+import { isDeepStrictEqual } from 'node:util'
+import { parse } from 'yaml'
 import { type Answer, errorAnswer, jsonAnswer } from './answers.ts'
+
+/** What a template says about a resource. */
+export type StackResource = { readonly type: unknown; readonly properties: unknown }
+type StackResources = ReadonlyMap<string, StackResource>
+
+/** Names of resources; what an update leaves out is deleted. */
+export type StackChanges = {
+  readonly created: readonly string[]
+  readonly updated: readonly string[]
+  readonly deleted: readonly string[]
+}
 
 type Event = { readonly type: string; readonly resourceName: string; readonly message: string }
 
@@ -9,6 +22,7 @@ type Stack = {
   /** Status that follows once the current one has been read often enough. */
   readonly next?: { readonly status: string; readonly afterReads: number }
   readonly events: readonly Event[]
+  readonly resources: StackResources
 }
 
 type StackRequest = {
@@ -27,19 +41,66 @@ const FAILURE: readonly Event[] = [
   { type: 'CREATE_FAILED', resourceName: 'Namespace', message: 'The namespace already exists' },
 ]
 
+const isMapping = (value: unknown): value is Readonly<Record<string, unknown>> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** A text that declares nothing has no resources. */
+function resourcesIn(template: string): StackResources {
+  let document: unknown
+  try {
+    document = parse(template)
+  } catch {
+    document = undefined
+  }
+  const declared = isMapping(document) && isMapping(document.Resources) ? document.Resources : {}
+  return new Map(
+    Object.entries(declared).flatMap(([name, resource]) =>
+      isMapping(resource) ? [[name, { type: resource.Type, properties: resource.Properties }]] : [],
+    ),
+  )
+}
+
+/** The backend knows resources by their names alone. */
+function changesBetween(held: StackResources, next: StackResources): StackChanges {
+  const names = [...next.keys()]
+  return {
+    created: names.filter((name) => !held.has(name)),
+    updated: names.filter((name) => held.has(name) && !isDeepStrictEqual(held.get(name), next.get(name))),
+    deleted: [...held.keys()].filter((name) => !next.has(name)),
+  }
+}
+
+const eventsOf = ({ created, updated, deleted }: StackChanges): readonly Event[] =>
+  Object.entries({ CREATE_COMPLETE: created, UPDATE_COMPLETE: updated, DELETE_COMPLETE: deleted }).flatMap(
+    ([type, names]) => names.map((resourceName) => ({ type, resourceName, message: '' })),
+  )
+
+export type StacksOptions = {
+  readonly settleAfterReads: number
+  readonly pageSize: number
+  readonly onChange?: (stackName: string, changes: StackChanges) => void
+}
+
 /** Stacks of one project and region. A deleted stack stays listed, and its name can be created again. */
-export function createStacks(settleAfterReads: number, pageSize: number) {
+export function createStacks({ settleAfterReads, pageSize, onChange }: StacksOptions) {
   const stacks = new Map<string, Stack>()
+
+  const resourcesOf = (name: string): StackResources => stacks.get(name)?.resources ?? new Map()
 
   function begin(name: string, template: string, action: 'CREATE' | 'UPDATE' | 'DELETE'): Answer {
     const fails = name === FAILING_STACK && action !== 'DELETE'
+    const held = resourcesOf(name)
+    const resources = fails ? held : resourcesIn(action === 'DELETE' ? '' : template)
+    const changes = changesBetween(held, resources)
     stacks.set(name, {
       name,
       template,
       status: `${action}_PROCESSING`,
       next: { status: fails ? 'ROLLBACK_COMPLETE' : `${action}_COMPLETE`, afterReads: settleAfterReads },
-      events: fails ? FAILURE : [{ type: `${action}_COMPLETE`, resourceName: 'Namespace', message: '' }],
+      events: fails ? FAILURE : eventsOf(changes),
+      resources,
     })
+    onChange?.(name, changes)
     return jsonAnswer({ item: { name } })
   }
 
@@ -61,7 +122,7 @@ export function createStacks(settleAfterReads: number, pageSize: number) {
     return jsonAnswer({ items: items.slice(start, end), ...(end < items.length && { nextPageToken: String(end) }) })
   }
 
-  return (operation: StackOperation, { name, template, pageToken }: StackRequest): Answer => {
+  function answer(operation: StackOperation, { name, template, pageToken }: StackRequest): Answer {
     const stack = stacks.get(name)
     const exists = stack !== undefined && stack.status !== 'DELETE_COMPLETE'
     if (operation === 'list') {
@@ -99,4 +160,6 @@ export function createStacks(settleAfterReads: number, pageSize: number) {
         )
     }
   }
+
+  return { answer, resourcesOf }
 }

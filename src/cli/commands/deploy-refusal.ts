@@ -1,0 +1,154 @@
+import { CliFailure } from '#cli/frame/cli-result.ts'
+import type { NamespaceNotBuiltReason } from '#core/deploy/build/namespace-judgement.ts'
+import { blockingCauseOfDeployReport, blockingCausesOfDeployWarning } from '#core/deploy/template/blocking-causes.ts'
+import {
+  type DeployTemplateWarning,
+  type DeployTemplateWarningKind,
+  isReportGroupWarning,
+  type ReportGroupWarning,
+} from '#core/deploy/template/deploy-warnings.ts'
+import type { RowRecordOutcome } from '#core/rows/composition/overlay-evaluation.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import { applicationErrorText, blockerText, buildErrorFinding } from './deploy-texts/build-error-texts.ts'
+import { reportFinding } from './deploy-texts/report-texts.ts'
+import { type DeployFinding, findingLines, typeText } from './deploy-texts/shown-text.ts'
+
+/** Why a package has no template. */
+export type TemplateRefusal = {
+  readonly packageId: PackageId
+  /** A line for each thing to repair. */
+  readonly reasons: readonly string[]
+  readonly actionTransformRefusalCode?: 'CLI_ACTION_TRANSFORM_INVALID' | 'CLI_ACTION_TRANSFORM_INCOMPLETE'
+}
+
+/** One refused package keeps all templates from being written. */
+export function templateBuildRefusal(refusals: readonly TemplateRefusal[]): CliFailure {
+  const list = refusals.flatMap(({ packageId, reasons }) => reasons.map((reason) => `\n  ${packageId}: ${reason}`))
+  const detail = refusals.map(({ packageId }) => packageId)
+  const codes = refusals.map(({ actionTransformRefusalCode }) => actionTransformRefusalCode)
+  if (codes.includes(undefined)) {
+    const message = `${refusals.length} package(s) could not build a deploy template; no template was written${list.join('')}`
+    return CliFailure.operation('CLI_TEMPLATE_BUILD_REFUSED', message, detail)
+  }
+  const message =
+    `${refusals.length} package(s) depend on action transforms with errors or unfinished outputs; ` +
+    `no template was written${list.join('')}`
+  return CliFailure.operation(
+    codes.includes('CLI_ACTION_TRANSFORM_INVALID') ? 'CLI_ACTION_TRANSFORM_INVALID' : 'CLI_ACTION_TRANSFORM_INCOMPLETE',
+    message,
+    detail,
+  )
+}
+
+/** What keeps the template from being sent, or what may be sent all the same; without the package's name. */
+export const deployWarningLines = (
+  warnings: readonly DeployTemplateWarning[],
+  { blocking }: { readonly blocking: boolean },
+): readonly string[] => findingLines(warnings.flatMap((warning) => findingsOf(warning, blocking)))
+
+function findingsOf(warning: DeployTemplateWarning, blocking: boolean): readonly DeployFinding[] {
+  const resource = 'resourceId' in warning ? `${warning.service} ${warning.modelName} (${warning.resourceId}): ` : ''
+  const findings = isReportGroupWarning(warning)
+    ? warning.reports
+        .filter((report) => (blockingCauseOfDeployReport(report) !== undefined) === blocking)
+        .map(reportFinding)
+    : blockingCausesOfDeployWarning(warning).length > 0 === blocking
+      ? [findingOf(warning.kind, warning)]
+      : []
+  return findings.map(({ text, rows }) => ({ text: `${resource}${text}`, rows }))
+}
+
+type SingleKind = Exclude<DeployTemplateWarningKind, ReportGroupWarning['kind']>
+
+const NOT_BUILT_TEXTS: {
+  readonly [Kind in NamespaceNotBuiltReason['kind']]: (
+    reason: Extract<NamespaceNotBuiltReason, { readonly kind: Kind }>,
+  ) => string
+} = {
+  nonStaticBindings: () => 'the namespace reads a row, but has none; mount it on a type with one row',
+  zeroEntries: () => 'the type that the namespace reads has no row; add one',
+  multipleEntries: ({ count }) =>
+    `the type that the namespace reads has ${count} rows, but a namespace takes one; remove the others`,
+  expansionFailed: ({ blockers, cause }) =>
+    [...blockers.map(blockerText), ...(cause === undefined ? [] : [buildErrorFinding(cause).text])].join('; '),
+}
+
+const notBuiltText = <Kind extends NamespaceNotBuiltReason['kind']>(
+  kind: Kind,
+  reason: Extract<NamespaceNotBuiltReason, { readonly kind: Kind }>,
+): string => NOT_BUILT_TEXTS[kind](reason)
+
+const plain = (text: string) => (): DeployFinding => ({ text })
+
+const NO_NAME = 'the namespace has no name; enter one'
+const CHILD_UNSUPPORTED =
+  'templates cannot hold it below a namespace: players or the backend make it while the game runs; remove it'
+
+const suppressorOf = (outcome: RowRecordOutcome): string =>
+  outcome.kind === 'overlayOnSuppressedRow' ? `the package ${outcome.suppressedByPackageId}` : 'a dependency'
+
+const FINDINGS: { readonly [Kind in SingleKind]: (warning: DeployTemplateWarning<Kind>) => DeployFinding } = {
+  noServiceCatalog: ({ serviceName }) => ({
+    text: `the catalog lacks the service ${serviceName}; use a catalog that has it`,
+  }),
+  noRootModel: ({ serviceName }) => ({
+    text: `the service ${serviceName} has no namespaces; remove its resources from the package`,
+  }),
+  unsupportedRootResource: plain('only a namespace can stand at the top; move the resource below one'),
+  namespaceNonStaticBindings: plain(NOT_BUILT_TEXTS.nonStaticBindings({ kind: 'nonStaticBindings' })),
+  namespaceMissingName: plain(NO_NAME),
+  namespaceExpansionFailed: ({ reason }) => ({ text: notBuiltText(reason.kind, reason) }),
+  settingsBuildFailed: ({ detail }) =>
+    detail.kind === 'structured' ? buildErrorFinding(detail.error) : { text: applicationErrorText(detail.error) },
+  unsupportedNamespaceChildResource: plain(CHILD_UNSUPPORTED),
+  namespaceChildNonStaticBindings: ({ namespaceName }) => ({
+    text: `it stands below the namespace "${namespaceName}" and takes only fixed values; enter them`,
+  }),
+  namespaceChildMissingName: ({ namespaceName }) => ({
+    text: `it stands below the namespace "${namespaceName}" and has no name; enter one`,
+  }),
+  instanceTypeUnresolved: ({ instanceId, instanceTypeId }) => ({
+    text: `the type ${instanceTypeId} does not exist, but has rows; restore the type or remove them`,
+    rows: [instanceId],
+  }),
+  actionPropertyTransformTargetMissing: ({ packageId, domainType, targetPropertyId }) => ({
+    text: `${typeText(domainType)} of package ${packageId} transforms the action "${targetPropertyId}", which the type no longer has; remove the transform`,
+  }),
+  overlayOnOwnRow: ({ domainType, rowId }) => ({
+    text: `the package changes rows of ${typeText(domainType)} that it writes itself; change the rows instead`,
+    rows: [rowId],
+  }),
+  overlayTargetsMissingRow: ({ domainType, rowId }) => ({
+    text: `the package changes rows of ${typeText(domainType)} that do not exist; remove the changes`,
+    rows: [rowId],
+  }),
+  overlayOnSuppressedRow: ({ domainType, rowId, source }) => ({
+    text: `the package changes rows of ${typeText(domainType)} that ${suppressorOf(source.outcome)} hides; remove the changes`,
+    rows: [rowId],
+  }),
+  inlineElementIdentityUnresolved: ({ schemaName, issue }) => ({
+    text: `an element of "${schemaName}" has no usable key; fill it`,
+    rows: [issue.rootHostInstanceId],
+  }),
+  inlineElementKeyDuplicate: ({ schemaName, issue }) => ({
+    text: `two elements of "${schemaName}" have one key; give each its own`,
+    rows: [issue.rootHostInstanceId],
+  }),
+  compositeKeyDeployIdInvalid: ({ domainType, rowId }) => ({
+    text: `the key of a row of ${typeText(domainType)} is not complete, so that the row has no id; fill the key`,
+    rows: [rowId],
+  }),
+  compositeKeyDeployIdCollision: ({ domainType, deployId, rowId }) => ({
+    text: `rows of ${typeText(domainType)} have the same key and would all be sent as "${deployId}"; change the keys`,
+    rows: [rowId],
+  }),
+  compositeKeyStoredIdShadowed: ({ domainType, rowId, shadowingRowIds }) => ({
+    text:
+      `the id of a row of ${typeText(domainType)} no longer follows from its key, and references to it lead to ` +
+      `${shadowingRowIds.join(', ')}; update the ids of the type`,
+    rows: [rowId],
+  }),
+}
+
+const findingOf = <Kind extends SingleKind>(kind: Kind, warning: DeployTemplateWarning<Kind>): DeployFinding =>
+  FINDINGS[kind](warning)

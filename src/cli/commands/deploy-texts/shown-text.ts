@@ -1,0 +1,61 @@
+import { CREDENTIAL_FIELDS } from '#core/catalog/values/credential-fields.ts'
+import type { WarningRowSource } from '#core/deploy/reads/read-warnings.ts'
+import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
+import { diagnosticTypeLabelText } from '#core/model/canonical-types/type-labels.ts'
+import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import type { WithholdingPackage } from '#core/rows/composition/withheld-rows.ts'
+import type { TypeReference } from '#core/rows/identity/instance-view.ts'
+import { formatUnknownDetail } from '#core/values/errors/diagnostic-texts.ts'
+
+const MAX_LISTED_ROWS = 5
+
+/** What went wrong and what to do, and the rows in which it did. */
+export type DeployFinding = { readonly text: string; readonly rows?: readonly string[] }
+
+/** One line for each text; the rows that share it stand behind it. */
+export function findingLines(findings: readonly DeployFinding[]): readonly string[] {
+  const rowsByText = new Map<string, Set<string>>()
+  for (const { text, rows = [] } of findings) {
+    const known = rowsByText.get(text) ?? new Set()
+    for (const row of rows) known.add(row)
+    rowsByText.set(text, known)
+  }
+  return [...rowsByText].map(([text, rows]) => (rows.size === 0 ? text : `${text}. Rows: ${rowList([...rows])}`))
+}
+
+function rowList(rows: readonly string[]): string {
+  const listed = rows.slice(0, MAX_LISTED_ROWS).join(', ')
+  const others = rows.length - MAX_LISTED_ROWS
+  return others > 0 ? `${listed} and ${others} more` : listed
+}
+
+/** Templates hold secrets; what is printed does not. */
+export const valueText = (fieldName: string, value: unknown): string =>
+  fieldName.split(/[.[\]]/).some((step) => CREDENTIAL_FIELDS.has(step)) ? '(hidden)' : formatUnknownDetail(value)
+
+/** "requiredFieldBlank" as "required field blank". */
+export const codeWords = (code: string): string => code.replace(/[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`)
+
+export const typeText = ({ label }: TypeReference): string => diagnosticTypeLabelText(label)
+
+export const modelText = ({ service, modelName }: KvxResourceLocation): string => `${service} ${modelName}`
+
+export const rowSourceText = (source: WarningRowSource): string =>
+  source.kind === 'ordinary' ? typeText(source.domainType) : source.schemaName
+
+export const withholdersText = (packages: readonly WithholdingPackage[]): string =>
+  packages.length === 0 ? 'is not sent' : `is kept back by ${packages.map(({ packageName }) => packageName).join(', ')}`
+
+type FieldOfReport = {
+  readonly parameterName: string
+  readonly actionProperty?: string
+  readonly viaArguments?: readonly string[]
+}
+
+/** The field that a report is about, down to the argument of a transform. */
+export function fieldText({ parameterName, actionProperty, viaArguments = [] }: FieldOfReport): string {
+  const field = parameterName === ACTION_PROGRAM_PATH ? 'the action' : `"${parameterName}"`
+  const owner = actionProperty === undefined ? '' : ` of "${actionProperty}"`
+  const argument = viaArguments.length === 0 ? '' : ` (argument ${viaArguments.join(' > ')})`
+  return `${field}${owner}${argument}`
+}
