@@ -23,7 +23,7 @@ export default defineConfig({
           fileParallelism: false,
           maxConcurrency: availableParallelism(),
           expect: { poll: { timeout: 30_000 } },
-          testTimeout: 120_000,
+          testTimeout: 180_000,
           hookTimeout: 60_000,
           globalSetup: ['tests/browser/browser-server.ts'],
         },

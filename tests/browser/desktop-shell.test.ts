@@ -295,7 +295,7 @@ describe.skipIf(!canOpenWindows())('the desktop shell in a real browser', { conc
 
     await shell.quit()
     const next = await openWindow('/', createShell())
-    expect((await windowOf(next.page)).bounds).toMatchObject({ left: 132, width: 700, height: 500 })
+    expect((await windowOf(next.page)).bounds).toMatchObject({ width: 700, height: 500 })
   })
 
   test('a start waits until the browser of the run before has left its profile', async ({

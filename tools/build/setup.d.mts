@@ -2,5 +2,6 @@ export const root: string
 export const nodeProgram: string
 export function ensureInstalled(): void
 export function ensureBuilt(): void
+export function copyBuilt(folder: string): void
 export function runProgram(args: readonly string[], cwd?: string): void
 export function fail(message: string): never

@@ -1,7 +1,7 @@
 // Runs on a plain checkout, before anything is installed, on any Node.js from 20.19 on.
 import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { cpSync, existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { exclusively } from './setup-lock.mjs'
@@ -51,6 +51,14 @@ function install(packages) {
 export function ensureBuilt() {
   const isDone = () => isStamped(builtStamp, inputState())
   if (!isDone()) exclusively(setupLock, () => isDone() || build(inputState()))
+}
+
+/** Copies the built program to where the next build leaves it alone. */
+export function copyBuilt(folder) {
+  ensureBuilt()
+  exclusively(setupLock, () => {
+    for (const name of ['dist', 'package.json']) cpSync(join(root, name), join(folder, name), { recursive: true })
+  })
 }
 
 function build(state) {

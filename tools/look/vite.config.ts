@@ -6,9 +6,5 @@ import { defineConfig } from 'vite'
 export default defineConfig({
   root: fileURLToPath(new URL('.', import.meta.url)),
   plugins: [react(), tailwindcss()],
-  build: {
-    outDir: fileURLToPath(new URL('../../.cache/look', import.meta.url)),
-    emptyOutDir: true,
-    chunkSizeWarningLimit: 2000,
-  },
+  build: { chunkSizeWarningLimit: 2000 },
 })
