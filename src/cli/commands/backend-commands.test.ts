@@ -82,6 +82,18 @@ test('a template becomes a stack with the requests that it takes', async () => {
   })
 })
 
+test('an update deletes what the new template leaves out, and a failed one changes nothing', async () => {
+  await connectTo()
+  const both = join(folder, 'both.yaml')
+  writeFileSync(both, `${TEMPLATE}  Master:\n    Type: KVX::Inventory::CurrentItemModelMaster\n`)
+  await run(['deploy', 'send', '--template', both, '--stack', 'harbour'])
+  expect([...backend.resourcesOf('harbour').keys()]).toEqual(['Namespace', 'Master'])
+  await send('harbour')
+  expect([...backend.resourcesOf('harbour').keys()]).toEqual(['Namespace'])
+  await send('rolls-back')
+  expect(backend.resourcesOf('rolls-back').size).toBe(0)
+})
+
 test('a stack is listed, read, and deleted until it is gone', async () => {
   await connectTo()
   expect((await run(['stack', 'list'])).err).toBe('[info] The project and region hold no stack')

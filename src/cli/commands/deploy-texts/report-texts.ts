@@ -217,6 +217,8 @@ const REPORT_TEXTS: { readonly [Kind in MasterDataBuildWarning['kind']]: (report
     `${fieldText(report)} takes one action and gets ${report.matchedCount}; let one transform replace the others`,
   transformDelegationFailed: (report) =>
     `the transform ${report.transformId} passes its work on to one that cannot run (${codeWords(report.issue.kind)}); correct its outputs`,
+  requiredTargetParameterUnbound: (report) =>
+    `the transform ${report.transformId} passes on ${report.parameterNames.join(', ')}, which another one requires; enter the values`,
   transformResourceRefUnresolved: (report) =>
     `the transform ${report.transformId} names ${report.resourceRefKey} of package ${report.ownerPackageId}, which cannot be found from here; choose another resource`,
   transformRequestValueInvalid: (report) =>

@@ -10,6 +10,7 @@ import type { KvxResourceLocation } from '#core/model/references/resource-locati
 import type { MasterDataBindingRefusal } from '#core/model/resources/master-data/binding-execution.ts'
 import type { ConflictingBindingWrites } from '#core/model/resources/master-data/resource-structure.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
+import type { DelegationDiagnostic } from '#core/transforms/requests/delegation-diagnostics.ts'
 import type { RequestWarning } from '#core/transforms/requests/request-issues.ts'
 import type {
   ExpressionCycleWarning,
@@ -72,10 +73,9 @@ export type TransformOutputWarning = OfCall &
     | { readonly kind: 'transformSparseArray'; readonly requestParameters: readonly string[] }
     | { readonly kind: 'transformMultipleOutputsNonList'; readonly matchedCount: number }
     /** A transform that it passes the work on to cannot do it. */
-    | {
-        readonly kind: 'transformDelegationFailed'
-        readonly issue: { readonly kind: string; readonly parameterName?: string }
-      }
+    | { readonly kind: 'transformDelegationFailed'; readonly issue: DelegationDiagnostic }
+    /** The row has no argument for what such a transform requires. */
+    | { readonly kind: 'requiredTargetParameterUnbound'; readonly parameterNames: readonly TransformParameterName[] }
     | {
         readonly kind: 'transformResourceRefUnresolved'
         readonly reason: 'resourceRefTargetUnresolvable' | 'mappingRevertSchemaUnresolvable'

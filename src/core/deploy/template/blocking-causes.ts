@@ -71,6 +71,7 @@ const MASTER_DATA_WARNING_CAUSE: Causes<Exclude<MasterDataBuildWarning['kind'], 
   primitiveArrayTypeMismatch: 'masterDataRows',
   propertyValueTypeMismatch: 'masterDataRows',
   requiredFieldMissing: 'masterDataRows',
+  requiredTargetParameterUnbound: 'masterDataRows',
   transformStoredArgumentValueMismatch: 'masterDataRows',
 
   actionTransformRefMultipleOutputsForSingleAction: 'resourceDefinition',
