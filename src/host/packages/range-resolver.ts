@@ -31,7 +31,7 @@ export type WantedRelease = {
   readonly source: RemotePackageLocator
   readonly range: string | undefined
   /** Searched for in the repository when the source names no folder. */
-  readonly packageId?: PackageId
+  readonly packageId?: string
 }
 
 /** The release that an installation takes. */
