@@ -1,20 +1,15 @@
 import type { PackageRef } from '#core/model/packages/package.ts'
+import type { UnresolvedRowTypeKind } from '#core/rows/identity/instance-type-resolution.ts'
+import { assertNever, invariantViolation } from '#core/values/invariant.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
-
-/** Why the ids of a type's rows cannot be computed anew. */
-export type RecomputeRefusal = {
-  /** The key refers to what cannot be resolved. */
-  readonly keyUnresolvable: boolean
-  readonly uncomposedRows: readonly DomainTypeInstanceId[]
-  readonly collisions: readonly { readonly id: DomainTypeInstanceId; readonly rows: readonly DomainTypeInstanceId[] }[]
-}
+import type { InstanceIdentityRepairFacts, RecomputeRefusal } from './repair-facts.ts'
+import type { SharedDeployId } from './shared-deploy-ids.ts'
 
 /** How to mend a row whose stored id differs from what its key gives. */
 export type CompositeKeyIdDriftStep =
   | { readonly kind: 'compositeKeyIdDriftDefining' | 'compositeKeyIdDriftDependency' }
   | ({ readonly kind: 'compositeKeyIdDriftDefiningRefused' } & RecomputeRefusal)
-
-export type RowsOfPackage = { readonly rowPackage: PackageRef; readonly rows: readonly DomainTypeInstanceId[] }
 
 /** How to mend the id of a row. */
 export type InstanceIdentityRepairStep =
@@ -33,15 +28,11 @@ export type InstanceIdentityRepairStep =
       readonly expectedId: DomainTypeInstanceId
     }
   | CompositeKeyIdDriftStep
-  | {
+  /** Rows of other packages would be sent under the id of the drifted row too. */
+  | (SharedDeployId & {
       readonly kind: 'compositeKeyIdDriftSharedAcrossPackages'
-      /** The drifted row. */
-      readonly row: DomainTypeInstanceId
-      /** The id under which rows of other packages are sent too. */
-      readonly id: DomainTypeInstanceId
-      readonly sharedWith: readonly RowsOfPackage[]
       readonly then: CompositeKeyIdDriftStep
-    }
+    })
 
 export type InstanceIdentityRepair = {
   readonly step: InstanceIdentityRepairStep
@@ -49,4 +40,89 @@ export type InstanceIdentityRepair = {
   readonly inRowPackage: boolean
   readonly inMasterDataEditor: boolean
   readonly rowPackage: PackageRef
+}
+
+/** What is to be mended. */
+export type RepairStepInput =
+  | { readonly kind: 'duplicateId' | 'compositeKeyValueInvalid' | 'singleEntryIdDrift' }
+  | { readonly kind: 'compositeKeyIdDrift'; readonly sharedDeployId?: SharedDeployId | undefined }
+
+const DUPLICATE_STEPS: Readonly<Record<UnresolvedRowTypeKind, InstanceIdentityRepairStep>> = {
+  ownerOutsideDependencies: { kind: 'duplicateInstanceIdTypeOwnerMissing' },
+  ownerDeclaresNoType: { kind: 'duplicateInstanceIdTypeDefinitionMissing' },
+  ambiguous: { kind: 'duplicateInstanceIdTypeAmbiguous' },
+}
+
+export const chooseInstanceIdentityRepair = (
+  input: RepairStepInput,
+  facts: InstanceIdentityRepairFacts,
+): InstanceIdentityRepair => ({
+  step: repairStep(input, facts),
+  inRowPackage: facts.rowPackageEditable,
+  inMasterDataEditor: facts.rowPackageEditable && facts.typeUnresolved === undefined,
+  rowPackage: facts.rowPackage,
+})
+
+export function repairStep(input: RepairStepInput, facts: InstanceIdentityRepairFacts): InstanceIdentityRepairStep {
+  const { singleEntry, typeUnresolved, idFromCompositeKey } = facts
+  switch (input.kind) {
+    case 'compositeKeyIdDrift': {
+      const step = compositeKeyIdDriftStep(facts)
+      const { sharedDeployId } = input
+      if (sharedDeployId === undefined) return step
+      // biome-ignore lint/suspicious/noThenProperty: it is data, which nobody takes for a promise
+      return { kind: 'compositeKeyIdDriftSharedAcrossPackages', ...sharedDeployId, then: step }
+    }
+    case 'duplicateId':
+      if (typeUnresolved !== undefined) return DUPLICATE_STEPS[typeUnresolved]
+      if (singleEntry !== undefined) return { kind: 'duplicateInstanceIdSingleEntry' }
+      return { kind: idFromCompositeKey ? 'duplicateInstanceIdCompositeKey' : 'duplicateInstanceId' }
+    case 'compositeKeyValueInvalid':
+      return { kind: 'compositeKeyValueInvalid' }
+    case 'singleEntryIdDrift': {
+      const { fixedId: expectedId, fixedIdRowExists } =
+        singleEntry ?? invariantViolation("a single-entry drift is judged without the type's single entry")
+      return { kind: fixedIdRowExists ? 'singleEntryIdDriftFixedIdTaken' : 'singleEntryIdDrift', expectedId }
+    }
+    default:
+      return assertNever(input)
+  }
+}
+
+export function compositeKeyIdDriftStep({
+  recomputeRefusal,
+  rowPackageDefinesType,
+}: InstanceIdentityRepairFacts): CompositeKeyIdDriftStep {
+  if (recomputeRefusal !== undefined) return { kind: 'compositeKeyIdDriftDefiningRefused', ...recomputeRefusal }
+  return { kind: rowPackageDefinesType ? 'compositeKeyIdDriftDefining' : 'compositeKeyIdDriftDependency' }
+}
+
+/** Equal as data for steps that one text can word together. */
+export function instanceIdentityRepairStepKey(step: InstanceIdentityRepairStep): readonly StaticValue[] {
+  switch (step.kind) {
+    case 'singleEntryIdDrift':
+    case 'singleEntryIdDriftFixedIdTaken':
+      return [step.kind, step.expectedId]
+    case 'compositeKeyIdDriftDefiningRefused': {
+      const { kind, keyUnresolvable, uncomposedRows, collisions } = step
+      return [kind, keyUnresolvable, uncomposedRows, collisions.map(({ id, rows }) => [id, rows])]
+    }
+    case 'compositeKeyIdDriftSharedAcrossPackages': {
+      const { kind, row, id, sharedWith, then } = step
+      const sharings = sharedWith.map(({ rowPackage, rows }) => [rowPackage.packageId, rows])
+      return [kind, row, id, sharings, instanceIdentityRepairStepKey(then)]
+    }
+    case 'duplicateInstanceId':
+    case 'duplicateInstanceIdCompositeKey':
+    case 'duplicateInstanceIdSingleEntry':
+    case 'duplicateInstanceIdTypeOwnerMissing':
+    case 'duplicateInstanceIdTypeDefinitionMissing':
+    case 'duplicateInstanceIdTypeAmbiguous':
+    case 'compositeKeyValueInvalid':
+    case 'compositeKeyIdDriftDefining':
+    case 'compositeKeyIdDriftDependency':
+      return [step.kind]
+    default:
+      return assertNever(step)
+  }
 }

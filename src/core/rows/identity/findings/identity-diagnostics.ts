@@ -1,0 +1,46 @@
+import type { Project } from '#core/model/project/project.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
+import {
+  INSTANCE_IDENTITY_DIAGNOSTIC_CODE,
+  type InstanceIdentityFinding,
+  packageInstanceIdentityDiagnostics,
+} from './identity-findings.ts'
+import { type IdentityReader, rowIdentityReaderOf } from './identity-readers.ts'
+
+export type InstanceIdentityDiagnostic = InstanceIdentityFinding & { readonly readBy: IdentityReader }
+
+export type ProjectInstanceIdentity = {
+  readonly diagnostics: readonly InstanceIdentityDiagnostic[]
+  /** Those whose rows stand in packages of the project folder. */
+  readonly editableDiagnostics: readonly InstanceIdentityDiagnostic[]
+}
+
+const identityOfProject = new WeakMap<Project, ProjectInstanceIdentity>()
+
+export const ProjectDiagnostics = {
+  /** What is wrong with the ids of all rows, package by package. */
+  analyzeInstanceIdentity: (project: Project): ProjectInstanceIdentity =>
+    cachedCompute(identityOfProject, project, () => {
+      const diagnostics = [...project].flatMap((pkg) => {
+        const readers = new Map<string, IdentityReader>()
+        return packageInstanceIdentityDiagnostics(pkg, project).map((finding) => {
+          const { type } = finding.source
+          const readBy = cachedCompute(readers, PackageTypeKey.toKeyString(type), () =>
+            rowIdentityReaderOf(project, pkg.id, type),
+          )
+          return { ...finding, readBy }
+        })
+      })
+      const editableDiagnostics = diagnostics.filter(({ anchor }) => project.getPackage(anchor.packageId)?.isEditable)
+      return { diagnostics, editableDiagnostics }
+    }),
+}
+
+const CODES: ReadonlySet<string> = new Set(Object.values(INSTANCE_IDENTITY_DIAGNOSTIC_CODE))
+
+/** Finds the diagnostics of row ids again among those of a save. */
+export const isInstanceIdentityDiagnostic = <D extends Diagnostic>(
+  diagnostic: D | (D & InstanceIdentityDiagnostic),
+): diagnostic is D & InstanceIdentityDiagnostic => CODES.has(diagnostic.code) && 'instance' in diagnostic
