@@ -25,6 +25,7 @@ export type ChannelHandler<Channel extends ChannelName> = (
 export type ChannelRegistry = {
   /** Each channel has one handler. */
   register<Channel extends ChannelName>(channel: Channel, handler: ChannelHandler<Channel>): void
+  has(channel: string): boolean
   readonly onRequest: ShellOptions['onRequest']
 }
 
@@ -52,6 +53,8 @@ export function createChannelRegistry(log: (line: string) => void = console.erro
         return { reply: await handler(payload.data, createHandlerContext(request)) }
       })
     },
+
+    has: (channel) => answers.has(channel),
 
     async onRequest(request) {
       const { window, senderUrl, channel } = request

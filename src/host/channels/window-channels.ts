@@ -18,7 +18,7 @@ export type WindowChannelServices = {
   log?(line: string): void
 }
 
-/** Every channel with its handler. */
+/** The channels that the start page needs, and those of the window itself. */
 export function createWindowChannels(services: WindowChannelServices): ChannelRegistry {
   const { recentProjects, pathCommand, setWindowLanguage, openLocalizedPage, log } = services
   const channels = createChannelRegistry(log)

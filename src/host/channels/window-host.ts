@@ -9,6 +9,7 @@ import { runPathCommandInstall, shimPath } from '#host/shell/system/path-command
 import { RELEASE_SETTINGS } from '#host/shell/system/release-settings.ts'
 import { checkForAppUpdate } from '#host/shell/system/update-check.ts'
 import { createWindowLanguages } from '#host/shell/system/window-language.ts'
+import type { registerProjectHost } from './project-host.ts'
 import { createWindowChannels } from './window-channels.ts'
 
 /** What the host does for its windows once they are there. */
@@ -21,10 +22,11 @@ export function createWindowHost(shell: DesktopShell): WindowHost {
   const { environment, dialogs, openExternal, runAsAdministrator } = shell
   const { versionSource, downloadPages } = RELEASE_SETTINGS
   const languages = createWindowLanguages(environment.preferredLanguage)
+  const recentProjects = createRecentProjectsStore({
+    getFilePath: () => join(environment.appDataFolder, RECENT_PROJECTS_FILE),
+  })
   const channels = createWindowChannels({
-    recentProjects: createRecentProjectsStore({
-      getFilePath: () => join(environment.appDataFolder, RECENT_PROJECTS_FILE),
-    }),
+    recentProjects,
     pathCommand: {
       dialogs,
       install: (window, messageBox) =>
@@ -39,9 +41,25 @@ export function createWindowHost(shell: DesktopShell): WindowHost {
   }
   shell.setApplicationMenu(buildApplicationMenu(environment.platform, installItem))
 
+  let projectHost: Promise<ReturnType<typeof registerProjectHost>> | undefined
+  async function loadProjectHost() {
+    const { registerProjectHost } = await import('./project-host.ts')
+    return registerProjectHost(channels, { shell, recentProjects, textFor: languages.textFor, log: console.error })
+  }
+
   return {
-    onRequest: channels.onRequest,
-    onWindowClosed: languages.forgetWindow,
+    async onRequest(request) {
+      // The larger part of the host, which the start page does without.
+      if (!channels.has(request.channel)) {
+        projectHost ??= loadProjectHost()
+        await projectHost
+      }
+      return channels.onRequest(request)
+    },
+    onWindowClosed(window) {
+      languages.forgetWindow(window)
+      void projectHost?.then(({ onWindowClosed }) => onWindowClosed(window))
+    },
     async greet(window) {
       // The window remembers a user who has declined.
       const command = shimPath(environment)

@@ -29,7 +29,9 @@ import type { Transport } from './remote/upstream-request.ts'
 
 /** Each has a value of the program's own. */
 export type RemotePackageSettings = {
-  /** The folder of the package cache. */
+  /** Holds the package cache, and the settings with the address of the registry. */
+  readonly appDataFolder?: string | undefined
+  /** The folder of the package cache, where it lies elsewhere. */
   readonly cacheRoot?: string | undefined
   readonly hosts?: PackageHosts | undefined
   readonly resolveHostname?: ResolveHostname | undefined
@@ -80,8 +82,8 @@ export function composeRemotePackageAccess(
   catalog: Catalog,
   settings: RemotePackageSettings = {},
 ): RemotePackageAccess {
-  const { cacheRoot = cacheRootIn(findAppDataFolder()) } = settings
-  const clients = createClients(settings)
+  const { appDataFolder = findAppDataFolder(), cacheRoot = cacheRootIn(appDataFolder) } = settings
+  const clients = createClients(appDataFolder, settings)
   return {
     cacheRoot,
     fetchPinnedRemotePackage: createPinnedPackageFetcher(clients),
@@ -98,11 +100,17 @@ export function composeRemotePackageAccess(
   }
 }
 
-function createClients({ hosts, resolveHostname, fetchFn }: RemotePackageSettings): PackageClients {
+function createClients(
+  appDataFolder: string,
+  { hosts, resolveHostname, fetchFn }: RemotePackageSettings,
+): PackageClients {
   const guarded: Transport = (request) =>
     fetchWithRedirectGuard({ ...request, ...(resolveHostname && { resolveHostname }), ...(fetchFn && { fetchFn }) })
   const transport = createRunTransport(guarded)
-  const address = hosts === undefined ? readOwnRegistryAddress() : Result.success(hosts.registry)
+  const address =
+    hosts === undefined
+      ? readRegistryAddress({ environment: process.env, settingsFile: join(appDataFolder, 'settings.json') })
+      : Result.success(hosts.registry)
   return {
     registry:
       address.kind === 'success'
@@ -111,9 +119,6 @@ function createClients({ hosts, resolveHostname, fetchFn }: RemotePackageSetting
     github: createGitHubPackageClient({ hosts: hosts?.github ?? GITHUB_HOSTS, transport }),
   }
 }
-
-const readOwnRegistryAddress = () =>
-  readRegistryAddress({ environment: process.env, settingsFile: join(findAppDataFolder(), 'settings.json') })
 
 async function readFetchedPackage(
   catalog: Catalog,

@@ -13,6 +13,7 @@ import { createRecentProjectsStore } from '#host/app-data/recent-projects.ts'
 import { createChannelRegistry } from '#host/channels/channel-registry.ts'
 import { LocalDependencyGrants } from '#host/packages/local-dependency-grants.ts'
 import { composeRemotePackageAccess } from '#host/packages/remote-package-access.ts'
+import { listRecentProjects } from './list-recent-projects.ts'
 import { registerProjectIpc } from './project-channels.ts'
 import type { FolderQuestions } from './project-services.ts'
 
@@ -31,8 +32,10 @@ beforeEach(async () => {
   questions = { requestReadGrants: vi.fn(), pickDependencyForSave: vi.fn() }
   shell = createScriptedShell()
   const channels = createChannelRegistry((line) => log.push(line))
+  const recentProjects = createRecentProjectsStore({ getFilePath: () => join(folder, 'recent.json') })
+  channels.register('listRecentProjects', listRecentProjects(recentProjects))
   const { onWindowClosed } = registerProjectIpc(channels, {
-    recentProjects: createRecentProjectsStore({ getFilePath: () => join(folder, 'recent.json') }),
+    recentProjects,
     localDependencies: grants,
     dialogs: shell.dialogs,
     folderQuestions: questions,

@@ -6,10 +6,8 @@ import { createProjectDirectoryAt } from '#host/project-store/create-project-dir
 import { probeProjectDirectory } from '#host/project-store/open-probe.ts'
 import { ProjectWatcher } from '#host/project-store/project-watcher.ts'
 import type { ShellWindow } from '#host/shell/desktop-shell.ts'
-import { listRecentProjects } from './list-recent-projects.ts'
 import { loadProject } from './load-project.ts'
 import { authorizedProject, OpenProjects, type ProjectServices } from './project-services.ts'
-import { removeRecentProject } from './remove-recent-project.ts'
 import { saveProject } from './save-project.ts'
 
 /** The channels that choose, create, open, save and watch projects. Gives what ends with a window. */
@@ -22,9 +20,7 @@ export function registerProjectIpc(
   channels.register('selectDirectory', selectDirectory(services))
   channels.register('createProjectDirectory', createProjectDirectory)
   channels.register('openProject', openProject(services))
-  channels.register('listRecentProjects', listRecentProjects(services.recentProjects))
   channels.register('openRecentProject', openRecentProject(services))
-  channels.register('removeRecentProject', removeRecentProject(services.recentProjects))
   channels.register('loadProject', loadProject(services, openProjects))
   channels.register('saveProject', saveProject(services, openProjects))
   channels.register('watchProjectChanges', watchProjectChanges(watcher, openProjects))
