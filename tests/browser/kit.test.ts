@@ -85,6 +85,31 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
     await page.getByTestId('chosen').getByText('removed').waitFor()
   })
 
+  test('unsaved projects are saved with Enter, and what cannot be saved keeps its tab open', async ({
+    open,
+    expect,
+  }) => {
+    const page = await open('unsaved')
+    const outcome = page.getByTestId('outcome')
+    await page.getByTestId('close-all').click()
+    await focusReaches(page, 'unsaved-save')
+    await press(page, 'Enter')
+    await page.getByRole('alert').getByText('weekly-quest-rewards-for-returning-players could not be saved').waitFor()
+    expect(await page.getByText('quest-of-dawn').count()).toBe(0)
+    await press(page, 'Escape')
+    await page.getByTestId('unsaved-changes').waitFor({ state: 'detached' })
+    expect(await outcome.innerText()).toBe('')
+
+    await page.getByTestId('close-one').click()
+    await focusReaches(page, 'unsaved-save')
+    await press(page, 'Enter')
+    await outcome.getByText('gone').waitFor()
+    await page.getByTestId('navigate').click()
+    await page.getByTestId('unsaved-changes').waitFor()
+    await press(page, 'Escape')
+    await outcome.getByText('stayed').waitFor()
+  })
+
   test('the active tab stays in sight, and the arrows lead from tab to tab', async ({ open, expect }) => {
     const page = await open('tabs-twelve')
     const tabs = page.getByTestId('tab-bar').getByRole('toolbar')

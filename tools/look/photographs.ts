@@ -40,6 +40,12 @@ export const PHOTOGRAPHS: readonly Photograph[] = [
   { name: 'line-hidden', sheet: 'line-hidden' },
   { name: 'line-problems', sheet: 'line-problems', prepare: press('raise') },
   { name: 'line-versions', sheet: 'line-versions', isPage: true },
+  { name: 'unsaved', sheet: 'unsaved', isPage: true, prepare: press('close-one') },
+  { name: 'unsaved-saving', sheet: 'unsaved', prepare: press('close-slow', 'unsaved-save') },
+  { name: 'unsaved-refused', sheet: 'unsaved', isPage: true, prepare: press('close-all', 'unsaved-save') },
+  { name: 'unsaved-several', sheet: 'unsaved', prepare: press('close-all') },
+  { name: 'unsaved-entries', sheet: 'unsaved', prepare: press('close-entries') },
+  { name: 'unsaved-leaving', sheet: 'unsaved', prepare: press('navigate') },
   { name: 'menu', sheet: 'tabs-one', prepare: press('open-menu') },
   { name: 'start', sheet: 'start', isPage: true },
   {

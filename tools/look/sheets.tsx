@@ -53,6 +53,7 @@ import { TreeItem } from '#ui/kit/tree/tree-item.tsx'
 import { TreeCategorySection, TreeSectionHeader } from '#ui/kit/tree/tree-section.tsx'
 import { FRAME_SHEETS } from './frame.tsx'
 import { StartPage } from './start-page.tsx'
+import { UnsavedChanges } from './unsaved-changes.tsx'
 
 const STATUSES = ['error', 'warning', 'info', 'success'] as const
 const SEVERITIES = ['error', 'warning', 'info'] as const
@@ -539,4 +540,5 @@ export const SHEETS: Readonly<Record<string, ComponentType>> = {
   toasts: Toasts,
   start: StartPage,
   ...FRAME_SHEETS,
+  unsaved: UnsavedChanges,
 }

@@ -13,7 +13,9 @@ export function useNavigationGuard(): void {
       currentLocation.pathname !== nextLocation.pathname && flushDirtyRegisteredSources().length > 0,
   )
   useEffect(() => {
-    if (blocker.state === 'blocked') requestNavigation('router', blocker.proceed, blocker.reset)
+    if (blocker.state !== 'blocked') return
+    // Open editors commit at once, which React cannot draw during an effect.
+    queueMicrotask(() => requestNavigation('router', blocker.proceed, blocker.reset))
   }, [blocker])
 }
 
