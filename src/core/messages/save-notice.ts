@@ -1,9 +1,12 @@
 import { SAVE_WARNING_CODES } from '#core/contract/failure-kinds.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { RowIdWarning } from '#core/rows/identity/findings/identity-diagnostics.ts'
+import type { InstanceIdentityCode } from '#core/rows/identity/findings/identity-findings.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { warningMessages } from './error-wording.ts'
 import { NameList } from './name-list.ts'
+import type { TextKey } from './text-key.ts'
 import type { Translate } from './translator.ts'
 
 export type SaveWarningNotice = {
@@ -20,8 +23,13 @@ export function formatSaveWarningNotice(
   warnings: readonly Diagnostic[],
 ): SaveWarningNotice {
   const unpinned = warnings.filter(({ code }) => code === SAVE_WARNING_CODES.unpinnedPackage)
-  const others = warnings.filter((warning) => !unpinned.includes(warning))
-  const lines = [...warningMessages(t, others), ...(unpinned.length > 0 ? [unpinnedLine(t, project, unpinned)] : [])]
+  const rowIdWarnings = warnings.filter(RowIdWarning.is)
+  const others = warnings.filter((warning) => !unpinned.includes(warning) && !RowIdWarning.is(warning))
+  const lines = [
+    ...warningMessages(t, others),
+    ...(unpinned.length > 0 ? [unpinnedLine(t, project, unpinned)] : []),
+    ...rowIdLines(t, rowIdWarnings),
+  ]
   return {
     text: lines.join('\n'),
     confirmsSave: others.some(({ code }) => code === SAVE_WARNING_CODES.lockNotReleased),
@@ -35,3 +43,25 @@ function unpinnedLine(t: Translate, project: Project, unpinned: readonly Diagnos
   })
   return t('validation:projectSave.lockEntryMissing', { packages: NameList.formatPackages(t, packages) })
 }
+
+const ROW_ID_TEXTS = {
+  'instanceIdentity.duplicateId': 'validation:rowIds.duplicateId',
+  'instanceIdentity.compositeKeyValueInvalid': 'validation:rowIds.compositeKeyValueInvalid',
+  'instanceIdentity.compositeKeyIdDrift': 'validation:rowIds.compositeKeyIdDrift',
+  'instanceIdentity.singleEntryIdDrift': 'validation:rowIds.singleEntryIdDrift',
+} as const satisfies Record<InstanceIdentityCode, TextKey>
+
+const MAX_LISTED_ROWS = 5
+
+/** One line for each package and kind of problem. */
+const rowIdLines = (t: Translate, warnings: readonly RowIdWarning[]): readonly string[] =>
+  [...Map.groupBy(warnings, ({ code, anchor }) => `${anchor.packageId}/${code}`).values()].flatMap((group) => {
+    const [first] = group
+    if (first === undefined) return []
+    const rows = NameList.formatCapped(t, {
+      names: [...new Set(group.map(({ instance }) => instance.displayId))],
+      maxListed: MAX_LISTED_ROWS,
+      formatRemainder: (count) => t('common:label.nameListMore', { count }),
+    })
+    return [t(ROW_ID_TEXTS[first.code], { packageName: first.repair.rowPackage.packageName, rows })]
+  })

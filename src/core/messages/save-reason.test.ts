@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { SAVE_WARNING_CODES } from '#core/contract/failure-kinds.ts'
+import { ProjectDiagnostics, RowIdWarning } from '#core/rows/identity/findings/identity-diagnostics.ts'
 import { typedValidationError } from '#core/values/errors/application-error.ts'
 import { DiagnosticResult } from '#core/values/errors/diagnostic-result.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
@@ -73,4 +74,15 @@ test('packages without a pin share one line of the notice after a save', () => {
     text: expect.stringMatching(/^project-lock.json pins no version of shop, chat,.*$/),
     confirmsSave: false,
   })
+})
+
+test('rows with ids that cannot be deployed share a line for each package', () => {
+  const rows = Object.fromEntries(Array.from({ length: 7 }, (_, index) => [`item${index}`, {}]))
+  const project = buildProject({
+    game: { types: { Item: { key: ['code'], properties: { code: 'string' } } }, rows: { Item: rows } },
+  })
+  const warnings = ProjectDiagnostics.analyzeInstanceIdentity(project).diagnostics.map(RowIdWarning.from)
+  expect(formatSaveWarningNotice(t, project, warnings).text).toBe(
+    'In the package "game", rows have key values that give no ID: item0, item1, item2, item3, item4, 2 more. Correct the values before you deploy.',
+  )
 })

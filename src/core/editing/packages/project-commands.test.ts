@@ -43,6 +43,16 @@ test('a save writes the pins that the project needs and warns of remote packages
   expect(result).toMatchObject({ kind: 'success', value: { diagnostics } })
 })
 
+test('a save warns once of all rows that share an id', async () => {
+  const type = { packageId: 'game', domainTypeId: 'dt_Item' }
+  const rows = ['row_a', 'row_b'].map((rowKey) => ({ type, id: 'sword', rowKey, values: {} }))
+  const shared = buildProject({ game: { types: { Item: {} }, authoredInstances: rows } })
+  const result = await saveProject({ repository: memoryRepository(), id: 'p', project: shared, lockEntries: [] })
+  const instance = { displayId: 'sword', rowKeys: ['row_a', 'row_b'] }
+  const diagnostics = [{ code: 'instanceIdentity.duplicateId', severity: 'warning', instance }, { code: 'noted' }]
+  expect(result).toMatchObject({ kind: 'success', value: { diagnostics } })
+})
+
 test('a save that fails still warns', async () => {
   const repository = memoryRepository(ApplicationError.storageError('Full'))
   const result = await saveProject({ repository, id: 'p', project, lockEntries: [pinOf('shop')] })

@@ -3,6 +3,7 @@ import { SAVE_WARNING_CODES } from '#core/contract/failure-kinds.ts'
 import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import { ProjectLock } from '#core/model/project/installation/project-lock.ts'
 import { Project } from '#core/model/project/project.ts'
+import { ProjectDiagnostics, RowIdWarning } from '#core/rows/identity/findings/identity-diagnostics.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
 import { type Diagnostic, DiagnosticResult } from '#core/values/errors/diagnostic-result.ts'
@@ -39,7 +40,7 @@ export const loadProject = <Refusal>({
 }: InRepository<Refusal> & { readonly catalog: Catalog }): Promise<DiagnosticResult<LoadedProject, Refusal>> =>
   repository.load(id, catalog)
 
-/** Keeps the pins that the project still needs, and warns of remote packages without one. */
+/** Keeps the pins that the project still needs. Warns of remote packages without one, and of ids that cannot be sent. */
 export async function saveProject<Refusal>({
   repository,
   id,
@@ -51,7 +52,11 @@ export async function saveProject<Refusal>({
 }): Promise<DiagnosticResult<undefined, Refusal>> {
   const { retainedLockEntries, unpinnedRemotePackageIds } = ProjectLock.planForSave(project, lockEntries)
   const saved = await repository.save(id, project, retainedLockEntries)
-  return DiagnosticResult.withEarlier(saved, unpinnedRemotePackageIds.map(unpinnedWarning))
+  const { editableDiagnostics } = ProjectDiagnostics.analyzeInstanceIdentity(project)
+  return DiagnosticResult.withEarlier(saved, [
+    ...unpinnedRemotePackageIds.map(unpinnedWarning),
+    ...editableDiagnostics.map(RowIdWarning.from),
+  ])
 }
 
 const unpinnedWarning = (packageId: PackageId): Diagnostic => ({

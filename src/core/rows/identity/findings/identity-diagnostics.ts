@@ -38,9 +38,15 @@ export const ProjectDiagnostics = {
     }),
 }
 
-const CODES: ReadonlySet<string> = new Set(Object.values(INSTANCE_IDENTITY_DIAGNOSTIC_CODE))
+/** A finding as a save reports it: plain data, which any reader of warnings can pass on. */
+export type RowIdWarning = Omit<InstanceIdentityDiagnostic, 'source'>
 
-/** Finds the diagnostics of row ids again among those of a save. */
-export const isInstanceIdentityDiagnostic = <D extends Diagnostic>(
-  diagnostic: D | (D & InstanceIdentityDiagnostic),
-): diagnostic is D & InstanceIdentityDiagnostic => CODES.has(diagnostic.code) && 'instance' in diagnostic
+export const RowIdWarning = {
+  from: ({ source, ...finding }: InstanceIdentityDiagnostic): RowIdWarning => ({ ...finding, severity: 'warning' }),
+
+  /** Finds them again among all warnings of a save. */
+  is: (diagnostic: Diagnostic | RowIdWarning): diagnostic is RowIdWarning =>
+    CODES.has(diagnostic.code) && 'repair' in diagnostic,
+}
+
+const CODES: ReadonlySet<string> = new Set(Object.values(INSTANCE_IDENTITY_DIAGNOSTIC_CODE))

@@ -172,8 +172,11 @@ export function formatInstanceIdentityFindingMessage(
   }
 }
 
+/** What words need of a finding. */
+export type WordedFinding = Pick<InstanceIdentityFinding, 'code' | 'anchor' | 'instance' | 'repair'>
+
 /** Findings that one text can word together. */
-export type InstanceIdentityFindingGroup<Finding extends InstanceIdentityFinding = InstanceIdentityFinding> = {
+export type InstanceIdentityFindingGroup<Finding extends WordedFinding = InstanceIdentityFinding> = {
   readonly code: InstanceIdentityCode
   readonly rowPackageId: PackageId
   readonly repair: InstanceIdentityRepair
@@ -184,7 +187,7 @@ export type InstanceIdentityFindingGroup<Finding extends InstanceIdentityFinding
   readonly senders: readonly PackageRef[]
 }
 
-export const groupInstanceIdentityFindings = <Finding extends InstanceIdentityFinding>(
+export const groupInstanceIdentityFindings = <Finding extends WordedFinding>(
   findings: readonly Finding[],
   sendersByFinding?: ReadonlyMap<Finding, readonly PackageRef[]>,
 ): readonly InstanceIdentityFindingGroup<Finding>[] => {
