@@ -33,7 +33,7 @@ export class ModelCollection extends Collection<KvxModelName, ModelCatalog> {
 }
 
 /** Parent of the models that each player has; it names no model. */
-const PLAYER = KvxModelName.trusted('User')
+export const PLAYER = KvxModelName.trusted('User')
 
 /**
  * Master and user data models that hang on the root or a player by their parent, or that a model of the tree holds in

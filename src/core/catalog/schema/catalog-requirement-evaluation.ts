@@ -56,7 +56,7 @@ export const CatalogRequirementEvaluation = {
 
   /** The members that an inner model's conditions find in its value. */
   innerModelConditionValues(fields: readonly ConditionedField[], value: StaticValue | undefined): StaticObject {
-    const context = contextOf(fields, ({ name }) => valueInside(value, name))
+    const context = conditionContextOf(fields, ({ name }) => valueInside(value, name))
     return Object.fromEntries(Array.from(context).flatMap(([name, known]) => (isKnown(known) ? [[name, known]] : [])))
   },
 }
@@ -65,7 +65,7 @@ const NOTHING_KNOWN = evaluationOf(() => undefined)
 
 function evaluationOf(valueAt: ValueAtPath): CatalogRequirementEvaluation {
   const levelContext = (fields: readonly ConditionedField[], pathPrefix?: string) =>
-    contextOf(fields, ({ name }) => valueAt(pathPrefix === undefined ? name : `${pathPrefix}.${name}`))
+    conditionContextOf(fields, ({ name }) => valueAt(pathPrefix === undefined ? name : `${pathPrefix}.${name}`))
   return {
     forProperties(fields, pathPrefix) {
       const context = levelContext(fields, pathPrefix)
@@ -84,7 +84,7 @@ function evaluationOf(valueAt: ValueAtPath): CatalogRequirementEvaluation {
 export const evaluateCatalogFieldRequirements = <Field extends ConditionedField>(
   fields: readonly Field[],
   valueOfField: (field: Field) => ConditionValue | undefined,
-): readonly Field[] => decideAll(fields, contextOf(fields, valueOfField))
+): readonly Field[] => decideAll(fields, conditionContextOf(fields, valueOfField))
 
 /** A field that may turn out not to apply is not required. */
 export function resolveCatalogRequirement(requirement: Requirement, values: RequirementContext): Requirement {
@@ -107,7 +107,7 @@ const isNotMet = (requirement: Requirement, context: RequirementContext): boolea
   requirement.kind === 'conditional' && evaluateCondition(requirement.condition, context) === 'notMet'
 
 /** The backend takes a field's default where no value is given, and judges the conditions of others with it. */
-const contextOf = <Field extends ConditionedField>(
+export const conditionContextOf = <Field extends ConditionedField>(
   fields: readonly Field[],
   valueOfField: (field: Field) => ConditionValue | undefined,
 ): RequirementContext => buildRequirementContext(fields, (field) => valueOfField(field) ?? field.defaultValue)
