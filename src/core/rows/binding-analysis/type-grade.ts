@@ -5,6 +5,15 @@ import type { PropertyType } from '#core/values/types/property-type.ts'
 /** Where a value goes: from a row into a catalog field, or from the backend back into a row. */
 export type BindingDirection = 'domainToKvx' | 'kvxToDomain'
 
+/** In which direction bound values go. */
+export const FIELD_DIRECTIONS = {
+  masterData: 'domainToKvx',
+  userData: 'kvxToDomain',
+  /** A key is sent to find the player's record. */
+  userDataKey: 'domainToKvx',
+  decodedElement: 'kvxToDomain',
+} as const satisfies Record<string, BindingDirection>
+
 /** How a value of one type becomes one of the other. */
 export type BindingConversion = {
   readonly kind:

@@ -1,5 +1,4 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import { nonActionModelArrayRef } from '#core/catalog/catalog-queries.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import type { UserDataOnlyBinding } from '#core/model/bindings/user-data/user-data-binding.ts'
 import type { UserDataProjectionKind } from '#core/model/bindings/user-data/user-data-projection.ts'
@@ -17,6 +16,7 @@ import type { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts
 import type { PropertyName } from '#core/values/names/names.ts'
 import type { DomainTypeMountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
+import { resolveModelArrayElement } from './decode-targets.ts'
 
 export type UserDataWriterKind = UserDataOnlyBinding['kind'] | UserDataProjectionKind
 
@@ -126,40 +126,30 @@ export function resolveProjectionTargetElementProperties(
     : Result.success(element)
 }
 
-/** The model whose entries the field lists. */
+/** As `resolveModelArrayElement`, refused as a finding of the resource. */
 export function resolveNonActionModelArrayElementIssue(
   parameterName: string,
   model: ModelCatalog,
   catalog: Catalog,
 ): Result<ModelCatalog, ModelArrayRefusal> {
-  const field = model.getProperty(parameterName)
-  if (field === undefined) {
-    return Result.failure({ code: 'userDataBinding.parameterNotInSchema', facts: { parameterName } })
-  }
-  const array = nonActionModelArrayRef(model, parameterName)
-  switch (array.kind) {
-    case 'notDepthOneModelArray': {
-      const catalogType = field.parsedType.typeString
-      return Result.failure({
-        code: 'userDataBinding.parameterNotModelArray',
-        facts: { parameterName, catalogType },
-      })
+  return Result.mapError(resolveModelArrayElement(model, parameterName, catalog), (failure): ModelArrayRefusal => {
+    switch (failure.kind) {
+      case 'parameterNotOnHost':
+        return { code: 'userDataBinding.parameterNotInSchema', facts: { parameterName } }
+      case 'notDepthOneModelArray': {
+        const catalogType = model.getProperty(parameterName)?.parsedType.typeString ?? ''
+        return { code: 'userDataBinding.parameterNotModelArray', facts: { parameterName, catalogType } }
+      }
+      case 'transactionActionArray':
+        return { code: 'userDataBinding.parameterIsTransactionActionArray', facts: { parameterName } }
+      case 'elementModelMissing': {
+        const { elementService: service, elementModelName: modelName } = failure
+        return { code: 'userDataBinding.elementModelNotInCatalog', facts: { parameterName, service, modelName } }
+      }
+      default:
+        return assertNever(failure)
     }
-    case 'transactionActionArray':
-      return Result.failure({ code: 'userDataBinding.parameterIsTransactionActionArray', facts: { parameterName } })
-    case 'resolved': {
-      const { elementService: service, elementModelName: modelName } = array
-      const element = catalog.getModelFor({ service, modelName })
-      return element === undefined
-        ? Result.failure({
-            code: 'userDataBinding.elementModelNotInCatalog',
-            facts: { parameterName, service, modelName },
-          })
-        : Result.success(element)
-    }
-    default:
-      return assertNever(array)
-  }
+  })
 }
 
 /** What a refused target adds to the identity of a finding: the name of a property may change. */
