@@ -152,6 +152,9 @@ const CODE_TEXTS: Readonly<Record<DeployCode, string>> = {
     'the type {domainTypeName} builds on one that does not exist; install the package {sourcePackageId}',
   'hostMapping.typeCompositionDisabled':
     'the packages {packageNames} declare {domainTypeName} in ways that contradict each other; rename a property or a type',
+  'hostMapping.viewUnreadable':
+    'the package {packageName} writes rows of {domainTypeName}, but its own declaration of the type cannot be read; ' +
+    'repair that declaration',
   'hostMapping.writerValueUnreadable':
     'row "{rowId}" of {domainTypeName} has a value of "{propertyName}" from {packageName}, whose own declaration of the ' +
     'type cannot be read; repair that declaration',

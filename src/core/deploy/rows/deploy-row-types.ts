@@ -32,6 +32,8 @@ export type OrdinaryHostEntry = {
   readonly mountedTypeId: DomainTypeId
   /** The declaration of another package under which the rows are read. */
   readonly readOnlySite?: PackageTypeKey
+  /** Only keys of other rows refer to these, so that no binding reads them under the name. */
+  readonly isKeyTarget?: true
 }
 
 export type HostMappingEntry =
@@ -41,6 +43,8 @@ export type ComposedRowSource = {
   readonly kind: 'composed'
   /** The declaration whose key gives the rows their ids. */
   readonly identitySite: DeclarationSite
+  /** The declaration whose properties are sent. */
+  readonly viewSite: DeclarationSite
   readonly composition: RowComposition
 }
 
@@ -141,7 +145,10 @@ export type DeployInstanceResolver = Iterable<MountedRow> & {
   ) => Result<ScopedDeployRowSource<OwnedDeploySource>, OwnedMountFailure>
   readonly typeRefFor: (criteria: RowCriteria) => TypeReference
   readonly resolutionSiteFor: (typeName: DomainTypeName) => PackageTypeKey | undefined
+  /** The declaration whose properties the rows of that name are sent with. */
   readonly compiledSnapshotFor: (typeName: DomainTypeName) => CompiledSnapshot | undefined
+  /** The same for a type that the package declares. */
+  readonly compiledSnapshotById: (typeId: DomainTypeId) => CompiledSnapshot | undefined
   /** Nothing when the package reads the type under no name, or under several. */
   readonly resolverSourceTypeNameFor: (canonicalType: PackageTypeKey) => DomainTypeName | undefined
   readonly resolverSourceTypeNameCandidatesFor: (canonicalType: PackageTypeKey) => readonly DomainTypeName[]

@@ -27,7 +27,7 @@ export function projectRowIdentityDisabledFailure(
   project: Project,
   type: PackageTypeKey,
   source: CompositionSource,
-): ProjectCompositionFailure {
+): Extract<ProjectCompositionFailure, { readonly kind: 'identityDisabled' }> {
   const typeIds = new Map(source.causes.toReversed().map(({ packageId, domainTypeId }) => [packageId, domainTypeId]))
   return {
     kind: 'identityDisabled',

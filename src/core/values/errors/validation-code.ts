@@ -29,6 +29,7 @@ export type ValidationCode =
   | 'hostMapping.rowValueOutsideView'
   | 'hostMapping.sourceUnresolved'
   | 'hostMapping.typeCompositionDisabled'
+  | 'hostMapping.viewUnreadable'
   | 'hostMapping.writerValueUnreadable'
   | 'identityKeyDuplicateMember'
   | 'identityKeyMemberTypeUnsupported'

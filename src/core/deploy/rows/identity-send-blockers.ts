@@ -1,0 +1,76 @@
+import type { Package } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { requirePackageRevision } from '#core/model/project/project-package.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
+import {
+  type InstanceIdentityDiagnostic,
+  ProjectDiagnostics,
+} from '#core/rows/identity/findings/identity-diagnostics.ts'
+import { buildIdentitySendBlocker, type IdentitySendBlocker } from '#core/rows/identity/findings/identity-findings.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import { storedRowIdKey } from './deploy-identity-context.ts'
+import { rowReadPlanOf } from './row-read-plan.ts'
+
+/** Which packages cannot be sent, because rows lack an id of their own. */
+export class ProjectDeployIdentityScope {
+  readonly #project: Project
+  readonly #byAnchor: ReadonlyMap<PackageId, readonly InstanceIdentityDiagnostic[]>
+  readonly #own = new Map<PackageId, IdentitySendBlocker | null>()
+  readonly #shipping = new Map<PackageId, IdentitySendBlocker | null>()
+
+  /** Use `deployIdentityScopeOf`, which gives the same object for the same project. */
+  constructor(project: Project) {
+    this.#project = project
+    const { diagnostics } = ProjectDiagnostics.analyzeInstanceIdentity(project)
+    this.#byAnchor = Map.groupBy(diagnostics, ({ anchor }) => anchor.packageId)
+  }
+
+  /** For rows that the package itself stores, sent or not. */
+  ownBlockerFor(pkg: Package): IdentitySendBlocker | undefined {
+    const bound = requirePackageRevision(this.#project, pkg)
+    return this.#blockerOf(this.#own, bound.pkg.id, () => this.#byAnchor.get(bound.pkg.id) ?? [])
+  }
+
+  /** For rows that the package sends, whoever stores them. */
+  shippingBlockerFor(pkg: Package): IdentitySendBlocker | undefined {
+    const bound = requirePackageRevision(this.#project, pkg)
+    return this.#blockerOf(this.#shipping, bound.pkg.id, () => {
+      const diagnostics = [...this.#byAnchor.values()].flat()
+      if (diagnostics.length === 0) return []
+      const { typeKeys } = rowReadPlanOf(bound)
+      const sentRows = new Map<string, ReadonlySet<string>>()
+      return diagnostics.filter(({ anchor: { packageId }, instance: { type, rowKeys } }) => {
+        const typeKey = PackageTypeKey.toKeyString(type)
+        if (!typeKeys.has(typeKey)) return false
+        const sent = cachedCompute(sentRows, typeKey, () => sentRowKeys(this.#project, type))
+        return rowKeys.some((rowKey) => sent.has(storedRowIdKey(packageId, rowKey)))
+      })
+    })
+  }
+
+  #blockerOf(
+    known: Map<PackageId, IdentitySendBlocker | null>,
+    packageId: PackageId,
+    find: () => readonly InstanceIdentityDiagnostic[],
+  ): IdentitySendBlocker | undefined {
+    const blocker = cachedCompute(known, packageId, () => {
+      const diagnostics = find()
+      return diagnostics.length === 0 ? null : buildIdentitySendBlocker(this.#project, diagnostics)
+    })
+    return blocker ?? undefined
+  }
+}
+
+/** Rows that another package hides or replaces are none of them. */
+function sentRowKeys(project: Project, type: PackageTypeKey): ReadonlySet<string> {
+  const rows = composeProjectRows(project, type)
+  const composed = rows.kind === 'composed' ? rows.composition.rows : []
+  return new Set(composed.map(({ authorPackageId, instance }) => storedRowIdKey(authorPackageId, instance.rowKey)))
+}
+
+const scopesOfProject = new WeakMap<Project, ProjectDeployIdentityScope>()
+
+export const deployIdentityScopeOf = (project: Project): ProjectDeployIdentityScope =>
+  cachedCompute(scopesOfProject, project, () => new ProjectDeployIdentityScope(project))
