@@ -31,6 +31,8 @@ export type ConditionBinding<Kind extends string = string> = {
 export type LevelEvaluation = {
   /** True only when the field certainly does not apply. */
   isConditionNotMet(requirement: Requirement): boolean
+  /** Whether only the data will show if the field applies. */
+  isConditionOpen(requirement: Requirement): boolean
 }
 
 /** The conditions of catalog fields, read against the values that are known of a resource or a request. */
@@ -69,7 +71,11 @@ function evaluationOf(valueAt: ValueAtPath): CatalogRequirementEvaluation {
   return {
     forProperties(fields, pathPrefix) {
       const context = levelContext(fields, pathPrefix)
-      return { isConditionNotMet: (requirement) => isNotMet(requirement, context) }
+      return {
+        isConditionNotMet: (requirement) => isNotMet(requirement, context),
+        isConditionOpen: (requirement) =>
+          requirement.kind === 'conditional' && evaluateCondition(requirement.condition, context) === 'indeterminate',
+      }
     },
     fieldRequirements: (fields, pathPrefix) => decideAll(fields, levelContext(fields, pathPrefix)),
     visibleProperties(fields, pathPrefix) {

@@ -1,0 +1,27 @@
+import type { BindingSourceIssue } from './source-issues.ts'
+import type { DetachedSourceReason } from './user-data-sources.ts'
+
+/** What a finding says of a source that leads to no property of the resource's rows. */
+export type UnresolvableSourceDetail =
+  | ({ readonly reason: 'differentMountPath' } & Pick<DetachedSourceReason, 'sourceMount' | 'currentMount'>)
+  | {
+      readonly reason: 'refChainInvalid' | 'parentProviderInvalid'
+      readonly issue: Extract<BindingSourceIssue, { readonly kind: 'refChainInvalid' | 'parentProviderInvalid' }>
+    }
+  | { readonly reason: 'parentMissing' | 'mountPathUnresolvable' | 'propertyMissing' }
+
+export function unresolvableBindingSourceDetailOf(
+  issue: BindingSourceIssue | DetachedSourceReason,
+): UnresolvableSourceDetail {
+  switch (issue.kind) {
+    case 'differentMountPath': {
+      const { sourceMount, currentMount } = issue
+      return { reason: issue.kind, sourceMount, ...(currentMount && { currentMount }) }
+    }
+    case 'refChainInvalid':
+    case 'parentProviderInvalid':
+      return { reason: issue.kind, issue }
+    default:
+      return { reason: issue.kind }
+  }
+}
