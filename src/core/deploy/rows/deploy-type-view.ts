@@ -9,6 +9,7 @@ import {
   outsideViewValuesOfRow,
 } from '#core/rows/composition/writer-views.ts'
 import { resolveEntryDeclaration } from '#core/rows/identity/deploy/deploy-entry-sites.ts'
+import { masterDataPropertyReads } from '#core/transforms/resource-facts/master-data-property-reads.ts'
 import { type TypedValidationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
@@ -65,7 +66,7 @@ export function resolveHostMappingTypeView(
       project,
       composition,
       viewProperties: viewSnapshot.resolved.effectiveProperties.byId,
-      isWanted: () => false,
+      isWanted: masterDataPropertyReads(project, canonicalType, [pkg]),
     }),
   )
   const [cause] = outsideView
