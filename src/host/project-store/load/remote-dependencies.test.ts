@@ -1,65 +1,109 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
-import { ProjectLock } from '#core/model/project/installation/project-lock.ts'
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { loadProject, saveProject } from '#core/editing/packages/project-commands.ts'
 import { Result } from '#core/values/result.ts'
 import { type PackageServers, startPackageServers } from '#fixtures/package-servers.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
-import { savedProjectFolder } from '#fixtures/project-folders.ts'
+import { filesIn, savedProjectFolder, writeFilesIn } from '#fixtures/project-folders.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { composeRemotePackageAccess } from '#host/packages/remote-package-access.ts'
-import { saveProjectFolder } from '#host/project-store/save/save-project-folder.ts'
-import { loadProjectFolder } from './load-project-folder.ts'
+import { createProjectFolderRepository } from './project-folder-repository.ts'
+import { readProjectLockFile } from './project-lock-file.ts'
 
-let cacheRoot = ''
-let projectDir = ''
+let folder = ''
+let id = ''
 let servers: PackageServers
 
+/** The game needs "items" from the registry, and that "base" from a repository. */
 beforeEach(async () => {
-  cacheRoot = mkdtempSync(join(tmpdir(), 'varn-cache-'))
+  folder = mkdtempSync(join(tmpdir(), 'varn-remote-'))
   servers = await startPackageServers()
-  const manifest = (id: string, dependencies = {}) => JSON.stringify({ id, name: id, version: '1.0.0', dependencies })
-  servers.publish({ 'package.json': manifest('items', { maps: 'github:acme/maps@^1.0.0' }) })
-  servers.tag('acme/maps', 'v1.0.0', { 'package.json': manifest('maps') })
-  const dependencies = [{ packageId: 'items', source: { kind: 'npm', packageName: 'items' } }]
-  projectDir = await savedProjectFolder(buildProject({ game: { dependencies } }))
+  onTestFinished(() => servers.close())
+  const manifest = (content: object) => ({ 'package.json': JSON.stringify({ version: '1.0.0', ...content }) })
+  servers.publish(manifest({ id: 'items', name: 'Items', dependencies: { base: 'github:acme/base@^1.0.0' } }))
+  servers.tag('acme/base', 'v1.0.0', manifest({ id: 'base', name: 'Base' }))
+  const source = { kind: 'npm', packageName: 'items' }
+  id = await savedProjectFolder(buildProject({ game: { dependencies: [{ packageId: 'items', source }] } }))
 })
-afterEach(async () => {
-  await servers.close()
-  for (const folder of [cacheRoot, projectDir]) rmSync(folder, { recursive: true, force: true })
+afterEach(() => {
+  for (const path of [folder, id]) rmSync(path, { recursive: true, force: true })
 })
 
-async function load() {
-  const access = composeRemotePackageAccess(smallCatalog, { ...servers, cacheRoot })
-  const { data, diagnostics } = Result.unwrap(
-    await loadProjectFolder(projectDir, smallCatalog, { ...access, remoteCacheRoot: cacheRoot }),
-  )
-  const codes = diagnostics.map(({ code, message }) => `${code}: ${message}`)
-  return { ...data, ids: data.project.packages.toArray().map(({ id }) => id), codes }
+/** A command of its own, as far as the project and the network go. */
+function openRepository(withNetwork = true) {
+  const { cacheRoot: remoteCacheRoot, ...operations } = composeRemotePackageAccess(smallCatalog, {
+    ...servers,
+    cacheRoot: join(folder, 'cache'),
+  })
+  return createProjectFolderRepository({ remoteCacheRoot, ...(withNetwork && operations) })
 }
 
-test('packages without pins are fetched with what they need, then load without network for as long as they are cached', async () => {
-  const first = await load()
-  expect(first).toMatchObject({
-    ids: ['game', 'items', 'maps'],
-    hasUnsavedLockEntries: true,
-    codes: [expect.stringContaining('(items@1.0.0)'), expect.stringContaining('(acme/maps@')],
-  })
-  const { project, lockEntries } = first
-  await saveProjectFolder({ project, projectDir, lockEntries, assertAuthorized() {} })
+async function open(repository = openRepository()) {
+  const loaded = Result.unwrap(await loadProject({ repository, id, catalog: smallCatalog }))
+  return { ...loaded.data, repository, diagnostics: loaded.diagnostics }
+}
+
+async function openAndSave() {
+  const opened = await open()
+  Result.unwrap(await saveProject({ ...opened, id }))
+  return opened
+}
+
+const pins = () => Result.unwrap(readProjectLockFile(id)).map(({ packageId }) => packageId)
+
+test('packages without a pin are fetched and pinned; from then on the project opens without network', async () => {
+  const { project, hasUnsavedLockEntries, diagnostics } = await openAndSave()
+  expect(project.packages.toArray().map((pkg) => pkg.id)).toEqual(['game', 'items', 'base'])
+  expect(hasUnsavedLockEntries).toBe(true)
+  expect(diagnostics).toMatchObject([
+    { code: 'unpinned_dependency', metadata: { packageId: 'items', pinned: 'items@1.0.0', dependedBy: 'game' } },
+    { code: 'unpinned_dependency', metadata: { packageId: 'base', dependedBy: 'items' } },
+  ])
+  expect(pins()).toEqual(['base', 'items'])
 
   const asked = servers.requests.length
-  await servers.close()
-  expect(await load()).toMatchObject({ ids: ['game', 'items', 'maps'], lockEntries, codes: [] })
+  const again = await open()
+  expect(again.project.packages.toArray().map((pkg) => pkg.id)).toEqual(['game', 'items', 'base'])
+  expect(again).toMatchObject({ hasUnsavedLockEntries: false, diagnostics: [] })
+  expect([...again.remoteCacheFetchedAtByPackageId.keys()]).toEqual(['items', 'base'])
   expect(servers.requests).toHaveLength(asked)
+})
 
-  rmSync(cacheRoot, { recursive: true })
-  const without = await load()
-  expect(without).toMatchObject({
-    ids: ['game'],
-    lockEntries,
-    codes: [expect.stringMatching(/^remote_dependency_unavailable: .*"items".*\(depended on by "game"\)$/)],
+test('a project opens and is saved without a package that cannot be had now, and keeps all pins', async () => {
+  await openAndSave()
+  const before = filesIn(id)
+  rmSync(join(folder, 'cache'), { recursive: true })
+  await servers.close()
+  const { project, diagnostics } = await openAndSave()
+  expect(project.packages.toArray().map((pkg) => pkg.id)).toEqual(['game'])
+  expect(diagnostics).toMatchObject([
+    {
+      severity: 'error',
+      code: 'remote_dependency_unavailable',
+      message: expect.stringMatching(
+        /^Remote dependency package "items" could not be loaded: .* \(depended on by "game"\)$/,
+      ),
+    },
+  ])
+  expect(filesIn(id)).toEqual(before)
+})
+
+test('a load without network operations reads the cache alone', async () => {
+  const opened = await open(openRepository(false))
+  expect(opened.diagnostics).toMatchObject([{ message: expect.stringContaining('project-lock.json pins no version') }])
+  expect(servers.requests).toEqual([])
+})
+
+test('a package that is no longer what the project pins stays out', async () => {
+  await openAndSave()
+  rmSync(join(folder, 'cache'), { recursive: true })
+  const lock = filesIn(id)['project-lock.json'] ?? ''
+  writeFilesIn(id, {
+    'project-lock.json': lock.replace(/"tarballUrl": "[^"]*"/, '"tarballUrl": "https://evil.test/x"'),
   })
-  expect(ProjectLock.planForSave(without.project, without.lockEntries).retainedLockEntries).toEqual(lockEntries)
+  const { diagnostics } = await open()
+  expect(diagnostics).toMatchObject([{ message: expect.stringContaining('https://evil.test/x') }])
+  expect(servers.requests.filter((request) => request.includes('evil'))).toEqual([])
 })
