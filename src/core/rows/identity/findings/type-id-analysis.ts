@@ -9,7 +9,12 @@ import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { writerViewsOf } from '#core/rows/composition/writer-views.ts'
 import { unresolvedRowTypeOf } from '#core/rows/identity/instance-type-resolution.ts'
 import { CompositeIdentityContext } from '#core/rows/identity/references/composite-identity-context.ts'
-import { cachedCompute, cachedComputeTwoLevel, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import {
+  cachedCompute,
+  cachedComputeTwoLevel,
+  cachedComputeWeakChain,
+  WeakChainCache,
+} from '#core/values/collections/identity-cache.ts'
 import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 import {
   analyzeTypeInstanceIdentity,
@@ -155,16 +160,24 @@ const problemsOf = (identity: Identity): InstanceIdProblems =>
     }
   })
 
-/** The problems of all rows of a package, type by type in the order of their first row. */
+const problemsOfPackages = new WeakChainCache<InstanceIdProblems>()
+
+/**
+ * The problems of all rows of a package, type by type in the order of their first row. They stay until the package
+ * changes or one that it depends on, since a package knows no other rows.
+ */
 export function analyzePackageInstanceIds(
   project: Project,
   pkg: Package,
 ): InstanceIdProblems & { readonly analysisOf: (type: PackageTypeKey) => TypeInstanceIdAnalysis } {
   const analysisOf = (type: PackageTypeKey) => analyzeTypeInstanceIds({ project, pkg, type })
-  const analyses = pkg.authoredInstances.types.map(analysisOf)
-  return {
-    duplicateGroups: analyses.flatMap(({ duplicateGroups }) => duplicateGroups),
-    rowIssues: analyses.flatMap(({ rowIssues }) => rowIssues),
-    analysisOf,
-  }
+  const known = project.dependencyGraph.facts.closureOf(pkg.id).flatMap((id) => project.getPackage(id) ?? [])
+  const problems = cachedComputeWeakChain(problemsOfPackages, [project.structure, pkg, ...known], '', () => {
+    const analyses = pkg.authoredInstances.types.map(analysisOf)
+    return {
+      duplicateGroups: analyses.flatMap(({ duplicateGroups }) => duplicateGroups),
+      rowIssues: analyses.flatMap(({ rowIssues }) => rowIssues),
+    }
+  })
+  return { ...problems, analysisOf }
 }
