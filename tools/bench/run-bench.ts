@@ -3,6 +3,7 @@ import { ensureBuilt } from '../build/setup.mjs'
 import { bridgePieces, closeBridgeWindow } from './bridge-pieces.ts'
 import { catalogLoad } from './catalog-load.ts'
 import { commandLineStart } from './command-line-start.ts'
+import { projectFolder, removeBenchedProject } from './project-folder.ts'
 import { projectHeap, projectModel } from './project-model.ts'
 import { type Bench, measureHeap, measureRatio } from './ratio.ts'
 import { windowStart } from './window-start.ts'
@@ -12,6 +13,7 @@ const benches: readonly Bench[] = [
   catalogLoad,
   ...(canOpenWindows() ? [windowStart, ...bridgePieces] : []),
   ...projectModel,
+  ...projectFolder,
 ]
 
 let missed = 0
@@ -28,6 +30,7 @@ for (const bench of benches) {
   report(bench, ratio, `${measuredMs.toFixed(1)} ms against ${floorMs.toFixed(1)} ms`)
 }
 await closeBridgeWindow()
+removeBenchedProject()
 const megabytes = await measureHeap(projectHeap)
 const [first = Number.NaN] = megabytes
 const highest = Math.max(...megabytes)
