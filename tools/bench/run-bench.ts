@@ -6,6 +6,7 @@ import { commandLineStart } from './command-line-start.ts'
 import { projectFolder, removeBenchedProject } from './project-folder.ts'
 import { projectHeap, projectModel } from './project-model.ts'
 import { type Bench, measureHeap, measureRatio } from './ratio.ts'
+import { rowIdentity } from './row-identity.ts'
 import { windowStart } from './window-start.ts'
 
 const benches: readonly Bench[] = [
@@ -13,6 +14,7 @@ const benches: readonly Bench[] = [
   catalogLoad,
   ...(canOpenWindows() ? [windowStart, ...bridgePieces] : []),
   ...projectModel,
+  ...rowIdentity,
   ...projectFolder,
 ]
 
