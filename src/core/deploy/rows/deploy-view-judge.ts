@@ -173,15 +173,22 @@ export function ownValueRefusal(
 const refsOf = (packages: readonly Package[]): readonly PackageRef[] => packages.map((pkg) => pkg.toRef())
 
 /** Values that would be sent if the package wrote no rows of the type. */
-export const movedValuesOf = (
-  { outside, viewPackage }: Pick<DeployViewReading, 'outside' | 'viewPackage'>,
-  packageId: PackageId,
-): readonly MovedValue[] =>
-  outside.flatMap(({ rowId, propertyId, propertyName, writer, causedBy }) =>
-    writer.id !== packageId && causedBy.some(({ id }) => id === packageId)
-      ? [{ kind: 'packageMovesDeployView', rowId, propertyId, propertyName, viewPackage, writer: writer.toRef() }]
-      : [],
-  )
+const movedValuesOf = (reading: DeployViewReading, packageId: PackageId): readonly MovedValue[] =>
+  reading.outside
+    .filter(({ writer, causedBy }) => writer.id !== packageId && causedBy.some(({ id }) => id === packageId))
+    .map((value) => movedValueOf(reading, value))
+
+export const movedValueOf = (
+  { viewPackage }: Pick<DeployViewReading, 'viewPackage'>,
+  { rowId, propertyId, propertyName, writer }: OutsideValue,
+): MovedValue => ({
+  kind: 'packageMovesDeployView',
+  rowId,
+  propertyId,
+  propertyName,
+  viewPackage,
+  writer: writer.toRef(),
+})
 
 /** The cell in which a refused value stands. */
 export type RefusedCellAnchor = {

@@ -1,0 +1,191 @@
+import { type InstanceValues, OverlayDomainInstance } from '#core/model/instances/instance-records.ts'
+import type { PackageRef } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { type NamedRowConflict, namedRowCompositionConflict } from '#core/rows/composition/named-row-conflicts.ts'
+import type { RowCompositionConflict } from '#core/rows/composition/overlay-evaluation.ts'
+import { type ComposedRow, composeCanonicalRows, type RowComposition } from '#core/rows/composition/row-composition.ts'
+import { RowKey, type RowTarget } from '#core/rows/identity/row-key.ts'
+import type { DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
+
+type AncestorTarget = Extract<RowTarget, { readonly kind: 'ancestor' }>
+type OverlayTarget = Extract<RowTarget, { readonly kind: 'overlay' }>
+
+/** A row of a type as one package sees it. */
+export type ViewerRow = {
+  readonly id: DomainTypeInstanceId
+  readonly values: InstanceValues
+  readonly rowKey: RowKey
+  /** The row as its author stores it. */
+  readonly sourceTarget: RowTarget
+} & (
+  | {
+      readonly origin: 'local'
+      /** Packages whose rows of the id this one replaces. */
+      readonly note?: { readonly kind: 'shadow'; readonly packages: readonly PackageRef[] }
+    }
+  | {
+      readonly origin: 'ancestor' | 'suppressed' | 'overlaid'
+      /** Where the package writes what it changes in the row. */
+      readonly overlayTarget: OverlayTarget
+    }
+  | {
+      readonly origin: 'conflict'
+      readonly overlayTarget?: OverlayTarget
+      readonly note: {
+        readonly kind: 'conflict'
+        /** As this package has the row. */
+        readonly variantPackage: PackageRef
+        readonly conflicts: readonly NamedRowConflict[]
+        readonly conflictPackages: readonly PackageRef[]
+        readonly suppressed: boolean
+      }
+    }
+)
+
+type ViewedRows = {
+  readonly project: Project
+  /** With the rows that packages take away. */
+  readonly composition: RowComposition
+  readonly viewerId: PackageId
+}
+
+export type SettledHostRows = {
+  readonly rows: readonly ViewerRow[]
+  /** Rows that the viewer takes away, though another package does so already. */
+  readonly dormantSuppressions: ReadonlyMap<DomainTypeInstanceId, PackageId>
+}
+
+/** The package's own rows, then those of others. Rows that another package takes away are not shown. */
+export function settledHostRows({
+  project,
+  composition,
+  viewerId,
+  excludedIds = new Set(),
+}: ViewedRows & { readonly excludedIds?: ReadonlySet<DomainTypeInstanceId> }): SettledHostRows {
+  const local: ViewerRow[] = []
+  const others: ViewerRow[] = []
+  const dormantSuppressions = new Map<DomainTypeInstanceId, PackageId>()
+  for (const row of composition.rows) {
+    const { instance, authorPackageId, suppressorIds, overlayWriterIds } = row
+    if (excludedIds.has(instance.id)) continue
+    if (authorPackageId === viewerId) {
+      local.push(localRow(project, row))
+      continue
+    }
+    const isSuppressed = suppressorIds.includes(viewerId)
+    const otherSuppressor = suppressorIds.find((id) => id !== viewerId)
+    if (otherSuppressor !== undefined) {
+      if (isSuppressed) dormantSuppressions.set(instance.id, otherSuppressor)
+      continue
+    }
+    const origin = isSuppressed ? 'suppressed' : overlayWriterIds.includes(viewerId) ? 'overlaid' : 'ancestor'
+    const sourceTarget = ancestorTargetOf(row)
+    others.push({
+      origin,
+      id: instance.id,
+      values: instance.values,
+      rowKey: RowKey.encode(sourceTarget),
+      sourceTarget,
+      overlayTarget: overlayTargetOf(row),
+    })
+  }
+  return { rows: [...local, ...others], dormantSuppressions }
+}
+
+function localRow(project: Project, { instance, shadowedAuthorPackageIds }: ComposedRow): ViewerRow {
+  const { type, id, rowKey, values } = instance
+  const sourceTarget: RowTarget = { kind: 'authored', type, id, rowKey }
+  const packages = shadowedAuthorPackageIds.map((packageId) => project.packageRef(packageId))
+  const note = packages.length === 0 ? {} : { note: { kind: 'shadow', packages } as const }
+  return { origin: 'local', id, values, rowKey: RowKey.encode(sourceTarget), sourceTarget, ...note }
+}
+
+const ancestorTargetOf = ({ instance: { type, rowKey }, authorPackageId }: ComposedRow): AncestorTarget => ({
+  kind: 'ancestor',
+  packageId: authorPackageId,
+  type,
+  rowKey,
+})
+
+const overlayTargetOf = ({ instance: { type, id } }: ComposedRow): OverlayTarget => ({
+  kind: 'overlay',
+  type,
+  sourceInstanceId: id,
+})
+
+/** What a package changes in rows without any effect. */
+export type HostOverlayOutcomes = {
+  /** By row id the package that takes the row away. */
+  readonly overridesOnSuppressedRows: ReadonlyMap<DomainTypeInstanceId, PackageId>
+  /** There is no such row. */
+  readonly unmatchedOverrideRowIds: readonly DomainTypeInstanceId[]
+  /** The package writes these rows itself. */
+  readonly ownRowOverrideRowIds: readonly DomainTypeInstanceId[]
+}
+
+export function hostOverlayOutcomes({ composition, viewerId }: Omit<ViewedRows, 'project'>): HostOverlayOutcomes {
+  const overridesOnSuppressedRows = new Map<DomainTypeInstanceId, PackageId>()
+  const unmatched = { rowMissing: [] as DomainTypeInstanceId[], ownRow: [] as DomainTypeInstanceId[] }
+  for (const record of composition.records) {
+    if (record.kind !== 'overlay' || record.packageId !== viewerId) continue
+    const { outcome, overlay } = record
+    const { sourceInstanceId: rowId } = overlay
+    if (outcome.kind === 'overlayOnSuppressedRow') overridesOnSuppressedRows.set(rowId, outcome.suppressedByPackageId)
+    if (outcome.kind === 'unmatchedOverlay') unmatched[outcome.reason].push(rowId)
+  }
+  return {
+    overridesOnSuppressedRows,
+    unmatchedOverrideRowIds: unmatched.rowMissing,
+    ownRowOverrideRowIds: unmatched.ownRow,
+  }
+}
+
+/** A row on which packages disagree, once for each of them as that package alone has it. */
+export function conflictViewerRows({ project, composition, viewerId }: ViewedRows): readonly ViewerRow[] {
+  const { type, conflicts, participants } = composition
+  const closures = new Map<PackageId, RowComposition | undefined>()
+  const rowOf = (packageId: PackageId, rowId: DomainTypeInstanceId): ComposedRow | undefined => {
+    if (!closures.has(packageId)) {
+      const scope = { kind: 'closure', packageId } as const
+      const rows = composeCanonicalRows({ project, type, scope, includeSuppressed: true })
+      closures.set(packageId, rows.kind === 'composed' ? rows.composition : undefined)
+    }
+    const [row, ...duplicates] = closures.get(packageId)?.entries.get(rowId)?.rows ?? []
+    return duplicates.length === 0 ? row : undefined
+  }
+  return Array.from(Map.groupBy(conflicts, ({ rowId }) => rowId)).flatMap(([rowId, ofRow]) => {
+    const involved = new Set(ofRow.flatMap(packagesOfConflict))
+    const conflictPackages = Array.from(involved, (packageId) => project.packageRef(packageId))
+    const named = ofRow.map((conflict) => namedRowCompositionConflict(project, type, conflict))
+    return participants
+      .filter((packageId) => involved.has(packageId))
+      .flatMap((variantPackageId): ViewerRow[] => {
+        const row = rowOf(variantPackageId, rowId)
+        if (row === undefined) return []
+        const sourceTarget: AncestorTarget = { ...ancestorTargetOf(row), variantPackageId }
+        const overlay =
+          variantPackageId === viewerId ? undefined : project.getPackage(viewerId)?.overlayInstances.get(type, rowId)
+        const { values } = row.instance
+        return [
+          {
+            origin: 'conflict',
+            id: rowId,
+            values: overlay === undefined ? values : OverlayDomainInstance.applyTo(overlay, values),
+            rowKey: RowKey.encode(sourceTarget),
+            sourceTarget,
+            ...(row.authorPackageId === viewerId ? {} : { overlayTarget: overlayTargetOf(row) }),
+            note: {
+              kind: 'conflict',
+              variantPackage: project.packageRef(variantPackageId),
+              conflicts: named,
+              conflictPackages,
+              suppressed: row.suppressorIds.length > 0,
+            },
+          },
+        ]
+      })
+  })
+}
+
+const packagesOfConflict = (conflict: RowCompositionConflict): readonly PackageId[] =>
+  conflict.kind === 'overlayOnShadowedRow' ? [conflict.overlayPackageId, conflict.authorPackageId] : conflict.packageIds
