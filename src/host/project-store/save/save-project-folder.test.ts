@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -7,9 +8,14 @@ import { Project } from '#core/model/project/project.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
+import { lockInOtherProcess } from '#fixtures/lock-in-other-process.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
+import { filesIn } from '#fixtures/project-folders.ts'
+import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { FolderLock, lockFileOf } from '#host/files/folder-lock.ts'
-import { SAVE_DISK } from './save-disk.ts'
+import { loadProjectFolder } from '#host/project-store/load/load-project-folder.ts'
+import { KnownState } from './known-state.ts'
+import { SAVE_DISK, type SaveDisk } from './save-disk.ts'
 import { saveProjectFromIpc } from './save-reply.ts'
 
 let projectDir = ''
@@ -46,13 +52,6 @@ const save = (given: Partial<Parameters<typeof saveProjectFromIpc>[0]> = {}) =>
     assertAuthorized() {},
     ...given,
   })
-
-/** Every file with its text. */
-function filesIn(folder: string): Record<string, string> {
-  const files = readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile())
-  const paths = files.map(({ parentPath, name }) => join(parentPath, name))
-  return Object.fromEntries(paths.map((path) => [path.slice(folder.length + 1), readFileSync(path, 'utf8')]))
-}
 
 test('a project without pins gets no lock file, but keeps the one it has', async () => {
   expect(await save()).toEqual({ kind: 'success', diagnostics: [] })
@@ -125,6 +124,45 @@ test('a save waits for whoever uses the folder, then says who that is', async ()
       },
     },
   })
+})
+
+test('a lock whose process was killed is told as left behind, until somebody deletes it', async () => {
+  await save()
+  const other = await lockInOtherProcess(projectDir)
+  const lockFile = lockFileOf(projectDir)
+  const held = { code: 'lockHeld', params: { lockFile }, lock: { messageKey: 'validation:folderLock.heldHere.save' } }
+  expect(await save()).toMatchObject({ error: { reason: held } })
+
+  other.kill('SIGKILL')
+  await once(other, 'exit')
+  expect(await save()).toMatchObject({
+    error: {
+      message: expect.stringContaining(`Delete ${lockFile} and try again`),
+      reason: { code: 'lockHeld', lock: { messageKey: 'validation:folderLock.leftBehind.save' } },
+    },
+  })
+  const loaded = await loadProjectFolder(projectDir, smallCatalog)
+  expect(loaded).toMatchObject({ kind: 'failure', error: { error: { errors: [{ kind: 'lock_unavailable' }] } } })
+  rmSync(lockFile)
+  expect(await save()).toMatchObject({ kind: 'success' })
+})
+
+test('an editor that writes while a save fills its staging folder keeps its text', async () => {
+  const knownState = new KnownState()
+  await save({ knownState })
+  const path = join(projectDir, 'packages/game/package.json')
+  const edited = readFileSync(path, 'utf8').replace('1.0.0', '1.0.1')
+  const disk: SaveDisk = {
+    ...SAVE_DISK,
+    write(file, content) {
+      writeFileSync(path, edited)
+      SAVE_DISK.write(file, content)
+    },
+  }
+  const reply = await save({ knownState, disk, project: projectWithPrice(2) })
+  expect(reply).toMatchObject({ error: { reason: { code: 'changedOnDisk' } } })
+  expect(readFileSync(path, 'utf8')).toBe(edited)
+  expect(await save({ knownState })).toMatchObject({ error: { reason: { code: 'changedOnDisk' } } })
 })
 
 test('an interrupted save comes first', async () => {
