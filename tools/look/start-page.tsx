@@ -1,17 +1,16 @@
 import type { ReactNode } from 'react'
-import type { HostMessage, WindowMessage } from '#core/contract/window-messages.ts'
+import { createScriptedWindowHost } from '#fixtures/scripted-window-host.ts'
 import { buildApplicationMenu } from '#host/shell/system/application-menu.ts'
 import { WelcomePage } from '#ui/pages/welcome/welcome-page.tsx'
 import { ApplicationMenu } from '#ui/shell/frame/application-menu.tsx'
 
-const PROJECTS = [
-  ['Quest of Dawn', '/home/aya/games/quest-of-dawn/server-data'],
-  [
-    'ranking-sample',
-    '/home/aya/games/samples/a-folder-with-a-long-name/another-folder-with-a-long-name/ranking-sample',
-  ],
-  ['スタミナ検証', '/home/aya/games/スタミナ検証'],
-].map(([name, displayPath], index) => ({
+const FOLDERS = {
+  'Quest of Dawn': '/home/aya/games/quest-of-dawn/server-data',
+  'ranking-sample': '/home/aya/games/samples/a-folder-with-a-long-name/another-folder-with-a-long-name/ranking-sample',
+  スタミナ検証: '/home/aya/games/スタミナ検証',
+}
+
+const PROJECTS = Object.entries(FOLDERS).map(([name, displayPath], index) => ({
   id: `${index}`,
   name,
   displayPath,
@@ -22,18 +21,9 @@ const MENU = buildApplicationMenu('linux', { id: 'installPathCommand', label: ''
 
 /** A host that knows three projects. */
 function answerAsHost(): void {
-  let listener = (_: string) => {}
-  const say = (message: HostMessage) => listener(JSON.stringify(message))
-  globalThis.varnHost = {
-    post(text) {
-      const { request, channel }: WindowMessage = JSON.parse(text)
-      say({ kind: 'reply', request, reply: channel === 'listRecentProjects' ? PROJECTS : true })
-    },
-    listen(handler) {
-      listener = handler
-      say({ kind: 'event', event: 'applicationMenu', payload: { items: MENU } })
-    },
-  }
+  const host = createScriptedWindowHost({ listRecentProjects: PROJECTS, removeRecentProject: true })
+  host.raise('applicationMenu', { items: MENU })
+  globalThis.varnHost = host.varnHost
 }
 
 /** The window with its menu, around a page. */

@@ -4,6 +4,7 @@ import { DisplayError } from '#core/values/errors/display-error.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { UnsavedChangesDialog } from '#ui/shell/navigation/unsaved-changes-dialog.tsx'
 import { type SourceSummary, useUnsavedChangesStore } from '#ui/shell/navigation/unsaved-changes-store.ts'
+import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 
 const PROJECTS = ['quest-of-dawn', 'ranking', 'weekly-quest-rewards-for-returning-players']
@@ -11,14 +12,8 @@ const asSource = (name: string): SourceSummary => ({ kind: 'project', tabId: nam
 
 function openTabs(): void {
   const tabs = PROJECTS.map((projectName) => ({
-    projectId: projectName,
-    projectPath: `/games/${projectName}`,
-    projectName,
-    _project: null,
+    ...TabSnapshot.opened({ projectId: projectName, projectPath: '', projectName, _project: null }),
     dirtyVersion: 1,
-    savedVersion: 0,
-    busy: false,
-    lastRoute: '/packages',
   }))
   useWorkspaceStore.setState({ tabs: new Map(tabs.map((tab) => [tab.projectId, tab])), tabOrder: PROJECTS })
 }

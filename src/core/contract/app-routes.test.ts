@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { isAppRoutePath, routePatternToRegExp } from './app-routes.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import {
+  AppRoutes,
+  decodePackageIdFromRoute,
+  isAppRoutePath,
+  packageSegmentOf,
+  routePatternToRegExp,
+} from './app-routes.ts'
 
 test.each([
   ['/', '/', true],
@@ -17,5 +24,15 @@ test.each([
 })
 
 test('only the pages of the window are routes', () => {
-  expect(['/', '/assets/main.js', '/index.html', ''].map(isAppRoutePath)).toEqual([true, false, false, false])
+  const paths = ['/', '/packages', '/assets/main.js', '/index.html', '']
+  expect(paths.map(isAppRoutePath)).toEqual([true, true, false, false, false])
+})
+
+test.each(['season-pass', '@studio+guilds.core'])('the address of the package %s names it', (id) => {
+  const url = AppRoutes.packageUrl(PackageId.trusted(id))
+  expect(decodePackageIdFromRoute(packageSegmentOf(`${url}/types`) ?? '')).toBe(id)
+})
+
+test.each(['%', 'a%2Fb', '..', '%20'])('the segment %s names no package', (segment) => {
+  expect(decodePackageIdFromRoute(segment)).toBeUndefined()
 })

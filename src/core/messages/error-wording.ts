@@ -61,6 +61,8 @@ const TEXT_OF_CODE: Readonly<Record<WordedCode, TextBelow<'validation:adapters'>
   APP_CLOSE_ENDED: 'appClose.ended',
   APP_CLOSE_UNANSWERED: 'appClose.unanswered',
   APP_CLOSE_UNCANCELLED: 'appClose.uncancelled',
+  PROJECT_NOT_LOADED: 'projectNotLoaded',
+  STALE_PROJECT_OPERATION: 'staleProjectOperation',
 
   NO_DIALOG_PROGRAM: 'obstacle.noDialogProgram',
   UNREADABLE_FILE: 'obstacle.unreadableFile',

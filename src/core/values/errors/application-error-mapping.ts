@@ -276,6 +276,10 @@ const MAPPED_KINDS: ReadonlySet<string> = new Set([
   'invalidActionTransformStructure',
 ])
 
+/** Tells what still has to be mapped from what is an application error or a display error already. */
+export const isMappableError = (error: DomainRefusal): error is MappableError =>
+  error.kind === 'restoreError' || isMappable(error)
+
 /** An application error may itself be the refusal; its "notFound" names other fields than the core's. */
 const isMappable = (refusal: DomainRefusal): refusal is MappableError =>
   MAPPED_KINDS.has(refusal.kind) || (refusal.kind === 'notFound' && 'entity' in refusal)

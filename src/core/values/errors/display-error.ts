@@ -58,6 +58,8 @@ export const ADAPTER_ERROR_CODES = {
   appCloseEnded: 'APP_CLOSE_ENDED',
   appCloseUnanswered: 'APP_CLOSE_UNANSWERED',
   appCloseUncancelled: 'APP_CLOSE_UNCANCELLED',
+  projectNotLoaded: 'PROJECT_NOT_LOADED',
+  staleProjectOperation: 'STALE_PROJECT_OPERATION',
 } as const
 
 /** Codes for what the user has to mend on the computer. */

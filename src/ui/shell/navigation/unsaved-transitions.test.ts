@@ -1,8 +1,8 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import type { HostMessage, WindowMessage } from '#core/contract/window-messages.ts'
 import { DisplayError } from '#core/values/errors/display-error.ts'
+import { createScriptedWindowHost } from '#fixtures/scripted-window-host.ts'
 import { showError } from '#ui/kit/notices/toasts.tsx'
-import type { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
+import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 import { requestGuardedAppClose } from './app-close.ts'
 import { cancelTransition, goOn, saveAndGoOn } from './transition-answers.ts'
@@ -18,29 +18,19 @@ vi.mock('#ui/kit/notices/toasts.tsx', () => ({ showError: vi.fn() }))
 /** What the page has told the host, and whether the host still waits for it. */
 const answers: unknown[] = []
 let isPending = true
-let say = (_: HostMessage) => {}
-vi.stubGlobal('document', { activeElement: null })
-vi.stubGlobal('varnHost', {
-  post(text: string) {
-    const { request, payload }: WindowMessage = JSON.parse(text)
+const host = createScriptedWindowHost({
+  respondToAppClose(payload) {
     const permit = useUnsavedChangesStore.getState().appCloseUnloadPermit
-    answers.push({ ...Object(payload), mayUnload: permit !== null })
-    say({ kind: 'reply', request, reply: isPending })
-  },
-  listen(handler: (text: string) => void) {
-    say = (message) => handler(JSON.stringify(message))
+    answers.push({ ...payload, mayUnload: permit !== null })
+    return isPending
   },
 })
+vi.stubGlobal('document', { activeElement: null })
+vi.stubGlobal('varnHost', host.varnHost)
 
 const tab = (projectName: string, dirtyVersion: number): TabSnapshot => ({
-  projectId: projectName,
-  projectPath: `/games/${projectName}`,
-  projectName,
-  _project: null,
+  ...TabSnapshot.opened({ projectId: projectName, projectPath: '', projectName, _project: null }),
   dirtyVersion,
-  savedVersion: 0,
-  busy: false,
-  lastRoute: '/packages',
 })
 
 const openTabs = (...tabs: readonly TabSnapshot[]) =>

@@ -1,24 +1,72 @@
+import { ADVANCED_HOME_ROUTE } from '#core/contract/app-routes.ts'
+import type { LoadProblem } from '#core/contract/project-channels.ts'
+import { EMPTY_PROJECT_EDIT_JOURNAL, type ProjectEditJournal } from '#core/editing/journal/project-edit-journal.ts'
+import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import type { Project } from '#core/model/project/project.ts'
 
 /** One open project, never changed in place. */
-export type TabSnapshot = {
+export type TabSnapshot = TabIdentity &
+  ProjectState & {
+    /** The `dirtyVersion` that is on disk. */
+    readonly savedVersion: number
+    /** The next save writes other pins than the folder has, although the user changed nothing. */
+    readonly hasUnsavedLockEntries: boolean
+    /** How many disk operations run on the tab or wait for their turn. */
+    readonly runningOperations: number
+    /** Where the window goes when the tab becomes active. */
+    readonly lastRoute: string
+  }
+
+/** Ties a tab to its project folder, for the tab's whole life. */
+export type TabIdentity = {
   /** The host's name for the project's folder, under which it is read and saved. */
   readonly projectId: string
   /** Of the project's folder; only shown and compared. */
   readonly projectPath: string
   readonly projectName: string
-  /** Null while nothing is loaded. */
-  readonly _project: Project | null
-  /** Counts the edits. */
-  readonly dirtyVersion: number
-  /** The `dirtyVersion` that is on disk. */
-  readonly savedVersion: number
-  /** While it is being saved or read again. */
-  readonly busy: boolean
-  /** Where the window goes when the tab becomes active. */
-  readonly lastRoute: string
 }
 
+export const TAB_IDENTITY_FIELDS = [
+  'projectId',
+  'projectPath',
+  'projectName',
+] as const satisfies readonly (keyof TabIdentity)[]
+
+/** What an edit changes. */
+export type ProjectState = {
+  /** Null while nothing is loaded. */
+  readonly _project: Project | null
+  /** The pins that the next save writes. */
+  readonly lockEntries: readonly ProjectLockEntry[]
+  /** Only of dependencies that the project still lacks. */
+  readonly dependencyLoadFailures: readonly DependencyLoadFailure[]
+  /** Counts the edits. */
+  readonly dirtyVersion: number
+  readonly editJournal: ProjectEditJournal
+}
+
+/** Why a package that others depend on is not in the project. */
+export type DependencyLoadFailure = LoadProblem & { readonly packageId: string }
+
+type OpenedProject = TabIdentity &
+  Pick<TabSnapshot, '_project'> &
+  Partial<Pick<TabSnapshot, 'lockEntries' | 'dependencyLoadFailures' | 'hasUnsavedLockEntries'>>
+
 export const TabSnapshot = {
+  /** A project as it was just read. */
+  opened: (project: OpenedProject): TabSnapshot => ({
+    lockEntries: [],
+    dependencyLoadFailures: [],
+    hasUnsavedLockEntries: false,
+    ...project,
+    dirtyVersion: 0,
+    savedVersion: 0,
+    editJournal: EMPTY_PROJECT_EDIT_JOURNAL,
+    runningOperations: 0,
+    lastRoute: ADVANCED_HOME_ROUTE,
+  }),
+
   isUnsaved: ({ dirtyVersion, savedVersion }: TabSnapshot): boolean => dirtyVersion !== savedVersion,
+
+  isBusy: ({ runningOperations }: TabSnapshot): boolean => runningOperations > 0,
 }

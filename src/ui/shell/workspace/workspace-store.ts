@@ -1,10 +1,13 @@
 import { create } from 'zustand'
-import type { TabSnapshot } from './tab-snapshot.ts'
+import { ProjectEditJournal } from '#core/editing/journal/project-edit-journal.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { invariantViolation } from '#core/values/invariant.ts'
+import { TAB_IDENTITY_FIELDS, type TabIdentity, type TabSnapshot } from './tab-snapshot.ts'
 
 /** "pending" from the moment a tab move has decided where the window goes until the router is there. */
 export type RouteTransition = { readonly kind: 'pending'; readonly target: string } | { readonly kind: 'settled' }
 
-type Workspace = {
+export type Workspace = {
   readonly tabs: ReadonlyMap<string, TabSnapshot>
   /** Ids, as the tabs are shown. */
   readonly tabOrder: readonly string[]
@@ -20,3 +23,62 @@ export const useWorkspaceStore = create<Workspace>()(() => ({
   activeTabId: null,
   routeTransition: { kind: 'settled' },
 }))
+
+const { getState, setState } = useWorkspaceStore
+
+export function activeTab(): TabSnapshot | undefined {
+  const { tabs, activeTabId } = getState()
+  return activeTabId === null ? undefined : tabs.get(activeTabId)
+}
+
+/** Puts a project behind the other tabs, and leaves the active one as it is. Gives the id of its tab. */
+export function addTab(tab: TabSnapshot): string {
+  const tabId = crypto.randomUUID()
+  setState(({ tabs, tabOrder }) => ({ tabs: new Map(tabs).set(tabId, tab), tabOrder: [...tabOrder, tabId] }))
+  return tabId
+}
+
+/** New values for some fields; a tab stays with its folder. */
+export type TabChanges = Partial<Omit<TabSnapshot, keyof TabIdentity>>
+
+/** Reads a tab and writes to it in one step. Does nothing once the tab is closed, or when there is no change. */
+export function updateTab(tabId: string, update: (tab: TabSnapshot) => TabChanges | undefined): void {
+  setState((workspace) => {
+    const tab = workspace.tabs.get(tabId)
+    const changes = tab && update(tab)
+    return changes === undefined ? workspace : withTabChanges(workspace, tabId, changes)
+  })
+}
+
+export function withTabChanges(workspace: Workspace, tabId: string | null, changes: TabChanges): Workspace {
+  const fixed = TAB_IDENTITY_FIELDS.find((field) => Object.hasOwn(changes, field))
+  if (fixed !== undefined) {
+    return invariantViolation(`Invariant violation: a project write cannot change ${fixed}`)
+  }
+  const tab = tabId === null ? undefined : workspace.tabs.get(tabId)
+  if (tabId === null || tab === undefined) {
+    return invariantViolation('Invariant violation: a project write requires an open project')
+  }
+  return { ...workspace, tabs: new Map(workspace.tabs).set(tabId, { ...tab, ...changes }) }
+}
+
+/** Each disk operation of a tab stands between these two. */
+export const beginTabOperation = (tabId: string): void =>
+  updateTab(tabId, ({ runningOperations }) => ({ runningOperations: runningOperations + 1 }))
+
+export const finishTabOperation = (tabId: string): void =>
+  updateTab(tabId, ({ runningOperations }) => ({ runningOperations: runningOperations - 1 }))
+
+/** What a disk operation works on; null when the tab is closed or holds no project. */
+export function readOperationTabState(tabId: string): (TabSnapshot & { readonly _project: Project }) | null {
+  const tab = getState().tabs.get(tabId)
+  return tab === undefined || tab._project === null ? null : { ...tab, _project: tab._project }
+}
+
+/** `savedVersion` is the count of edits that was read with what the save has written, not the present one. */
+export const markSavedOnTab = (tabId: string, savedVersion: number): void =>
+  updateTab(tabId, ({ editJournal }) => ({
+    savedVersion,
+    hasUnsavedLockEntries: false,
+    editJournal: ProjectEditJournal.withoutSaved(editJournal, savedVersion),
+  }))

@@ -1,0 +1,34 @@
+import {
+  ADVANCED_HOME_ROUTE,
+  AppRoutes,
+  decodePackageIdFromRoute,
+  packageSegmentOf,
+  WELCOME_ROUTE,
+} from '#core/contract/app-routes.ts'
+import type { TabSnapshot } from './tab-snapshot.ts'
+import { useWorkspaceStore, withTabChanges } from './workspace-store.ts'
+
+/** The tab with a route that it can show: the page of a package that is gone gives way to that of the first one. */
+export function sanitizeSnapshotLastRoute(tab: TabSnapshot): TabSnapshot {
+  const [path = ''] = tab.lastRoute.split(/[?#]/)
+  const segment = packageSegmentOf(path)
+  if (segment === undefined) return tab
+  const packageId = decodePackageIdFromRoute(segment)
+  if (packageId !== undefined && tab._project?.packages.has(packageId)) return tab
+  const [first] = tab._project ?? []
+  return { ...tab, lastRoute: first === undefined ? ADVANCED_HOME_ROUTE : AppRoutes.packageUrl(first.id) }
+}
+
+/** The router shows a route, given with its query and fragment. The active tab will come back to it. */
+export function routeArrived(route: string): void {
+  useWorkspaceStore.setState((workspace) => {
+    const { routeTransition, activeTabId, tabs } = workspace
+    if (routeTransition.kind === 'pending' && routeTransition.target !== route) return workspace
+    const settled = routeTransition.kind === 'settled' ? workspace : { ...workspace, routeTransition: SETTLED }
+    const tab = activeTabId === null ? undefined : tabs.get(activeTabId)
+    const isKnown = tab === undefined || route === WELCOME_ROUTE || tab.lastRoute === route
+    return isKnown ? settled : withTabChanges(settled, activeTabId, { lastRoute: route })
+  })
+}
+
+const SETTLED = { kind: 'settled' } as const

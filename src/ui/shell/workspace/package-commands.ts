@@ -1,0 +1,73 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import { commitPackageMutation, type PackageCommand } from '#core/model/project/edits/package-command.ts'
+import type { PackageIdRename } from '#core/model/project/edits/project-revisions.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { StoreMutationError } from './store-mutation-error.ts'
+import { committedProjectEdit, writeActiveProject } from './write-active-project.ts'
+
+/** The edited project, or the given one when nothing changes; `result` is for the caller. */
+type ProjectCommandValue<Value> = {
+  readonly project: Project
+  readonly result: Value
+  /** There when the command gives a package another id. */
+  readonly rename?: PackageIdRename
+}
+
+/** An edit of the whole project that can be run again on another one. Like a package command it reads nothing else. */
+export type ProjectCommand<Value, Refusal> = (context: {
+  readonly project: Project
+  readonly catalog: Catalog
+}) => Result<ProjectCommandValue<Value>, Refusal>
+
+/** Edits the active project. A refused command, and one that changes nothing, leave the tab as it is. */
+export function executeProjectCommand<Value, Refusal>(
+  command: ProjectCommand<Value, Refusal>,
+): Result<Value, Refusal | StoreMutationError> {
+  let outcome: Result<Value, Refusal | StoreMutationError> = Result.failure(StoreMutationError.projectNotLoaded)
+  writeActiveProject((tab) => {
+    const { _project: before } = tab
+    if (before === null) return undefined
+    const applied = command({ project: before, catalog: useCatalogStore.getState().catalog })
+    outcome = Result.map(applied, ({ result }) => result)
+    if (applied.kind === 'failure' || applied.value.project === before) return undefined
+    const { project, rename } = applied.value
+    return committedProjectEdit(
+      { ...tab, _project: before },
+      {
+        project,
+        ...(rename && { rename }),
+        replay: (other, catalog) => Result.map(command({ project: other, catalog }), (value) => value.project),
+      },
+    )
+  })
+  return outcome
+}
+
+export const executePackageCommand = <Value, Refusal>(
+  packageId: PackageId,
+  command: PackageCommand<Value, Refusal>,
+): Result<Value, Refusal | StoreMutationError> =>
+  executeProjectCommand(({ project, catalog }) => applyPackageCommand({ project, packageId, command, catalog }))
+
+export function applyPackageCommand<Value, Refusal>({
+  project,
+  packageId,
+  command,
+  catalog,
+}: {
+  readonly project: Project
+  readonly packageId: PackageId
+  readonly command: PackageCommand<Value, Refusal>
+  readonly catalog: Catalog
+}): Result<{ readonly project: Project; readonly result: Value }, Refusal | StoreMutationError> {
+  const pkg = project.getPackage(packageId)
+  if (pkg === undefined) return Result.failure(StoreMutationError.packageNotFound(packageId))
+  const applied = command({ project, pkg, catalog })
+  if (applied.kind === 'failure') return applied
+  const committed = commitPackageMutation(project, packageId, applied.value)
+  if (committed.kind === 'failure') return Result.failure(StoreMutationError.projectEditRefused(committed.error))
+  return Result.success({ project: committed.value, result: applied.value.result })
+}
