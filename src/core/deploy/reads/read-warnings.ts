@@ -1,3 +1,4 @@
+import type { OutsideViewFinding } from '#core/deploy/rows/outside-view-inspector.ts'
 import type { InlineElementRow, InlineRowIssue } from '#core/model/instances/inline-element-rows.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
@@ -66,26 +67,6 @@ export type RefTargetReason =
 
 /** Why a row finds no single parent row. */
 export type ParentMatchReason = { readonly reason: 'childTypeUnresolved' | 'noRefProperty' } | RefMatchFailureCause
-
-/** A binding reads a property that the rows are not sent with. */
-export type OutsideViewFinding = {
-  readonly typeLabel: string
-  readonly viewPackageName: string
-  /** The package would decide about the properties itself if it wrote rows of the type. */
-  readonly ownerTakesViewByWriting: boolean
-} & (
-  | { readonly refusal: 'readsNothing'; readonly propertyNames: readonly PropertyName[] }
-  | {
-      readonly refusal: 'valuesRefused'
-      readonly deployRefusal?: ApplicationError
-      readonly propertyName: PropertyName
-      readonly declaringPackageNames: readonly string[]
-      readonly rowId: MountedRowId
-      readonly authorPackageName: string
-      readonly writerPackageName: string
-      readonly causedByPackageNames: readonly string[]
-    }
-)
 
 /** A binding gets no value from a row, or a doubtful one. */
 export type SourceReadWarning =

@@ -102,7 +102,11 @@ function once<T>(compute: () => T): () => T {
   }
 }
 
-const withWriter = ({ authors, overlayWriters }: CompositionWriters, packageId: PackageId): CompositionWriters =>
+/** As if the package wrote rows of the type. */
+export const withWriter = (
+  { authors, overlayWriters }: CompositionWriters,
+  packageId: PackageId,
+): CompositionWriters =>
   authors.includes(packageId) || overlayWriters.includes(packageId)
     ? { authors, overlayWriters }
     : { authors, overlayWriters: [...overlayWriters, packageId] }

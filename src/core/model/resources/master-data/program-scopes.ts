@@ -24,6 +24,15 @@ export type ProgramScope =
       readonly programIndex: number
     }
 
+/** The same place, with the position of the group among all groups of the resource. */
+export type MasterDataProgramSlot =
+  { readonly kind: 'rootProgram' } | { readonly kind: 'actionProperty'; readonly groupIndex: number }
+
+export const MasterDataProgramSlot = {
+  key: (slot: MasterDataProgramSlot): string =>
+    slot.kind === 'rootProgram' ? slot.kind : `${slot.kind}/${slot.groupIndex}`,
+}
+
 /** Where a master data resource holds bindings: for its model, or for the request of an action. */
 export type MasterDataBindingScope = { readonly kind: 'modelBindings' } | ProgramScope
 

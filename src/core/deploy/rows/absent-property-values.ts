@@ -1,0 +1,131 @@
+import type { PackageReadScope } from '#core/model/compiled-types/package-read-scope.ts'
+import type { Package, PackageRef } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { type TypeResolution, typeResolutionLineage } from '#core/model/project/types/type-resolutions.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { deploySourceUnresolved } from '#core/rows/identity/deploy/deploy-row-selection.ts'
+import type { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
+import type { PropertyName } from '#core/values/names/names.ts'
+import { deployViewOf } from './deploy-view.ts'
+
+type AbsentProperty = {
+  readonly propertyId: PropertyId
+  /** Absent when no declaration that the package builds on knows it any more. */
+  readonly propertyName?: PropertyName | undefined
+  /** Rows of the package that hold a value. */
+  readonly rowCount: number
+  /** Reads the values for a deployment, or declares the property on top of the package. */
+  readonly declaredBy?: PackageRef | undefined
+}
+
+/** Rows of a package hold values of properties that the package does not declare. */
+export type AbsentPropertyValuesIssue = {
+  readonly kind: 'valuesOfAbsentProperties'
+  readonly properties: readonly AbsentProperty[]
+  /** Those whose values nobody reads, so that they can be dropped. */
+  readonly removableProperties: readonly PropertyId[]
+  readonly deployViewKnown: boolean
+}
+
+type TypeScope = Pick<PackageReadScope, 'project' | 'pkg'>
+
+export type DeclaredAbsentPropertyValues = {
+  /** The package's declarations of the type. */
+  readonly declarationIds: readonly DomainTypeId[]
+  readonly issue: AbsentPropertyValuesIssue
+}
+
+/** For each type that the package declares. */
+export function collectDeclaredAbsentPropertyValues(scope: TypeScope): readonly DeclaredAbsentPropertyValues[] {
+  const { project, pkg } = scope
+  const groups = Map.groupBy(
+    Array.from(project.typeIndex.resolvedTypesInPackage(pkg).values()).filter(
+      ({ canonicalType }) => canonicalType !== undefined,
+    ),
+    ({ canonicalType }) => canonicalType && PackageTypeKey.toKeyString(canonicalType),
+  )
+  return Array.from(groups.values()).flatMap((declarations) => {
+    const type = declarations[0]?.canonicalType
+    const issue = type && absentPropertyValuesOf(scope, type)
+    if (issue?.kind !== 'valuesOfAbsentProperties' || issue.properties.length === 0) return []
+    return [{ declarationIds: declarations.map(({ declaration }) => declaration.domainTypeId), issue }]
+  })
+}
+
+/** Nobody can tell which properties the package has while one of its declarations is broken. */
+export function absentPropertyValuesOf(
+  scope: TypeScope,
+  type: PackageTypeKey,
+): AbsentPropertyValuesIssue | { readonly kind: 'sourceUnresolved'; readonly declaration: PackageTypeKey } {
+  const { project, pkg } = scope
+  const own = declarationsReadingRows(project, pkg, type)
+  if (own.unresolved !== undefined) return { kind: 'sourceUnresolved', declaration: own.unresolved.declaration }
+  const view = deployViewOf(scope, type)
+  const dependents = dependentDeclarationsOf(scope, type)
+  const deployViewKnown = view !== undefined && dependents.every(({ unresolved }) => unresolved === undefined)
+  const properties = Array.from(countValues(pkg, type), ([propertyId, rowCount]): AbsentProperty => {
+    const dependent = dependents.find(({ declarations }) => declares(declarations, propertyId))
+    const declaredBy = view?.properties.byId.has(propertyId) ? view.viewPackage : dependent?.pkg.toRef()
+    const declared = [...own.declarations.flatMap(typeResolutionLineage), ...(dependent?.declarations ?? [])]
+    const propertyName = nameAmong(declared, propertyId) ?? view?.properties.byId.get(propertyId)?.name
+    return { propertyId, propertyName, rowCount, declaredBy }
+  }).filter(({ propertyId }) => !declares(own.declarations, propertyId))
+  return {
+    kind: 'valuesOfAbsentProperties',
+    properties,
+    removableProperties: deployViewKnown
+      ? properties.filter(({ declaredBy }) => declaredBy === undefined).map(({ propertyId }) => propertyId)
+      : [],
+    deployViewKnown,
+  }
+}
+
+const declares = (declarations: readonly TypeResolution[], propertyId: PropertyId): boolean =>
+  declarations.some(({ resolved }) => resolved.effectiveProperties.byId.has(propertyId))
+
+const nameAmong = (declarations: readonly TypeResolution[], propertyId: PropertyId): PropertyName | undefined =>
+  declarations
+    .map(({ resolved }) => resolved.effectiveProperties.byId.get(propertyId)?.name)
+    .find((name) => name !== undefined)
+
+/** Rows with a value, by property; the package's own rows first, then those of others that it changes. */
+function countValues(pkg: Package, type: PackageTypeKey): ReadonlyMap<PropertyId, number> {
+  const counts = new Map<PropertyId, number>()
+  const count = (propertyId: PropertyId) => counts.set(propertyId, (counts.get(propertyId) ?? 0) + 1)
+  for (const { values } of pkg.authoredInstances.getByType(type)) for (const id of values.keys()) count(id)
+  for (const { overrides } of pkg.overlayInstances.getByType(type)) for (const id of overrides.keys()) count(id)
+  return counts
+}
+
+type ReadingDeclarations = {
+  readonly pkg: Package
+  readonly declarations: readonly TypeResolution[]
+  /** The first one whose source is broken and could be a declaration of the type. */
+  readonly unresolved?: TypeResolution | undefined
+}
+
+/** The declarations of a package under which it reads the rows of a type. */
+export function declarationsReadingRows(project: Project, pkg: Package, type: PackageTypeKey): ReadingDeclarations {
+  const resolutions = Array.from(project.typeIndex.resolvedTypesInPackage(pkg).values())
+  const couldMeanType = (resolution: TypeResolution): boolean => {
+    const { sourcePackageId } = deploySourceUnresolved(resolution).source
+    const source = project.getPackage(sourcePackageId)
+    return source === undefined || project.dependencyGraph.closureIncludes(source, type.packageId)
+  }
+  return {
+    pkg,
+    declarations: resolutions.filter(
+      ({ canonicalType }) => canonicalType !== undefined && PackageTypeKey.equals(canonicalType, type),
+    ),
+    unresolved: resolutions.find((resolution) => resolution.canonicalType === undefined && couldMeanType(resolution)),
+  }
+}
+
+/** Of all packages that build on this one. */
+export const dependentDeclarationsOf = (
+  { project, pkg }: TypeScope,
+  type: PackageTypeKey,
+): readonly ReadingDeclarations[] =>
+  project.dependencyGraph
+    .getTransitiveReverseDependents(pkg.id)
+    .map((dependent) => declarationsReadingRows(project, dependent, type))
