@@ -1,7 +1,11 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import type { PackageIdRename } from '#core/model/project/edits/project-revisions.ts'
+import { ProjectLock } from '#core/model/project/installation/project-lock.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { invariantViolation } from '#core/values/invariant.ts'
 import type { Result } from '#core/values/result.ts'
+import { type ChangesUnderEdits, type DiskChange, diskChangesUnderEdits } from './disk-changes.ts'
 
 /** Runs an edit again, on whatever project and catalog it is given. */
 export type ProjectEditReplay = (project: Project, catalog: Catalog) => Result<Project, unknown>
@@ -21,6 +25,24 @@ export type ProjectEditJournal = readonly ProjectEdit[]
 
 export const EMPTY_PROJECT_EDIT_JOURNAL: ProjectEditJournal = []
 
+type DiskState = {
+  readonly journal: ProjectEditJournal
+  /** As it was read again. */
+  readonly disk: Project
+  readonly catalog: Catalog
+  readonly lockEntries?: readonly ProjectLockEntry[]
+}
+
+/** The project on disk with the unsaved edits made again. */
+export type ReplayedProject = ChangesUnderEdits<DiskChange> & {
+  readonly project: Project
+  readonly lockEntries: readonly ProjectLockEntry[]
+  /** The edits that still apply. */
+  readonly journal: ProjectEditJournal
+  /** How many no longer do. */
+  readonly dropped: number
+}
+
 export const ProjectEditJournal = {
   append: (journal: ProjectEditJournal, edit: ProjectEdit): ProjectEditJournal => [...journal, edit],
 
@@ -31,5 +53,38 @@ export const ProjectEditJournal = {
     const unsaved = journal.filter(({ dirtyVersion }) => dirtyVersion > savedVersion)
     if (unsaved.length === journal.length) return journal
     return unsaved.length === 0 ? EMPTY_PROJECT_EDIT_JOURNAL : unsaved
+  },
+
+  /** Ask `canReplay` first. */
+  replay({ journal, disk, catalog, lockEntries = [] }: DiskState): ReplayedProject {
+    const [first] = journal
+    if (first === undefined) {
+      return { project: disk, lockEntries, journal: EMPTY_PROJECT_EDIT_JOURNAL, dropped: 0, masked: [], hidden: [] }
+    }
+    const kept: ProjectEdit[] = []
+    let project = disk
+    let pins = lockEntries
+    for (const edit of journal) {
+      if (edit.replay === null) {
+        return invariantViolation('replaying a journal with an edit that cannot re-run')
+      }
+      const edited = edit.replay(project, catalog)
+      if (edited.kind === 'failure') continue
+      pins = ProjectLock.entriesAfterEdit({ before: project, after: edited.value, lockEntries: pins })
+      kept.push({ ...edit, before: project })
+      project = edited.value
+    }
+    return {
+      project,
+      lockEntries: pins,
+      journal: kept.length === 0 ? EMPTY_PROJECT_EDIT_JOURNAL : kept,
+      dropped: journal.length - kept.length,
+      ...diskChangesUnderEdits({
+        base: first.before,
+        disk,
+        merged: project,
+        renames: kept.flatMap(({ rename }) => rename ?? []),
+      }),
+    }
   },
 }

@@ -1,0 +1,206 @@
+import { AuthoredInstanceCollection, OverlayInstanceCollection } from '#core/model/instances/instance-collections.ts'
+import type { InstanceValues } from '#core/model/instances/instance-records.ts'
+import type { Package, PackageRef } from '#core/model/packages/package.ts'
+import { renamePackageId } from '#core/model/packages/package-rename.ts'
+import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
+import type { PackageIdRename } from '#core/model/project/edits/project-revisions.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { writerViewsOf } from '#core/rows/composition/writer-views.ts'
+import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
+import { isPlainObject } from '#core/values/json/json-kind.ts'
+import { StaticValue } from '#core/values/json/static-value.ts'
+import type { DomainTypeInstanceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+
+/** A row of a package, or what it changes in a row of another one, in one form for both. */
+export type StoredRow = {
+  readonly type: PackageTypeKey
+  readonly id: DomainTypeInstanceId
+  readonly values: InstanceValues
+  readonly suppressed: boolean
+}
+
+export type RowChange = { readonly row: StoredRow; readonly propertyId?: PropertyId }
+
+/** What changed on disk: a value, a row as a whole, or something else in a package. */
+export type DiskChange = { readonly packageId: PackageId } & (RowChange | { readonly row?: never })
+
+/** Changes of the disk that the project does not show under the edits that were made again. */
+export type ChangesUnderEdits<Change> = {
+  /** An edit wrote over them. */
+  readonly masked: readonly Change[]
+  /** They are there, in rows that an edit takes away. */
+  readonly hidden: readonly Change[]
+}
+
+type ThreeStates = {
+  /** Before the first unsaved edit. */
+  readonly base: Project
+  readonly disk: Project
+  readonly merged: Project
+  /** Packages that got other ids between `disk` and `merged`. */
+  readonly renames?: readonly PackageIdRename[]
+}
+
+type RowStates = {
+  /** Names the changes. */
+  readonly named: StoredRow
+  readonly row: StoredRowState
+  readonly diskRow: StoredRowState
+  readonly baseRow: StoredRowState
+}
+
+type StoredRowState = Pick<StoredRow, 'values' | 'suppressed'>
+
+const ABSENT: StoredRowState = { values: new Map(), suppressed: false }
+
+export function diskChangesUnderEdits({
+  base,
+  disk,
+  merged,
+  renames = [],
+}: ThreeStates): ChangesUnderEdits<DiskChange> {
+  const masked: DiskChange[] = []
+  const hidden: DiskChange[] = []
+  for (const diskPackage of disk) {
+    const basePackage = base.getPackage(diskPackage.id)
+    const mergedPackage = merged.getPackage(idAfter(diskPackage.id, renames))
+    if (!diskPackage.isEditable || diskPackage === basePackage || diskPackage === mergedPackage) continue
+    // What was deleted keeps the names that the disk has for it.
+    const applied = mergedPackage === undefined ? [] : renames
+    const states = {
+      base: basePackage && renamedAs(basePackage, applied),
+      disk: renamedAs(diskPackage, applied),
+      merged: mergedPackage,
+    }
+    const packageId = states.disk.id
+    for (const changes of rowChangesOf(states)) {
+      masked.push(...changes.masked.map((change) => ({ packageId, ...change })))
+      hidden.push(...changes.hidden.map((change) => ({ packageId, ...change })))
+    }
+    if (losesOtherContent(states)) masked.push({ packageId })
+  }
+  return { masked, hidden }
+}
+
+type PackageStates = {
+  readonly base: Package | undefined
+  readonly disk: Package
+  readonly merged: Package | undefined
+}
+
+function* rowChangesOf({ base, disk, merged }: PackageStates): Iterable<ChangesUnderEdits<RowChange>> {
+  const mergedRows = storedRows(merged)
+  const diskRows = storedRows(disk)
+  const baseRows = storedRows(base)
+  for (const [key, named] of new Map([...mergedRows, ...diskRows])) {
+    const row = mergedRows.get(key) ?? ABSENT
+    const diskRow = diskRows.get(key) ?? ABSENT
+    if (row.values === diskRow.values && row.suppressed === diskRow.suppressed) continue
+    yield rowChangesUnderEdits({ named, row, diskRow, baseRow: baseRows.get(key) ?? ABSENT })
+  }
+}
+
+export function rowChangesUnderEdits({ named, row, diskRow, baseRow }: RowStates): ChangesUnderEdits<RowChange> {
+  const masked: RowChange[] = []
+  const hidden: RowChange[] = []
+  if (row.suppressed !== diskRow.suppressed && baseRow.suppressed !== diskRow.suppressed) masked.push({ row: named })
+  const isTakenAway = row.suppressed && !diskRow.suppressed
+  for (const propertyId of new Set([...row.values.keys(), ...diskRow.values.keys()])) {
+    const onDisk = diskRow.values.get(propertyId)
+    if (StaticValue.equals(baseRow.values.get(propertyId), onDisk)) continue
+    if (!StaticValue.equals(row.values.get(propertyId), onDisk)) masked.push({ row: named, propertyId })
+    else if (isTakenAway) hidden.push({ row: named, propertyId })
+  }
+  return { masked, hidden }
+}
+
+/** By a key that stays when a row gets another id. */
+export function storedRows(pkg: Package | undefined): ReadonlyMap<string, StoredRow> {
+  const rows = new Map<string, StoredRow>()
+  for (const { type, id, rowKey, values } of pkg?.authoredInstances ?? []) {
+    rows.set(`authored:${rowKey}`, { type, id, values, suppressed: false })
+  }
+  for (const { type, sourceInstanceId, overrides, suppressed } of pkg?.overlayInstances ?? []) {
+    const key = JSON.stringify([type.packageId, type.domainTypeId, sourceInstanceId])
+    rows.set(`overlay:${key}`, { type, id: sourceInstanceId, values: overrides, suppressed })
+  }
+  return rows
+}
+
+const idAfter = (id: PackageId, renames: readonly PackageIdRename[]): PackageId =>
+  renames.reduce((current, { oldId, newId }) => (current === oldId ? newId : current), id)
+
+const renamedAs = (pkg: Package, renames: readonly PackageIdRename[]): Package =>
+  renames.reduce(
+    (current, { oldId, newId }) => Result.valueOrUndefined(renamePackageId(current, oldId, newId)) ?? current,
+    pkg,
+  )
+
+function losesOtherContent({ base, disk, merged }: PackageStates): boolean {
+  if (disk.structure === base?.structure || disk.structure === merged?.structure) return false
+  const [before, onDisk, now] = [base, disk, merged].map((pkg) => pkg && packageToSnapshotDto(withoutRows(pkg)))
+  return losesChange(before, onDisk, now)
+}
+
+const withoutRows = (pkg: Package): Package =>
+  pkg.withFields({
+    authoredInstances: AuthoredInstanceCollection.empty(),
+    overlayInstances: OverlayInstanceCollection.empty(),
+  })
+
+/** Looks member by member, so that an edit beside a change of the disk does not count. */
+function losesChange(before: unknown, onDisk: unknown, now: unknown): boolean {
+  if (isSame(before, onDisk) || isSame(onDisk, now)) return false
+  const [membersBefore, membersOnDisk, membersNow] = [before, onDisk, now].map(membersOf)
+  if (!membersBefore || !membersOnDisk || !membersNow) return true
+  const names = new Set([...membersBefore.keys(), ...membersOnDisk.keys()])
+  return Array.from(names).some((name) =>
+    losesChange(membersBefore.get(name), membersOnDisk.get(name), membersNow.get(name)),
+  )
+}
+
+const isSame = (a: unknown, b: unknown): boolean =>
+  DomainFingerprint.canonicalize(a) === DomainFingerprint.canonicalize(b)
+
+/** Of a list whose records have ids of their own, the records by id. */
+function membersOf(value: unknown): ReadonlyMap<unknown, unknown> | undefined {
+  if (isPlainObject(value)) return new Map(Object.entries(value))
+  if (!Array.isArray(value)) return undefined
+  const byId = new Map(value.map((item: unknown) => [recordId(item), item]))
+  return byId.size === value.length && !byId.has(undefined) ? byId : undefined
+}
+
+const recordId = (record: unknown): unknown =>
+  isPlainObject(record) ? (record.id ?? record.packageId ?? record.outputFileName) : undefined
+
+/** A change in the words that the user knows. Without a type and a row it is something else in the package. */
+export type NamedDiskChange = {
+  readonly package: PackageRef
+  readonly row?: { readonly typeName: string; readonly rowId: string; readonly propertyName?: string }
+}
+
+/** Packages that the project no longer has are named as the disk has them. */
+export const namedDiskChanges = (
+  project: Project,
+  changes: readonly DiskChange[],
+  disk: Project = project,
+): readonly NamedDiskChange[] =>
+  changes.flatMap((change) => {
+    const holder = [project, disk].find(({ packages }) => packages.has(change.packageId))
+    if (holder === undefined) return []
+    const packageRef = holder.packageRef(change.packageId)
+    return [change.row === undefined ? { package: packageRef } : { package: packageRef, row: namedRow(holder, change) }]
+  })
+
+function namedRow(
+  project: Project,
+  { packageId, row: { type, id }, propertyId }: { readonly packageId: PackageId } & RowChange,
+): NamedDiskChange['row'] {
+  const views = writerViewsOf(project, type)
+  const view = views.resolutionOf(packageId)
+  const typeName = view.kind === 'resolved' ? view.definitionDomainType.name : type.domainTypeId
+  if (propertyId === undefined) return { typeName, rowId: id }
+  return { typeName, rowId: id, propertyName: views.declaredProperty([packageId], propertyId)?.name ?? propertyId }
+}
