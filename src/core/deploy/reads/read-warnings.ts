@@ -1,4 +1,4 @@
-import type { OutsideViewFinding } from '#core/deploy/rows/outside-view-inspector.ts'
+import type { OutsideViewFinding } from '#core/deploy/rows/views/outside-view-inspector.ts'
 import type { InlineElementRow, InlineRowIssue } from '#core/model/instances/inline-element-rows.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'

@@ -1,3 +1,5 @@
+import { buildHostMapping, unmappedOwnerTypes } from '#core/deploy/rows/mapping/host-mapping.ts'
+import type { HostMappingOutcome } from '#core/deploy/rows/mapping/host-mapping-checks.ts'
 import type { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
 import type { PackageReadScope } from '#core/model/compiled-types/package-read-scope.ts'
 import { DomainTypeSnapshotReader } from '#core/model/compiled-types/snapshot-reader.ts'
@@ -37,8 +39,6 @@ import type {
   OwnedMountFailure,
   ScopedDeployRowSource,
 } from './deploy-row-types.ts'
-import { buildHostMapping, unmappedOwnerTypes } from './host-mapping.ts'
-import type { HostMappingOutcome } from './host-mapping-checks.ts'
 import { warningTypeRefForCriteria } from './type-references.ts'
 
 type OwnedSourceResult = Result<ScopedDeployRowSource<OwnedDeploySource>, OwnedMountFailure>

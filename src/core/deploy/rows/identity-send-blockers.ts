@@ -1,3 +1,4 @@
+import { rowReadPlanOf } from '#core/deploy/rows/mapping/row-read-plan.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
@@ -11,7 +12,6 @@ import { buildIdentitySendBlocker, type IdentitySendBlocker } from '#core/rows/i
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { storedRowIdKey } from './deploy-identity-context.ts'
-import { rowReadPlanOf } from './row-read-plan.ts'
 
 /** Which packages cannot be sent, because rows lack an id of their own. */
 export class ProjectDeployIdentityScope {

@@ -1,3 +1,4 @@
+import type { OrdinaryHostEntry } from '#core/deploy/rows/deploy-row-types.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { PackageReadScope } from '#core/model/compiled-types/package-read-scope.ts'
 import { DomainTypeSnapshotReader } from '#core/model/compiled-types/snapshot-reader.ts'
@@ -16,7 +17,6 @@ import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/i
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { DomainTypeId, MasterDataResourceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { PackageName, PropertyName } from '#core/values/names/names.ts'
-import type { OrdinaryHostEntry } from './deploy-row-types.ts'
 import { type DeployTypeView, resolveHostMappingTypeView } from './deploy-type-view.ts'
 import { withWriter } from './deploy-view-judge.ts'
 

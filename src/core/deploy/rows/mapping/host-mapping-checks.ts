@@ -1,3 +1,4 @@
+import type { OrdinaryHostEntry } from '#core/deploy/rows/deploy-row-types.ts'
 import { getCanonicalStructure, identityOfDeclaration } from '#core/model/canonical-types/canonical-structure.ts'
 import type { CompositionSource } from '#core/model/canonical-types/composition-source.ts'
 import { structuralCompositeKeySourceForType } from '#core/model/canonical-types/declaration-conflicts.ts'
@@ -14,7 +15,6 @@ import { invariantViolation } from '#core/values/invariant.ts'
 import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 import { type Failure, Result, type Success } from '#core/values/result.ts'
-import type { OrdinaryHostEntry } from './deploy-row-types.ts'
 
 /** What the declarations of a type contradict each other about, with the error that tells it. */
 export type CompositionRefusal = { readonly source: CompositionSource; readonly error: TypedValidationError }

@@ -1,3 +1,4 @@
+import { storedRowIdKey } from '#core/deploy/rows/deploy-identity-context.ts'
 import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
@@ -13,7 +14,6 @@ import {
 import type { OutsideValue } from '#core/rows/composition/writer-views.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import type { DomainTypeInstanceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
-import { storedRowIdKey } from './deploy-identity-context.ts'
 import { type DeployViewReading, deployViewReading } from './deploy-view.ts'
 import { type MovedValue, movedValueOf } from './deploy-view-judge.ts'
 

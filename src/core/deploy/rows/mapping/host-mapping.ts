@@ -1,3 +1,13 @@
+import type {
+  ComposedRowSource,
+  HostMapping,
+  HostMappingEntry,
+  HostMappingRequest,
+  HostMappingResult,
+  OrdinaryHostEntry,
+  RowSourceMapping,
+} from '#core/deploy/rows/deploy-row-types.ts'
+import { resolveHostMappingTypeView } from '#core/deploy/rows/views/deploy-type-view.ts'
 import type { PackageReadScope } from '#core/model/compiled-types/package-read-scope.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
@@ -13,16 +23,6 @@ import { invariantViolation } from '#core/values/invariant.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 import { type InlineElementMountPath, MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
-import type {
-  ComposedRowSource,
-  HostMapping,
-  HostMappingEntry,
-  HostMappingRequest,
-  HostMappingResult,
-  OrdinaryHostEntry,
-  RowSourceMapping,
-} from './deploy-row-types.ts'
-import { resolveHostMappingTypeView } from './deploy-type-view.ts'
 import {
   ambiguousName,
   canonicalIdentityFailure,

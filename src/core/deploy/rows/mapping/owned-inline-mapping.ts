@@ -1,3 +1,4 @@
+import type { OwnedInlineMapping } from '#core/deploy/rows/deploy-row-types.ts'
 import type { PackageReadScope } from '#core/model/compiled-types/package-read-scope.ts'
 import { DomainTypeError } from '#core/model/domain-types/domain-type-error.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -10,7 +11,6 @@ import { invariantViolation } from '#core/values/invariant.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { InlineElementMountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
-import type { OwnedInlineMapping } from './deploy-row-types.ts'
 
 /** Why the elements of a list cannot be read, with names in the place of ids. */
 export type OwnedRowsErrorReason =

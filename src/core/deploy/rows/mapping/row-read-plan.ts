@@ -1,3 +1,4 @@
+import type { HostMappingEntry, OrdinaryHostEntry } from '#core/deploy/rows/deploy-row-types.ts'
 import { ActionProgram } from '#core/model/bindings/action-program.ts'
 import { getStructuralBindingSources } from '#core/model/bindings/binding-kinds.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
@@ -12,7 +13,6 @@ import { MasterDataResource } from '#core/model/resources/master-data-resource.t
 import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
-import type { HostMappingEntry, OrdinaryHostEntry } from './deploy-row-types.ts'
 
 /** Whose rows the master data of a package reads. */
 export type RowReadPlan = {

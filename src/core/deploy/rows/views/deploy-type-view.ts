@@ -1,3 +1,10 @@
+import type { OrdinaryHostEntry } from '#core/deploy/rows/deploy-row-types.ts'
+import {
+  canonicalIdentityFailure,
+  composeConflictFreeRows,
+  type HostMappingOutcome,
+  hostMappingFailure,
+} from '#core/deploy/rows/mapping/host-mapping-checks.ts'
 import { type CompiledSnapshot, requireCompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
 import type { PackageReadScope } from '#core/model/compiled-types/package-read-scope.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
@@ -13,13 +20,6 @@ import { masterDataPropertyReads } from '#core/transforms/resource-facts/master-
 import { type TypedValidationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
-import type { OrdinaryHostEntry } from './deploy-row-types.ts'
-import {
-  canonicalIdentityFailure,
-  composeConflictFreeRows,
-  type HostMappingOutcome,
-  hostMappingFailure,
-} from './host-mapping-checks.ts'
 
 /** As what a deployment sends the rows of a type. */
 export type DeployTypeView = {
