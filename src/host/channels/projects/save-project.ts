@@ -1,5 +1,6 @@
 import type { LocalDependencyRefusal, ProjectSnapshot, SaveError, SaveReply } from '#core/contract/project-channels.ts'
 import { restoreProjectSnapshot } from '#core/model/project/project-snapshot-codec.ts'
+import type { RestorePath } from '#core/values/errors/restore-error.ts'
 import type { ChannelHandler } from '#host/channels/channel-registry.ts'
 import { describeThrown } from '#host/channels/describe-thrown.ts'
 import { DocumentGoneError, type HandlerContext } from '#host/channels/handler-context.ts'
@@ -17,10 +18,10 @@ export const saveProject =
     const { projectDir, assertAuthorized } = authorizedProject(projectCapabilityId, context)
     try {
       const restored = restoreProjectSnapshot(projectDto)
-      // What could not be restored would be missing from the folder afterwards.
-      if (restored.kind === 'failure' || restored.rejections.length > 0) {
-        return failed({ kind: 'message', message: 'The project in the request cannot be restored' })
-      }
+      if (restored.kind === 'failure') return unrestorable(restored.error.frame.path)
+      const [rejection] = restored.rejections
+      // It would be missing from the folder afterwards.
+      if (rejection !== undefined) return unrestorable(rejection.path)
       const refusal = await refusalOfFolders(services, context, projectDir, projectDto)
       if (refusal !== undefined) return failed(refusal)
       return await saveProjectFromIpc({
@@ -39,6 +40,9 @@ export const saveProject =
   }
 
 const failed = (error: SaveError): SaveReply => ({ kind: 'failure', error, diagnostics: [] })
+
+const unrestorable = (path: RestorePath): SaveReply =>
+  failed({ kind: 'message', message: `The project in the request cannot be restored: ${path.join('.')}` })
 
 /** Nothing when the project may read all that it needs from other folders, so that it opens again. */
 async function refusalOfFolders(
