@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest'
-import { KvxActionParameterName } from '#core/values/names/catalog-names.ts'
+import { KvxActionParameterName, KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import { Result } from '#core/values/result.ts'
 import { catalogModel, realCatalog } from '#fixtures/real-catalog.ts'
-import { judgeLoaderCtorLiteral } from './loader-constructor-literals.ts'
+import {
+  judgeLoaderCtorLiteral,
+  orderKeyedArgsByLoaderCtor,
+  partitionLoaderCtorLiteralBindings,
+} from './loader-constructor-literals.ts'
 
 test.each([
   ['friend/FollowUser', 'withProfile', true, { kind: 'valid', value: true }],
@@ -25,4 +30,31 @@ test.each([
   const slots = realCatalog.bind.getLoaderCtorLiteralSlots(catalogModel(model))
   const parameterName = KvxActionParameterName.trusted(parameter)
   expect(judgeLoaderCtorLiteral(slots, { parameterName, value })).toEqual(judgement)
+})
+
+test.each([
+  ['friend/FollowUser', 'withProfile', 'static', true],
+  ['friend/FollowUser', 'withProfile', 'domainProperty', false],
+  // A field of the record, although the loader takes the key too.
+  ['friend/FollowUser', 'userId', 'static', false],
+  ['guild/Guild', 'orderBy', 'static', true],
+  ['guild/Guild', 'nothing', 'static', false],
+])('a binding of %s %s of the kind %s goes to the loader: %s', (path, parameterName, kind, isLiteral) => {
+  const model = catalogModel(path)
+  const { ctorLiteralBindings } = partitionLoaderCtorLiteralBindings({
+    model,
+    catalog: realCatalog,
+    properties: Result.unwrap(realCatalog.resolveResourceModelProperties(model, 'userData')),
+    bindings: [{ kind, parameterName }],
+  })
+  expect(ctorLiteralBindings.length > 0).toBe(isLiteral)
+})
+
+test.each([
+  ['in the order of the constructor', ['questName', 'namespaceName'], ['namespaceName', 'questName']],
+  ['as they are when one is foreign', ['questName', 'other', 'namespaceName'], ['questName', 'other', 'namespaceName']],
+])('keys are given %s', (_, names, expected) => {
+  const keyedArgs = names.map((name) => ({ externalName: KvxPropertyName.trusted(name) }))
+  const ordered = orderKeyedArgsByLoaderCtor(catalogModel('quest/QuestModel'), realCatalog, keyedArgs)
+  expect(ordered.map(({ externalName }) => externalName)).toEqual(expected)
 })

@@ -1,6 +1,11 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import { formatModel } from '#core/catalog/catalog-queries.ts'
+import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
+import type { CatalogSchemaSlot } from '#core/catalog/schema/schema-type.ts'
+import { invariantViolation } from '#core/values/invariant.ts'
 import { type JsonValueTypeName, jsonValueTypeName } from '#core/values/json/json-kind.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
-import type { KvxActionParameterName } from '#core/values/names/catalog-names.ts'
+import { KvxActionParameterName, type KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { LoaderDefaultValue } from './bind-surface.ts'
 import type { LoaderCtorLiteralSlots, PartialDefault } from './loader-defaults.ts'
 
@@ -29,4 +34,66 @@ export function judgeLoaderCtorLiteral(
   if (isScalar && (defaultValue === null || typeof value === typeof defaultValue)) return { kind: 'valid', value }
   const [expectedType, actualType] = [jsonValueTypeName(defaultValue), jsonValueTypeName(value)]
   return { kind: 'invalid', problem: { kind: 'typeMismatch', expectedType, actualType } }
+}
+
+type FixedBinding<Binding> = Extract<Binding, { readonly kind: 'static' }>
+
+export type LoaderCtorLiteralPartition<Binding> = {
+  readonly slotSet: LoaderCtorLiteralSlots
+  /** Fixed values for the constructors of the model's loaders. */
+  readonly ctorLiteralBindings: readonly FixedBinding<Binding>[]
+  /** Bindings of the model's own fields. */
+  readonly schemaBindings: readonly Binding[]
+}
+
+/** A name that only some loaders know belongs to them where the model has no such field. */
+export function partitionLoaderCtorLiteralBindings<
+  Binding extends { readonly kind: string; readonly parameterName: string },
+>({
+  model,
+  catalog,
+  properties,
+  bindings,
+}: {
+  readonly model: ModelCatalog
+  readonly catalog: Catalog
+  readonly properties: readonly CatalogSchemaSlot[]
+  readonly bindings: Iterable<Binding>
+}): LoaderCtorLiteralPartition<Binding> {
+  const slotSet = catalog.bind.getLoaderCtorLiteralSlots(model)
+  const fields = new Set<string>(properties.map(({ name }) => name))
+  const isLiteral = (binding: Binding): binding is FixedBinding<Binding> => {
+    const name = KvxActionParameterName.create(binding.parameterName)
+    if (binding.kind !== 'static' || name.kind === 'failure') return false
+    if (slotSet.slots.has(name.value)) return true
+    const isLoaderOnly = slotSet.partial.has(name.value) || catalog.bind.isLoaderCtorKeyParameter(model, name.value)
+    return isLoaderOnly && !fields.has(binding.parameterName)
+  }
+  const ctorLiteralBindings: FixedBinding<Binding>[] = []
+  const schemaBindings: Binding[] = []
+  for (const binding of bindings) {
+    if (isLiteral(binding)) ctorLiteralBindings.push(binding)
+    else schemaBindings.push(binding)
+  }
+  return { slotSet, ctorLiteralBindings, schemaBindings }
+}
+
+/** The arguments in the order in which the constructor takes them; one that it does not take leaves all in place. */
+export function orderKeyedArgsByLoaderCtor<Argument extends { readonly externalName: KvxPropertyName }>(
+  model: ModelCatalog,
+  catalog: Catalog,
+  keyedArgs: readonly Argument[],
+): readonly Argument[] {
+  const parameters = catalog.bind.getLoaderCtorParameterNames(model)
+  if (parameters === undefined) return keyedArgs
+  const positionOf = ({ externalName }: Argument) =>
+    parameters.indexOf(KvxActionParameterName.fromKvxPropertyName(externalName))
+  const foreign = keyedArgs.filter((argument) => positionOf(argument) === -1)
+  if (foreign.length === 0) return keyedArgs.toSorted((a, b) => positionOf(a) - positionOf(b))
+  const defaulted = keyedArgs.filter(({ externalName }) => catalog.bind.isLoaderCtorDefaultedKey(model, externalName))
+  if (defaulted.length === 0) return keyedArgs
+  const namesOf = (args: readonly Argument[]) => args.map(({ externalName }) => externalName).join(', ')
+  return invariantViolation(
+    `Invariant violation: the loader of ${formatModel(model.serviceName, model.name)} takes no ${namesOf(foreign)}, but has defaults for ${namesOf(defaulted)}`,
+  )
 }
