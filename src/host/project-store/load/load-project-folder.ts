@@ -10,7 +10,7 @@ import { asError, errorCode } from '#host/files/error-code.ts'
 import { FolderLock } from '#host/files/folder-lock.ts'
 import { ReadBoundary, type ReadRoot } from '#host/files/read-boundary.ts'
 import { cacheRootIn } from '#host/packages/cache/cache-paths.ts'
-import { KnownState } from '#host/project-store/save/known-state.ts'
+import type { KnownState } from '#host/project-store/save/known-state.ts'
 import {
   describeInterruptedSave,
   detectInterruptedSave,
@@ -58,11 +58,12 @@ export async function loadProjectFolder(
     const { message, messageKey, params } = lock.error
     return failedBy(ProjectLoadDiagnostics.lockUnavailable([canonicalDir], message, { messageKey, params }))
   }
-  const { knownState = new KnownState() } = options
+  const { knownState } = options
+  const load = () => loadUnderLock(canonicalDir, catalog, options)
   const { value: result, lockReleaseFailure } = await lock.value.hold(async () => {
     const leftover = findLeftover(canonicalDir)
     if (leftover !== undefined) return failedBy(leftover)
-    return knownState.whileLoading(canonicalDir, () => loadUnderLock(canonicalDir, catalog, options))
+    return knownState ? knownState.whileLoading(canonicalDir, load) : load()
   })
   if (lockReleaseFailure === undefined) return result
   const { path, message } = lockReleaseFailure
