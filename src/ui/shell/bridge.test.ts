@@ -1,42 +1,32 @@
 import { expect, test } from 'vitest'
-import type { HostMessage, WindowMessage } from '#core/contract/window-messages.ts'
+import { createScriptedWindowHost } from '#fixtures/scripted-window-host.ts'
 import { createHostBridge } from './bridge.ts'
 
-function createScriptedHost() {
-  const posted: WindowMessage[] = []
-  let listener = (_: string) => {}
-  const bridge = createHostBridge({
-    post: (text) => posted.push(JSON.parse(text)),
-    listen: (handler) => {
-      listener = handler
-    },
-  })
-  return { bridge, posted, say: (message: HostMessage) => listener(JSON.stringify(message)) }
-}
-
 test('each request gets its own answer, in whatever order they come', async () => {
-  const { bridge, posted, say } = createScriptedHost()
+  const host = createScriptedWindowHost()
+  const bridge = createHostBridge(host.varnHost)
+  const heldRemoval = host.hold('removeRecentProject')
+  const heldList = host.hold('listRecentProjects')
   const removal = bridge.removeRecentProject({ recentProjectId: 'p1' })
   const list = bridge.listRecentProjects()
-  expect(posted).toEqual([
-    { request: 1, channel: 'removeRecentProject', payload: { recentProjectId: 'p1' } },
-    { request: 2, channel: 'listRecentProjects' },
+  expect(host.requests).toEqual([
+    { channel: 'removeRecentProject', payload: { recentProjectId: 'p1' } },
+    { channel: 'listRecentProjects' },
   ])
-  const rejection = { code: 'IPC_INTERNAL_ERROR', message: 'failed', requestId: 'r' } as const
-  say({ kind: 'reply', request: 2, reply: [] })
-  say({ kind: 'rejection', request: 1, rejection })
+  heldList.release([])
   expect(await list).toEqual([])
-  await expect(removal).rejects.toEqual(rejection)
+  heldRemoval.reject({ code: 'IPC_PERMISSION_DENIED', requestId: 'r' })
+  await expect(removal).rejects.toMatchObject({ code: 'IPC_PERMISSION_DENIED', requestId: 'r' })
 })
 
 test('an event that comes before anybody listens is kept for the first listener', () => {
-  const { bridge, say } = createScriptedHost()
-  const announce = (requestId: string) => say({ kind: 'event', event: 'appCloseRequested', payload: { requestId } })
+  const host = createScriptedWindowHost()
+  const bridge = createHostBridge(host.varnHost)
   const heard: string[] = []
-  announce('early')
+  host.raise('appCloseRequested', { requestId: 'early' })
   const end = bridge.onAppCloseRequested(({ requestId }) => heard.push(requestId))
-  announce('later')
+  host.raise('appCloseRequested', { requestId: 'later' })
   end()
-  announce('after the end')
+  host.raise('appCloseRequested', { requestId: 'after the end' })
   expect(heard).toEqual(['early', 'later'])
 })

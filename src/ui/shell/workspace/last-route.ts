@@ -19,15 +19,19 @@ export function sanitizeSnapshotLastRoute(tab: TabSnapshot): TabSnapshot {
   return { ...tab, lastRoute: first === undefined ? ADVANCED_HOME_ROUTE : AppRoutes.packageUrl(first.id) }
 }
 
-/** The router shows a route, given with its query and fragment. The active tab will come back to it. */
+/**
+ * The router shows a route, given with its query and fragment. The active tab will come back to it; on the start page,
+ * which the mouse's back button reaches too, no tab is active.
+ */
 export function routeArrived(route: string): void {
   useWorkspaceStore.setState((workspace) => {
     const { routeTransition, activeTabId, tabs } = workspace
     if (routeTransition.kind === 'pending' && routeTransition.target !== route) return workspace
     const settled = routeTransition.kind === 'settled' ? workspace : { ...workspace, routeTransition: SETTLED }
     const tab = activeTabId === null ? undefined : tabs.get(activeTabId)
-    const isKnown = tab === undefined || route === WELCOME_ROUTE || tab.lastRoute === route
-    return isKnown ? settled : withTabChanges(settled, activeTabId, { lastRoute: route })
+    if (tab === undefined || tab.lastRoute === route) return settled
+    if (route === WELCOME_ROUTE) return { ...settled, activeTabId: null }
+    return withTabChanges(settled, activeTabId, { lastRoute: route })
   })
 }
 

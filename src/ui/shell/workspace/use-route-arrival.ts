@@ -4,6 +4,7 @@ import { routeArrived } from './last-route.ts'
 
 /** Ends tab moves when the router is where they lead; mounted once, inside the router. */
 export function useRouteArrival(): void {
-  const route = createPath(useLocation())
-  useEffect(() => routeArrived(route), [route])
+  // Two tabs may show the same route: each navigation gives a new location, not always a new path.
+  const location = useLocation()
+  useEffect(() => routeArrived(createPath(location)), [location])
 }
