@@ -5,7 +5,7 @@ import type { MatchedRowScopeDirection } from '#core/model/resources/master-data
 import { PropertyValueRead } from '#core/rows/checks/cell-rules.ts'
 import { isSameMountedTypeSite } from '#core/rows/checks/site-identity.ts'
 import type { RowOrigin, RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
-import type { RowLookup, RowSelection } from '#core/rows/identity/row-selection.ts'
+import type { InstanceResolverRow, RowLookup, RowSelection } from '#core/rows/identity/row-selection.ts'
 import type { MatchedRowScope } from '#core/rows/row-scopes/matched-row-scope.ts'
 import type { RowScopeIssue } from '#core/rows/row-scopes/row-scope-issue.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
@@ -201,3 +201,30 @@ export const byPosition = (a: number, b: number): number => a - b
 
 export const entriesAt = (entries: readonly ExpandedEntry[], positions: readonly number[]): readonly ExpandedEntry[] =>
   positions.flatMap((position) => entries[position] ?? [])
+
+type AncestorsByPartner = ReferenceScope & {
+  readonly byPartner: ReadonlyMap<MountedRow, readonly InstanceResolverRow[]>
+}
+
+const ancestorsOfRows = new WeakMap<RowSelection, AncestorsByPartner[]>()
+
+/** The ancestor rows below which a row may belong. Rows whose reference leads nowhere have none. */
+export function ancestorsPairableWith(
+  scope: ReferenceScope,
+  { instance, origin }: RowWithOrigin,
+): readonly InstanceResolverRow[] {
+  const key = rowScopeMatchKey(scope, 'child', instance, origin)
+  if (key.kind !== 'partner') return []
+  const known = cachedCompute(ancestorsOfRows, scope.ancestorRows, (): AncestorsByPartner[] => [])
+  let ancestors = known.find((other) => isSameReferenceScope(other, scope))
+  if (ancestors === undefined) {
+    const byPartner = new Map<MountedRow, InstanceResolverRow[]>()
+    for (const row of scope.ancestorRows.rows) {
+      const partner = rowScopeMatchKey(scope, 'ancestor', row.instance, row.origin)
+      if (partner.kind === 'partner') cachedCompute(byPartner, partner.row, (): InstanceResolverRow[] => []).push(row)
+    }
+    ancestors = { ...scope, byPartner }
+    known.push(ancestors)
+  }
+  return ancestors.byPartner.get(key.row) ?? []
+}

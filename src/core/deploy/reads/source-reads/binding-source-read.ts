@@ -1,0 +1,161 @@
+import { deployMountAt } from '#core/deploy/reads/deploy-mounts.ts'
+import { BindingSource, type BindingSourceTerminal, type IdRefTerminal } from '#core/model/bindings/binding-source.ts'
+import type { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
+import {
+  inspectBindingSourceProperty,
+  type SourceInspection,
+} from '#core/rows/binding-analysis/sources/source-inspection.ts'
+import { propertyReadSite } from '#core/rows/identity/deploy/deploy-entry-sites.ts'
+import type { DomainTypeId, MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+import { type ParentMount, parentRefKeyOf, resolveParentRow } from './parent-instance.ts'
+import { propertyNotFound, readDirectPropertyValue, readPropertyValue } from './property-values.ts'
+import { contextAt, resolveIdRefTargetInstance } from './reference-chain.ts'
+import {
+  NOTHING_READ,
+  propertiesOf,
+  type SourceReadContext,
+  type SourceReadResult,
+  unreadBecause,
+  viewOf,
+} from './source-read-context.ts'
+
+/** What a binding reads for a row. Why a value is missing or doubtful stands in the warnings. */
+export function resolveBindingSource(source: BindingSource, context: SourceReadContext): SourceReadResult {
+  const { parameterName } = context
+  const dependencyResource = BindingSource.firstDependencyResourceKey(source)
+  if (dependencyResource !== undefined) {
+    return unreadBecause({ kind: 'sourceThroughDependencyResource', parameterName, dependencyResource })
+  }
+  if (source.scopes.length === 0) {
+    return invalidReadSourcePath(source, context) ?? readTerminal(source.terminal, context)
+  }
+  const parentIds = BindingSource.localParentResourceIds(source)
+  let at = context
+  for (const [index, parentId] of parentIds.entries()) {
+    const parent = parentMountOf(parentId, at)
+    if ('warnings' in parent) return parent
+    // Only the last parent has to give the rows of the property.
+    const invalid = index === parentIds.length - 1 ? invalidReadSourcePath(source, at, index) : undefined
+    if (invalid !== undefined) return invalid
+    const read = resolveParentRow(parent, at)
+    if (read.kind === 'unresolved') return unreadBecause(read.warning)
+    const { rows, view } = parent.mount
+    at = {
+      ...contextAt(at, read.row.instance, rows, view),
+      instanceOrigin: read.row.origin,
+      sourceResource: parent.parentResource,
+      visitedParentResourceIds: new Set([...at.visitedParentResourceIds, parentId]),
+    }
+  }
+  const placed = parentIds.filter((parentId) => context.parentInstanceOverrides?.has(parentId))
+  const result = readTerminal(source.terminal, at)
+  return placed.length === 0 ? result : { ...result, placementDependentParentIds: placed }
+}
+
+/** The result of the read when the parent has no rows that could be read. */
+function parentMountOf(parentId: MasterDataResourceId, context: SourceReadContext): ParentMount | SourceReadResult {
+  const { scope, parameterName, visitedParentResourceIds } = context
+  const named = { parameterName, parentResourceId: parentId, parentResourceRefKey: parentRefKeyOf(parentId, context) }
+  if (visitedParentResourceIds.has(parentId)) return unreadBecause({ kind: 'circularParentReference', ...named })
+  const parentResource = scope.pkg.masterDataResources.get(parentId)
+  if (parentResource === undefined) {
+    return unreadBecause({ kind: 'parentResourceNotFound', reason: 'missing', ...named })
+  }
+  const { ownMountPath: mountPath } = parentResource
+  const { site, view, rows } = mountPath === undefined ? {} : deployMountAt(context, mountPath)
+  return mountPath === undefined || site === undefined || view === undefined || rows === undefined
+    ? unreadBecause({ kind: 'parentResourceNotFound', reason: 'mountTypeUnresolved', ...named })
+    : { parentResource, mountPath, mount: { site, view, rows } }
+}
+
+/** The result of the read when the source leads to no property; scopes before `scopeStart` are walked already. */
+export function invalidReadSourcePath(
+  source: BindingSource,
+  context: SourceReadContext,
+  scopeStart = 0,
+): SourceReadResult | undefined {
+  const { scope, sourceResource: resource, instance, parameterName } = context
+  const inspected = inspectBindingSourceProperty({ source, resource, bound: scope.bound, scopeStart })
+  const isDirect = source.scopes.length === scopeStart && source.terminal.kind === 'direct'
+  const view = isDirect ? selectedDirectReadView(context) : undefined
+  const inspection = view === undefined ? inspected : inspectInView(source, inspected, view)
+  if (inspection.kind === 'success') return undefined
+  const { issue, missingTerminal } = inspection.error
+  const propertyId = BindingSource.getPropertyId(source)
+  const sourceKey = BindingSource.identityKey(source)
+  return {
+    ...unreadBecause({
+      kind: 'sourcePathInvalid',
+      propertyId,
+      sourceKey,
+      instanceId: instance.id,
+      parameterName,
+      issue,
+    }),
+    ...(missingTerminal === undefined ? {} : { missingTerminal }),
+  }
+}
+
+/** The declaration with which the row is sent. */
+export type DirectReadView = {
+  readonly definitionTypeId: DomainTypeId
+  readonly packageId: PackageId
+  readonly snapshot: CompiledSnapshot
+}
+
+export function selectedDirectReadView(context: SourceReadContext): DirectReadView | undefined {
+  const view = viewOf(context)
+  if (view?.kind !== 'ordinary' || view.snapshot === undefined) return undefined
+  const { definitionTypeId } = view.criteria
+  const site = propertyReadSite(context.instance, view, context.instanceResolver)
+  if (definitionTypeId === undefined || site.kind !== 'ordinary' || site.packageId === undefined) return undefined
+  return { definitionTypeId, packageId: site.packageId, snapshot: view.snapshot }
+}
+
+/** A property can exist for the package alone, or only as the rows are sent. */
+function inspectInView(
+  { terminal }: BindingSource,
+  inspection: SourceInspection,
+  { definitionTypeId, snapshot }: DirectReadView,
+): Result<
+  unknown,
+  Pick<Extract<SourceInspection, { readonly kind: 'failure' }>['error'], 'issue' | 'missingTerminal'>
+> {
+  const isOfView =
+    terminal.kind === 'direct' && terminal.mountPath.kind === 'local' && terminal.mountPath.typeId === definitionTypeId
+  const isDecidable = inspection.kind === 'success' || inspection.error.issue.kind === 'propertyMissing'
+  if (!isOfView || !isDecidable) return inspection
+  const { mountPath, propertyId } = terminal
+  if (snapshot.resolved.effectiveProperties.byId.has(propertyId)) return Result.success()
+  const missingTerminal = { mountPath, propertyId, canonicalType: snapshot.canonicalType }
+  return inspection.kind === 'failure'
+    ? inspection
+    : Result.failure({
+        issue: { kind: 'propertyMissing' },
+        missingTerminal: { packageId: inspection.value.sourcePackageId, ...missingTerminal },
+      })
+}
+
+const readTerminal = (terminal: BindingSourceTerminal, context: SourceReadContext): SourceReadResult =>
+  terminal.kind === 'direct' ? readDirectPropertyValue(terminal, context) : readReferencedProperty(terminal, context)
+
+function readReferencedProperty(terminal: IdRefTerminal, context: SourceReadContext): SourceReadResult {
+  const target = resolveIdRefTargetInstance(terminal, context)
+  if (target.kind === 'absent') return NOTHING_READ
+  if (target.kind === 'failed') return unreadBecause(target.warning)
+  const { context: reached, refChain } = target
+  const { propertyId } = terminal
+  const properties = propertiesOf(reached)
+  const view = viewOf(reached)
+  if (view !== undefined && !properties?.byId.has(propertyId)) {
+    return propertyNotFound(reached, propertyId, {
+      reason: properties === undefined ? 'refTargetTypeViewUnavailable' : 'refTargetPropertyDefinitionMissing',
+      readSite: propertyReadSite(reached.instance, view, reached.instanceResolver),
+      refChain: refChain(),
+    })
+  }
+  return readPropertyValue(propertyId, reached, (reason) => ({
+    reason: reason === 'valueMissing' ? 'refTargetValueMissing' : reason,
+  }))
+}

@@ -1,0 +1,119 @@
+import { deployMountAt } from '#core/deploy/reads/deploy-mounts.ts'
+import type { PropertyReadReason, SourceReadWarning } from '#core/deploy/reads/read-warnings.ts'
+import type { DirectTerminal } from '#core/model/bindings/binding-source.ts'
+import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
+import type { MountedRow } from '#core/model/instances/mounted-row.ts'
+import { mountedSiteRowSourceCoordinate } from '#core/model/project/mounted-site.ts'
+import { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
+import { PropertyValueRead } from '#core/rows/checks/cell-rules.ts'
+import type { RowCriteria } from '#core/rows/identity/instance-view.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
+import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
+import { MountPath } from '#core/values/paths/mount-path.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
+import { PropertyValue } from '#core/values/types/property-value.ts'
+import { sentRefValueWarnings } from './sent-reference-warnings.ts'
+import {
+  NOTHING_READ,
+  propertiesOf,
+  type SourceReadContext,
+  type SourceReadResult,
+  unreadBecause,
+} from './source-read-context.ts'
+
+/** A property of the row itself. */
+export function readDirectPropertyValue(terminal: DirectTerminal, context: SourceReadContext): SourceReadResult {
+  const { propertyId, mountPath } = terminal
+  const failed = (reason: PropertyReadReason) => propertyNotFound(context, propertyId, reason)
+  if (MountPath.typeRoute(mountPath).kind !== 'local') return failed({ reason: 'nonLocalMountPath' })
+  const mismatch = mountMismatchOf(mountPath, context)
+  if (mismatch !== undefined) return failed(mismatch)
+  return readPropertyValue(propertyId, context, (reason) => ({ reason }))
+}
+
+type MissingValueReason = ReturnType<typeof PropertyValueRead.missingValueReason>
+
+/** What the row holds. `reasonOf` tells how the lack of a value is called. */
+export function readPropertyValue(
+  propertyId: PropertyId,
+  context: SourceReadContext,
+  reasonOf: (reason: MissingValueReason) => PropertyReadReason,
+): SourceReadResult {
+  const { instance } = context
+  const properties = propertiesOf(context)
+  const property = properties?.byId.get(propertyId)
+  const value = properties
+    ? PropertyValueRead.effectiveValue(instance, propertyId, properties)
+    : instance.getValue(propertyId)
+  if (value === undefined || value === null) {
+    if (property === undefined || properties === undefined) {
+      return propertyNotFound(context, propertyId, reasonOf('valueMissing'))
+    }
+    return PropertyValueRead.isAbsenceNormal(property, instance, properties)
+      ? NOTHING_READ
+      : propertyNotFound(context, propertyId, reasonOf(PropertyValueRead.missingValueReason(property)))
+  }
+  if (property === undefined || propertyId === RESERVED_ID) return { value, warnings: [] }
+  const warnings = [...valueTypeWarnings(property, value, context), ...sentRefValueWarnings(property, value, context)]
+  return { value, warnings }
+}
+
+export const propertyNotFound = (
+  context: SourceReadContext,
+  propertyId: PropertyId,
+  reason: PropertyReadReason,
+): SourceReadResult => {
+  const propertyName = propertiesOf(context)?.byId.get(propertyId)?.name
+  return unreadBecause({
+    kind: 'propertyNotFound',
+    instanceId: context.instance.id,
+    parameterName: context.parameterName,
+    propertyId,
+    ...(propertyName === undefined ? {} : { propertyName }),
+    ...reason,
+  })
+}
+
+/** Elements are checked member by member, where they are read. */
+export function valueTypeWarnings(
+  { id: propertyId, name: propertyName, type }: DomainTypeProperty,
+  value: StaticValue,
+  { instance, parameterName }: Pick<SourceReadContext, 'instance' | 'parameterName'>,
+): readonly SourceReadWarning[] {
+  if (PropertyType.isInlineElementList(type)) return []
+  return PropertyValue.findStoredValueIssues(type, value).flatMap(({ issue, index }): SourceReadWarning[] =>
+    issue.kind === 'primitive'
+      ? [
+          {
+            kind: 'propertyValueTypeMismatch',
+            instanceId: instance.id,
+            parameterName,
+            propertyId,
+            propertyName,
+            primitiveType: issue.primitiveType,
+            issue: issue.issue,
+            ...(index === undefined ? {} : { elementIndex: index }),
+          },
+        ]
+      : [],
+  )
+}
+
+/** The binding means other rows than those of its resource. */
+function mountMismatchOf(mountPath: MountPath, context: SourceReadContext): PropertyReadReason | undefined {
+  const { instance, instanceResolver } = context
+  const { site } = deployMountAt(context, mountPath)
+  const expected = site && mountedSiteRowSourceCoordinate(site)
+  if (expected === undefined || RowSourceCoordinate.equals(expected, rowSourceOf(instance))) return undefined
+  const criteria: RowCriteria = { definitionTypeId: MountPath.typeId(mountPath) }
+  return {
+    reason: 'mountTypeMismatch',
+    mountType: instanceResolver.typeRefFor(criteria),
+    instanceType: instanceResolver.typeRefFor({ canonicalType: RowSourceCoordinate.hostType(rowSourceOf(instance)) }),
+  }
+}
+
+const rowSourceOf = (row: MountedRow): RowSourceCoordinate =>
+  row.kind === 'authored'
+    ? { kind: 'ordinary', type: row.type }
+    : { kind: 'inlineElement', hostType: row.host.type, ...row.schema }

@@ -1,0 +1,156 @@
+import { deployMountAt, propertiesOfView } from '#core/deploy/reads/deploy-mounts.ts'
+import type { RefTargetReason, SourceReadWarning, WalkedReference } from '#core/deploy/reads/read-warnings.ts'
+import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
+import type { IdRefTerminal, ReferenceHop } from '#core/model/bindings/binding-source.ts'
+import type { MountedRow } from '#core/model/instances/mounted-row.ts'
+import type { MountedSite } from '#core/model/project/mounted-site.ts'
+import { PropertyValueRead } from '#core/rows/checks/cell-rules.ts'
+import { referenceReadCell } from '#core/rows/composition/row-provenance.ts'
+import { propertyReadSite } from '#core/rows/identity/deploy/deploy-entry-sites.ts'
+import type { InstanceView } from '#core/rows/identity/instance-view.ts'
+import type { RowSelection } from '#core/rows/identity/row-selection.ts'
+import { typedValidationError } from '#core/values/errors/application-error.ts'
+import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
+import { MountPath } from '#core/values/paths/mount-path.ts'
+import { Result } from '#core/values/result.ts'
+import { refTargetOf, withholdersOf } from './sent-reference-warnings.ts'
+import { propertiesOf, type SourceReadContext, viewOf } from './source-read-context.ts'
+
+export type RefReadFailure = Extract<
+  RefTargetReason,
+  {
+    readonly reason: 'refTypeViewUnavailable' | 'refPropertyDefinitionMissing' | 'refValueMissing' | 'refValueNotString'
+  }
+>
+
+/** The id that a reference of the row holds; nothing when it may be empty and is. */
+export function readRefId(
+  row: MountedRow,
+  propertyId: PropertyId,
+  resolver: DeployInstanceResolver,
+  view: InstanceView,
+): Result<string | undefined, RefReadFailure> {
+  const properties = propertiesOfView(view, resolver)
+  const property = properties?.byId.get(propertyId)
+  if (propertyId !== RESERVED_ID && (properties === undefined || property === undefined)) {
+    const reason = properties === undefined ? 'refTypeViewUnavailable' : 'refPropertyDefinitionMissing'
+    return Result.failure({ reason, readSite: propertyReadSite(row, view, resolver) })
+  }
+  const value = properties ? PropertyValueRead.effectiveValue(row, propertyId, properties) : row.getValue(propertyId)
+  // An emptied cell of the grid can hold an empty text.
+  const isEmpty = value === undefined || value === null || value === ''
+  if (typeof value === 'string' && !isEmpty) return Result.success(value)
+  if (isEmpty && properties && property && PropertyValueRead.isAbsenceNormal(property, row, properties)) {
+    return Result.success(undefined)
+  }
+  return Result.failure({ reason: isEmpty && value !== null ? 'refValueMissing' : 'refValueNotString' })
+}
+
+/** Where a chain of references leads. */
+export type RefTargetRead =
+  | {
+      readonly kind: 'reached'
+      readonly context: SourceReadContext
+      readonly refChain: () => readonly WalkedReference[]
+    }
+  /** An optional reference on the way is empty. */
+  | { readonly kind: 'absent' }
+  | { readonly kind: 'failed'; readonly warning: SourceReadWarning }
+
+type WalkedHop = { readonly from: SourceReadContext; readonly propertyId: PropertyId }
+
+/** The row that the references reach, as a context of its own. The first that leads nowhere ends the walk. */
+export function resolveIdRefTargetInstance(
+  { refChain }: Pick<IdRefTerminal, 'refChain'>,
+  context: SourceReadContext,
+): RefTargetRead {
+  const walked: WalkedHop[] = []
+  const walkedReferences = () =>
+    walked.map(({ from, propertyId }): WalkedReference => {
+      const propertyName = propertiesOf(from)?.byId.get(propertyId)?.name
+      return { propertyId, ...(propertyName === undefined ? {} : { propertyName }) }
+    })
+  let from = context
+  for (const hop of refChain) {
+    walked.push({ from, propertyId: hop.refPropertyId })
+    const followed = followReference(from, hop)
+    if (followed.kind === 'failure') {
+      const warning: SourceReadWarning = {
+        kind: 'refTargetNotFound',
+        instanceId: context.instance.id,
+        parameterName: context.parameterName,
+        refChain: walkedReferences(),
+        referenceRead: referenceReadCell(from.cellProvenance, hop.refPropertyId),
+        ...followed.error,
+      }
+      return { kind: 'failed', warning }
+    }
+    if (followed.value === undefined) return { kind: 'absent' }
+    from = followed.value
+  }
+  return { kind: 'reached', context: from, refChain: walkedReferences }
+}
+
+/** Nothing for an empty reference. */
+function followReference(
+  context: SourceReadContext,
+  { refPropertyId, targetMountPath }: ReferenceHop,
+): Result<SourceReadContext | undefined, RefTargetReason> {
+  const { instance, instanceResolver } = context
+  const view = viewOf(context)
+  const target = deployMountAt(context, targetMountPath)
+  if (view === undefined || target.site === undefined) {
+    return Result.failure({ reason: 'targetMountUnresolvable', targetMountPath })
+  }
+  const read = readRefId(instance, refPropertyId, instanceResolver, view)
+  if (read.kind === 'failure') return read
+  const refId = read.value
+  if (refId === undefined) return Result.success(undefined)
+  const targetType = instanceResolver.typeRefFor(
+    target.view?.kind === 'ordinary' ? target.view.criteria : { definitionTypeId: targetMountPath.typeId },
+  )
+  if (target.rows === undefined) {
+    return Result.failure({
+      reason: 'targetRowsUnresolvable',
+      targetPackageId: declaringPackageIdOf(target.site),
+      targetType,
+      cause: typedValidationError({
+        field: 'mountPath',
+        code: 'hostMapping.rowSourceUnresolved',
+        context: { mount: MountPath.toResolutionKey(targetMountPath), reason: 'rowSourceUnavailable' },
+      }),
+    })
+  }
+  const found = target.rows.lookupExactId(refId)
+  if (found.kind === 'unique') return Result.success(contextAt(context, found.instance, target.rows, target.view))
+  const property = propertiesOf(context)?.byId.get(refPropertyId)
+  const reference = property && refTargetOf(context, property)
+  // Rows that share an id are not sent either.
+  const withheldBy =
+    (reference && withholdersOf(context, reference, refId)) ?? (found.kind === 'ambiguous' ? [] : undefined)
+  return Result.failure(
+    withheldBy === undefined
+      ? { reason: 'noInstance', targetType, refId }
+      : { reason: 'notSent', targetType, refId, withheldBy },
+  )
+}
+
+const declaringPackageIdOf = (site: MountedSite) =>
+  (site.kind === 'domainType' ? site : site.host).resolution.declaration.packageId
+
+/** The same read, gone on to another row. */
+export function contextAt(
+  context: SourceReadContext,
+  instance: MountedRow,
+  rows: RowSelection,
+  instanceView: InstanceView | undefined,
+): SourceReadContext {
+  const known = rows.rowOriginOf(instance)
+  return {
+    ...context,
+    instance,
+    instanceOrigin: known.kind === 'known' ? known.origin : undefined,
+    cellProvenance: rows.cellProvenanceOf(instance),
+    instanceView,
+  }
+}
