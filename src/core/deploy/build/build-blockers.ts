@@ -1,8 +1,7 @@
-import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { ResourceStructureOccurrence } from '#core/model/resources/master-data/resource-structure.ts'
 import type { ActionListAuthoredTwice } from '#core/model/resources/resource-hierarchy.ts'
 import type { GlobalBindingError } from '#core/transforms/binding-checks/binding-issues.ts'
-import type { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
+import type { ModelFieldsFailure } from '#core/transforms/binding-checks/documents/resource-model-fields.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 
 type MountedZuqResource = {
@@ -17,11 +16,6 @@ export type ProgramPlacementRefusal = {
   readonly issue: Extract<GlobalBindingError, { readonly code: 'targetNotBindable' }>
   readonly scope: 'unavailableRootProgram'
 }
-
-/** The catalog lacks the model, or the action that fills it. */
-export type ModelFieldsFailure =
-  | { readonly kind: 'modelSchemaUnresolved'; readonly model: KvxResourceLocation }
-  | { readonly kind: 'actionSchemaUnresolved'; readonly actionName: UnverifiedKvxActionName }
 
 export type BuildBlockerCause =
   | { readonly kind: 'resourceRefUnresolved' | 'resourceRefRequiredForResourceKey' }

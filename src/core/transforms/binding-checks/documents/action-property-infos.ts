@@ -1,0 +1,41 @@
+import { ActionCategory } from '#core/catalog/actions/action-category.ts'
+import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
+import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
+import type { HiddenFields } from '#core/rows/binding-analysis/hidden-fields.ts'
+import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import type { PropertyId } from '#core/values/names/identifiers.ts'
+import { type ActionCategory as Category, PropertyType } from '#core/values/types/property-type.ts'
+
+/** A property of the mounted type whose actions a program of the resource writes, into the field of the same name. */
+export type ActionPropertyInfo = {
+  readonly propertyId: PropertyId
+  readonly propertyName: KvxPropertyName
+  readonly category: Category
+  readonly isList: boolean
+}
+
+/** In the order of the properties. */
+export const collectActionPropertyInfos = (properties: readonly DomainTypeProperty[]): readonly ActionPropertyInfo[] =>
+  properties.flatMap(({ id: propertyId, name, type }) => {
+    const isList = type.kind === 'list'
+    const category = PropertyType.actionCategory(isList ? type.elementType : type)
+    return category === undefined ? [] : [{ propertyId, propertyName: KvxPropertyName.trusted(name), category, isList }]
+  })
+
+/** Those for which the model has a field. Where the catalog lacks the model, nothing speaks against any of them. */
+export const filterActionPropertyInfosByModel = (
+  infos: readonly ActionPropertyInfo[],
+  model: ModelCatalog | undefined,
+): readonly ActionPropertyInfo[] => (model === undefined ? infos : infos.filter((info) => takesActionsOf(model, info)))
+
+/** One action can stand in a list, but not a list in the place of one. */
+function takesActionsOf(model: ModelCatalog, { propertyName, category, isList }: ActionPropertyInfo): boolean {
+  const found = model.getModelRef(propertyName)
+  if (found === undefined || (isList && found.arrayDepth === 0)) return false
+  const { targetService, targetModel } = found.ref
+  return ActionCategory.forTransactionModel(targetService, targetModel) === category
+}
+
+/** Fields that an edit brings back, so that what is stored for them counts as new. */
+export const newlyActiveModelFields = (before: HiddenFields, after: HiddenFields): HiddenFields =>
+  new Set([...before].filter((name) => !after.has(name)))

@@ -1,0 +1,112 @@
+import type { ActionProgram } from '#core/model/bindings/action-program.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import type { ActionCategory } from '#core/values/types/property-type.ts'
+import type { ActionPropertyInfo } from './action-property-infos.ts'
+
+type Bindings = Pick<MasterDataResource, 'declaredBindings' | 'actionProgram' | 'actionPropertyBindings'>
+
+/** As they were authored, by position; nothing where none is chosen yet. */
+export type AuthoredPrograms = readonly (ActionProgram | undefined)[]
+
+export type ActionPropertyPrograms = Omit<ActionPropertyInfo, 'propertyId'> & { readonly programs: AuthoredPrograms }
+
+/** All that a master data resource binds, in the order in which it is edited and checked. */
+export type BindingDocument = {
+  readonly root: {
+    readonly modelBindings: MasterDataResource['declaredBindings']
+    readonly program?: ActionProgram
+  }
+  /** One entry for each action property of the mounted type. */
+  readonly actionProperties: ReadonlyMap<KvxPropertyName, ActionPropertyPrograms>
+  /** Programs for properties that the mounted type lacks. */
+  readonly orphanActionProperties: ReadonlyMap<KvxPropertyName, AuthoredPrograms>
+}
+
+export function buildBindingDocument(
+  { declaredBindings, actionProgram, actionPropertyBindings }: Bindings,
+  infos: readonly ActionPropertyInfo[],
+): BindingDocument {
+  const programsByName = Map.groupBy(actionPropertyBindings, ({ propertyName }) => propertyName)
+  const programsOf = (name: KvxPropertyName) => programsByName.get(name)?.map(({ program }) => program) ?? []
+  const actionProperties = new Map(
+    infos.map(({ propertyName, category, isList }) => [
+      propertyName,
+      { propertyName, category, isList, programs: programsOf(propertyName) },
+    ]),
+  )
+  const orphans = [...programsByName.keys()].filter((name) => !actionProperties.has(name))
+  return {
+    root: { modelBindings: declaredBindings, program: actionProgram },
+    actionProperties,
+    orphanActionProperties: new Map(orphans.map((name) => [name, programsOf(name)])),
+  }
+}
+
+type CheckedProgram = {
+  readonly program?: ActionProgram
+  readonly category: ActionCategory
+  /** What the place held before the edit; several where the property had several programs. */
+  readonly previousPrograms: readonly ActionProgram[]
+}
+
+/** A program with all that its checks need to know of its place. */
+export type DocumentProgram =
+  | (CheckedProgram & { readonly scope: { readonly kind: 'rootProgram' }; readonly actionProperty?: undefined })
+  | (CheckedProgram & {
+      readonly scope: {
+        readonly kind: 'actionProperty'
+        readonly propertyName: KvxPropertyName
+        readonly programIndex: number
+      }
+      readonly isList: boolean
+      readonly actionProperty: KvxPropertyName
+    })
+
+/** The root program, then those of the action properties. */
+export function documentPrograms({
+  document: { root, actionProperties },
+  rootCategory,
+  previous,
+  newlyActiveFields,
+}: {
+  readonly document: BindingDocument
+  /** Absent for a model that holds no action. */
+  readonly rootCategory?: ActionCategory
+  /** The stored resource, when an edit of it is checked. */
+  readonly previous?: Bindings
+  /** Fields that the edit brought back: their programs are checked as new ones. */
+  readonly newlyActiveFields?: ReadonlySet<KvxPropertyName>
+}): readonly DocumentProgram[] {
+  const previousOf = (name: KvxPropertyName): readonly ActionProgram[] =>
+    newlyActiveFields?.has(name)
+      ? []
+      : (previous?.actionPropertyBindings ?? []).flatMap(({ propertyName, program }) =>
+          propertyName === name && program !== undefined ? [program] : [],
+        )
+  const rootProgram: readonly DocumentProgram[] =
+    rootCategory === undefined
+      ? []
+      : [
+          {
+            program: root.program,
+            category: rootCategory,
+            scope: { kind: 'rootProgram' },
+            previousPrograms: previous?.actionProgram === undefined ? [] : [previous.actionProgram],
+          },
+        ]
+  const ofProperties = Array.from(actionProperties.values()).flatMap(({ propertyName, category, isList, programs }) => {
+    const previousPrograms = previousOf(propertyName)
+    return programs.map(
+      (program, programIndex): DocumentProgram => ({
+        program,
+        category,
+        scope: { kind: 'actionProperty', propertyName, programIndex },
+        isList,
+        actionProperty: propertyName,
+        previousPrograms,
+      }),
+    )
+  })
+  return [...rootProgram, ...ofProperties]
+}
