@@ -4,6 +4,7 @@ import { Result } from '#core/values/result.ts'
 import {
   AuthoredDomainInstance,
   AuthoredValueRowKey,
+  createRowRestore,
   OverlayDomainInstance,
   restoreAuthored,
   restoreInstanceValues,
@@ -34,6 +35,20 @@ test.each([
   ['a value that JSON cannot write', { x: Number.NaN }, ['values', 'x'], { reason: 'unsupportedType' }],
 ])('restoring refuses %s', (_, json, path, problem) => {
   expect(restoreInstanceValues('values', json)).toMatchObject({ error: { path, problem } })
+})
+
+test('rows of one list share their type, and each is checked as if it stood alone', () => {
+  const rows = createRowRestore()
+  const stored = { type, id: 'sword', rowKey: 'row_1', values: { prop_price: 5 } }
+  const [first, second] = [stored, stored].map((row) => Result.unwrap(rows.authored(structuredClone(row))))
+  expect(second?.type).toBe(first?.type)
+  expect(rows.authored({ ...stored, type: { ...type, packageId: 'event' } })).toMatchObject({
+    value: { type: { packageId: 'event' } },
+  })
+  expect(rows.authored({ ...stored, type: { ...type, name: 'Item' } })).toMatchObject({
+    error: { path: ['type', 'name'] },
+  })
+  expect(rows.authored({ ...stored, values: { id: 'x' } })).toMatchObject({ error: { path: ['values', 'id'] } })
 })
 
 test('a new row takes no value for its id', () => {

@@ -134,46 +134,94 @@ function withRenamedType<Row extends { readonly type: PackageTypeKey }>(
   return type === row.type ? row : { ...row, type }
 }
 
-export function restoreAuthored(json: unknown): Result<AuthoredDomainInstance, RestoreError> {
-  const refusal = RestoreError.unlessClosedObject(json, 'row', ['type', 'id', 'rowKey', 'values'])
-  if (refusal) return refusal
-  const fields = RestoreError.fieldsOf(json)
-  return Result.combine({
-    type: () => RestoreError.at(['type'], PackageTypeKey.restore(fields.type)),
-    id: () => RestoreError.parseAt(['id'], fields.id, DomainTypeInstanceId),
-    rowKey: () => RestoreError.parseAt(['rowKey'], fields.rowKey, AuthoredValueRowKey),
-    values: () => restoreInstanceValues('values', fields.values),
-  })
+const ROW_FIELDS = ['type', 'id', 'rowKey', 'values']
+const OVERLAY_FIELDS = ['type', 'sourceInstanceId', 'overrides', 'suppressed']
+
+export const restoreAuthored = (json: unknown): Result<AuthoredDomainInstance, RestoreError> =>
+  createRowRestore().authored(json)
+
+export const restoreOverlay = (json: unknown): Result<OverlayDomainInstance, RestoreError> =>
+  createRowRestore().overlay(json)
+
+type KnownPropertyIds = Map<string, PropertyId>
+
+/**
+ * For rows that stand in one list. They repeat their types and properties, so that these are checked once and shared:
+ * a project has tens of thousands of rows, and all are restored whenever it crosses between the processes.
+ */
+export function createRowRestore() {
+  const propertyIds: KnownPropertyIds = new Map()
+  let previousType: PackageTypeKey | undefined
+  const restoreType = (json: unknown): Result<PackageTypeKey, RestoreError> => {
+    if (previousType !== undefined && isStoredType(json, previousType)) return Result.success(previousType)
+    const type = RestoreError.at(['type'], PackageTypeKey.restore(json))
+    previousType = Result.valueOrUndefined(type)
+    return type
+  }
+  return {
+    authored(json: unknown): Result<AuthoredDomainInstance, RestoreError> {
+      const refusal = RestoreError.unlessClosedObject(json, 'row', ROW_FIELDS)
+      if (refusal) return refusal
+      const fields = RestoreError.fieldsOf(json)
+      const type = restoreType(fields.type)
+      if (type.kind === 'failure') return type
+      const id = RestoreError.parseAt(['id'], fields.id, DomainTypeInstanceId)
+      if (id.kind === 'failure') return id
+      const rowKey = RestoreError.parseAt(['rowKey'], fields.rowKey, AuthoredValueRowKey)
+      if (rowKey.kind === 'failure') return rowKey
+      const values = restoreInstanceValues('values', fields.values, propertyIds)
+      if (values.kind === 'failure') return values
+      return Result.success({ type: type.value, id: id.value, rowKey: rowKey.value, values: values.value })
+    },
+
+    overlay(json: unknown): Result<OverlayDomainInstance, RestoreError> {
+      const refusal = RestoreError.unlessClosedObject(json, 'row override', OVERLAY_FIELDS)
+      if (refusal) return refusal
+      const fields = RestoreError.fieldsOf(json)
+      return Result.combine({
+        type: () => restoreType(fields.type),
+        sourceInstanceId: () =>
+          RestoreError.parseAt(['sourceInstanceId'], fields.sourceInstanceId, DomainTypeInstanceId),
+        overrides: () => restoreInstanceValues('overrides', fields.overrides, propertyIds),
+        suppressed: () => RestoreError.booleanAt(['suppressed'], fields.suppressed),
+      })
+    },
+  }
 }
 
-export function restoreOverlay(json: unknown): Result<OverlayDomainInstance, RestoreError> {
-  const fieldNames = ['type', 'sourceInstanceId', 'overrides', 'suppressed']
-  const refusal = RestoreError.unlessClosedObject(json, 'row override', fieldNames)
-  if (refusal) return refusal
+function isStoredType(json: unknown, type: PackageTypeKey): boolean {
   const fields = RestoreError.fieldsOf(json)
-  return Result.combine({
-    type: () => RestoreError.at(['type'], PackageTypeKey.restore(fields.type)),
-    sourceInstanceId: () => RestoreError.parseAt(['sourceInstanceId'], fields.sourceInstanceId, DomainTypeInstanceId),
-    overrides: () => restoreInstanceValues('overrides', fields.overrides),
-    suppressed: () => RestoreError.booleanAt(['suppressed'], fields.suppressed),
-  })
+  return (
+    fields.packageId === type.packageId &&
+    fields.domainTypeId === type.domainTypeId &&
+    Object.keys(fields).length === Object.keys(type).length
+  )
 }
 
-export function restoreInstanceValues(field: string, json: unknown): Result<InstanceValues, RestoreError> {
+export function restoreInstanceValues(
+  field: string,
+  json: unknown,
+  knownIds: KnownPropertyIds = new Map(),
+): Result<InstanceValues, RestoreError> {
   const refusal = RestoreError.unlessObject(json, 'record')
   if (refusal) return RestoreError.at([field], refusal)
   const values = new Map<PropertyId, StaticValue>()
   const members = RestoreError.fieldsOf(json)
   for (const name of Object.keys(members)) {
     const member = members[name]
-    const propertyId = PropertyId.create(name)
-    if (propertyId.kind === 'failure') return RestoreError.rejected([field, name], name, propertyId)
-    if (propertyId.value === RESERVED_ID) {
-      return Result.failure(RestoreError.invalidValue([field, name], 'reservedId', member))
+    let propertyId = knownIds.get(name)
+    if (propertyId === undefined) {
+      const created = PropertyId.create(name)
+      if (created.kind === 'failure') return RestoreError.rejected([field, name], name, created)
+      if (created.value === RESERVED_ID) {
+        return Result.failure(RestoreError.invalidValue([field, name], 'reservedId', member))
+      }
+      propertyId = created.value
+      knownIds.set(name, propertyId)
     }
     const value = StaticValue.normalize(member)
     if (value.kind === 'failure') return RestoreError.invalidValueAt([field, name], member, value)
-    values.set(propertyId.value, value.value)
+    values.set(propertyId, value.value)
   }
   return Result.success(values)
 }

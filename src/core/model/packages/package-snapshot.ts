@@ -10,9 +10,8 @@ import { restoreDomainType } from '#core/model/domain-types/restore-domain-type.
 import { AuthoredInstanceCollection, OverlayInstanceCollection } from '#core/model/instances/instance-collections.ts'
 import {
   AuthoredDomainInstance,
+  createRowRestore,
   OverlayDomainInstance,
-  restoreAuthored,
-  restoreOverlay,
 } from '#core/model/instances/instance-records.ts'
 import { CodeTemplate, CodeTemplateCollection } from '#core/model/package-sources/code-template.ts'
 import { PackageDependency, PackageDependencyCollection } from '#core/model/package-sources/package-dependency.ts'
@@ -104,6 +103,7 @@ export function restorePackage(json: unknown): SalvagingResult<Package> {
     restore: (element: unknown) => SalvagingResult<Item>,
     collect: (items: readonly Item[]) => Result<Items, DuplicateError>,
   ) => collectionAt(name, RestoreRejection.traverseAt([name], fields[name], restore, rejections), collect)
+  const rows = createRowRestore()
   const restored = Result.combine({
     id: () => RestoreError.parseAt(['id'], fields.id, PackageId),
     name: () => RestoreError.parseAt(['name'], fields.name, PackageName),
@@ -112,8 +112,8 @@ export function restorePackage(json: unknown): SalvagingResult<Package> {
     source: () => RestoreError.at(['source'], PackageSource.restore(fields.source)),
     dependencies: () => listAt('dependencies', PackageDependency.restore, PackageDependencyCollection.from),
     domainTypes: () => listAt('domainTypes', restoreDomainType, DomainTypeCollection.from),
-    authoredInstances: () => listAt('authoredInstances', restoreAuthored, AuthoredInstanceCollection.from),
-    overlayInstances: () => listAt('overlayInstances', restoreOverlay, OverlayInstanceCollection.from),
+    authoredInstances: () => listAt('authoredInstances', rows.authored, AuthoredInstanceCollection.from),
+    overlayInstances: () => listAt('overlayInstances', rows.overlay, OverlayInstanceCollection.from),
     masterDataResources: () =>
       salvagedAt('masterDataResources', MasterDataResource.restore, MasterDataResourceCollection.from),
     userDataResources: () => salvagedAt('userDataResources', UserDataResource.restore, UserDataResourceCollection.from),

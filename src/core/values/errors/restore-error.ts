@@ -62,7 +62,9 @@ export const RestoreError = {
   at: <T>(path: RestorePath, result: Result<T, DomainRefusal>): Result<T, RestoreError> => located(path, result),
 
   parseAt: <T>(path: RestorePath, value: unknown, type: ParsedType<T>): Result<T, RestoreError> =>
-    Result.flatMap(RestoreError.textAt(path, value), (text) => located(path, type.create(text), text)),
+    typeof value === 'string'
+      ? located(path, type.create(value), value)
+      : Result.failure(RestoreError.invalidField(path, 'text', value)),
 
   optionalParseAt: <T>(path: RestorePath, value: unknown, type: ParsedType<T>): Result<T | undefined, RestoreError> =>
     value === undefined ? Result.success(undefined) : RestoreError.parseAt(path, value, type),
@@ -89,7 +91,10 @@ export const RestoreError = {
     restore: (element: unknown, index: number) => Result<T, DomainRefusal>,
   ): Result<T[], RestoreError> {
     if (!Array.isArray(value)) return Result.failure(RestoreError.invalidField(path, 'list', value))
-    return Result.traverse(value, (element, index) => located([...path, index], restore(element, index)))
+    return Result.traverse(value, (element, index) => {
+      const restored = restore(element, index)
+      return restored.kind === 'success' ? restored : located([...path, index], restored)
+    })
   },
 
   textAt: (path: RestorePath, value: unknown): Result<string, RestoreError> =>

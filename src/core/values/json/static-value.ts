@@ -38,7 +38,12 @@ export const StaticValue = {
    * numbers that JSON cannot write are refused, because saving would turn them into null.
    */
   normalize(value: unknown): Result<StaticValue, StaticValueRefusal> {
-    if (isJsonPrimitive(value) || isRemembered(value)) return Result.success(value)
+    if (isJsonPrimitive(value)) return Result.success(value)
+    if (isSmallAndNormalized(value)) {
+      freezeContainers(value)
+      return Result.success(value)
+    }
+    if (isRemembered(value)) return Result.success(value)
     return Result.map(newHeights(value), (heights) => settle(value, heights, new Map()))
   },
 
@@ -55,6 +60,35 @@ export const StaticValue = {
     if (typeof value === 'string') return value.trim() === ''
     return Array.isArray(value) && value.length === 0
   },
+}
+
+/**
+ * Nearly all stored values have few containers. These are checked anew each time, which costs far less than
+ * remembering them. So few can neither nest too deeply nor, when one holds itself, be counted to the end.
+ */
+const MAX_SMALL_CONTAINERS = 16
+
+const isSmallAndNormalized = (value: unknown): value is StaticList | StaticObject =>
+  isContainer(value) && containersLeft(value, MAX_SMALL_CONTAINERS) >= 0
+
+/** What is left of the allowance after all containers of the value; below 0 also when it is not in normalized form. */
+function containersLeft(container: Container, allowance: number): number {
+  if (allowance === 0 || hasNonDataMembers(container)) return -1
+  let left = allowance - 1
+  for (const member of isList(container) ? container : Object.values(container)) {
+    if (isJsonPrimitive(member)) continue
+    if (!isContainer(member)) return -1
+    left = containersLeft(member, left)
+    if (left < 0) return -1
+  }
+  return left
+}
+
+function freezeContainers(container: StaticList | StaticObject): void {
+  Object.freeze(container)
+  for (const member of isStaticList(container) ? container : Object.values(container)) {
+    if (typeof member === 'object' && member !== null) freezeContainers(member)
+  }
 }
 
 /** Heights of the containers inside a value that are not known to be in normalized form. */
@@ -101,20 +135,18 @@ export function walkValue(
 /** Whether a container has members that JSON would lose: holes, accessors, hidden or symbol-keyed ones. */
 export function hasNonDataMembers(container: object): boolean {
   const keys = Reflect.ownKeys(container)
-  const length = Array.isArray(container) ? container.length : undefined
-  if (length !== undefined && keys.length !== length + 1) return true
-  return keys.some((key) => {
-    if (typeof key === 'symbol') return true
-    if (length !== undefined && key === 'length') return false
-    const member = Object.getOwnPropertyDescriptor(container, key)
-    if (!member?.enumerable || !('value' in member)) return true
-    return length !== undefined && !isIndexBelow(length, key)
-  })
+  if (!Array.isArray(container)) return !keys.every((key) => typeof key === 'string' && isDataMember(container, key))
+  // Beside its elements a list has nothing but its length.
+  if (keys.length !== container.length + 1) return true
+  for (let index = 0; index < container.length; index += 1) {
+    if (!isDataMember(container, index)) return true
+  }
+  return false
 }
 
-function isIndexBelow(length: number, key: string): boolean {
-  const index = Number(key)
-  return Number.isInteger(index) && index >= 0 && index < length && String(index) === key
+function isDataMember(container: object, key: string | number): boolean {
+  const member = Object.getOwnPropertyDescriptor(container, key)
+  return member?.enumerable === true && 'value' in member
 }
 
 type Container = readonly unknown[] | Readonly<Record<string, unknown>>

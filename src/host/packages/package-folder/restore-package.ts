@@ -3,7 +3,7 @@ import { type ActionTransform, restoreActionTransform } from '#core/model/action
 import type { DeclaredProperties } from '#core/model/domain-types/properties/property-tree.ts'
 import { restoreDeclaredProperties } from '#core/model/domain-types/properties/restore-property.ts'
 import { restoreDomainType } from '#core/model/domain-types/restore-domain-type.ts'
-import { restoreAuthored, restoreOverlay } from '#core/model/instances/instance-records.ts'
+import { createRowRestore } from '#core/model/instances/instance-records.ts'
 import { CodeTemplate } from '#core/model/package-sources/code-template.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import { domainTypesInReadingOrder, masterDataInReadingOrder } from '#core/model/persistence/reading-order.ts'
@@ -139,9 +139,10 @@ function* restoreContents(
   const domainTypes = yield* parts.restore('domainTypes', records.domainTypes, (record) =>
     Result.flatMap(DomainTypeTargets.fromFile(record, packageId), restoreDomainType),
   )
+  const rows = createRowRestore()
   const authoredRows = records.instances.filter((row) => !isOverlay(row))
-  const authoredInstances = yield* parts.restore('instances', authoredRows, restoreAuthored)
-  const overlayInstances = yield* parts.restore('instances', records.instances.filter(isOverlay), restoreOverlay)
+  const authoredInstances = yield* parts.restore('instances', authoredRows, rows.authored)
+  const overlayInstances = yield* parts.restore('instances', records.instances.filter(isOverlay), rows.overlay)
   const actionTransforms = yield* parts.restore('actionTransforms', records.actionTransforms, restoreActionTransform)
   parts.warnOfTransforms(actionTransforms)
   const uiComponents = yield* parts.restore('uiComponents', records.uiComponents, (record) =>
