@@ -76,6 +76,25 @@ test('a row whose key does not compose has no deploy id, and its elements have n
   ])
 })
 
+test('rows that only an expression calculates with are read too, and those of other types are not', () => {
+  const sum = { kind: 'expression', expression: 'SUM("dt_Price", "prop_amount")', inlineElements: [] }
+  const project = buildProject({
+    game: items({
+      types: {
+        Item: { key: ['cost'], properties: { cost: 'ref Price' } },
+        Price: { properties: { amount: 'int32' } },
+        Note: {},
+      },
+      rows: { Item: { low: { cost: 'low' } }, Price: { low: { amount: 1 }, high: {} }, Note: { todo: {} } },
+      masterData: { Items: { model: 'shop/ItemModel', mount: 'Item', bindings: { bundleSize: sum } } },
+    }),
+  })
+  const resolver = resolverOf(project, 'game')
+  expect(Array.from(resolver, ({ id }) => id)).toEqual(['low', 'low', 'high'])
+  const price = { packageId: PackageId.trusted('game'), domainTypeId: DomainTypeId.trusted('dt_Price') }
+  expect(resolver.resolverSourceTypeNameFor(price)).toBe('Price')
+})
+
 test('the elements of a list that is gone are not read', () => {
   const project = buildProject({ game: items() })
   expect(ownedMountDeployRows(packageOf(project, 'game'), project, REWARDS)).toMatchObject({

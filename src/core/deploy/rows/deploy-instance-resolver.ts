@@ -58,16 +58,17 @@ export class DeployContextInstanceResolver implements DeployInstanceResolver {
     this.#readOwnerTypeKeys = readOwnerTypeKeys
   }
 
-  /** Rows that bindings read, then those that only expressions calculate with. */
+  /** Rows that bindings read, then elements of lists, then rows that only expressions calculate with. */
   *[Symbol.iterator](): IterableIterator<MountedRow> {
-    const { byName, byCoordinate } = this.#mapping
-    const named = new Set(
-      Array.from(byName.values(), ({ composition }) => composition.type).map(PackageTypeKey.toKeyString),
+    const { byName, byCoordinate, byMount } = this.#mapping
+    const readTypes = new Map(
+      Array.from(byName.values(), ({ composition: { type } }) => [PackageTypeKey.toKeyString(type), type]),
     )
-    for (const source of byCoordinate.values()) {
-      if (source.kind === 'inlineElement') yield* this.#ownedSourceOf(source).selection
-      else if (named.has(PackageTypeKey.toKeyString(source.composition.type)))
-        yield* this.#sourceOf(source.composition.type).selection
+    for (const type of readTypes.values()) yield* this.#sourceOf(type).selection
+    for (const coordinateKey of new Set(byMount.values())) {
+      const mapping = byCoordinate.get(coordinateKey)
+      const owned = mapping?.kind === 'inlineElement' ? this.resolveOwnedSource(mapping.mount) : undefined
+      if (owned?.kind === 'success') yield* owned.value.selection
     }
     for (const { canonicalType } of unmappedOwnerTypes(this.#scope, this.#mapping, this.#readOwnerTypeKeys)) {
       yield* this.#sourceOf(canonicalType).selection
@@ -133,7 +134,7 @@ export class DeployContextInstanceResolver implements DeployInstanceResolver {
   }
 
   readonly resolverSourceTypeNameFor = (canonicalType: PackageTypeKey): DomainTypeName | undefined => {
-    const [name, ...others] = this.#namesRead(canonicalType)
+    const [name, ...others] = this.resolverSourceTypeNameCandidatesFor(canonicalType)
     return others.length === 0 ? name : undefined
   }
 

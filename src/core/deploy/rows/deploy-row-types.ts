@@ -149,7 +149,7 @@ export type DeployInstanceResolver = Iterable<MountedRow> & {
   readonly compiledSnapshotFor: (typeName: DomainTypeName) => CompiledSnapshot | undefined
   /** The same for a type that the package declares. */
   readonly compiledSnapshotById: (typeId: DomainTypeId) => CompiledSnapshot | undefined
-  /** Nothing when the package reads the type under no name, or under several. */
+  /** Nothing when the package knows the type under no name, or under several. */
   readonly resolverSourceTypeNameFor: (canonicalType: PackageTypeKey) => DomainTypeName | undefined
   readonly resolverSourceTypeNameCandidatesFor: (canonicalType: PackageTypeKey) => readonly DomainTypeName[]
   readonly identityContext: CompositeIdentityContext

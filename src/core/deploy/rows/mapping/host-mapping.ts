@@ -192,23 +192,25 @@ function compositeKeyTargetsOf(
   )
 }
 
-/** Types that no resource of the package reads but its expressions do, each by its first declaration. */
+/**
+ * Types that no resource of the package reads but its expressions do, each by its first declaration. Those that only
+ * keys refer to are among them.
+ */
 export function unmappedOwnerTypes(
   { project, pkg }: Pick<PackageReadScope, 'project' | 'pkg'>,
-  { byName, byCoordinate }: HostMapping,
+  { byName }: HostMapping,
   readOwnerTypeKeys?: ReadonlySet<string>,
 ): readonly OwnerType[] {
-  const found = new Map<string, OwnerType>()
+  const seen = new Set(Array.from(byName.values(), ({ composition }) => PackageTypeKey.toKeyString(composition.type)))
+  const found: OwnerType[] = []
   for (const { canonicalType, resolved, declaration } of project.typeIndex.resolvedTypesInPackage(pkg).values()) {
-    if (canonicalType === undefined || byName.has(resolved.name) || byCoordinate.has(ordinaryKeyOf(canonicalType))) {
-      continue
-    }
+    if (canonicalType === undefined) continue
     const typeKey = PackageTypeKey.toKeyString(canonicalType)
-    if (found.has(typeKey) || readOwnerTypeKeys?.has(typeKey) === false) continue
-    const site = { pkg, domainTypeId: declaration.domainTypeId }
-    found.set(typeKey, { canonicalType, typeName: resolved.name, site })
+    if (seen.has(typeKey) || readOwnerTypeKeys?.has(typeKey) === false) continue
+    seen.add(typeKey)
+    found.push({ canonicalType, typeName: resolved.name, site: { pkg, domainTypeId: declaration.domainTypeId } })
   }
-  return [...found.values()]
+  return found
 }
 
 type OwnerType = {

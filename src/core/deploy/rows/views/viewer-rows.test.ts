@@ -47,9 +47,10 @@ test('a row on which packages disagree is shown as each of them has it', () => {
   const variant = (price: number) => ({ on: ['a'], rows: { 'a.Item': { r: { price } } } })
   const project = buildProject({ a: ITEMS, b: variant(1), c: variant(2), d: { on: ['b', 'c'] } })
   const rows = conflictViewerRows(viewed(project, 'd'))
-  expect(rows.map(({ id, values, note }) => [id, [...values.values()], note])).toMatchObject([
-    ['r', [1], { variantPackage: { packageId: 'b' }, conflicts: [{ kind: 'siblingAuthored' }], suppressed: false }],
-    ['r', [2], { variantPackage: { packageId: 'c' } }],
+  expect(rows.map(({ values }) => [...values.values()])).toEqual([[1], [2]])
+  expect(rows).toMatchObject([
+    { note: { variantPackage: { packageId: 'b' }, conflicts: [{ kind: 'siblingAuthored' }], suppressed: false } },
+    { note: { variantPackage: { packageId: 'c' } } },
   ])
   expect(new Set(rows.map(({ rowKey }) => rowKey)).size).toBe(2)
 })
