@@ -1,6 +1,7 @@
 import type { BindingExpansionWarning, RowsWithoutParentWarning } from '#core/deploy/expansion/expansion-warnings.ts'
 import type { RowScopeWarning, WarningRowSource } from '#core/deploy/reads/read-warnings.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import type { ZuqAssemblyIssue } from '#core/rows/binding-analysis/zuq-keys/zuq-key-assembly.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import type { BindingSlotIssue } from '#core/transforms/binding-checks/binding-slot-issue.ts'
 import type { ActionRequestIssue } from '#core/transforms/requests/action-request-assessment.ts'
@@ -38,11 +39,6 @@ export type ResourceKeySkipReason =
     }
   | { readonly reason: 'instanceValueMissing'; readonly instanceId: MountedRowId; readonly keyName: string }
 
-type ZuqAssemblyReason =
-  | { readonly reason: 'zuqKeyNotString'; readonly keyName: string }
-  | { readonly reason: 'zuqFormatMissing' }
-  | { readonly reason: 'zuqKeysMissing'; readonly keyNames: readonly string[] }
-
 /** References between backend resources that stay empty. */
 export type ResourceKeyWarning =
   | (OfModel & { readonly kind: 'resourceKeyResolutionSkipped' } & ResourceKeySkipReason)
@@ -51,7 +47,7 @@ export type ResourceKeyWarning =
       readonly propertyName: KvxPropertyName
       readonly keyName: string
     })
-  | (OfModel & { readonly kind: 'zuqAssemblySkipped'; readonly propertyName: KvxPropertyName } & ZuqAssemblyReason)
+  | (OfModel & { readonly kind: 'zuqAssemblySkipped' } & ZuqAssemblyIssue)
 
 type PrimitiveArray = OfElement & {
   readonly elementType: string
