@@ -60,6 +60,8 @@ export type ParentRowChoice =
 
 /** A parent whose rows come from its own type. */
 export type FanoutParent = {
+  /** The parameter through which the parent is read, or the array that the resource fills. */
+  readonly parameterName: BindingParameterPath | KvxPropertyName
   readonly ownedMount?: undefined
   readonly mountTypeId: DomainTypeId
   readonly canonicalTypeId: DomainTypeId

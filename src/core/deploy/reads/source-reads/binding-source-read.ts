@@ -1,4 +1,3 @@
-import { deployMountAt } from '#core/deploy/reads/deploy-mounts.ts'
 import { BindingSource, type BindingSourceTerminal, type IdRefTerminal } from '#core/model/bindings/binding-source.ts'
 import type { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
 import {
@@ -8,7 +7,7 @@ import {
 import { propertyReadSite } from '#core/rows/identity/deploy/deploy-entry-sites.ts'
 import type { DomainTypeId, MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
-import { type ParentMount, parentRefKeyOf, resolveParentRow } from './parent-instance.ts'
+import { type ParentMount, parentMountOf, parentRefKeyOf, resolveParentRow } from './parent-instance.ts'
 import { propertyNotFound, readDirectPropertyValue, readPropertyValue } from './property-values.ts'
 import { contextAt, resolveIdRefTargetInstance } from './reference-chain.ts'
 import {
@@ -33,7 +32,7 @@ export function resolveBindingSource(source: BindingSource, context: SourceReadC
   const parentIds = BindingSource.localParentResourceIds(source)
   let at = context
   for (const [index, parentId] of parentIds.entries()) {
-    const parent = parentMountOf(parentId, at)
+    const parent = readableParent(parentId, at)
     if ('warnings' in parent) return parent
     // Only the last parent has to give the rows of the property.
     const invalid = index === parentIds.length - 1 ? invalidReadSourcePath(source, at, index) : undefined
@@ -54,7 +53,7 @@ export function resolveBindingSource(source: BindingSource, context: SourceReadC
 }
 
 /** The result of the read when the parent has no rows that could be read. */
-function parentMountOf(parentId: MasterDataResourceId, context: SourceReadContext): ParentMount | SourceReadResult {
+function readableParent(parentId: MasterDataResourceId, context: SourceReadContext): ParentMount | SourceReadResult {
   const { scope, parameterName, visitedParentResourceIds } = context
   const named = { parameterName, parentResourceId: parentId, parentResourceRefKey: parentRefKeyOf(parentId, context) }
   if (visitedParentResourceIds.has(parentId)) return unreadBecause({ kind: 'circularParentReference', ...named })
@@ -62,11 +61,10 @@ function parentMountOf(parentId: MasterDataResourceId, context: SourceReadContex
   if (parentResource === undefined) {
     return unreadBecause({ kind: 'parentResourceNotFound', reason: 'missing', ...named })
   }
-  const { ownMountPath: mountPath } = parentResource
-  const { site, view, rows } = mountPath === undefined ? {} : deployMountAt(context, mountPath)
-  return mountPath === undefined || site === undefined || view === undefined || rows === undefined
-    ? unreadBecause({ kind: 'parentResourceNotFound', reason: 'mountTypeUnresolved', ...named })
-    : { parentResource, mountPath, mount: { site, view, rows } }
+  return (
+    parentMountOf(parentResource, context) ??
+    unreadBecause({ kind: 'parentResourceNotFound', reason: 'mountTypeUnresolved', ...named })
+  )
 }
 
 /** The result of the read when the source leads to no property; scopes before `scopeStart` are walked already. */

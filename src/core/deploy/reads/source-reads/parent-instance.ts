@@ -1,4 +1,4 @@
-import type { DeployMount } from '#core/deploy/reads/deploy-mounts.ts'
+import { type DeployMount, type DeployReader, deployMountAt } from '#core/deploy/reads/deploy-mounts.ts'
 import { hostRowKeyOf, isElementOfHostRow, isSameRowOrigin } from '#core/deploy/reads/element-hosts.ts'
 import type { ParentMatchReason, SourceReadWarning } from '#core/deploy/reads/read-warnings.ts'
 import {
@@ -29,6 +29,15 @@ export type ParentMount = {
   readonly parentResource: MasterDataResource
   readonly mountPath: MountPath
   readonly mount: Required<DeployMount>
+}
+
+/** Nothing when the parent has no rows of its own, or none that could be read. */
+export function parentMountOf(parentResource: MasterDataResource, reader: DeployReader): ParentMount | undefined {
+  const { ownMountPath: mountPath } = parentResource
+  const { site, view, rows } = mountPath === undefined ? {} : deployMountAt(reader, mountPath)
+  return mountPath === undefined || site === undefined || view === undefined || rows === undefined
+    ? undefined
+    : { parentResource, mountPath, mount: { site, view, rows } }
 }
 
 export type ParentRowRead =

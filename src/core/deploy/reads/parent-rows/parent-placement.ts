@@ -1,0 +1,102 @@
+import { type DeployMount, deployMountAt } from '#core/deploy/reads/deploy-mounts.ts'
+import type { CrossProductParents } from '#core/deploy/reads/expanded-entry.ts'
+import { rowRuleBetween } from '#core/deploy/reads/row-rules.ts'
+import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
+import type { PackageReadScope } from '#core/model/compiled-types/package-read-scope.ts'
+import type { MountedRow } from '#core/model/instances/mounted-row.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import type { RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
+import type { InstanceView } from '#core/rows/identity/instance-view.ts'
+import { type InstanceResolverRow, RowSelection } from '#core/rows/identity/row-selection.ts'
+import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
+import { invariantViolation } from '#core/values/invariant.ts'
+import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
+import type { AncestorEdge } from './ancestor-edges.ts'
+import { AncestorRowCandidates } from './ancestor-row-keys.ts'
+
+type PlacementParts = Pick<ParentPlacement, 'parents' | 'instanceResolver' | 'instanceView' | 'scope' | 'resource'>
+
+const NO_ROWS = new RowSelection([])
+
+/** Where the rows of one resource are placed among the rows of its parents. Lives as long as their expansion. */
+export class ParentPlacement {
+  readonly parents: CrossProductParents
+  readonly instanceResolver: DeployInstanceResolver
+  readonly instanceView: InstanceView
+  readonly scope: PackageReadScope
+  readonly resource: MasterDataResource
+  readonly #edges = new Map<string, AncestorEdge>()
+  readonly #candidates = new WeakMap<readonly RowWithOrigin[], Map<string, AncestorRowCandidates>>()
+  readonly #located = new Map<MasterDataResourceId, WeakMap<readonly MountedRow[], readonly InstanceResolverRow[]>>()
+
+  constructor({ parents, instanceResolver, instanceView, scope, resource }: PlacementParts) {
+    this.parents = parents
+    this.instanceResolver = instanceResolver
+    this.instanceView = instanceView
+    this.scope = scope
+    this.resource = resource
+  }
+
+  /** Both must be parents of the placement. */
+  edgeOf(childId: MasterDataResourceId, ancestorId: MasterDataResourceId): AncestorEdge {
+    return cachedCompute(this.#edges, JSON.stringify([childId, ancestorId]), () => {
+      const { masterDataResources } = this.scope.pkg
+      const [child, ancestor] = [masterDataResources.get(childId), masterDataResources.get(ancestorId)]
+      if (child === undefined || ancestor === undefined || !this.hasEdgeParents(childId, ancestorId)) {
+        return invariantViolation('an ancestor edge lost its parent')
+      }
+      return {
+        rule: rowRuleBetween(this.scope, child, ancestor),
+        rows: { childRows: this.rowsOf(childId), ancestorRows: this.rowsOf(ancestorId) },
+      }
+    })
+  }
+
+  hasEdgeParents(childId: MasterDataResourceId, ancestorId: MasterDataResourceId): boolean {
+    return this.parents.has(childId) && this.parents.has(ancestorId)
+  }
+
+  /** An index over the candidates for one end of an edge, made once for a list of them. */
+  candidatesOf(
+    [childId, ancestorId]: readonly [MasterDataResourceId, MasterDataResourceId],
+    side: 'child' | 'ancestor',
+    candidates: readonly RowWithOrigin[],
+  ): AncestorRowCandidates {
+    return cachedComputeTwoLevel(
+      this.#candidates,
+      candidates,
+      JSON.stringify([childId, ancestorId, side]),
+      () => new AncestorRowCandidates(this.edgeOf(childId, ancestorId), side, candidates),
+    )
+  }
+
+  /** All rows of a parent. */
+  rowsOf(parentId: MasterDataResourceId): RowSelection {
+    const parent = this.parents.get(parentId)
+    if (parent?.ownedMount !== undefined) return parent.selection
+    const mount = this.scope.pkg.masterDataResources.get(parentId)?.ownMountPath
+    return (mount && deployMountAt(this, mount).rows) ?? NO_ROWS
+  }
+
+  /** The rows that the resource itself reads. */
+  get ownMount(): DeployMount {
+    const mount = this.scope.bound.resolveEffectiveMountPath(this.resource)
+    return mount === undefined ? {} : deployMountAt(this, mount)
+  }
+
+  /** Selected parent rows with all that is known of them. The same row may be selected as often as it is listed. */
+  locateRows(parentId: MasterDataResourceId, selected: readonly MountedRow[]): readonly InstanceResolverRow[] {
+    const located = cachedCompute(this.#located, parentId, () => new WeakMap())
+    return cachedCompute(located, selected, () => {
+      const left = Map.groupBy(this.rowsOf(parentId).rows, ({ instance }) => instance)
+      const taken = new Map<MountedRow, number>()
+      return selected.map((instance) => {
+        const position = taken.get(instance) ?? 0
+        taken.set(instance, position + 1)
+        return (
+          left.get(instance)?.[position] ?? invariantViolation('selected parent is absent from its source selection')
+        )
+      })
+    })
+  }
+}
