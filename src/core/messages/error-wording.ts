@@ -11,8 +11,10 @@ import {
 import type { DirectoryCapabilityKind, DirectoryRefusal, IpcRejectionCode } from '#core/values/errors/ipc-rejection.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
+import { installErrorParts } from './install-refusal.ts'
 import { notFound } from './labels.ts'
 import { joinSentences } from './name-list.ts'
+import { registryFailureLines } from './registry-failure.ts'
 import { formatRestoreFailures } from './restore-failure.ts'
 import { saveErrorParts } from './save-reason.ts'
 import type { TextBelow } from './text-key.ts'
@@ -57,6 +59,7 @@ type WordedCode =
 
 const TEXT_OF_CODE: Readonly<Record<WordedCode, TextBelow<'validation:adapters'>>> = {
   PACKAGE_NOT_FOUND: 'packageNotFound',
+  PACKAGE_NOT_LOADED: 'packageNotLoaded',
   UNEXPECTED_ERROR: 'unexpectedError',
   APP_CLOSE_ENDED: 'appClose.ended',
   APP_CLOSE_UNANSWERED: 'appClose.unanswered',
@@ -193,10 +196,11 @@ function wordedParts(t: Translate, error: ApplicationError): Parts | undefined {
       }
     case 'serializationError':
     case 'storageError':
-    case 'registryError':
       return { headline: t(`validation:applicationError.${error.kind}`), details: [error.message] }
+    case 'registryError':
+      return { headline: t('validation:applicationError.registryError'), details: registryFailureLines(t, error) }
     case 'validationError':
-      return saveErrorParts(t, error)
+      return saveErrorParts(t, error) ?? installErrorParts(t, error)
     case 'bindingValidationFailed':
     case 'projectGenerationFailed':
     case 'unresolvedImport':

@@ -3,6 +3,8 @@ import { Result } from '#core/values/result.ts'
 import { PackageError, type PackageSourceField } from './package-error.ts'
 import { type GitHubPackageSource, type NpmPackageSource, PackageSource } from './package-source.ts'
 
+export const GITHUB_WEB_ORIGIN = 'https://github.com'
+
 export type GitHubPackageLocator = GitHubPackageSource & {
   /** The folder of the repository that holds the package. */
   readonly subdirectory?: string

@@ -54,6 +54,7 @@ export type DiagnosedError = {
 
 export const ADAPTER_ERROR_CODES = {
   PACKAGE_NOT_FOUND: 'PACKAGE_NOT_FOUND',
+  packageNotLoaded: 'PACKAGE_NOT_LOADED',
   unexpected_error: 'UNEXPECTED_ERROR',
   appCloseEnded: 'APP_CLOSE_ENDED',
   appCloseUnanswered: 'APP_CLOSE_UNANSWERED',

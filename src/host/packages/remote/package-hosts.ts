@@ -1,3 +1,5 @@
+import { GITHUB_WEB_ORIGIN } from '#core/model/package-sources/remote-package-locator.ts'
+
 /** Each is an origin, as in "https://api.github.com". */
 export type GitHubHosts = {
   readonly api: string
@@ -14,5 +16,5 @@ export type PackageHosts = {
 export const GITHUB_HOSTS: GitHubHosts = {
   api: 'https://api.github.com',
   archives: 'https://codeload.github.com',
-  web: 'https://github.com',
+  web: GITHUB_WEB_ORIGIN,
 }

@@ -1,0 +1,17 @@
+import type { Package } from '#core/model/packages/package.ts'
+import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { ApplicationError } from '#core/values/errors/application-error.ts'
+import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
+import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
+import { Result } from '#core/values/result.ts'
+
+/** Puts a package in the place of the installed one with its id, which stays when it says the same. */
+export function withInstalledCopy(project: Project, pkg: Package): Result<Project, ApplicationError> {
+  const installed = project.getPackage(pkg.id)
+  if (installed === undefined) return Result.mapError(project.withAddedPackage(pkg), toApplicationError)
+  if (contentOf(installed) === contentOf(pkg)) return Result.success(project)
+  return Result.mapError(project.withReplacedPackage(pkg), toApplicationError)
+}
+
+const contentOf = (pkg: Package): string => DomainFingerprint.canonicalize(packageToSnapshotDto(pkg))

@@ -1,0 +1,33 @@
+import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
+import { canonicalizeLocale } from '#core/values/types/locale.ts'
+import type { LocalizedDisplayDto, LocalizedDisplayFields } from '#core/values/types/localized-display.ts'
+
+/** Languages in which people of any other language are most likely to find a text. */
+const COMMON_LANGUAGES = ['ja', 'en']
+
+/** The texts for a display language. Each may come from another language, rather than be missing. */
+export function computeLocalizedDisplayEntry(
+  fields: LocalizedDisplayDto,
+  displayLanguage: string,
+): LocalizedDisplayFields | undefined {
+  const byLocale = new Map<string, LocalizedDisplayFields>()
+  for (const [tag, texts] of Object.entries(fields)) {
+    const locale = canonicalizeLocale(tag)
+    if (locale !== undefined && !byLocale.has(locale)) byLocale.set(locale, texts)
+  }
+  const others = [...byLocale.keys()].sort(compareIdentifierOrdinal)
+  const order = new Set([...lookupChain(displayLanguage), ...COMMON_LANGUAGES, ...others])
+  const candidates = Array.from(order, (locale) => byLocale.get(locale))
+  const textOf = <Name extends keyof LocalizedDisplayFields>(name: Name) => {
+    const text = candidates.find((texts) => texts?.[name] !== undefined)?.[name]
+    return text === undefined ? {} : { [name]: text }
+  }
+  const entry: LocalizedDisplayFields = { ...textOf('label'), ...textOf('description'), ...textOf('unit') }
+  return Object.keys(entry).length === 0 ? undefined : entry
+}
+
+/** The language with its script and region, then with less and less of them. */
+function lookupChain(language: string): readonly string[] {
+  const subtags = (canonicalizeLocale(language) ?? '').split('-')
+  return subtags.map((_, index) => subtags.slice(0, subtags.length - index).join('-'))
+}

@@ -1,0 +1,53 @@
+import type { StaticValueIssueDetail } from '#core/catalog/values/static-value-issue.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import { formatJsonValueTypeLabel } from './labels.ts'
+import type { Translate } from './translator.ts'
+
+const KEY = 'validation:staticValueReason'
+
+type ReasonOf<Detail> = Detail extends unknown ? Omit<Detail, 'path'> : never
+
+/** Why a value does not fit; who shows it says where the value stands. */
+export type StaticValueReason = ReasonOf<StaticValueIssueDetail>
+
+export type PrimitiveValueReason = Extract<StaticValueReason, { readonly reason: 'primitive' }>
+
+export function formatPrimitiveValueReason(t: Translate, { primitiveType, issue }: PrimitiveValueReason): string {
+  const key = `${KEY}.primitive.${issue.kind}` as const
+  switch (issue.kind) {
+    case 'typeMismatch':
+      return t(key, { primitiveType, actualType: formatJsonValueTypeLabel(t, issue.actualType) })
+    case 'int32OutOfRange':
+      return t(key, { min: issue.min, max: issue.max })
+    case 'floatNaN':
+    case 'floatNotFinite':
+      return t(key, { primitiveType: issue.primitiveType })
+    default:
+      return t(key)
+  }
+}
+
+export function formatStaticValueReason(t: Translate, detail: StaticValueReason): string {
+  switch (detail.reason) {
+    case 'primitive':
+      return formatPrimitiveValueReason(t, detail)
+    case 'notEnumValue': {
+      const { allowedValues, value } = detail
+      return allowedValues.length === 0
+        ? t(`${KEY}.notEnumValue.noValues`, { value })
+        : t(`${KEY}.notEnumValue.values`, { allowedValues: allowedValues.join(', '), value })
+    }
+    case 'notString':
+    case 'notArray':
+    case 'notObject':
+      return t(`${KEY}.${detail.reason}`, { actualType: formatJsonValueTypeLabel(t, detail.actualType) })
+    case 'notActionLiteral':
+      return t(`${KEY}.notActionLiteral`, { value: detail.value })
+    case 'nullForValueType':
+    case 'missingValue':
+    case 'noStaticLiteralForm':
+      return t(`${KEY}.${detail.reason}`)
+    default:
+      return assertNever(detail)
+  }
+}
