@@ -38,6 +38,7 @@ test('a dependency goes with what only it brought in', () => {
 
 test.each([
   ['packageId', () => management.createPackage({ packageId: 'game', name: 'Game' }, { silentOnFailure: true })],
+  ['packageId', () => management.createPackage({ packageId: 'GAME', name: 'Game' }, { silentOnFailure: true })],
   ['name', () => management.createPackage({ packageId: 'season', name: ' ' }, { silentOnFailure: true })],
   [
     'packageId',

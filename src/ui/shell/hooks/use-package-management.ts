@@ -1,12 +1,11 @@
 import { useMemo } from 'react'
+import { renameLocal } from '#core/editing/packages/package-commands.ts'
+import { checkPersistedPackageDirectoryName } from '#core/editing/packages/package-directory-name.ts'
 import { EditablePackage, editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
 import { Package } from '#core/model/packages/package.ts'
 import { remove, removeDependency } from '#core/model/project/edits/project-package-edits.ts'
-import {
-  packageRenameRefusalToApplicationError,
-  renameLocalPackage,
-} from '#core/model/project/edits/project-revisions.ts'
 import type { ReducedProject } from '#core/model/project/installation/opening-reach.ts'
+import type { Project } from '#core/model/project/project.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { type MappableError, toApplicationError } from '#core/values/errors/application-error-mapping.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
@@ -49,10 +48,7 @@ export const packageManagementOf = (ownId?: PackageId): PackageManagement => ({
     })
     const created = Result.flatMap(named, ({ packageId, name }) =>
       executeProjectCommand(({ project }) =>
-        Result.map(atField('packageId', project.withAddedPackage(Package.createLocal(packageId, name))), (edited) => ({
-          project: edited,
-          result: packageId,
-        })),
+        Result.map(withNewPackage(project, packageId, name), (edited) => ({ project: edited, result: packageId })),
       ),
     )
     return reportCommand(created, { silent })
@@ -64,12 +60,11 @@ export const packageManagementOf = (ownId?: PackageId): PackageManagement => ({
   renameLocalPackage({ packageId, nextPackageId }, { silentOnFailure: silent = false } = {}) {
     const renamed = Result.flatMap(atField('packageId', PackageId.create(nextPackageId.trim())), (newId) =>
       executeProjectCommand(({ project }) =>
-        Result.map(
-          Result.mapError(renameLocalPackage(project, packageId, newId), (refusal) =>
-            atIdField(packageRenameRefusalToApplicationError(refusal)),
-          ),
-          (edited) => ({ project: edited, result: newId, rename: { oldId: packageId, newId } }),
-        ),
+        Result.map(Result.mapError(renameLocal(project, packageId, newId), atIdField), (edited) => ({
+          project: edited,
+          result: newId,
+          rename: { oldId: packageId, newId },
+        })),
       ),
     )
     return reportCommand(renamed, { silent })
@@ -98,6 +93,11 @@ export const packageManagementOf = (ownId?: PackageId): PackageManagement => ({
       { silent: true },
     ),
 })
+
+const withNewPackage = (project: Project, id: PackageId, name: PackageName): Result<Project, ApplicationError> =>
+  Result.flatMap(atField('packageId', project.withAddedPackage(Package.createLocal(id, name))), (edited) =>
+    Result.map(checkPersistedPackageDirectoryName(project, id), () => edited),
+  )
 
 const reduction = ({ project, removedPackageIds: result }: ReducedProject) => ({ project, result })
 
