@@ -1,9 +1,10 @@
 import type { ExpansionFailure } from '#core/deploy/expansion/binding-expansion.ts'
 import type { ParameterBindingError } from '#core/transforms/binding-checks/binding-issues.ts'
+import type { ProgramPlacementRefusal } from '#core/transforms/binding-checks/resource-facts.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
-import type { BuildBlocker, ProgramPlacementRefusal } from './build-blockers.ts'
+import type { BuildBlocker } from './build-blockers.ts'
 import type { BuildRefusalError } from './build-errors.ts'
 import type { MasterDataBuildWarning } from './build-warnings.ts'
 

@@ -12,6 +12,8 @@ export type ResourceKeyScope = {
   readonly kind: 'model' | 'request'
   /** The action property whose request it is; absent for the model and the resource's own action. */
   readonly propertyName?: KvxPropertyName
+  /** Whose request it is. */
+  readonly program?: ActionProgram
   readonly bindings: readonly ResourceKeyBinding[]
 }
 
@@ -32,10 +34,15 @@ export function collectActiveResourceKeyScopes(
         ({ parameterName }) => !hidden.has(BindingParameterPath.topLevelName(parameterName)),
       ),
     },
-    { kind: 'request', bindings: requestKeys(actionProgram) },
+    { kind: 'request', program: actionProgram, bindings: requestKeys(actionProgram) },
     ...actionPropertyBindings
       .filter(({ propertyName }) => !hidden.has(propertyName))
-      .map(({ propertyName, program }) => ({ kind: 'request' as const, propertyName, bindings: requestKeys(program) })),
+      .map(({ propertyName, program }) => ({
+        kind: 'request' as const,
+        propertyName,
+        program,
+        bindings: requestKeys(program),
+      })),
   ]
   return scopes.filter(({ bindings }) => bindings.length > 0)
 }
