@@ -13,7 +13,7 @@ import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import type { Result } from '#core/values/result.ts'
-import { entriesPairableWith, matchMasterDataRowScope, type ScopeRows, unavailableRowIssue } from './reference-match.ts'
+import { entriesBelow, matchMasterDataRowScope, type ScopeRows, unavailableRowIssue } from './reference-match.ts'
 import type { FilterChainLink, RowScopeFilterInput } from './row-scope-filter.ts'
 import { mountOf, readReferenceOf, reportRowScopeFailure } from './row-scope-warnings.ts'
 
@@ -38,7 +38,7 @@ export function filterByExplicitScope(
   if (scope.value.kind !== 'matched') return entries
   const context = resolveMatchedRowsContext(input, scope.value)
   if (context === undefined) return []
-  return entriesPairableWith(context, entries, { instance: context.ancestorRow }).filter((entry) =>
+  return entriesBelow(context, entries, { instance: context.ancestorRow }, (entry) =>
     matchesExplicitEntry(context, entry),
   )
 }

@@ -187,3 +187,23 @@ test('entries that were made for a parent row stand below no other one', () => {
   const mixed = placed(reads, 'Ranks', 'Guilds', [...madeFor(r1, 'red'), ...madeFor(r2)])
   expect(mixed.warnings).toEqual([{ kind: 'parentInstanceIdsMixed', elementName: 'Element', resourceId: 'md_Ranks' }])
 })
+
+test('the marker of a row without a place is told once and written nowhere', () => {
+  const rows = { Rank: { lost: { clan: 'green' }, r2: { clan: 'red' } } }
+  const rowSelection = { ...CLAN_OF_RANK, propertyId: 'prop_clan' }
+  const reads = guildGame({ properties: { clan: 'ref Clan' } }, rows, { rowSelection })
+  const red = linkOf(reads, 'Guilds', 'red')
+  const entries = reads
+    .entriesOf('Ranks')
+    .map(
+      (entry): ExpandedEntry =>
+        entry.rowId === 'lost'
+          ? { ...entry, parentInstanceIds: new Map(), unplacedChildScope: true }
+          : { ...entry, parentInstanceIds: new Map([[red.resourceId, red.instanceId]]) },
+    )
+  const { rows: below, warnings } = placed(reads, 'Ranks', 'Guilds', entries)
+  expect(below).toEqual({ red: ['r2'], blue: [] })
+  expect(warnings).toMatchObject([
+    { kind: 'rowScopeUnresolved', instanceId: 'lost', issue: { kind: 'targetRowMissing' } },
+  ])
+})

@@ -20,7 +20,7 @@ import { filterByAncestorElementHost, filterOwnedByAncestor, filterSameSource } 
 import { fanoutPositionOf } from './parent-pins.ts'
 import {
   defersAtAncestorRow,
-  entriesPairableWith,
+  entriesBelow,
   matchMasterDataRowScope,
   type ReferenceScope,
   unavailableRowIssue,
@@ -167,7 +167,7 @@ function filterByReference(
   const scope: ReferenceScope = { selection: relation.value, childRows, ancestorRows }
   const ancestorRow = { instance: ancestor.instance }
   if (defersAtAncestorRow(scope, ancestorRow)) return undefined
-  return entriesPairableWith(scope, filteredEntries, ancestorRow).filter((entry) => {
+  return entriesBelow(scope, filteredEntries, ancestorRow, (entry) => {
     const child = childRows.lookupExactId(entry.rowId)
     const match: Result<boolean, RowScopeIssue> =
       child.kind === 'unique'

@@ -183,23 +183,25 @@ export function partnersOf(scope: ReferenceScope, entries: readonly ExpandedEntr
 
 const UNDECIDED: RowScopeMatchKey = { kind: 'undecided' }
 
-/** All entries that may belong below the ancestor row, and those whose place cannot be told. */
-export function entriesPairableWith(
+/** The entries below an ancestor row. `judge` is only asked where no key tells, and can tell why. */
+export function entriesBelow(
   scope: ReferenceScope,
   entries: readonly ExpandedEntry[],
   { instance, origin }: RowWithOrigin,
+  judge: (entry: ExpandedEntry) => boolean,
 ): readonly ExpandedEntry[] {
   const key = rowScopeMatchKey(scope, 'ancestor', instance, origin)
-  // None can be paired with the row, and one is enough to tell why.
-  if (key.kind === 'undecided') return entries.slice(0, 1)
+  // No entry can be paired with the row, and one is enough to tell why.
+  if (key.kind === 'undecided') return entries.slice(0, 1).filter(judge)
   const { undecided, byPartner } = partnersOf(scope, entries)
   const partners = key.kind === 'partner' ? (byPartner.get(key.row) ?? []) : []
-  return entriesAt(entries, undecided.length === 0 ? partners : [...undecided, ...partners].sort(byPosition))
+  const judged = undecided.filter((position) => entriesAt(entries, [position]).some(judge))
+  return entriesAt(entries, judged.length === 0 ? partners : [...judged, ...partners].sort(byPosition))
 }
 
 export const byPosition = (a: number, b: number): number => a - b
 
-export const entriesAt = (entries: readonly ExpandedEntry[], positions: readonly number[]): readonly ExpandedEntry[] =>
+const entriesAt = (entries: readonly ExpandedEntry[], positions: readonly number[]): readonly ExpandedEntry[] =>
   positions.flatMap((position) => entries[position] ?? [])
 
 type AncestorsByPartner = ReferenceScope & {
