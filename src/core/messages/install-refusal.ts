@@ -28,7 +28,7 @@ const AREAS: Readonly<Record<InstallArea, true>> = {
 }
 
 /** Codes of refused installations, updates and renames of packages. */
-type InstallCode = Extract<ValidationCode, `${InstallArea}.${string}` | 'emptyPackageSourceField'>
+export type InstallCode = Extract<ValidationCode, `${InstallArea}.${string}` | 'emptyPackageSourceField'>
 
 const isInstallCode = (code: ValidationCode): code is InstallCode =>
   code === 'emptyPackageSourceField' || Object.hasOwn(AREAS, code.split('.')[0] ?? '')

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+import { buildProject } from '#fixtures/project-builder.ts'
+import { renameLocal } from './package-commands.ts'
+
+const project = buildProject({ game: { on: ['shop'] }, 'spring.event': {}, shop: { from: 'npm', on: ['game'] } })
+const game = PackageId.trusted('game')
+
+test.each([
+  ['Spring-Event', 'packageDirectoryName.collision', { directory: 'spring-event', conflictingId: 'spring.event' }],
+  ['@+', 'packageDirectoryName.noFileNameCharacters', {}],
+  ['a'.repeat(236), 'packageDirectoryName.nameTooLong', { bytes: 241, maxBytes: 240 }],
+  ['duel', 'packageIdRename.externalReferences', { externalPackage: 'shop' }],
+])('a package cannot get the id %s', (id, code, context) => {
+  const renamed = renameLocal(project, game, PackageId.trusted(id))
+  expect(renamed).toMatchObject({ kind: 'failure', error: { field: 'packageId', code, context } })
+})
+
+test('a package may get another spelling of its own id', () => {
+  const own = buildProject({ game: {} })
+  expect(Result.unwrap(renameLocal(own, game, game))).toBe(own)
+  expect(Result.unwrap(renameLocal(own, game, PackageId.trusted('Game'))).packages.has(game)).toBe(false)
+})
