@@ -108,7 +108,7 @@ test.each<[string, TransformValidationError, boolean, object]>([
     'an argument that is still open',
     structural({ code: 'unsetDelegationParameterBindingSource', outputIndex: 0, targetParameter: count }),
     false,
-    { blocking: false },
+    { blocking: false, isUnfinished: true },
   ],
 ])('the grade of %s', (_, error, inDelegationTarget, expected) => {
   expect(gradeTransformValidationIssue({ phase: 'catalogValidation', error, inDelegationTarget })).toEqual(expected)

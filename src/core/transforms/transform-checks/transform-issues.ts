@@ -20,6 +20,8 @@ export type TransformIssueGrade = {
   readonly blocking: boolean
   /** Others may have caused it, so that it keeps nobody from saving. */
   readonly toleratedOnSave?: true
+  /** Does not block, and yet nothing is generated before somebody finishes it. */
+  readonly isUnfinished?: true
 }
 
 /** An error of the arguments of a call, with its place in them. */
@@ -42,16 +44,17 @@ export type TransformValidationIssue =
 
 const BLOCKING: TransformIssueGrade = { blocking: true }
 const TOLERATED: TransformIssueGrade = { blocking: true, toleratedOnSave: true }
+const UNFINISHED: TransformIssueGrade = { blocking: false, isUnfinished: true }
 const NOT_BLOCKING: TransformIssueGrade = { blocking: false }
 
 const GRADES: Readonly<
   Record<Exclude<TransformValidationError['kind'], 'structural' | 'parameterTypeMismatch'>, TransformIssueGrade>
 > = {
   // The called transform, or the call, is not finished yet.
-  unsetTargetOutputAction: NOT_BLOCKING,
-  unsetTargetOutputSource: NOT_BLOCKING,
-  unsetDelegationBinding: NOT_BLOCKING,
-  requiredTargetParameterUnbound: NOT_BLOCKING,
+  unsetTargetOutputAction: UNFINISHED,
+  unsetTargetOutputSource: UNFINISHED,
+  unsetDelegationBinding: UNFINISHED,
+  requiredTargetParameterUnbound: UNFINISHED,
 
   invalidNestedDelegationTarget: BLOCKING,
   targetPackageNotInClosure: BLOCKING,
@@ -62,6 +65,8 @@ const GRADES: Readonly<
   delegationBindingInvalidStaticValue: BLOCKING,
   delegationBindingUnknownAction: BLOCKING,
   delegationBindingActionCategoryMismatch: BLOCKING,
+  delegationBindingTypeMismatch: TOLERATED,
+  delegationBindingWithoutParameter: BLOCKING,
 
   actionCategoryMismatch: BLOCKING,
   unknownActionParameter: BLOCKING,
@@ -80,6 +85,8 @@ const GRADES: Readonly<
   transitiveResourceRefCleared: BLOCKING,
   transitiveMappingRevertUnresolved: BLOCKING,
 
+  // Like a call whose transform is gone.
+  argumentTransformNotFound: UNFINISHED,
   argumentActionCategoryMismatch: TOLERATED,
   argumentTransformNotAction: TOLERATED,
   argumentTransformCategoryMismatch: TOLERATED,
@@ -123,7 +130,8 @@ function gradeStructuralTransformError(
   const isUnfinished =
     issue.code === 'unsetDelegationParameterBindingSource' ||
     (issue.code === 'resourceKeyWithoutRef' && !issue.isActionSelected)
-  if (isUnfinished || actionTransformStructuralSeverity(issue) === 'warning') return NOT_BLOCKING
+  if (isUnfinished) return UNFINISHED
+  if (actionTransformStructuralSeverity(issue) === 'warning') return NOT_BLOCKING
   return inDelegationTarget || !ActionTransformStructuralIssue.blocksSave(issue) ? TOLERATED : BLOCKING
 }
 

@@ -2,7 +2,7 @@ import type { StaticValueIssueDetail } from '#core/catalog/values/static-value-i
 import type { ActionTransformStructuralIssue } from '#core/model/action-transforms/transform-structure.ts'
 import type { PropertyTypeExpression } from '#core/model/canonical-types/type-labels.ts'
 import type { BindingSourceIssue } from '#core/rows/binding-analysis/sources/source-issues.ts'
-import type { DelegationDiagnosticFields } from '#core/transforms/requests/delegation-diagnostics.ts'
+import type { DelegationDiagnostic } from '#core/transforms/requests/delegation-diagnostics.ts'
 import type { MappingLeafFailureFields } from '#core/transforms/requests/mapping-leaf.ts'
 import type { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import type { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
@@ -62,6 +62,10 @@ type ArgumentErrorFields = {
   readonly argumentTransformNotAction: Pick<CategoryMismatch, 'actualCategory'>
   readonly argumentTransformCategoryMismatch: CategoryMismatch
   readonly argumentCircularReference: unknown
+  readonly argumentTransformNotFound: {
+    readonly transformPackageId: PackageId
+    readonly transformId: ActionTransformId
+  }
   readonly argumentSourceThroughDependencyResource: { readonly resourceRefKey: string }
   readonly argumentSourceUnresolvable: { readonly issue: BindingSourceIssue }
   readonly argumentTypeMismatch: PropertyTypes
@@ -91,10 +95,12 @@ type MappingErrorFields = MappingLeafFailureFields & {
   }
 }
 
-type DelegationErrorFields = DelegationDiagnosticFields & {
+type DelegationErrorFields = {
   readonly delegationBindingInvalidStaticValue: { readonly issue: StaticValueIssueDetail }
   readonly delegationBindingUnknownAction: UnknownAction
   readonly delegationBindingActionCategoryMismatch: UnknownAction & CategoryMismatch
+  readonly delegationBindingTypeMismatch: PropertyTypes & { readonly sourceParameter: TransformParameterName }
+  readonly delegationBindingWithoutParameter: unknown
 }
 
 type OutputErrorFields = {
@@ -116,7 +122,9 @@ type ErrorsAt<Place, Fields> = {
 
 export type TransformArgumentError = ErrorsAt<ArgumentPlace, ArgumentErrorFields>
 
-export type TransformDelegationError = ErrorsAt<DelegationPlace, DelegationErrorFields>
+/** The place is the call that the transform itself makes; the diagnostic may name one further down. */
+export type TransformDelegationError =
+  ErrorsAt<DelegationPlace, DelegationErrorFields> | (DelegationDiagnostic & { readonly where: DelegationPlace })
 
 /** What is wrong with a transform, or with a call of one. */
 export type TransformValidationError =

@@ -1,0 +1,151 @@
+import type { ActionTransformDirectOutput } from '#core/model/action-transforms/transform-output.ts'
+import { collectTransformStructuralIssues } from '#core/model/action-transforms/transform-structure.ts'
+import type { VisibleTransform } from '#core/model/project/visible-transforms.ts'
+import { ResourceRef } from '#core/model/references/resource-ref.ts'
+import { resolveMappingPathLeaf } from '#core/transforms/requests/mapping-leaf.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
+import { type BindingParameterPath, PropertyPath } from '#core/values/paths/property-path.ts'
+import { validateDelegationBindings } from './delegation-bindings.ts'
+import { createMappingRequirementResolver, validateCatalogMapping } from './mapping-validation.ts'
+import {
+  collectResourceKeyChainErrors,
+  collectUnresolvedRefErrors,
+  findMountedKeyError,
+  remapDiagnosticToValidationError,
+} from './resource-key-errors.ts'
+import {
+  canonicalizeActionTransformIssues,
+  gradeTransformValidationIssue,
+  type TransformValidationIssue,
+} from './transform-issues.ts'
+import type { MappingPlace, TransformDelegationError, TransformValidationError } from './transform-validation-error.ts'
+import type { TransformValidationContext } from './validation-context.ts'
+
+const diagnostics = new WeakChainCache<readonly TransformValidationIssue[]>()
+
+/** Everything that is wrong with a transform, in the order in which a person reads it. */
+export const collectActionTransformDiagnostics = (
+  target: VisibleTransform,
+  context: TransformValidationContext,
+  /** Told to those who call the transform: they did not write it. */
+  inDelegationTarget = false,
+): readonly TransformValidationIssue[] => {
+  const { bound, catalog } = context
+  const inputs = [bound.project.structure, catalog, target.transform]
+  const key = [bound.pkg.id, target.package.id, inDelegationTarget].join('/')
+  return cachedComputeWeakChain(diagnostics, inputs, key, () => {
+    const issuesOf = (
+      phase: 'delegationResolution' | 'catalogValidation',
+      errors: readonly TransformValidationError[],
+    ): readonly TransformValidationIssue[] =>
+      errors.map((error) => ({ phase, error, ...gradeTransformValidationIssue({ phase, error, inDelegationTarget }) }))
+    return canonicalizeActionTransformIssues(
+      [
+        ...issuesOf('delegationResolution', delegationErrors(target, context)),
+        ...issuesOf('catalogValidation', catalogErrors(target, context)),
+      ],
+      (first) => first,
+    )
+  })
+}
+
+function delegationErrors(
+  target: VisibleTransform,
+  context: TransformValidationContext,
+): readonly TransformValidationError[] {
+  const expansion = context.resolution.expand(target)
+  const expansionErrors = expansion.diagnostics.flatMap((diagnostic): readonly TransformDelegationError[] => {
+    const { outputIndex, ...issue } = diagnostic
+    const output = target.transform.outputs[outputIndex]
+    if (output?.kind !== 'delegation' || output.invocation.target.kind === 'unselected') return []
+    const { transformPackageId: targetPackageId, transformId: targetTransformId } = output.invocation.target
+    return [{ ...issue, where: { kind: 'delegation', outputIndex, targetPackageId, targetTransformId } }]
+  })
+  return [
+    ...expansionErrors,
+    ...expansion.resourceRefRemapDiagnostics.map(remapDiagnosticToValidationError),
+    ...validateDelegationBindings(target, context),
+  ]
+}
+
+function catalogErrors(
+  target: VisibleTransform,
+  context: TransformValidationContext,
+): readonly TransformValidationError[] {
+  const { transform } = target
+  const owner = context.bound.withPackage(target.package)
+  const direct = transform.outputs.flatMap((output, outputIndex) =>
+    output.kind === 'direct' ? [{ output, outputIndex }] : [],
+  )
+  return [
+    ...collectTransformStructuralIssues(transform).map((error) => ({
+      kind: 'structural' as const,
+      where: { kind: 'transform' as const },
+      error,
+    })),
+    ...collectUnresolvedRefErrors(namedResources(transform.importedResourceRefs, direct), owner),
+    ...categoryErrors(target, context),
+    ...direct.flatMap(({ output, outputIndex }) => mappingErrors(output, outputIndex, target, context)),
+  ]
+}
+
+/** Each resource once that the transform itself names. */
+function namedResources(
+  imported: readonly ResourceRef[],
+  outputs: readonly { readonly output: ActionTransformDirectOutput }[],
+): Iterable<ResourceRef> {
+  const ofOutputs = outputs.flatMap(({ output: { resourceRef, parameterMappings } }) => [
+    ...(resourceRef === undefined ? [] : [resourceRef]),
+    ...parameterMappings.flatMap((mapping) =>
+      mapping.kind === 'mountedResourceProperty' ? [mapping.resourceRef] : [],
+    ),
+  ])
+  return new Map([...imported, ...ofOutputs].map((ref) => [ResourceRef.toKey(ref), ref])).values()
+}
+
+/** Also for actions that called transforms send. */
+const categoryErrors = (
+  target: VisibleTransform,
+  { resolution, catalog }: TransformValidationContext,
+): readonly TransformValidationError[] =>
+  resolution.expand(target).entries.flatMap(({ output: { actionName }, outputIndex }) => {
+    const actualCategory = actionName && catalog.getActionCategory(actionName)
+    const expectedCategory = target.transform.category
+    if (actionName === undefined || actualCategory === undefined || actualCategory === expectedCategory) return []
+    const where = { kind: 'output', outputIndex, actionName: UnverifiedKvxActionName(actionName) } as const
+    return [{ kind: 'actionCategoryMismatch' as const, where, actualCategory, expectedCategory }]
+  })
+
+/** Nothing for an output whose action the catalog does not know. */
+function mappingErrors(
+  output: ActionTransformDirectOutput,
+  outputIndex: number,
+  target: VisibleTransform,
+  { bound, catalog }: TransformValidationContext,
+): readonly TransformValidationError[] {
+  const { actionName, parameterMappings } = output
+  const action = actionName && catalog.getTransactionAction(actionName)
+  if (actionName === undefined || action === undefined) return []
+  const owner = bound.withPackage(target.package)
+  const scope = { bound: owner, catalog }
+  const resolveRequirement = createMappingRequirementResolver(parameterMappings)
+  const placeOf = (requestParameter: BindingParameterPath): MappingPlace => ({
+    kind: 'mapping',
+    outputIndex,
+    requestParameter,
+    actionName: UnverifiedKvxActionName(actionName),
+  })
+  const errors = parameterMappings.flatMap((mapping) => {
+    const where = placeOf(mapping.parameterName)
+    const path = PropertyPath.fromBindingParameterPath(mapping.parameterName)
+    const resolved = resolveMappingPathLeaf(path, action, catalog)
+    const { transform } = target
+    const error = validateCatalogMapping({ mapping, where, path, resolved, resolveRequirement, transform, owner })
+    if (error !== undefined || mapping.kind !== 'mountedResourceProperty' || resolved.kind === 'failure') {
+      return error ?? []
+    }
+    return findMountedKeyError(mapping, where, resolved.value, scope) ?? []
+  })
+  return [...errors, ...collectResourceKeyChainErrors(output, placeOf, scope)]
+}
