@@ -24,26 +24,37 @@ type BoundModel = {
 
 type ContributorKind = ValueBindingKind | 'zuqMount'
 
+/** What is known of the values that conditions of fields read. */
+export type ConditionContributors = {
+  readonly bindings: readonly ConditionBinding<ContributorKind>[]
+  readonly contributions: Readonly<Record<ContributorKind, ConditionContribution>>
+}
+
 const CONTRIBUTIONS: Readonly<Record<ContributorKind, ConditionContribution>> = {
   ...BINDING_CONDITION_CONTRIBUTIONS,
   zuqMount: 'computed',
 }
+
+export const conditionContributors = (
+  bindings: Iterable<ValueBinding>,
+  zuqMounts: readonly ZuqMountLink[] = [],
+): ConditionContributors => ({
+  bindings: [...bindings, ...zuqMounts.map(({ parameterName }) => ({ kind: 'zuqMount' as const, parameterName }))],
+  contributions: CONTRIBUTIONS,
+})
 
 /** Fields of the model that certainly don't apply, because the bindings fix a value that excludes them. */
 export function staticallyHiddenModelFields({
   catalog,
   location,
   declaredBindings,
-  zuqMounts = [],
+  zuqMounts,
 }: BoundModel): HiddenFields {
   const model = catalog.getModelFor(location)
   if (model === undefined) return NO_HIDDEN_FIELDS
-  const contributors: readonly ConditionBinding<ContributorKind>[] = [
-    ...declaredBindings,
-    ...zuqMounts.map(({ parameterName }) => ({ kind: 'zuqMount' as const, parameterName })),
-  ]
+  const { bindings, contributions } = conditionContributors(declaredBindings, zuqMounts)
   const fields = model.getPropertyEntries().map(([name, property]) => ({ name, ...property }))
-  const evaluation = CatalogRequirementEvaluation.fromBindings(contributors, CONTRIBUTIONS).forProperties(fields)
+  const evaluation = CatalogRequirementEvaluation.fromBindings(bindings, contributions).forProperties(fields)
   const hidden = fields.filter(({ requirement }) => evaluation.isConditionNotMet(requirement))
   return hidden.length === 0 ? NO_HIDDEN_FIELDS : new Set(hidden.map(({ name }) => name))
 }

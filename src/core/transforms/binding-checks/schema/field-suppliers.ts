@@ -1,0 +1,104 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
+import { isTransactionActionModelRef } from '#core/catalog/models/transaction-models.ts'
+import { ZuqKeyPath } from '#core/catalog/values/auto-resolvable-zuq-keys.ts'
+import { classifyZuqKeyValue } from '#core/catalog/values/zuq-keys.ts'
+import { staticParentZuqKeyValues } from '#core/model/bound-resources/parent-keys.ts'
+import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import { ZuqMountLink } from '#core/model/resources/master-data/zuq-mount-link.ts'
+import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import {
+  autoFixedZuqKeyPaths,
+  collectZuqFieldMountHostParameterIssues,
+  collectZuqFieldMountIncompatibilities,
+} from '#core/rows/binding-analysis/zuq-keys/zuq-field-mounts.ts'
+import { createPackageMountedResourceAccessor } from '#core/rows/binding-analysis/zuq-keys/zuq-key-values.ts'
+import { CompositeKeyMetadata } from '#core/rows/identity/keys/composite-key-metadata.ts'
+import { ACTION_FIELDS } from '#core/transforms/binding-checks/documents/program-fields.ts'
+
+/** What fills fields of a master data resource beside its bindings. */
+export type FieldSuppliers = {
+  readonly zuqMounts: readonly ZuqMountLink[]
+  /** Keys of resource names that the mounts fix. */
+  readonly autoFixedZuqKeyPaths: ReadonlySet<ZuqKeyPath>
+  /** Fields that need no binding at all. */
+  readonly filledFields: ReadonlySet<string>
+}
+
+type SuppliedResource = {
+  readonly resource: MasterDataResource
+  readonly bound: ProjectPackage
+  readonly catalog: Catalog
+  /** Fields that the resources below this one fill. */
+  readonly childFilledFields: ReadonlySet<string>
+}
+
+/** The same for checks, which ask nothing of these fields, and for repairs, which leave them alone. */
+export function fieldSuppliersOf({ resource, bound, catalog, childFilledFields }: SuppliedResource): FieldSuppliers {
+  const { zuqMounts } = resource.resourceLinks
+  const fixedPaths = autoFixedZuqKeyPaths(zuqMounts, createPackageMountedResourceAccessor({ bound, catalog }))
+  const model = catalog.getModelFor(resource.location)
+  const filledFields = new Set<string>([
+    ...childFilledFields,
+    ...MasterDataResource.listAuthoredActionProperties(resource),
+  ])
+  if (model !== undefined) {
+    const isAction = isTransactionActionModelRef(model.serviceName, model.name)
+    if (isAction) for (const field of ACTION_FIELDS) filledFields.add(field)
+    else if (deployWritesKeyMetadata(resource, bound)) filledFields.add(CompositeKeyMetadata.fieldName)
+    const suppliedPaths = new Set([...fixedPaths, ...parentKeyPaths(model, resource, { bound, catalog })])
+    for (const field of suppliedZuqFields(model, suppliedPaths)) filledFields.add(field)
+    for (const mount of zuqMounts) {
+      if (hasFinding(mount, model, { resource, bound, catalog })) filledFields.add(mount.parameterName)
+    }
+  }
+  return { zuqMounts, autoFixedZuqKeyPaths: fixedPaths, filledFields }
+}
+
+/** The game learns the key of a row from its metadata, so that the deployment writes it there. */
+export function deployWritesKeyMetadata(resource: MasterDataResource, bound: ProjectPackage): boolean {
+  const mount = bound.resolveEffectiveMountPath(resource)
+  const type = mount?.kind === 'local' ? bound.resolveMountPathToTypeResolution(mount)?.resolution : undefined
+  if (type?.canonicalType === undefined) return false
+  const election = bound.resolveCanonicalIdentity(type.canonicalType)
+  return election.kind === 'elected' && CompositeKeyMetadata.isRestoreShape(election.key)
+}
+
+type Scope = Pick<SuppliedResource, 'bound' | 'catalog'>
+
+const parentKeyPaths = (
+  model: ModelCatalog,
+  resource: MasterDataResource,
+  { bound, catalog }: Scope,
+): readonly ZuqKeyPath[] =>
+  Array.from(staticParentZuqKeyValues(model, { resource, pkg: bound.pkg.structure, catalog })).flatMap(
+    ([path, value]) => (classifyZuqKeyValue(value) === undefined ? [path] : []),
+  )
+
+/** Fields whose resource name is complete without a binding. */
+const suppliedZuqFields = (model: ModelCatalog, supplied: ReadonlySet<ZuqKeyPath>): readonly string[] =>
+  model.getPropertyEntries().flatMap(([name, { zuqFormat }]) => {
+    const keys = zuqFormat?.userKeys ?? []
+    const isSupplied = keys.every((key) => {
+      const path = ZuqKeyPath.fromParts(name, key.name)
+      return path !== undefined && supplied.has(path)
+    })
+    return keys.length > 0 && isSupplied ? [name] : []
+  })
+
+/** What is wrong with a mount is told of the mount, and not again as a missing value. */
+function hasFinding(
+  mount: ZuqMountLink,
+  model: ModelCatalog,
+  { resource, bound, catalog }: Scope & { readonly resource: MasterDataResource },
+): boolean {
+  const { mountedResourceId } = mount
+  const target = mountedResourceId && bound.resolveMasterDataResourceId(mountedResourceId)
+  const mounted = { location: resource.location, zuqFieldMounts: [mount] }
+  return (
+    target?.kind !== 'masterData' ||
+    ZuqMountLink.collectStructuralErrors(mount).length > 0 ||
+    collectZuqFieldMountHostParameterIssues(mount, model).length > 0 ||
+    collectZuqFieldMountIncompatibilities(mounted, catalog, bound).length > 0
+  )
+}

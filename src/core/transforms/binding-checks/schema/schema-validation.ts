@@ -1,0 +1,279 @@
+import { CatalogBindingFilter } from '#core/catalog/schema/requirement-resolution.ts'
+import type { SchemaPathFailure } from '#core/catalog/schema/schema-path.ts'
+import type { CatalogSchemaSlot } from '#core/catalog/schema/schema-type.ts'
+import { ZuqKeyPath } from '#core/catalog/values/auto-resolvable-zuq-keys.ts'
+import type { StaticSlotError } from '#core/catalog/values/static-slot-check.ts'
+import { classifyZuqKeyValue, editableZuqKeyNames } from '#core/catalog/values/zuq-keys.ts'
+import { addedPathConflicts } from '#core/model/bindings/checks/request-path-conflicts.ts'
+import type { StaticValueBinding, ValueBinding } from '#core/model/bindings/value-binding.ts'
+import type { BindingCorrespondence, ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
+import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
+import { conditionContributors } from '#core/rows/binding-analysis/hidden-fields.ts'
+import {
+  type BindingValidationError,
+  BindingValidationResult,
+  type ParameterBindingError,
+} from '#core/transforms/binding-checks/binding-issues.ts'
+import type { BindingValidationWarning } from '#core/transforms/binding-checks/binding-warnings.ts'
+import { Requirement } from '#core/values/conditions/requirement.ts'
+import { invariantViolation } from '#core/values/invariant.ts'
+import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import type { ResourceKind } from '#core/values/names/resource-key.ts'
+import { bindingPathConflictError } from '#core/values/paths/binding-path-conflict.ts'
+import { isSameOrDescendantPropertyPath } from '#core/values/paths/property-path.ts'
+import { PrimitiveType } from '#core/values/types/primitive-type.ts'
+import {
+  type BindingSlots,
+  type NestedBinding,
+  type RequirableField,
+  resolveBindingSlots,
+  type SlotInput,
+} from './binding-slots.ts'
+import { checkFixedValue, emptyRequiredValueWarning } from './fixed-value-checks.ts'
+
+/** Bindings to be judged by the fields of a model or by the parameters of an action. */
+export type SchemaBindingInput = SlotInput & {
+  /** The stored bindings, when an edit of them is judged: then only the errors of what it touched are told. */
+  readonly previousBindings?: ValueBindingCollection
+  readonly correspondence?: BindingCorrespondence
+  /** Keys of resource names that mounts fill. */
+  readonly autoFixedZuqKeyPaths?: ReadonlySet<ZuqKeyPath>
+  /** Fields that get their values without a binding. */
+  readonly filledFields?: ReadonlySet<string>
+  readonly keyFieldNames?: ReadonlySet<KvxPropertyName>
+}
+
+/** What is wrong with the values that bindings fix, by binding. */
+export type StaticMismatches = ReadonlyMap<StaticValueBinding, readonly StaticSlotError[]>
+
+export type BindingFindings = Pick<BindingValidationResult, 'errors' | 'warnings'>
+
+export const NO_BINDING_FINDINGS: BindingFindings = { errors: [], warnings: [] }
+
+export const errorOf = (error: ParameterBindingError): BindingFindings => ({ errors: [error], warnings: [] })
+
+export const warningOf = (warning: BindingValidationWarning): BindingFindings => ({ errors: [], warnings: [warning] })
+
+/** For the model of a master data resource, and for the request of an action that one sends. */
+export const validateMasterDataSchemaBindings = (input: SchemaBindingInput): BindingValidationResult =>
+  judgeMasterDataSchemaBindings(input).bindingResult
+
+export function judgeMasterDataSchemaBindings(input: SchemaBindingInput): {
+  readonly bindingResult: BindingValidationResult
+  readonly staticMismatches: StaticMismatches
+} {
+  const { errors, slots } = prepareSchemaBindingValidation(input, 'masterData')
+  const { hiddenTopLevel } = slots.conditions
+  const hiddenPaths = new Set([...hiddenTopLevel, ...(input.autoFixedZuqKeyPaths ?? [])])
+  const staticMismatches = new Map<StaticValueBinding, readonly StaticSlotError[]>()
+  const judgeFixed: FixedValueJudge = (binding, slot, owner) => {
+    const found = checkFixedValue(binding, slot, owner)
+    if (found.errors.length > 0) staticMismatches.set(binding, found.errors)
+    return found
+  }
+  const findings = [
+    ...unknownFieldErrors(slots, hiddenPaths),
+    ...slots.conditions.nestedBindings
+      .filter(({ binding, target }) => target.kind !== 'hidden' && !hiddenPaths.has(binding.parameterName))
+      .map((nested) => judgeNestedBinding(nested, slots, judgeFixed)),
+    ...judgeTopLevelFields(slots, input, judgeFixed),
+  ]
+  return {
+    bindingResult: BindingValidationResult.of({
+      errors: reportedBindingErrors(input, [...errors, ...findings.flatMap((found) => found.errors)]),
+      warnings: findings.flatMap((found) => found.warnings),
+    }),
+    staticMismatches,
+  }
+}
+
+/** What all kinds of resources have in common: the structure of the bindings, and the fields that they fill. */
+export function prepareSchemaBindingValidation(
+  input: SchemaBindingInput,
+  dataKind: ResourceKind,
+): { readonly errors: readonly BindingValidationError[]; readonly slots: BindingSlots } {
+  const { bindings, previousBindings, correspondence } = input
+  const structuralErrors =
+    previousBindings === undefined
+      ? bindings.collectStructuralErrors()
+      : bindings.collectStructuralMutationErrors(previousBindings, dataKind, correspondence)
+  return {
+    errors: [
+      // Conflicts between bindings are told as such.
+      ...structuralErrors.flatMap((structuralError): BindingValidationError[] => {
+        const { code, parameterName } = structuralError
+        if (code === 'bindingPathConflict') return []
+        return [{ kind: 'perParameter', code: 'invalidBindingStructure', parameterName, structuralError }]
+      }),
+      ...(dataKind === 'masterData' ? bindings.toArray().flatMap(refusedInMasterData) : []),
+      ...addedPathConflicts(previousBindings ?? [], bindings, dataKind).map(bindingPathConflictError),
+    ],
+    slots: resolveBindingSlots(input),
+  }
+}
+
+function refusedInMasterData({ parameterName, ...binding }: ValueBinding): readonly ParameterBindingError[] {
+  if (binding.kind === 'domainProperties') {
+    const { kind: bindingKind } = binding
+    return [{ kind: 'perParameter', code: 'unsupportedBindingKind', parameterName, bindingKind, scope: 'masterData' }]
+  }
+  const scopes = binding.kind === 'domainProperty' ? binding.source.scopes : []
+  const scope = scopes.find(({ kind }) => kind === 'dependencyResource')
+  if (scope?.kind !== 'dependencyResource') return []
+  const dependencyResource = ExternalResourceRef.keyOf(scope)
+  return [{ kind: 'perParameter', code: 'sourceThroughDependencyResource', parameterName, dependencyResource }]
+}
+
+/** Bindings of fields that the schema lacks. */
+export const unknownFieldErrors = (
+  { topLevelBindings, schemaByName }: BindingSlots,
+  hidden: ReadonlySet<string>,
+): readonly BindingFindings[] =>
+  topLevelBindings
+    .filter(({ parameterName }) => !hidden.has(parameterName) && !schemaByName.has(parameterName))
+    .map(({ parameterName }) => unknownField(parameterName, parameterName))
+
+const unknownField = (parameterName: string, stepName: string): BindingFindings =>
+  invalidPlace(parameterName, { kind: 'propertyNotFound', stepName, parentPath: '' })
+
+type FixedValueJudge = (...args: Parameters<typeof checkFixedValue>) => BindingFindings
+
+function judgeNestedBinding(
+  { binding, path, target }: NestedBinding,
+  { schemaByName }: BindingSlots,
+  judgeFixed: FixedValueJudge,
+): BindingFindings {
+  const { parameterName } = binding
+  const keyPath = ZuqKeyPath.parse(parameterName)
+  if (keyPath !== undefined) return judgeZuqKeyBinding(binding, keyPath, schemaByName)
+  if (target.kind === 'invalid') return invalidPlace(parameterName, target.issue)
+  if (target.kind !== 'slot' || binding.kind !== 'static') return NO_BINDING_FINDINGS
+  const isElement = path.segments.at(-1)?.index !== undefined
+  return judgeFixed(binding, target.property, isElement ? 'arrayElement' : 'binding')
+}
+
+export const invalidPlace = (parameterName: string, issue: SchemaPathFailure): BindingFindings =>
+  errorOf({ kind: 'perParameter', code: 'unknownProperty', parameterName, issue })
+
+function judgeZuqKeyBinding(
+  binding: ValueBinding,
+  keyPath: ZuqKeyPath,
+  schemaByName: ReadonlyMap<string, CatalogSchemaSlot>,
+): BindingFindings {
+  const { parameterName } = binding
+  const { topLevelName, keyName } = ZuqKeyPath.parts(keyPath)
+  const type = schemaByName.get(topLevelName)?.type
+  if (type === undefined) return unknownField(parameterName, topLevelName)
+  const place = { kind: 'perParameter', parameterName } as const
+  if (type.kind !== 'zuqRef') {
+    return errorOf({ ...place, code: 'targetNotBindable', reason: 'zuqKeyOnNonZuqRef', typeKind: type.kind })
+  }
+  const unknownKey = { ...place, code: 'unknownZuqKey', propertyName: topLevelName, keyName } as const
+  if (type.zuqFormat === undefined) return errorOf({ ...unknownKey, reason: 'noZuqFormat' })
+  const validKeyNames = editableZuqKeyNames(type.zuqFormat)
+  if (!validKeyNames.includes(keyName)) return errorOf({ ...unknownKey, reason: 'notInFormat', validKeyNames })
+  return binding.kind === 'static' ? judgeZuqKeyValue(binding) : NO_BINDING_FINDINGS
+}
+
+/** A key is sent as a part of a text. */
+function judgeZuqKeyValue({ parameterName, value }: StaticValueBinding): BindingFindings {
+  if (value === null || classifyZuqKeyValue(value) === 'blank') {
+    return warningOf(emptyRequiredValueWarning(parameterName))
+  }
+  const issue = PrimitiveType.validateValue(value, 'string')
+  if (issue === undefined) return NO_BINDING_FINDINGS
+  const mismatch = { expected: 'primitive', primitiveType: 'string', issue } as const
+  return errorOf({ kind: 'perParameter', code: 'valueTypeMismatch', parameterName, mismatch })
+}
+
+function judgeTopLevelFields(
+  { schemaByName, topLevelBindingMap, nestedTopLevelNames, conditions }: BindingSlots,
+  { filledFields, keyFieldNames }: SchemaBindingInput,
+  judgeFixed: FixedValueJudge,
+): readonly BindingFindings[] {
+  return conditions.requirableFields
+    .filter(({ name }) => !conditions.hiddenTopLevel.has(name))
+    .flatMap((field) => {
+      const { name } = field
+      const binding = topLevelBindingMap.get(name)
+      const isKey = keyFieldNames?.has(name) ?? false
+      const isFilled = !isKey && (filledFields?.has(name) ?? false)
+      const presence =
+        isFilled || nestedTopLevelNames.has(name)
+          ? NO_BINDING_FINDINGS
+          : isKey
+            ? judgeKeyPresence(name, binding)
+            : judgePresence(field, binding)
+      const slot = schemaByName.get(name)
+      if (binding?.kind !== 'static' || slot === undefined) return [presence]
+      const requirement = isKey ? Requirement.always() : isFilled ? Requirement.never() : field.requirement
+      return [presence, judgeFixed(binding, { ...slot, requirement })]
+    })
+}
+
+function judgeKeyPresence(parameterName: string, binding: ValueBinding | undefined): BindingFindings {
+  if (binding !== undefined && binding.kind !== 'skip') return NO_BINDING_FINDINGS
+  const reason = binding === undefined ? 'unbound' : 'skipped'
+  return errorOf({ kind: 'perParameter', code: 'keyBindingMissing', parameterName, reason })
+}
+
+const judgePresence = (field: RequirableField, binding: ValueBinding | undefined): BindingFindings => {
+  const warning = applyRequirementValidation(field, binding, 'masterData')
+  return warning === undefined ? NO_BINDING_FINDINGS : warningOf(warning)
+}
+
+/** What a required field says of a binding that is missing or leaves it out. */
+export function applyRequirementValidation(
+  { name, requirement }: RequirableField,
+  binding: ValueBinding | undefined,
+  dataKind: ResourceKind,
+): BindingValidationWarning | undefined {
+  if (requirement.kind === 'conditional') {
+    return invariantViolation(`Requirement of property "${name}" must be resolved before requirement validation`)
+  }
+  if (requirement.kind === 'never' || (binding !== undefined && binding.kind !== 'skip')) return undefined
+  const kind = binding === undefined ? 'requiredPropertyMissing' : 'requiredPropertySkipped'
+  return { kind, parameterName: name, dataKind }
+}
+
+/** All errors of a set of bindings, as far as they have to be told. */
+export const reportedBindingErrors = (
+  input: SchemaBindingInput,
+  errors: readonly BindingValidationError[],
+): readonly BindingValidationError[] => editedBindingErrors(input, withoutUnknownRepeats(errors))
+
+/** A name that repeats another one in other letters is a duplicate, and not also unknown. */
+function withoutUnknownRepeats(errors: readonly BindingValidationError[]): readonly BindingValidationError[] {
+  const repeated = new Set(
+    errors.flatMap((error) =>
+      error.code === 'duplicateBinding' && error.conflict.code === 'DUPLICATE_BINDING_CASE_MISMATCH'
+        ? [error.parameterName, error.conflict.otherParameterName]
+        : [],
+    ),
+  )
+  if (repeated.size === 0) return errors
+  return errors.filter((error) => error.code !== 'unknownProperty' || !repeated.has(error.parameterName))
+}
+
+/**
+ * The errors that an edit has to answer for: those at, above or below a changed binding, and those of fields that the
+ * edit brings back. Without stored bindings all count.
+ */
+export function editedBindingErrors(
+  { properties, bindings, previousBindings, zuqMounts }: SchemaBindingInput,
+  errors: readonly BindingValidationError[],
+): readonly BindingValidationError[] {
+  if (previousBindings === undefined || errors.length === 0) return errors
+  const changed = bindings.changedParameterNames(previousBindings)
+  if (changed.length === 0) return []
+  const before = CatalogBindingFilter.of(properties, conditionContributors(previousBindings, zuqMounts))
+  return errors.filter((error) => {
+    if (error.kind === 'global') return true
+    const { parameterName } = error
+    const isTouched = changed.some(
+      (name) =>
+        isSameOrDescendantPropertyPath(parameterName, name) || isSameOrDescendantPropertyPath(name, parameterName),
+    )
+    return isTouched || !before.isSent(parameterName)
+  })
+}
