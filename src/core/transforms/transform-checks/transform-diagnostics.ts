@@ -3,17 +3,20 @@ import { collectTransformStructuralIssues } from '#core/model/action-transforms/
 import type { VisibleTransform } from '#core/model/project/visible-transforms.ts'
 import { ResourceRef } from '#core/model/references/resource-ref.ts'
 import { resolveMappingPathLeaf } from '#core/transforms/requests/mapping-leaf.ts'
-import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
-import { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
-import { type BindingParameterPath, PropertyPath } from '#core/values/paths/property-path.ts'
-import { validateDelegationBindings } from './delegation-bindings.ts'
-import { createMappingRequirementResolver, validateCatalogMapping } from './mapping-validation.ts'
+import { validateDelegationBindings } from '#core/transforms/transform-checks/outputs/delegation-bindings.ts'
+import {
+  createMappingRequirementResolver,
+  validateCatalogMapping,
+} from '#core/transforms/transform-checks/outputs/mapping-validation.ts'
 import {
   collectResourceKeyChainErrors,
   collectUnresolvedRefErrors,
   findMountedKeyError,
   remapDiagnosticToValidationError,
-} from './resource-key-errors.ts'
+} from '#core/transforms/transform-checks/outputs/resource-key-errors.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
+import { type BindingParameterPath, PropertyPath } from '#core/values/paths/property-path.ts'
 import {
   canonicalizeActionTransformIssues,
   gradeTransformValidationIssue,

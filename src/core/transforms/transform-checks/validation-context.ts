@@ -3,7 +3,7 @@ import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { bindPackage, type ProjectPackage } from '#core/model/project/project-package.ts'
 import { ActionTransformResolver } from '#core/transforms/requests/transform-expansion.ts'
-import { ProjectRefTargetCompatibility } from './ref-compatibility.ts'
+import { ProjectRefTargetCompatibility } from '#core/transforms/transform-checks/arguments/ref-compatibility.ts'
 
 /** What all checks of transforms share that one package makes. */
 export type TransformValidationContext = {

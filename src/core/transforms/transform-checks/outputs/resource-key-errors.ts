@@ -12,10 +12,13 @@ import {
   resolveTargetResourceAndPackage,
 } from '#core/transforms/requests/mounted-resource-property.ts'
 import type { ResourceRefRemapDiagnostic } from '#core/transforms/requests/transform-expansion.ts'
+import type {
+  MappingPlace,
+  TransformValidationError,
+} from '#core/transforms/transform-checks/transform-validation-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
-import type { MappingPlace, TransformValidationError } from './transform-validation-error.ts'
 
 type KeyScope = { readonly bound: ProjectPackage; readonly catalog: Catalog }
 

@@ -2,10 +2,13 @@ import { StaticValueIssue } from '#core/catalog/values/static-value-issue.ts'
 import type { DelegationParameterBinding } from '#core/model/action-transforms/transform-output.ts'
 import { propertyTypeExpression } from '#core/model/canonical-types/type-labels.ts'
 import type { VisibleTransform } from '#core/model/project/visible-transforms.ts'
-import { delegationStaticValueIssue } from './argument-errors.ts'
-import { ActionTransformArgumentMatcher } from './ref-compatibility.ts'
-import type { DelegationPlace, TransformDelegationError } from './transform-validation-error.ts'
-import type { TransformValidationContext } from './validation-context.ts'
+import { delegationStaticValueIssue } from '#core/transforms/transform-checks/arguments/argument-errors.ts'
+import { ActionTransformArgumentMatcher } from '#core/transforms/transform-checks/arguments/ref-compatibility.ts'
+import type {
+  DelegationPlace,
+  TransformDelegationError,
+} from '#core/transforms/transform-checks/transform-validation-error.ts'
+import type { TransformValidationContext } from '#core/transforms/transform-checks/validation-context.ts'
 
 /** Whether a transform gives those that it calls what their parameters take. */
 export const validateDelegationBindings = (

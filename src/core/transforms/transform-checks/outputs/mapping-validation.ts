@@ -9,6 +9,10 @@ import type { OutputParameterMapping } from '#core/model/action-transforms/outpu
 import { propertyTypeExpression } from '#core/model/canonical-types/type-labels.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { MappingLeaf, MappingLeafFailure, RequestField } from '#core/transforms/requests/mapping-leaf.ts'
+import type {
+  MappingPlace,
+  TransformValidationError,
+} from '#core/transforms/transform-checks/transform-validation-error.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { Requirement } from '#core/values/conditions/requirement.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
@@ -17,7 +21,6 @@ import { PropertyPath } from '#core/values/paths/property-path.ts'
 import type { Result } from '#core/values/result.ts'
 import type { ParameterType } from '#core/values/types/property-type.ts'
 import { gradeTransformCatalogAssignment } from './mapping-assignment.ts'
-import type { MappingPlace, TransformValidationError } from './transform-validation-error.ts'
 
 /** What the conditions of request fields learn from a mapping of each kind. */
 const CONDITION_CONTRIBUTIONS: Readonly<Record<OutputParameterMapping['kind'], ConditionContribution>> = {

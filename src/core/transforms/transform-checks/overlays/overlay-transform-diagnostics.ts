@@ -5,20 +5,23 @@ import type { Project } from '#core/model/project/project.ts'
 import { bindPackage } from '#core/model/project/project-package.ts'
 import type { TypeResolution } from '#core/model/project/types/type-resolutions.ts'
 import type { VisibleTransformLookup } from '#core/model/project/visible-transforms.ts'
-import type { ActionTransformId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
-import type { PropertyName } from '#core/values/names/names.ts'
-import { type ActionCategory, PropertyType } from '#core/values/types/property-type.ts'
-import { argumentEventError } from './argument-errors.ts'
+import { argumentEventError } from '#core/transforms/transform-checks/arguments/argument-errors.ts'
 import {
   type ArgumentPosition,
   type ArgumentValidationEvent,
   type ArgumentWalk,
   collectTransformArgumentValidationEvents,
   domainTypeArgumentNode,
-} from './argument-walk.ts'
-import { ActionTransformArgumentMatcher, ProjectRefTargetCompatibility } from './ref-compatibility.ts'
+} from '#core/transforms/transform-checks/arguments/argument-walk.ts'
+import {
+  ActionTransformArgumentMatcher,
+  ProjectRefTargetCompatibility,
+} from '#core/transforms/transform-checks/arguments/ref-compatibility.ts'
+import type { TransformArgumentError } from '#core/transforms/transform-checks/transform-validation-error.ts'
+import type { ActionTransformId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import type { PropertyName } from '#core/values/names/names.ts'
+import { type ActionCategory, PropertyType } from '#core/values/types/property-type.ts'
 import { collectOverlayTransformConflicts } from './resource-transforms.ts'
-import type { TransformArgumentError } from './transform-validation-error.ts'
 
 type TransformReference = { readonly transformPackageId: PackageId; readonly transformId: ActionTransformId }
 

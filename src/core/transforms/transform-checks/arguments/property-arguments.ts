@@ -5,14 +5,20 @@ import type { VisibleTransform } from '#core/model/project/visible-transforms.ts
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { MasterDataResourceCollection } from '#core/model/resources/resource-collections.ts'
 import { inspectBindingSourceProperty } from '#core/rows/binding-analysis/sources/source-inspection.ts'
+import {
+  gradeTransformValidationIssue,
+  type TransformArgumentIssue,
+} from '#core/transforms/transform-checks/transform-issues.ts'
+import type {
+  ArgumentPlace,
+  TransformArgumentError,
+} from '#core/transforms/transform-checks/transform-validation-error.ts'
+import type { TransformValidationContext } from '#core/transforms/transform-checks/validation-context.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { PropertyType } from '#core/values/types/property-type.ts'
 import { captureTransformArgumentErrors, type LocatedArgumentError } from './argument-errors.ts'
 import { type NestedInvocation, visitNestedInvocations } from './argument-walk.ts'
 import { ActionTransformArgumentMatcher } from './ref-compatibility.ts'
-import { gradeTransformValidationIssue, type TransformArgumentIssue } from './transform-issues.ts'
-import type { ArgumentPlace, TransformArgumentError } from './transform-validation-error.ts'
-import type { TransformValidationContext } from './validation-context.ts'
 
 /** For calls that a resource of the package makes. */
 export type InvocationValidationContext = TransformValidationContext & {

@@ -2,6 +2,13 @@ import type { StaticArgumentIssue } from '#core/catalog/values/static-value-issu
 import type { TransformArgument } from '#core/model/bindings/transform-invocation.ts'
 import type { VisibleTransform } from '#core/model/project/visible-transforms.ts'
 import type { ActionTransformResolver } from '#core/transforms/requests/transform-expansion.ts'
+import type { TransformArgumentIssue } from '#core/transforms/transform-checks/transform-issues.ts'
+import type {
+  ArgumentPlace,
+  DelegationPlace,
+  TransformArgumentError,
+  TransformDelegationError,
+} from '#core/transforms/transform-checks/transform-validation-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import {
   type ArgumentPosition,
@@ -9,13 +16,6 @@ import {
   bindingArgumentNode,
   collectTransformArgumentValidationEvents,
 } from './argument-walk.ts'
-import type { TransformArgumentIssue } from './transform-issues.ts'
-import type {
-  ArgumentPlace,
-  DelegationPlace,
-  TransformArgumentError,
-  TransformDelegationError,
-} from './transform-validation-error.ts'
 
 export type LocatedArgumentError = Pick<
   TransformArgumentIssue,

@@ -1,0 +1,93 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import { ActionTransform, type ActionTransformSnapshot } from '#core/model/action-transforms/action-transform.ts'
+import type { Package } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { VisibleTransform } from '#core/model/project/visible-transforms.ts'
+import { collectTransformGaps, type TransformGap } from '#core/transforms/transform-checks/outputs/transform-gaps.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { invariantViolation } from '#core/values/invariant.ts'
+import type { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
+import { collectActionTransformDiagnostics } from './transform-diagnostics.ts'
+import type { TransformValidationIssue } from './transform-issues.ts'
+import { createTransformValidationContext } from './validation-context.ts'
+
+/** Why nothing is generated or deployed with a transform. There is at least one issue or gap. */
+export type ActionTransformCompilationSource = {
+  readonly packageId: PackageId
+  readonly transformId: ActionTransformId
+  readonly issues: readonly TransformValidationIssue[]
+  readonly gaps: readonly TransformGap[]
+}
+
+/** Whether the transform is wrong; else it is only unfinished. */
+export const isCompilationSourceErrorBlocking = ({ issues }: ActionTransformCompilationSource): boolean =>
+  issues.some(({ blocking }) => blocking)
+
+export type ActionTransformView = {
+  readonly authoredTransform: ActionTransformSnapshot
+  readonly diagnostics: readonly TransformValidationIssue[]
+  readonly generationSource?: ActionTransformCompilationSource
+}
+
+export type PackageActionTransforms = {
+  /** In the order of the package. */
+  readonly resolvedViews: readonly ActionTransformView[]
+  readonly diagnosticsById: ReadonlyMap<ActionTransformId, readonly TransformValidationIssue[]>
+  readonly generationBlockers: ReadonlyMap<ActionTransformId, ActionTransformCompilationSource>
+  readonly validationIds: {
+    readonly invalidIds: ReadonlySet<ActionTransformId>
+    readonly incompleteIds: ReadonlySet<ActionTransformId>
+  }
+}
+
+const compiled = new WeakChainCache<PackageActionTransforms>()
+
+/** Judges all transforms of a package. */
+export const compilePackageActionTransforms = ({
+  pkg,
+  project,
+  catalog,
+}: {
+  readonly pkg: Package
+  readonly project: Project
+  readonly catalog: Catalog
+}): PackageActionTransforms =>
+  cachedComputeWeakChain(compiled, [project.structure, catalog], pkg.id, () => {
+    const context = createTransformValidationContext({ catalog, rootPkg: pkg, project })
+    const views = pkg.actionTransforms.toArray().map((transform) => {
+      const resolution = context.resolution.resolveCrossPackageRef(pkg.id, transform.id)
+      if (resolution.kind === 'failure') {
+        return invariantViolation('Invariant violation: a package sees its own transforms')
+      }
+      const diagnostics = collectActionTransformDiagnostics(resolution.target, context)
+      const gaps = collectTransformGaps(resolution.target, context)
+      const source = actionTransformCompilationSourceOf(resolution.target, diagnostics, gaps)
+      return { transform, diagnostics, ...(source === undefined ? {} : { generationSource: source }) }
+    })
+    const sources = views.flatMap(({ generationSource }) => generationSource ?? [])
+    const idsOf = (isBlocking: boolean) =>
+      new Set(
+        sources
+          .filter((source) => isCompilationSourceErrorBlocking(source) === isBlocking)
+          .map(({ transformId }) => transformId),
+      )
+    return {
+      resolvedViews: views.map(({ transform, ...view }) => ({
+        authoredTransform: ActionTransform.toSnapshotDto(transform),
+        ...view,
+      })),
+      diagnosticsById: new Map(views.map(({ transform, diagnostics }) => [transform.id, diagnostics])),
+      generationBlockers: new Map(sources.map((source) => [source.transformId, source])),
+      validationIds: { invalidIds: idsOf(true), incompleteIds: idsOf(false) },
+    }
+  })
+
+/** Nothing for a transform that can be generated, though some of its findings may be worth a look. */
+export function actionTransformCompilationSourceOf(
+  { package: { id: packageId }, transform: { id: transformId } }: VisibleTransform,
+  diagnostics: readonly TransformValidationIssue[],
+  gaps: readonly TransformGap[],
+): ActionTransformCompilationSource | undefined {
+  const issues = diagnostics.filter(({ blocking, isUnfinished }) => blocking || isUnfinished === true)
+  return issues.length === 0 && gaps.length === 0 ? undefined : { packageId, transformId, issues, gaps }
+}
