@@ -9,11 +9,13 @@ import type {
 import type { ZuqKeyMapping, ZuqRefBinding } from '#core/model/bindings/user-data/zuq-ref-binding.ts'
 import type { ValueBinding } from '#core/model/bindings/value-binding.ts'
 import type { Package } from '#core/model/packages/package.ts'
-import type { MountedSite } from '#core/model/project/mounted-site.ts'
+import { type MountedSite, mountedSiteEffectiveProperties } from '#core/model/project/mounted-site.ts'
+import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { SourceProperty, SourcePropertyFailure } from '#core/rows/binding-analysis/sources/source-property.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
+import type { PropertyName } from '#core/values/names/names.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
 import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import type { Result } from '#core/values/result.ts'
@@ -67,21 +69,65 @@ type WriteTarget = {
 export type ResourceBindingWrite = WriteTarget & {
   readonly kind: 'write'
   readonly verdict: ResourceBindingWriteOutcome
-  /** Absent when the write was refused before its place was known. */
+  /** Whose property it is; a refused write reaches none. */
   readonly site?: MountedSite
 }
 
 export type ResourceBindingAccess = ResourceBindingRead | ResourceBindingWrite
 
 export const ResourceBindingWrite = {
-  writeOf: (target: WriteTarget, verdict: ResourceBindingWriteOutcome, site: MountedSite): ResourceBindingWrite => ({
-    kind: 'write',
-    ...target,
-    verdict,
-    site,
-  }),
+  writeOf: (target: WriteTarget, verdict: ResourceBindingWriteOutcome, site: MountedSite): ResourceBindingWrite =>
+    verdict === 'refused' ? ResourceBindingWrite.refusedWrite(target) : { kind: 'write', ...target, verdict, site },
 
   refusedWrite: (target: WriteTarget): ResourceBindingWrite => ({ kind: 'write', ...target, verdict: 'refused' }),
+
+  /** Settled when more than the writer is asked for: who looks for other writers needs no source inspected. */
+  deferred: (writer: BindingWriter, settle: (writer: BindingWriter) => ResourceBindingWrite): ResourceBindingWrite =>
+    new DeferredWrite(writer, settle),
+
+  /** The written property, by the key that all its mounts share; nothing when the write does not happen. */
+  writtenTargetKey(
+    { verdict, site, propertyId }: ResourceBindingWrite,
+    bound: ProjectPackage,
+  ): { readonly targetKey: string; readonly propertyName: PropertyName } | undefined {
+    if (site === undefined || !ResourceBindingWriteOutcome.isWritten(verdict)) return undefined
+    const targetKey = bound.sitePropertyKey(site, propertyId)
+    const property = mountedSiteEffectiveProperties(site).byId.get(propertyId)
+    return targetKey === undefined || property === undefined ? undefined : { targetKey, propertyName: property.name }
+  },
+}
+
+class DeferredWrite implements ResourceBindingWrite {
+  readonly kind = 'write'
+  readonly writer: BindingWriter
+  readonly #settle: (writer: BindingWriter) => ResourceBindingWrite
+  #settled?: ResourceBindingWrite
+
+  constructor(writer: BindingWriter, settle: (writer: BindingWriter) => ResourceBindingWrite) {
+    this.writer = writer
+    this.#settle = settle
+  }
+
+  get location(): WriteLocation {
+    return this.#write().location
+  }
+
+  get propertyId(): PropertyId {
+    return this.#write().propertyId
+  }
+
+  get verdict(): ResourceBindingWriteOutcome {
+    return this.#write().verdict
+  }
+
+  get site(): MountedSite | undefined {
+    return this.#write().site
+  }
+
+  #write(): ResourceBindingWrite {
+    this.#settled ??= this.#settle(this.writer)
+    return this.#settled
+  }
 }
 
 /** What judges writes; without a catalog all verdicts that need one are "unchecked". */

@@ -110,3 +110,22 @@ export const effectiveMountOf = ({ resource, bound, masterDataResources }: Reach
   'projectionBindings' in resource
     ? resolveUserDataMountContext(bound.pkg.structure, resource).effectiveTypeMount
     : masterDataResources.resolveEffectiveMountPath(resource)
+
+/** The resource whose rows a source reads through its parents; nothing for the own rows of the resource. */
+export function resolveParentScopeAncestor({
+  source: { scopes },
+  masterDataResources,
+}: {
+  readonly source: BindingSource
+  /** Of the package that holds the source. */
+  readonly masterDataResources: MasterDataLookup
+}): Result<MasterDataResource | undefined, SourceProviderIssue> {
+  let ancestor: MasterDataResource | undefined
+  for (const scope of scopes) {
+    if (scope.kind === 'dependencyResource') break
+    const { parentResourceId } = scope
+    ancestor = masterDataResources.get(parentResourceId)
+    if (ancestor === undefined) return Result.failure({ code: 'bindingParentResourceNotFound', parentResourceId })
+  }
+  return Result.success(ancestor)
+}
