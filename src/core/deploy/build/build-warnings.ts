@@ -6,6 +6,7 @@ import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import type { BindingSlotIssue } from '#core/transforms/binding-checks/binding-slot-issue.ts'
 import type { ActionRequestIssue } from '#core/transforms/requests/action-request-assessment.ts'
 import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
+import type { FieldFill } from '#core/transforms/resource-facts/field-source.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { KvxModelName, KvxPropertyName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
@@ -16,9 +17,6 @@ type OfModel = OfResource & { readonly modelName: KvxModelName }
 type OfElement = { readonly elementName: string }
 /** Only for a resource that reads rows. */
 type OfRow = { readonly instanceId?: MountedRowId }
-
-/** Whether the repair of a field's value lies in the resource or in each row. */
-export type FieldFill = 'sameForEveryRow' | 'perRow'
 
 /** A field of the row itself, or one inside a nested value. */
 type FieldPlace =

@@ -83,10 +83,13 @@ export type ZuqTargetRefusal =
 export type ResourceZuqTargetFact =
   { readonly kind: 'found'; readonly target: FoundResource<'masterData'> } | ZuqTargetRefusal
 
-type BoundQuestion = Pick<ResourceQuestion, 'catalog' | 'resource'> & { readonly bound: ProjectPackage }
+/** The same with its package as part of its project. */
+export type BoundResourceQuestion = Pick<ResourceQuestion, 'catalog' | 'resource'> & { readonly bound: ProjectPackage }
 
 /** Gives the same object for the same resource as long as nothing but rows changes. */
-function rememberedFact<Fact>(factOf: (question: BoundQuestion) => Fact): (question: ResourceQuestion) => Fact {
+export function rememberedFact<Fact>(
+  factOf: (question: BoundResourceQuestion) => Fact,
+): (question: ResourceQuestion) => Fact {
   const facts = new WeakChainCache<{ readonly fact: Fact }>()
   return ({ catalog, pkg, project, resource }) => {
     const bound = requirePackageRevision(project, pkg)
