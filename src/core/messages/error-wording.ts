@@ -1,4 +1,6 @@
 import type { BackendFailureCode, DeployUiErrorCode } from '#core/contract/backend.ts'
+import { installErrorParts } from '#core/messages/packages/install-refusal.ts'
+import { registryFailureLines } from '#core/messages/packages/registry-failure.ts'
 import type { ApplicationError, MessageContext } from '#core/values/errors/application-error.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import {
@@ -11,13 +13,13 @@ import {
 import type { DirectoryCapabilityKind, DirectoryRefusal, IpcRejectionCode } from '#core/values/errors/ipc-rejection.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
-import { installErrorParts } from './install-refusal.ts'
 import { notFound } from './labels.ts'
+import { localDependencyErrorParts } from './local-dependency.ts'
 import { joinSentences } from './name-list.ts'
-import { registryFailureLines } from './registry-failure.ts'
+import { isProjectAdapterCode, PROJECT_ADAPTER_MESSAGE_KEYS, type ProjectAdapterCode } from './project-adapter.ts'
 import { formatRestoreFailures } from './restore-failure.ts'
 import { saveErrorParts } from './save-reason.ts'
-import type { TextBelow } from './text-key.ts'
+import type { TextBelow, TextKey } from './text-key.ts'
 import type { Translate } from './translator.ts'
 import { carriedLines, unlocalizedErrorParts } from './unlocalized-error.ts'
 
@@ -50,7 +52,7 @@ const lineOf = (t: Translate, { headline, details }: Parts): string => joinSente
 
 /** Codes of failures outside the domain core that have a text. */
 type WordedCode =
-  | (typeof ADAPTER_ERROR_CODES)[keyof typeof ADAPTER_ERROR_CODES]
+  | Exclude<(typeof ADAPTER_ERROR_CODES)[keyof typeof ADAPTER_ERROR_CODES], ProjectAdapterCode>
   | (typeof HOST_OBSTACLE_CODES)[keyof typeof HOST_OBSTACLE_CODES]
   | (typeof DIRECTORY_REFUSAL_CODES)[DirectoryCapabilityKind][DirectoryRefusal]
   | Extract<(typeof DeployUiErrorCode)[keyof typeof DeployUiErrorCode], string>
@@ -65,7 +67,8 @@ const TEXT_OF_CODE: Readonly<Record<WordedCode, TextBelow<'validation:adapters'>
   APP_CLOSE_UNANSWERED: 'appClose.unanswered',
   APP_CLOSE_UNCANCELLED: 'appClose.uncancelled',
   PROJECT_NOT_LOADED: 'projectNotLoaded',
-  STALE_PROJECT_OPERATION: 'staleProjectOperation',
+  PROJECT_NOT_OPENED: 'projectNotOpened',
+  HOST_CONTRACT_BROKEN: 'hostContractBroken',
 
   NO_DIALOG_PROGRAM: 'obstacle.noDialogProgram',
   UNREADABLE_FILE: 'obstacle.unreadableFile',
@@ -113,14 +116,26 @@ const TEXT_OF_CODE: Readonly<Record<WordedCode, TextBelow<'validation:adapters'>
 
 const isWordedCode = (code: string): code is WordedCode => Object.hasOwn(TEXT_OF_CODE, code)
 
+function textKeyOf(code: string): TextKey | undefined {
+  if (isProjectAdapterCode(code)) return PROJECT_ADAPTER_MESSAGE_KEYS[code]
+  return isWordedCode(code) ? `validation:adapters.${TEXT_OF_CODE[code]}` : undefined
+}
+
+/** Only the error's own message tells one such error from another. */
+const CODES_WITH_MESSAGE: readonly string[] = [
+  ADAPTER_ERROR_CODES.unexpected_error,
+  ADAPTER_ERROR_CODES.hostContractBroken,
+]
+
 function displayParts(t: Translate, error: DisplayError): Parts {
   switch (error.kind) {
     case 'diagnosedError': {
       const { headline, details } = displayParts(t, error.error)
-      return {
-        headline,
-        details: [...details, ...error.diagnostics.map((diagnostic) => diagnosticLine(t, diagnostic))],
-      }
+      const problems = error.diagnostics.filter(({ severity }) => severity === 'error')
+      // What a message joins in English, the diagnostics say in the user's language.
+      const joined = problems.map(({ message }) => message).join('; ')
+      const lines = error.diagnostics.map((diagnostic) => diagnosticLine(t, diagnostic))
+      return { headline, details: [...details.filter((detail) => detail !== joined), ...lines] }
     }
     case 'adapterError':
       return adapterParts(t, error)
@@ -136,22 +151,21 @@ function displayParts(t: Translate, error: DisplayError): Parts {
 
 function adapterParts(t: Translate, error: AdapterError): Parts {
   const details = detailLines(t, error.details)
-  if (!isWordedCode(error.code)) {
+  const textKey = textKeyOf(error.code)
+  if (textKey === undefined) {
     const carried = [error.message, ...carriedLines(error.params, error.code), ...details]
     return {
       headline: t('validation:errorWithoutText', { code: error.code }),
       details: carried.filter((line) => line !== ''),
     }
   }
-  const params = { ...error.params, ...labelTexts(t, error.labelParams) }
-  const headline = t(`validation:adapters.${TEXT_OF_CODE[error.code]}`, params)
-  // Only the error's own message tells one unexpected error from another.
-  const isUnexpected = error.code === ADAPTER_ERROR_CODES.unexpected_error && error.message !== ''
-  return { headline, details: isUnexpected ? [error.message, ...details] : details }
+  const headline = t(textKey, { ...error.params, ...labelTexts(t, error) })
+  const saysMessage = CODES_WITH_MESSAGE.includes(error.code) && error.message !== ''
+  return { headline, details: saysMessage ? [error.message, ...details] : details }
 }
 
-const labelTexts = (t: Translate, labels: AdapterError['labelParams'] = {}): MessageContext =>
-  Object.fromEntries(Object.entries(labels).map(([name, { messageKey }]) => [name, t(messageKey)]))
+const labelTexts = (t: Translate, { labelParams = {}, params }: AdapterError): MessageContext =>
+  Object.fromEntries(Object.entries(labelParams).map(([name, { messageKey }]) => [name, t(messageKey, params)]))
 
 /** What the backend objects to, or the number under which the host has noted the failure. */
 function detailLines(t: Translate, details: AdapterError['details']): readonly string[] {
@@ -200,7 +214,7 @@ function wordedParts(t: Translate, error: ApplicationError): Parts | undefined {
     case 'registryError':
       return { headline: t('validation:applicationError.registryError'), details: registryFailureLines(t, error) }
     case 'validationError':
-      return saveErrorParts(t, error) ?? installErrorParts(t, error)
+      return saveErrorParts(t, error) ?? localDependencyErrorParts(t, error) ?? installErrorParts(t, error)
     case 'bindingValidationFailed':
     case 'projectGenerationFailed':
     case 'unresolvedImport':

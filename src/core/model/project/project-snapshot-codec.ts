@@ -29,6 +29,21 @@ export const toProjectSnapshotDto = ({ packages, namespacePrefix }: Project): Pr
 })
 
 export function restoreProjectSnapshot(json: unknown): RestoredProject {
+  const restoring = restoringProject(json)
+  for (;;) {
+    const step = restoring.next()
+    if (step.done) return step.value
+  }
+}
+
+/**
+ * Stops before each package, so that a window can draw on. A package that `kept` gives for its snapshot is taken as it
+ * is.
+ */
+export function* restoringProject(
+  json: unknown,
+  kept: (snapshot: unknown) => Package | undefined = () => undefined,
+): Generator<undefined, RestoredProject, undefined> {
   const refusal = RestoreError.unlessClosedObject(json, 'project', ['packages', 'namespacePrefix'])
   if (refusal) return Result.failure(restoreFailureOf(refusal.error))
   const fields = RestoreError.fieldsOf(json)
@@ -36,12 +51,16 @@ export function restoreProjectSnapshot(json: unknown): RestoredProject {
     return Result.failure(restoreFailureOf(RestoreError.invalidField(['packages'], 'list', fields.packages)))
   }
   const rejections: RestoreRejection[] = []
-  const packages = Result.traverse(fields.packages, (snapshot: unknown, index) =>
-    restorePackageAt(['packages', index], snapshot, rejections),
-  )
-  if (packages.kind === 'failure') return packages
+  const packages: Package[] = []
+  for (const [index, snapshot] of fields.packages.entries()) {
+    yield
+    const present = kept(snapshot)
+    const restored = present ? Result.success(present) : restorePackageAt(['packages', index], snapshot, rejections)
+    if (restored.kind === 'failure') return restored
+    packages.push(restored.value)
+  }
   const project = Result.combine({
-    packages: () => RestoreError.at(['packages'], PackageCollection.from(packages.value)),
+    packages: () => RestoreError.at(['packages'], PackageCollection.from(packages)),
     namespacePrefix: () =>
       RestoreError.optionalAt(['namespacePrefix'], fields.namespacePrefix, (prefix) => RestoreError.textAt([], prefix)),
   })

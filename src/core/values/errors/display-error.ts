@@ -28,7 +28,7 @@ export type AdapterError = AdapterErrorOptions & {
 
 export type AdapterErrorOptions = {
   readonly params?: MessageContext
-  /** Parameters that are texts themselves. */
+  /** Parameters that are texts themselves; they take the other parameters. */
   readonly labelParams?: Readonly<Record<string, LabelParam>>
   readonly details?: readonly unknown[] | Readonly<Record<string, unknown>>
   readonly cause?: ApplicationError
@@ -60,7 +60,9 @@ export const ADAPTER_ERROR_CODES = {
   appCloseUnanswered: 'APP_CLOSE_UNANSWERED',
   appCloseUncancelled: 'APP_CLOSE_UNCANCELLED',
   projectNotLoaded: 'PROJECT_NOT_LOADED',
-  staleProjectOperation: 'STALE_PROJECT_OPERATION',
+  staleProjectOperation: 'PROJECT_OPERATION_STALE',
+  projectNotOpened: 'PROJECT_NOT_OPENED',
+  hostContractBroken: 'HOST_CONTRACT_BROKEN',
 } as const
 
 /** Codes for what the user has to mend on the computer. */

@@ -21,17 +21,7 @@ const normalizedHeights = new WeakMap<object, number>()
 
 export const StaticValue = {
   /** Deep equality. An absent member equals a missing one, and the order of members does not matter. */
-  equals(a: StaticValue | undefined, b: StaticValue | undefined): boolean {
-    if (a === b) return true
-    if (Array.isArray(a) || Array.isArray(b)) {
-      if (!Array.isArray(a) || !Array.isArray(b) || a.length !== b.length) return false
-      return a.every((item, index) => StaticValue.equals(item, b[index]))
-    }
-    if (!isStaticObject(a) || !isStaticObject(b)) return false
-    const names = definedMembers(a)
-    if (names.length !== definedMembers(b).length) return false
-    return names.every((name) => Object.hasOwn(b, name) && StaticValue.equals(a[name], b[name]))
-  },
+  equals: (a: StaticValue | undefined, b: StaticValue | undefined): boolean => isSameData(a, b),
 
   /**
    * Plain data without absent members, frozen. A value that is plain data already is frozen in place and given back;
@@ -60,6 +50,19 @@ export const StaticValue = {
     if (typeof value === 'string') return value.trim() === ''
     return Array.isArray(value) && value.length === 0
   },
+}
+
+/** The same for data that nobody has checked, such as a snapshot from the other process. */
+export function isSameData(a: unknown, b: unknown): boolean {
+  if (a === b) return true
+  if (Array.isArray(a) || Array.isArray(b)) {
+    if (!Array.isArray(a) || !Array.isArray(b) || a.length !== b.length) return false
+    return a.every((item, index) => isSameData(item, b[index]))
+  }
+  if (!isPlainObject(a) || !isPlainObject(b)) return false
+  const names = definedMembers(a)
+  if (names.length !== definedMembers(b).length) return false
+  return names.every((name) => Object.hasOwn(b, name) && isSameData(a[name], b[name]))
 }
 
 /**
@@ -162,7 +165,7 @@ const isJsonPrimitive = (value: unknown): value is null | boolean | number | str
 const childrenOf = (container: Container): readonly unknown[] =>
   isList(container) ? container : Object.values(container).filter((member) => member !== undefined)
 
-const definedMembers = (object: StaticObject): string[] =>
+const definedMembers = (object: Readonly<Record<string, unknown>>): string[] =>
   Object.keys(object).filter((name) => object[name] !== undefined)
 
 /** Normalized form of a measured value. `settled` keeps shared what two branches share. */

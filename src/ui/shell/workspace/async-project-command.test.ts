@@ -95,7 +95,7 @@ test('a result that an edit has overtaken is refused, and the user reads it', as
     Result.success({ edit: pkg.withFields({ name: PackageName.trusted('Duel') }), result: null }),
   )
   command.finish()
-  const error = { code: 'STALE_PROJECT_OPERATION' }
+  const error = { code: 'PROJECT_OPERATION_STALE' }
   expect(await command.outcome).toMatchObject({ kind: 'failure', error })
   expect(activeTab()?.dirtyVersion).toBe(1)
   expect(showError).toHaveBeenCalledExactlyOnceWith(expect.objectContaining(error))

@@ -1,0 +1,17 @@
+import { LOCAL_DEPENDENCY_SELECTION_CODES } from '#core/contract/failure-kinds.ts'
+import type { TypedValidationError } from '#core/values/errors/application-error.ts'
+import type { Translate } from './translator.ts'
+
+/** Why packages in other folders kept a project from being opened or saved; nothing for other errors. */
+export function localDependencyErrorParts(
+  t: Translate,
+  { code, context }: TypedValidationError,
+): { readonly headline: string; readonly details: readonly string[] } | undefined {
+  if (code === 'localDependencyAuthorizationRequired') return { headline: t(`validation:${code}`), details: [] }
+  const refusal = LOCAL_DEPENDENCY_SELECTION_CODES.find((known) => known === code)
+  if (refusal === undefined) return undefined
+  return {
+    headline: t('validation:projectSave.localDependencyRefused'),
+    details: [t(`dialogs:localDependency.refusal.${refusal}`, context)],
+  }
+}
