@@ -107,7 +107,7 @@ export async function changeRemotePackage<Refusal extends TaggedRecord>(
 async function installRequested<Refusal extends TaggedRecord>(
   request: RemoteInstallRequest<Refusal>,
 ): Outcome<RemoteChange, Refusal> {
-  const { project, registry, lockEntries, kind: mode } = request
+  const { registry, lockEntries, kind: mode } = request
   const source = withLoweredCommit(request.source)
   const versionRange = normalizedRange(source, request.versionRange)
   const wanted = { ...request, source, versionRange }
@@ -127,16 +127,8 @@ async function installRequested<Refusal extends TaggedRecord>(
   const { data, diagnostics } = fetched.value
   const declaration = declarationForAdd(wanted, data.package.id)
   if (declaration.kind === 'failure') return DiagnosticResult.failure(declaration.error, diagnostics)
-  const reconciled = reconcileRemotePackage({
-    project,
-    lockEntries,
-    fetched: data,
-    mode,
-    requestedRange: versionRange,
-  })
-  if (reconciled.kind === 'failure') return DiagnosticResult.failure(reconciled.error, diagnostics)
-  const finished = await finishRemoteChange(request, reconciled.value, declaration.value, data)
-  return DiagnosticResult.withEarlier(finished, diagnostics)
+  const installed = { fetched: data, declaration: declaration.value, mode, requestedRange: versionRange }
+  return DiagnosticResult.withEarlier(await finishRemoteChange(request, installed), diagnostics)
 }
 
 type WantedPackage = Omit<RemoteInstallRequest<unknown>, 'registry' | 'dependencyClosure'>
@@ -258,7 +250,7 @@ async function installDeclared<Refusal extends TaggedRecord>(
   declaration: RemoteDependency,
   resolved: ResolvedVersion,
 ): Outcome<RemoteChange, Refusal> {
-  const { project, registry, lockEntries, packageId } = request
+  const { registry, packageId } = request
   const fetched = await fetchRemote({
     registry,
     resolved,
@@ -268,16 +260,13 @@ async function installDeclared<Refusal extends TaggedRecord>(
   })
   if (fetched.kind === 'failure') return fetched
   const { data, diagnostics } = fetched.value
-  const reconciled = reconcileRemotePackage({
-    project,
-    lockEntries,
+  const installed = {
     fetched: data,
+    declaration,
     mode: 'changeVersion',
     requestedRange: declaration.versionRange,
-  })
-  if (reconciled.kind === 'failure') return DiagnosticResult.failure(reconciled.error, diagnostics)
-  const finished = await finishRemoteChange(request, reconciled.value, declaration, data)
-  return DiagnosticResult.withEarlier(finished, diagnostics)
+  } as const
+  return DiagnosticResult.withEarlier(await finishRemoteChange(request, installed), diagnostics)
 }
 
 type RemoteFetchRequest<Refusal> = {
@@ -308,13 +297,22 @@ async function fetchRemote<Refusal extends TaggedRecord>({
   return consistent.kind === 'success' ? result : DiagnosticResult.failure(consistent.error, diagnostics)
 }
 
+type FetchedChange = {
+  readonly fetched: FetchedPackage
+  /** Of the target, from now on. */
+  readonly declaration: PackageDependency
+  readonly mode: 'add' | 'reinstall' | 'changeVersion'
+  readonly requestedRange: string | undefined
+}
+
 async function finishRemoteChange<Refusal extends TaggedRecord>(
   { project: before, registry, lockEntries, targetPackageId, dependencyClosure }: RemoteRequest<Refusal>,
-  installed: Project,
-  declaration: PackageDependency,
-  { package: { id: installedPackageId }, lockEntry }: FetchedPackage,
+  { fetched, declaration, mode, requestedRange }: FetchedChange,
 ): Outcome<RemoteChange, Refusal> {
-  const attached = attachDependencyToTargetPackage(installed, targetPackageId, declaration)
+  const attached = Result.flatMap(
+    reconcileRemotePackage({ project: before, lockEntries, fetched, mode, requestedRange }),
+    (installed) => attachDependencyToTargetPackage(installed, targetPackageId, declaration),
+  )
   if (attached.kind === 'failure') return DiagnosticResult.failure(attached.error)
   const completed = await fetchDependencyClosure({
     before,
@@ -326,11 +324,13 @@ async function finishRemoteChange<Refusal extends TaggedRecord>(
   if (completed.kind === 'failure') return completed
   const { data, diagnostics } = completed.value
   const { project } = withUnreachedPackagesRemoved(before, data.project)
+  const { id: installedPackageId } = fetched.package
   const edge = { packageId: targetPackageId, dependencyPackageId: installedPackageId }
   const accepted = refuseNewDependencyCycle(before, project, edge)
   if (accepted.kind === 'failure') return DiagnosticResult.failure(accepted.error, diagnostics)
   const dependencyLockEntries = data.lockEntries.filter(({ packageId }) => project.packages.has(packageId))
-  return DiagnosticResult.success({ project, installedPackageId, lockEntry, dependencyLockEntries }, diagnostics)
+  const change = { project, installedPackageId, lockEntry: fetched.lockEntry, dependencyLockEntries }
+  return DiagnosticResult.success(change, diagnostics)
 }
 
 /** Manifests write no range and "*" alike, but for GitHub, where only a range asks for a tag. */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { computeLocalizedDisplayEntry } from '#core/messages/localized-entry.ts'
 import type { DiagnosticMountLabel } from '#core/model/canonical-types/mount-labels.ts'
 import { KvxModelName, KvxServiceName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import { DomainTypeId } from '#core/values/names/identifiers.ts'
@@ -7,7 +8,6 @@ import { MountPath } from '#core/values/paths/mount-path.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
 import { formatActionRequestIssue, formatActionTransformCompilationRefusal } from './action-request.ts'
 import { unresolvedExpressionReference } from './expression-reference.ts'
-import { computeLocalizedDisplayEntry } from './localized-entry.ts'
 import { formatParentMountPathMismatch } from './parent-mount.ts'
 import { formatStaticValueReason, type StaticValueReason } from './value-reason.ts'
 

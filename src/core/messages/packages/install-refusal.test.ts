@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
+import { errorWordingIn } from '#core/messages/error-wording.ts'
+import { LANGUAGES } from '#core/messages/language.ts'
 import {
   ApplicationError,
   type TypedValidationError,
   typedValidationError,
 } from '#core/values/errors/application-error.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
-import { errorWordingIn } from './error-wording.ts'
 import { type InstallCode, installErrorParts } from './install-refusal.ts'
-import { LANGUAGES } from './language.ts'
 
 const packageId = 'shop'
 const dependency = { package: 'game', dependencyPackageId: 'shop' }

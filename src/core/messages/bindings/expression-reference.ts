@@ -1,6 +1,6 @@
+import { formatUnresolvedId } from '#core/messages/labels.ts'
+import type { Translate } from '#core/messages/translator.ts'
 import type { UnresolvedAggregationReference } from '#core/values/expressions/binding-expression.ts'
-import { formatUnresolvedId } from './labels.ts'
-import type { Translate } from './translator.ts'
 
 /** An expression names a type or a property that there is not. */
 export type UnresolvedExpressionReference = {

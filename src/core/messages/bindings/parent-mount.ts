@@ -1,8 +1,8 @@
+import type { Translate } from '#core/messages/translator.ts'
+import { formatDiagnosticMountLabel } from '#core/messages/type-labels.ts'
 import type { DiagnosticMountLabel } from '#core/model/canonical-types/mount-labels.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { assertNever } from '#core/values/invariant.ts'
-import type { Translate } from './translator.ts'
-import { formatDiagnosticMountLabel } from './type-labels.ts'
 
 /** A binding reads the rows of its parent resource, which has others than it needs. */
 export type ParentMountPathMismatch = {

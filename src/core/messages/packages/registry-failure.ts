@@ -1,8 +1,8 @@
 import type { InstallField, RegistryFailureReason } from '#core/contract/registry-failure.ts'
+import type { Translate } from '#core/messages/translator.ts'
 import type { MessageContext } from '#core/values/errors/application-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
-import type { Translate } from './translator.ts'
 
 type ReasonOf<Kind extends RegistryFailureReason['kind']> = Extract<RegistryFailureReason, { readonly kind: Kind }>
 

@@ -1,7 +1,7 @@
 import type { StaticValueIssueDetail } from '#core/catalog/values/static-value-issue.ts'
+import { formatJsonValueTypeLabel } from '#core/messages/labels.ts'
+import type { Translate } from '#core/messages/translator.ts'
 import { assertNever } from '#core/values/invariant.ts'
-import { formatJsonValueTypeLabel } from './labels.ts'
-import type { Translate } from './translator.ts'
 
 const KEY = 'validation:staticValueReason'
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { RegistryFailureReason } from '#core/contract/registry-failure.ts'
+import { LANGUAGES } from '#core/messages/language.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
-import { LANGUAGES } from './language.ts'
 import { editorRemedy, formatRegistryFailureCause, registryFailureKeepsCause, retryRemedy } from './registry-failure.ts'
 
 const commit = { repository: 'studio/shop', commitSha: 'c1' }

@@ -1,12 +1,12 @@
+import { NameList } from '#core/messages/name-list.ts'
+import type { TextKey } from '#core/messages/text-key.ts'
+import type { Translate } from '#core/messages/translator.ts'
 import type { PackageSource } from '#core/model/package-sources/package-source.ts'
 import type { InstalledPackageRelease } from '#core/model/project/installation/installed-release.ts'
 import type { MessageContext, TaggedRecord, TypedValidationError } from '#core/values/errors/application-error.ts'
 import type { ValidationCode } from '#core/values/errors/validation-code.ts'
 import { assertNever } from '#core/values/invariant.ts'
-import { NameList } from './name-list.ts'
 import { registryFailureLines } from './registry-failure.ts'
-import type { TextKey } from './text-key.ts'
-import type { Translate } from './translator.ts'
 
 type InstallArea =
   | 'importSource'
