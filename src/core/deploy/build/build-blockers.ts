@@ -5,7 +5,7 @@ import type {
   ResourceMountOccurrence,
   ResourceReferenceRefusal,
   ZuqTargetRefusal,
-} from '#core/transforms/binding-checks/resource-facts.ts'
+} from '#core/transforms/binding-checks/resources/resource-facts.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 
 export type BuildBlockerCause =

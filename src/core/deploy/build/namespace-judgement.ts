@@ -1,6 +1,6 @@
 import type { ExpansionFailure } from '#core/deploy/expansion/binding-expansion.ts'
 import type { ParameterBindingError } from '#core/transforms/binding-checks/binding-issues.ts'
-import type { ProgramPlacementRefusal } from '#core/transforms/binding-checks/resource-facts.ts'
+import type { ProgramPlacementRefusal } from '#core/transforms/binding-checks/resources/resource-facts.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'

@@ -8,7 +8,7 @@ import {
   readMountedZuqKeyValue,
 } from '#core/rows/binding-analysis/zuq-keys/zuq-key-values.ts'
 import { CompositeKeyMetadata } from '#core/rows/identity/keys/composite-key-metadata.ts'
-import type { BoundResourceQuestion } from '#core/transforms/binding-checks/resource-facts.ts'
+import type { BoundResourceQuestion } from '#core/transforms/binding-checks/resources/resource-facts.ts'
 import { deployWritesKeyMetadata } from '#core/transforms/binding-checks/schema/field-suppliers.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { FieldSource } from './field-source.ts'

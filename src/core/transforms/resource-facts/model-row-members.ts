@@ -1,6 +1,6 @@
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
-import type { ResourceQuestion } from '#core/transforms/binding-checks/resource-facts.ts'
+import type { ResourceQuestion } from '#core/transforms/binding-checks/resources/resource-facts.ts'
 import { PropertyPath } from '#core/values/paths/property-path.ts'
 import { memberModelOf, ResourceFieldSources } from './resource-field-sources.ts'
 

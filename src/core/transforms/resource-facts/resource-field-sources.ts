@@ -8,7 +8,7 @@ import { type MountedSite, mountedSiteEffectiveProperties } from '#core/model/pr
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { PropertyValueRead } from '#core/rows/checks/cell-rules.ts'
 import { ACTION_FIELDS, programFieldSource } from '#core/transforms/binding-checks/documents/program-fields.ts'
-import { type BoundResourceQuestion, rememberedFact } from '#core/transforms/binding-checks/resource-facts.ts'
+import { type BoundResourceQuestion, rememberedFact } from '#core/transforms/binding-checks/resources/resource-facts.ts'
 import { projectTargets } from '#core/transforms/transform-checks/overlays/transform-row-targets.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'

@@ -15,11 +15,11 @@ import type { MasterDataResource } from '#core/model/resources/master-data-resou
 import { ResourceStructuralError } from '#core/model/resources/resource-error.ts'
 import { staticallyHiddenModelFields } from '#core/rows/binding-analysis/hidden-fields.ts'
 import { hasActiveResourceKeyBinding } from '#core/rows/binding-analysis/resource-key-bindings.ts'
+import type { GlobalBindingError } from '#core/transforms/binding-checks/binding-issues.ts'
+import type { ResourceDiagnostic } from '#core/transforms/binding-checks/binding-warnings.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
-import type { GlobalBindingError } from './binding-issues.ts'
-import type { ResourceDiagnostic } from './binding-warnings.ts'
 import { ResourceRefJudgementRules } from './reference-judgement.ts'
 
 /** A master data resource of a package revision, or a draft that would stand among its resources. */
