@@ -15,6 +15,7 @@ import {
 import { createPackageMountedResourceAccessor } from '#core/rows/binding-analysis/zuq-keys/zuq-key-values.ts'
 import { CompositeKeyMetadata } from '#core/rows/identity/keys/composite-key-metadata.ts'
 import { ACTION_FIELDS } from '#core/transforms/binding-checks/documents/program-fields.ts'
+import { indexChildFilledFields } from '#core/transforms/binding-checks/resources/child-filled-fields.ts'
 
 /** What fills fields of a master data resource beside its bindings. */
 export type FieldSuppliers = {
@@ -29,17 +30,15 @@ type SuppliedResource = {
   readonly resource: MasterDataResource
   readonly bound: ProjectPackage
   readonly catalog: Catalog
-  /** Fields that the resources below this one fill. */
-  readonly childFilledFields: ReadonlySet<string>
 }
 
 /** The same for checks, which ask nothing of these fields, and for repairs, which leave them alone. */
-export function fieldSuppliersOf({ resource, bound, catalog, childFilledFields }: SuppliedResource): FieldSuppliers {
+export function fieldSuppliersOf({ resource, bound, catalog }: SuppliedResource): FieldSuppliers {
   const { zuqMounts } = resource.resourceLinks
   const fixedPaths = autoFixedZuqKeyPaths(zuqMounts, createPackageMountedResourceAccessor({ bound, catalog }))
   const model = catalog.getModelFor(resource.location)
   const filledFields = new Set<string>([
-    ...childFilledFields,
+    ...(indexChildFilledFields(catalog, bound.pkg.structure).filledFields.get(resource.id) ?? []),
     ...MasterDataResource.listAuthoredActionProperties(resource),
   ])
   if (model !== undefined) {

@@ -5,7 +5,6 @@ import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import { materializedRequestBindings } from '#core/model/resources/master-data/program-scopes.ts'
 import { type ConflictingBindingWrites, writeConflicts } from '#core/model/resources/master-data/resource-structure.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import { indexChildFilledFields } from '#core/transforms/binding-checks/child-filled-fields.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { fieldSuppliersOf } from './field-suppliers.ts'
 import { type ModelBindingValidation, runModelBindingValidation } from './model-binding-validation.ts'
@@ -26,16 +25,14 @@ export function resourceModelBindingFacts({
 }): ModelBindingValidation {
   const bound = requirePackageRevision(project, pkg)
   const { structure } = bound.pkg
-  return cachedComputeWeakChain(remembered, [bound.project.structure, structure, catalog, resource], '', () => {
-    const { filledFields } = indexChildFilledFields(catalog, structure)
-    const childFilledFields = filledFields.get(resource.id) ?? new Set()
-    return runModelBindingValidation({
+  return cachedComputeWeakChain(remembered, [bound.project.structure, structure, catalog, resource], '', () =>
+    runModelBindingValidation({
       catalog,
       location: resource.location,
       bindings: resource.declaredBindings,
-      suppliers: fieldSuppliersOf({ resource, bound, catalog, childFilledFields }),
-    })
-  })
+      suppliers: fieldSuppliersOf({ resource, bound, catalog }),
+    }),
+  )
 }
 
 /** Bindings of the resource, or of one of its requests, that write into each other. */

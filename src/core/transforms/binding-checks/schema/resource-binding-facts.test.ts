@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest'
+import { buildProject } from '#fixtures/project-builder.ts'
+import { realCatalog } from '#fixtures/real-catalog.ts'
+import type { ShortMasterData } from '#fixtures/short-form/resources.ts'
+import { resourceModelBindingFacts, resourceWriteConflicts } from './resource-binding-facts.ts'
+
+type Resources = Readonly<Record<string, ShortMasterData>>
+
+/** The fields of "Checked" that lack a value. */
+function missingFieldsOf(masterData: Resources, types = {}) {
+  const project = buildProject({ game: { types, masterData } })
+  return [...project].flatMap((pkg) =>
+    pkg.masterDataResources.toArray().flatMap((resource) => {
+      if (resource.id !== 'md_Checked') return []
+      const { result } = resourceModelBindingFacts({ resource, pkg, project, catalog: realCatalog })
+      const warnings = result.kind === 'completed' ? result.bindingResult.warnings : []
+      return warnings.flatMap((warning) => (warning.kind === 'requiredPropertyMissing' ? [warning.parameterName] : []))
+    }),
+  )
+}
+
+const message = { model: 'inbox/GlobalMessage', mount: 'Mail', bindings: { name: 'Mail.code' } }
+const mail = (key: readonly string[]) => ({ Mail: { key, properties: { code: 'string' } } })
+const table = { model: 'lottery/PrizeTable', bindings: { name: 'static main' } }
+const prize = { model: 'lottery/Prize', parent: 'Checked.prizes.0', bindings: { prizeId: 'static a' } }
+
+const PERIOD = 'challengePeriodEventId'
+const names = ['namespaceName', 'eventName']
+const mount = { parameterName: PERIOD, keyMappings: names.map((name) => ({ zuqKeyName: name, sourceKeyName: name })) }
+const season = (mountedResourceId?: string) => ({
+  model: 'matchmaking/SeasonModel',
+  resourceLinks: { zuqMounts: [{ ...mount, ...(mountedResourceId === undefined ? {} : { mountedResourceId }) }] },
+})
+const schedule = { model: 'schedule/Namespace', bindings: { name: 'static main' } }
+const event = { model: 'schedule/Event', bindings: { name: 'static summer' } }
+
+test.each<[string, Resources, object, string[]]>([
+  ['an action has none', { Checked: { model: 'transaction/AcquireAction' } }, {}, []],
+  ['a list without resources below it', { Checked: table }, {}, ['prizes']],
+  ['a list that resources fill', { Checked: table, Prize: prize }, {}, []],
+  ['the metadata of rows without a key', { Checked: message }, mail([]), ['metadata']],
+  ['the metadata that carries the key of a row', { Checked: message }, mail(['code']), []],
+  [
+    'a resource name that a mount completes',
+    { Checked: season('md_Event'), Schedule: schedule, Event: { ...event, parent: 'Schedule' } },
+    {},
+    [],
+  ],
+  ['a resource name of which a mount gives a part', { Checked: season('md_Event'), Event: event }, {}, [PERIOD]],
+  ['a resource name whose mount names no resource', { Checked: season() }, {}, []],
+])('what a resource must bind: %s', (_, resources, types, expected) => {
+  const asked = ['prizes', 'metadata', 'action', 'request', PERIOD]
+  expect(missingFieldsOf(resources, types).filter((name) => asked.includes(name))).toEqual(expected)
+})
+
+test('only bindings that take effect conflict, in the model and in requests', () => {
+  const request = { 'items[0].count': 'static 1', items: { kind: 'static', value: [] } }
+  const [pkg] = buildProject({
+    game: {
+      masterData: {
+        Reward: {
+          model: 'transaction/AcquireAction',
+          program: { action: 'KvxInventory:AcquireItemSetByUserId', request },
+        },
+        Item: { model: 'inventory/ItemModel', bindings: { 'price.count': 'static 1', price: { kind: 'skip' } } },
+      },
+    },
+  })
+  const conflicts = pkg?.masterDataResources.toArray().flatMap(resourceWriteConflicts)
+  expect(conflicts).toMatchObject([
+    { kind: 'conflictingBindingWrites', scope: { kind: 'rootProgram' }, writer: 'actionRequest' },
+  ])
+})
