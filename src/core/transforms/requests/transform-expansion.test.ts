@@ -56,6 +56,28 @@ test('called transforms send their actions in the place of the call, with the ar
   ])
 })
 
+test('an output that the call rules out disappears without a word, whatever else the call leaves open', () => {
+  const guarded = {
+    parameters: { count: 'int32', level: 'int32' },
+    outputs: [
+      {
+        kind: 'direct',
+        actionName: BUY,
+        parameterMappings: [{ kind: 'parameter', parameterName: 'count', sourceParameter: 'count' }],
+        conditions: [{ sourceParameter: 'level', operator: 'gt', value: 5 }],
+      },
+    ],
+  }
+  const calling = (level: number) => ({ outputs: [{ transform: 'guarded', arguments: { level: `static ${level}` } }] })
+  expect(expand({ game: { transforms: { start: calling(1), guarded } } })).toMatchObject({
+    entries: [],
+    diagnostics: [],
+  })
+  expect(expand({ game: { transforms: { start: calling(9), guarded } } }).diagnostics).toMatchObject([
+    { kind: 'requiredTargetParameterUnbound', parameterName: 'count' },
+  ])
+})
+
 const unselected = { kind: 'delegation', invocation: { target: { kind: 'unselected' }, arguments: [] } }
 
 test.each<[string, Packages, object]>([

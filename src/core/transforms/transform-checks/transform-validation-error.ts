@@ -114,6 +114,8 @@ type TransformErrorFields = {
   readonly transitiveResourceRefCleared: NamedResource
   readonly transitiveMappingRevertUnresolved: NamedResource
   readonly structural: { readonly error: ActionTransformStructuralIssue }
+  /** The call stands where actions of another category are taken. */
+  readonly transformCategoryMismatch: CategoryMismatch
 }
 
 type ErrorsAt<Place, Fields> = {

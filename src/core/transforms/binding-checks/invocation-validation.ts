@@ -1,0 +1,193 @@
+import { ACTION_PROGRAM_PATH, type ActionProgram } from '#core/model/bindings/action-program.ts'
+import {
+  matchedInvocations,
+  TransformInvocation,
+  type TransformTarget,
+} from '#core/model/bindings/transform-invocation.ts'
+import type { VisibleTransform } from '#core/model/project/visible-transforms.ts'
+import {
+  collectArgumentIssues,
+  type InvocationValidationContext,
+} from '#core/transforms/transform-checks/arguments/property-arguments.ts'
+import { isSelectedArgumentIssue } from '#core/transforms/transform-checks/arguments/selected-arguments.ts'
+import { collectActionTransformDiagnostics } from '#core/transforms/transform-checks/transform-diagnostics.ts'
+import {
+  canonicalizeActionTransformIssues,
+  type TransformArgumentIssue,
+  type TransformValidationIssue,
+} from '#core/transforms/transform-checks/transform-issues.ts'
+import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
+import type { ActionCategory } from '#core/values/types/property-type.ts'
+import type { ParameterBindingError } from './binding-issues.ts'
+import type { BindingValidationWarning, SourceStateWarning, TransformValidationWarning } from './binding-warnings.ts'
+
+/** An error by which a save decides whether the edit caused it. */
+export type InvocationSaveFact = {
+  /** Whether it concerns an argument, or the transform that is called. */
+  readonly role: 'argument' | 'target'
+  readonly entryIndex?: number | undefined
+  readonly error: ParameterBindingError
+  readonly transformError: TransformValidationError
+} & Partial<Pick<TransformArgumentIssue, 'argumentIndexPath' | 'isArgumentSet' | 'argumentName'>>
+
+export type ProgramFindings = {
+  readonly errors: readonly ParameterBindingError[]
+  readonly warnings: readonly BindingValidationWarning[]
+  readonly facts: readonly InvocationSaveFact[]
+}
+
+const NO_FINDINGS: ProgramFindings = { errors: [], warnings: [], facts: [] }
+
+/** Where findings of a call are told: at the program, and in one with several calls at that call. */
+type CallPlace = { readonly parameterName: string; readonly entryIndex?: number | undefined }
+
+/** Nothing while no transform is chosen, which is a fault of the program's structure. */
+export function lookupInvocationTarget(
+  target: TransformTarget,
+  place: CallPlace,
+  { resolution: resolver }: Pick<InvocationValidationContext, 'resolution'>,
+): { readonly target?: VisibleTransform; readonly warning?: SourceStateWarning } {
+  if (target.kind === 'unselected') return {}
+  const { transformPackageId, transformId } = target
+  const resolution = resolver.resolveCrossPackageRef(transformPackageId, transformId)
+  if (resolution.kind === 'resolved') return { target: resolution.target }
+  const { reason } = resolution
+  const code = 'transformNotFound'
+  return { warning: { kind: 'sourceStateWarning', code, ...place, transformPackageId, transformId, reason } }
+}
+
+type JudgedInvocation = {
+  readonly invocation: TransformInvocation
+  readonly context: InvocationValidationContext
+  /** The stored call, when an edit of it is judged: then only the errors of what it touched are told. */
+  readonly previous?: TransformInvocation | undefined
+}
+
+/** Faults of a call and of the transform that it runs. */
+export function validateTransformInvocation(
+  target: VisibleTransform,
+  { invocation, context, previous }: JudgedInvocation,
+  place: CallPlace,
+): ProgramFindings {
+  const issues: readonly TransformValidationIssue[] = [
+    ...collectActionTransformDiagnostics(target, context, true),
+    ...collectArgumentIssues(target, invocation.arguments, context),
+  ]
+  const retained =
+    previous !== undefined && TransformInvocation.isSameInvocationTarget(invocation, previous) ? previous : undefined
+  const isAnsweredFor = ({ phase, error }: TransformValidationIssue): boolean =>
+    retained === undefined ||
+    (phase === 'argumentValidation' && isSelectedArgumentIssue(error, invocation.arguments, retained.arguments))
+  const listed = canonicalizeActionTransformIssues(issues, worseIssue)
+  return {
+    errors: listed.filter((issue) => issue.blocking && isAnsweredFor(issue)).map((issue) => errorOf(issue, place)),
+    warnings: listed.filter(({ blocking }) => !blocking).map((issue) => warningOf(issue, place)),
+    facts: captureInvocationSaveFacts(issues, place),
+  }
+}
+
+const severityOf = ({ blocking, toleratedOnSave }: TransformValidationIssue): number =>
+  (blocking ? 2 : 0) + (toleratedOnSave === true ? 0 : 1)
+
+const worseIssue = (first: TransformValidationIssue, second: TransformValidationIssue): TransformValidationIssue =>
+  severityOf(second) > severityOf(first) ? second : first
+
+const errorOf = (
+  { error: transformError, toleratedOnSave }: Pick<TransformValidationIssue, 'error' | 'toleratedOnSave'>,
+  place: CallPlace,
+): ParameterBindingError => ({
+  kind: 'perParameter',
+  code: 'transformInvalid',
+  ...place,
+  transformError,
+  ...(toleratedOnSave === true ? { toleratedOnSave } : {}),
+})
+
+const warningOf = (
+  { error: transformError, isUnfinished }: TransformValidationIssue,
+  place: CallPlace,
+): TransformValidationWarning => ({
+  kind: 'transformValidationWarning',
+  ...place,
+  transformError,
+  transformSeverity: isUnfinished === true ? 'error' : 'warning',
+  blocksGeneration: isUnfinished === true,
+})
+
+export const captureInvocationSaveFacts = (
+  issues: readonly TransformValidationIssue[],
+  place: CallPlace,
+): readonly InvocationSaveFact[] =>
+  issues
+    .filter(({ blocking }) => blocking)
+    .map((issue) => {
+      const fact = { entryIndex: place.entryIndex, error: errorOf(issue, place), transformError: issue.error }
+      if (issue.phase !== 'argumentValidation') return { role: 'target', ...fact }
+      const { argumentIndexPath, isArgumentSet, argumentName } = issue
+      return { role: 'argument', ...fact, argumentIndexPath, isArgumentSet, argumentName }
+    })
+
+/** A call of a program, which takes actions of one category. */
+export function collectTransformInvocationValidationIssues({
+  expectedCategory,
+  entryIndex,
+  ...judged
+}: JudgedInvocation & {
+  readonly expectedCategory?: ActionCategory | undefined
+  readonly entryIndex?: number | undefined
+}): ProgramFindings {
+  const { invocation, context, previous } = judged
+  const place: CallPlace = {
+    parameterName: ACTION_PROGRAM_PATH,
+    ...(entryIndex === undefined ? {} : { entryIndex }),
+  }
+  const { target, warning } = lookupInvocationTarget(invocation.target, place, context)
+  if (target === undefined) return warning === undefined ? NO_FINDINGS : { ...NO_FINDINGS, warnings: [warning] }
+  const findings = validateTransformInvocation(target, judged, place)
+  const actualCategory = target.transform.category
+  const isRetained = TransformInvocation.isSameInvocationTarget(invocation, previous)
+  if (expectedCategory === undefined || expectedCategory === actualCategory || isRetained) return findings
+  const transformError: TransformValidationError = {
+    kind: 'transformCategoryMismatch',
+    where: { kind: 'transform' },
+    actualCategory,
+    expectedCategory,
+  }
+  const error = errorOf({ error: transformError }, place)
+  return {
+    ...findings,
+    errors: [...findings.errors, error],
+    facts: [...findings.facts, { role: 'target', entryIndex, error, transformError }],
+  }
+}
+
+/** All calls of a program with several; each is compared with the stored one that it continues. */
+export function collectTransformEntriesIssues(
+  { entries }: Extract<ActionProgram, { readonly kind: 'transformEntries' }>,
+  {
+    context,
+    category,
+    previousPrograms = [],
+  }: {
+    readonly context: InvocationValidationContext
+    readonly category?: ActionCategory | undefined
+    readonly previousPrograms?: readonly ActionProgram[] | undefined
+  },
+): ProgramFindings {
+  const stored = previousPrograms.flatMap((program) => (program.kind === 'transformEntries' ? program.entries : []))
+  const matches = matchedInvocations(stored, entries)
+  const findings = entries.map((invocation, entryIndex) =>
+    collectTransformInvocationValidationIssues({
+      invocation,
+      context,
+      entryIndex,
+      expectedCategory: category,
+      previous: matches[entryIndex],
+    }),
+  )
+  return {
+    errors: findings.flatMap(({ errors }) => errors),
+    warnings: findings.flatMap(({ warnings }) => warnings),
+    facts: findings.flatMap(({ facts }) => facts),
+  }
+}

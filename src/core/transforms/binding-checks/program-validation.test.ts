@@ -1,0 +1,173 @@
+import { expect, test } from 'vitest'
+import { ActionProgram, type ConcreteProgram } from '#core/model/bindings/action-program.ts'
+import { TransformInvocation } from '#core/model/bindings/transform-invocation.ts'
+import { requirePackage } from '#core/model/project/project-package.ts'
+import { createTransformValidationContext } from '#core/transforms/transform-checks/validation-context.ts'
+import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+import { buildProject } from '#fixtures/project-builder.ts'
+import { smallCatalog } from '#fixtures/small-catalog.ts'
+import { collectTransformEntriesIssues, collectTransformInvocationValidationIssues } from './invocation-validation.ts'
+import { validateConcreteProgram } from './program-validation.ts'
+
+const project = buildProject({
+  base: { masterData: { Far: { model: 'shop/ItemModel' } } },
+  game: {
+    on: ['base'],
+    types: { Quest: { properties: { level: 'int32', title: 'string' } } },
+    masterData: { Quests: { model: 'shop/ItemModel', mount: 'Quest' } },
+    transforms: {
+      gift: { parameters: { count: 'int32', next: { type: { kind: 'acquireAction' }, required: false } } },
+      pay: { category: 'consume' },
+      broken: {
+        parameters: { count: 'int32' },
+        outputs: [{ action: 'KvxShop:AcquirePurchaseByUserId', request: { price: 'static 1' } }],
+      },
+    },
+  },
+})
+const { pkg } = requirePackage(project, PackageId.trusted('game'))
+const sourceResource = pkg.masterDataResources.get(MasterDataResourceId.trusted('md_Quests'))
+if (sourceResource === undefined) throw new Error('The package has the resource')
+const context = {
+  ...createTransformValidationContext({ catalog: smallCatalog, rootPkg: pkg, project }),
+  sourceResource,
+}
+
+const fixed = (value: unknown) => ({ kind: 'static', value })
+const reads = (property: string, ...scopes: readonly object[]) => ({
+  kind: 'domainProperty',
+  source: {
+    scopes,
+    terminal: {
+      kind: 'direct',
+      mountPath: { kind: 'local', typeId: 'dt_Quest' },
+      propertyId: `prop_${property}`,
+    },
+  },
+})
+const stored = (name: string, args: Readonly<Record<string, object>> = {}) => ({
+  target:
+    name === '' ? { kind: 'unselected' } : { kind: 'selected', transformPackageId: 'game', transformId: `at_${name}` },
+  arguments: Object.entries(args).map(([parameterName, source]) => ({ parameterName, source })),
+})
+const call = (...input: Parameters<typeof stored>) => Result.unwrap(TransformInvocation.restore(stored(...input)))
+const farResource = {
+  kind: 'dependencyResource',
+  sourcePackageId: 'base',
+  resourceKind: 'masterData',
+  resourceId: 'md_Far',
+}
+
+test.each<[string, TransformInvocation, readonly object[]]>([
+  ['a call that fits', call('gift', { count: reads('level') }), []],
+  ['no transform chosen yet', call(''), []],
+  [
+    'a property of another type',
+    call('gift', { count: reads('title') }),
+    [{ toleratedOnSave: true, transformError: { kind: 'argumentTypeMismatch', where: { parameter: 'count' } } }],
+  ],
+  [
+    'a property that is gone',
+    call('gift', { count: reads('gone') }),
+    [{ transformError: { kind: 'argumentSourceUnresolvable', issue: { kind: 'propertyMissing' } } }],
+  ],
+  ['a missing argument', call('gift'), [{ transformError: { kind: 'requiredArgumentMissing' } }]],
+  ['a transform of another category', call('pay'), [{ transformError: { kind: 'transformCategoryMismatch' } }]],
+  [
+    "a property behind another package's resource, in a call inside an argument",
+    call('gift', {
+      count: fixed(1),
+      next: { kind: 'actionTransformRef', invocation: stored('broken', { count: reads('level', farResource) }) },
+    }),
+    [
+      {
+        transformError: {
+          kind: 'argumentSourceThroughDependencyResource',
+          where: { parameter: 'next', nestedPath: ['count'] },
+        },
+      },
+    ],
+  ],
+])('%s', (_, invocation, expected) => {
+  const { errors, facts } = collectTransformInvocationValidationIssues({
+    invocation,
+    context,
+    expectedCategory: 'acquire',
+  })
+  expect(errors).toHaveLength(expected.length)
+  expect(errors).toMatchObject(expected)
+  expect(facts).toHaveLength(expected.length)
+})
+
+test('a transform that is gone is told, and refuses nothing', () => {
+  expect(collectTransformInvocationValidationIssues({ invocation: call('gone'), context })).toMatchObject({
+    errors: [],
+    warnings: [{ code: 'transformNotFound', parameterName: '$program', transformId: 'at_gone' }],
+  })
+})
+
+test('an edit answers for the arguments that it changes, not for the transform that it keeps', () => {
+  const errorsAfter = (previous: TransformInvocation, invocation: TransformInvocation) =>
+    collectTransformInvocationValidationIssues({
+      invocation,
+      previous,
+      context,
+      expectedCategory: 'consume',
+    }).errors.map((error) => error.code === 'transformInvalid' && error.transformError.kind)
+  const wrong = call('broken', { count: fixed('many') })
+  expect(errorsAfter(wrong, call('broken', { count: fixed('many') }))).toEqual([])
+  expect(errorsAfter(call('broken', { count: fixed(1) }), wrong)).toEqual(['argumentInvalidStaticValue'])
+  expect(errorsAfter(call('pay'), wrong)).toEqual([
+    'unknownActionParameter',
+    'argumentInvalidStaticValue',
+    'transformCategoryMismatch',
+  ])
+})
+
+test('calls that change places keep their history', () => {
+  const entries = [call('broken', { count: fixed(1) }), call('pay')]
+  const program = { kind: 'transformEntries', entries } as const
+  const reordered = { ...program, entries: entries.toReversed() }
+  expect(collectTransformEntriesIssues(reordered, { context, previousPrograms: [program] }).errors).toEqual([])
+  expect(collectTransformEntriesIssues(reordered, { context }).errors).toMatchObject([
+    { entryIndex: 1, transformError: { kind: 'unknownActionParameter' } },
+  ])
+})
+
+function concrete(actionName: string, bindings: Readonly<Record<string, unknown>> = {}): ConcreteProgram {
+  const program = Result.unwrap(
+    ActionProgram.restore({
+      kind: 'concrete',
+      actionName,
+      requestBindings: Object.entries(bindings).map(([parameterName, value]) => ({
+        kind: 'static',
+        parameterName,
+        value,
+      })),
+    }),
+  )
+  if (program.kind !== 'concrete') throw new Error('The program names its action')
+  return program
+}
+
+const ACQUIRE = 'KvxShop:AcquirePurchaseByUserId'
+const CONSUME = 'KvxShop:ConsumePurchaseByUserId'
+
+test.each<[string, ConcreteProgram, ConcreteProgram | undefined, readonly string[]]>([
+  ['without an action', concrete(''), undefined, []],
+  ['of an action that the catalog lacks', concrete('KvxShop:Gone'), undefined, ['unknownAction']],
+  ['of another category', concrete(CONSUME), undefined, ['actionCategoryMismatch']],
+  ['of another category since long', concrete(CONSUME), concrete(CONSUME), []],
+  [
+    'whose action is exchanged for one of another category',
+    concrete(CONSUME),
+    concrete(ACQUIRE),
+    ['actionCategoryMismatch'],
+  ],
+  ['with a value that does not fit', concrete(ACQUIRE, { count: 'many' }), undefined, ['valueTypeMismatch']],
+  ['with such a value from before', concrete(ACQUIRE, { count: 'many' }), concrete(ACQUIRE, { count: 'many' }), []],
+])('a program %s', (_, program, previous, codes) => {
+  const { result } = validateConcreteProgram({ program, previous, category: 'acquire', catalog: smallCatalog })
+  expect(result.errors.map(({ code }) => code)).toEqual(codes)
+})
