@@ -89,11 +89,14 @@ export function createBrowserWindow(surroundings: WindowSurroundings): BrowserWi
       return true
     },
     async open(path) {
-      tellIfThere('Page.enable', {})
-      tellIfThere('Fetch.enable', { patterns: [{ urlPattern: '*' }] })
-      tellIfThere('Runtime.enable', {})
-      tellIfThere('Runtime.addBinding', { name: RAW_BINDING })
-      tellIfThere('Page.addScriptToEvaluateOnNewDocument', { source: pageScript(origin) })
+      // Part of this is done by the page's process, which the navigation may replace: it must have answered before.
+      await Promise.all([
+        tell('Page.enable', {}),
+        tell('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
+        tell('Runtime.enable', {}),
+        tell('Runtime.addBinding', { name: RAW_BINDING }),
+        tell('Page.addScriptToEvaluateOnNewDocument', { source: pageScript(origin) }),
+      ])
       // The load that opened the window began before requests were caught; this one takes its place.
       const navigation = tell('Page.navigate', { url: new URL(path, origin).href })
       tellIfThere('Runtime.runIfWaitingForDebugger', {})

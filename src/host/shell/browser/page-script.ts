@@ -7,7 +7,8 @@ const DELIVER = '__varnDeliver'
 /** Runs in every new document before its own scripts. Only the window's own page gets `varnHost`. */
 export const pageScript = (origin: string): string => `(() => {
   const post = globalThis.${RAW_BINDING}
-  delete globalThis.${RAW_BINDING}
+  // Where the browser changes the page's process on the way, it adds the channel a second time; this keeps it out.
+  Object.defineProperty(globalThis, '${RAW_BINDING}', { value: undefined, writable: false, configurable: false })
   // The browser would begin to load the address before the host could close the new window.
   window.open = () => null
   if (window.top !== window || location.origin !== ${JSON.stringify(origin)}) return

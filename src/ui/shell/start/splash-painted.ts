@@ -2,6 +2,6 @@
 export const splashPainted = (): Promise<void> =>
   new Promise((resolve) => {
     new PerformanceObserver(() => resolve()).observe({ type: 'paint', buffered: true })
-    // A hidden window paints nothing.
-    setTimeout(resolve, 100)
+    // A hidden window paints nothing, and not every system says that it is hidden.
+    setTimeout(resolve, document.hidden ? 0 : 1000)
   })
