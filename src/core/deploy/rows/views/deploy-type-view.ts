@@ -16,7 +16,7 @@ import {
   outsideViewValuesOfRow,
 } from '#core/rows/composition/writer-views.ts'
 import { resolveEntryDeclaration } from '#core/rows/identity/deploy/deploy-entry-sites.ts'
-import { masterDataPropertyReads } from '#core/transforms/resource-facts/master-data-property-reads.ts'
+import { masterDataPropertyReads } from '#core/transforms/resource-facts/property-usages.ts'
 import { type TypedValidationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'

@@ -13,7 +13,7 @@ import {
   resolveApexDefinition,
   writerViewsOf,
 } from '#core/rows/composition/writer-views.ts'
-import { masterDataPropertyReads } from '#core/transforms/resource-facts/master-data-property-reads.ts'
+import { masterDataPropertyReads } from '#core/transforms/resource-facts/property-usages.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { DomainTypeInstanceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 
