@@ -13,6 +13,7 @@ import {
 import type { DirectoryCapabilityKind, DirectoryRefusal, IpcRejectionCode } from '#core/values/errors/ipc-rejection.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
+import { catalogErrorParts } from './catalog-error.ts'
 import { notFound } from './labels.ts'
 import { localDependencyErrorParts } from './local-dependency.ts'
 import { joinSentences } from './name-list.ts'
@@ -214,7 +215,12 @@ function wordedParts(t: Translate, error: ApplicationError): Parts | undefined {
     case 'registryError':
       return { headline: t('validation:applicationError.registryError'), details: registryFailureLines(t, error) }
     case 'validationError':
-      return saveErrorParts(t, error) ?? localDependencyErrorParts(t, error) ?? installErrorParts(t, error)
+      return (
+        saveErrorParts(t, error) ??
+        localDependencyErrorParts(t, error) ??
+        installErrorParts(t, error) ??
+        catalogErrorParts(t, error)
+      )
     case 'bindingValidationFailed':
     case 'projectGenerationFailed':
     case 'unresolvedImport':
