@@ -19,6 +19,16 @@ export function showError(error: DisplayError): void {
   toast.error(<ErrorToast error={error} />, { testId: 'toast-error', duration: ERROR_DURATION_MS })
 }
 
+/** For errors that tell what to do: stays until the user closes it, or another one with its id takes its place. */
+export function showLastingError(id: string, error: DisplayError): void {
+  toast.error(<ErrorToast error={error} />, { id, testId: 'toast-error', duration: Number.POSITIVE_INFINITY })
+}
+
+/** Takes away what stands under the id, if anything does. */
+export function dismissToast(id: string): void {
+  toast.dismiss(id)
+}
+
 function ErrorToast({ error }: { error: DisplayError }) {
   const { description, items } = useWordError()(error)
   const id = useId()

@@ -2,6 +2,9 @@ import type { TextKey } from '#core/messages/text-key.ts'
 import { useTranslate } from './use-translate.ts'
 
 /** A text that follows the language while it stands, for notices that outlast a change of it. */
-export function TranslatedText({ textKey, ...params }: { textKey: TextKey } & Readonly<Record<string, string>>) {
+export function TranslatedText({
+  textKey,
+  ...params
+}: { textKey: TextKey } & Readonly<Record<string, string | number>>) {
   return useTranslate()(textKey, params)
 }

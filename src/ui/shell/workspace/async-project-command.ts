@@ -103,6 +103,8 @@ async function whileRunning<Value>({ tabId }: WorkspaceOwner, running: Promise<V
   }
 }
 
+export const isAsyncCommandRunning = (tabId: string): boolean => runningCommands.has(tabId)
+
 /**
  * Whoever replaces the project of a tab unasked waits for this first: a command would find its result refused, because
  * the project is no longer the one that it was started on.

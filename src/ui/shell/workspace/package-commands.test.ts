@@ -21,7 +21,7 @@ const rename =
       ? Result.success({ edit: pkg.withFields({ name: PackageName.trusted(name) }), result: name })
       : Result.failure(ApplicationError.packageNotEditable(pkg.id))
 
-const lost = { packageId: 'lost', kind: 'io_error', message: 'offline' } as const
+const lost = { packageId: 'lost', code: 'io_error', severity: 'error', message: 'offline' } as const
 
 beforeEach(() => {
   initializeCatalogStore(smallCatalog)

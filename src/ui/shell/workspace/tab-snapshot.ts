@@ -1,8 +1,9 @@
 import { ADVANCED_HOME_ROUTE } from '#core/contract/app-routes.ts'
-import type { LoadProblem } from '#core/contract/project-channels.ts'
 import { EMPTY_PROJECT_EDIT_JOURNAL, type ProjectEditJournal } from '#core/editing/journal/project-edit-journal.ts'
 import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import type { Project } from '#core/model/project/project.ts'
+import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
+import { type FolderCondition, UNCHANGED_FOLDER } from './folder-condition.ts'
 
 /** One open project, never changed in place. */
 export type TabSnapshot = TabIdentity &
@@ -13,6 +14,7 @@ export type TabSnapshot = TabIdentity &
     readonly hasUnsavedLockEntries: boolean
     /** How many disk operations run on the tab or wait for their turn. */
     readonly runningOperations: number
+    readonly folder: FolderCondition
     /** Where the window goes when the tab becomes active. */
     readonly lastRoute: string
   }
@@ -46,11 +48,13 @@ export type ProjectState = {
 }
 
 /** Why a package that others depend on is not in the project. */
-export type DependencyLoadFailure = LoadProblem & { readonly packageId: string }
+export type DependencyLoadFailure = Diagnostic & { readonly packageId: string }
 
 type OpenedProject = TabIdentity &
   Pick<TabSnapshot, '_project'> &
-  Partial<Pick<TabSnapshot, 'lockEntries' | 'dependencyLoadFailures' | 'hasUnsavedLockEntries'>>
+  Partial<
+    Pick<TabSnapshot, 'lockEntries' | 'dependencyLoadFailures' | 'hasUnsavedLockEntries' | 'folder' | 'lastRoute'>
+  >
 
 export const TabSnapshot = {
   /** A project as it was just read. */
@@ -58,12 +62,13 @@ export const TabSnapshot = {
     lockEntries: [],
     dependencyLoadFailures: [],
     hasUnsavedLockEntries: false,
+    folder: UNCHANGED_FOLDER,
+    lastRoute: ADVANCED_HOME_ROUTE,
     ...project,
     dirtyVersion: 0,
     savedVersion: 0,
     editJournal: EMPTY_PROJECT_EDIT_JOURNAL,
     runningOperations: 0,
-    lastRoute: ADVANCED_HOME_ROUTE,
   }),
 
   isUnsaved: ({ dirtyVersion, savedVersion }: TabSnapshot): boolean => dirtyVersion !== savedVersion,

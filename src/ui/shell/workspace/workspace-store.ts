@@ -75,10 +75,19 @@ export function readOperationTabState(tabId: string): (TabSnapshot & { readonly 
   return tab === undefined || tab._project === null ? null : { ...tab, _project: tab._project }
 }
 
+/** The user is then offered to take them in. */
+export const noteForeignChanges = (tabId: string): void =>
+  updateTab(tabId, ({ folder }) => {
+    const foreignChanges = folder.foreignChanges === 'none' ? 'guarded' : folder.foreignChanges
+    return { folder: { ...folder, foreignChanges, failedRead: null } }
+  })
+
 /** `savedVersion` is the count of edits that was read with what the save has written, not the present one. */
 export const markSavedOnTab = (tabId: string, savedVersion: number): void =>
-  updateTab(tabId, ({ editJournal }) => ({
+  updateTab(tabId, ({ editJournal, folder }) => ({
     savedVersion,
     hasUnsavedLockEntries: false,
+    // The host has let the save through, so that nothing of others is left there which the project lacks.
+    folder: { ...folder, foreignChanges: 'none', failedRead: null, hiddenChanges: [], droppedEdits: 0 },
     editJournal: ProjectEditJournal.withoutSaved(editJournal, savedVersion),
   }))

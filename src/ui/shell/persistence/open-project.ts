@@ -1,0 +1,133 @@
+import type { DirectoryCapability, OpenOutcome } from '#core/contract/project-channels.ts'
+import { failuresStillMissing } from '#core/editing/packages/project-commands.ts'
+import { ADAPTER_ERROR_CODES, DisplayError } from '#core/values/errors/display-error.ts'
+import { isPlainObject } from '#core/values/json/json-kind.ts'
+import { hostContractBroken, hostFailure, isMessageLocalization } from '#ui/shell/host-reply.ts'
+import { requestNavigation } from '#ui/shell/navigation/unsaved-changes-store.ts'
+import { UNCHANGED_FOLDER } from '#ui/shell/workspace/folder-condition.ts'
+import { handleSwitchTab } from '#ui/shell/workspace/tab-moves.ts'
+import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
+import {
+  captureActiveWorkspaceOwner,
+  isActiveWorkspaceOwnerCurrent,
+  type WorkspaceOwner,
+} from '#ui/shell/workspace/workspace-owner.ts'
+import { addTab, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
+import { isDirectoryCapability } from './directory-creation-failure.ts'
+import { runProjectDiskOperation } from './disk-operations.ts'
+import { projectAdapter } from './project-adapter.ts'
+import { dependencyLoadFailuresOf } from './reload-project.ts'
+import { watchProject } from './watch-projects.tsx'
+
+type Navigate = Parameters<typeof handleSwitchTab>[1]
+
+/** How a folder comes to be opened: by a dialog, or from the recent projects. Null when there is nothing to open. */
+export type ProjectSelection = () => Promise<OpenOutcome | null>
+
+export type OpeningOutcome =
+  | { readonly kind: 'opened'; readonly tabId: string }
+  /** The user cancelled, or the recent project is no longer listed. */
+  | { readonly kind: 'nothingChosen' }
+  | {
+      readonly kind: 'failed'
+      readonly error: DisplayError
+      /** There once a folder is known that could be a project. */
+      readonly project?: DirectoryCapability
+      /** The folder is gone, so that trying again makes no sense. */
+      readonly isFolderMissing: boolean
+    }
+
+type OpeningOptions = {
+  readonly navigate: Navigate
+  /** Where the window goes with the project; its packages unless given. */
+  readonly targetRoute?: string | undefined
+}
+
+/** Opens the chosen project in a tab of its own, or shows the tab that it has already. */
+export async function openSelection(selection: ProjectSelection, options: OpeningOptions): Promise<OpeningOutcome> {
+  const owner = captureActiveWorkspaceOwner()
+  let outcome: unknown
+  try {
+    outcome = await selection()
+  } catch (thrown) {
+    return failed(hostFailure(thrown))
+  }
+  if (outcome === null) return { kind: 'nothingChosen' }
+  if (!isPlainObject(outcome)) return failed(hostContractBroken('the open result'))
+  switch (outcome.kind) {
+    case 'open':
+      return isDirectoryCapability(outcome.project)
+        ? openProjectFolder(outcome.project, options, owner)
+        : failed(hostContractBroken('the opened folder'))
+    case 'failure':
+      return refusedFolder(outcome)
+    default:
+      return failed(hostContractBroken('the open result kind', outcome.kind))
+  }
+}
+
+const failed = (error: DisplayError, isFolderMissing = false): OpeningOutcome => ({
+  kind: 'failed',
+  error,
+  isFolderMissing,
+})
+
+const FOLDER_MISSING = 'validation:adapters.project.open.directoryMissing'
+
+function refusedFolder({ message, localization }: Readonly<Record<string, unknown>>): OpeningOutcome {
+  if (typeof message !== 'string') return failed(hostContractBroken('the open failure message'))
+  const error = DisplayError.adapter(ADAPTER_ERROR_CODES.projectNotOpened, message)
+  const reason = { code: error.code, severity: 'error', message } as const
+  if (localization === undefined) return failed(DisplayError.withDiagnostics(error, [reason]))
+  if (!isMessageLocalization(localization)) return failed(hostContractBroken('the open failure text'))
+  const { messageKey, params: metadata } = localization
+  const worded = DisplayError.withDiagnostics(error, [{ ...reason, messageKey, metadata }])
+  return failed(worded, messageKey === FOLDER_MISSING)
+}
+
+/** Projects on their way into a tab, by path: a second click waits for the first. */
+const openings = new Map<string, Promise<OpeningOutcome>>()
+
+/** `owner` is the tab from which the user began: who has gone on to another one stays there. */
+export async function openProjectFolder(
+  project: DirectoryCapability,
+  { navigate, targetRoute }: OpeningOptions,
+  owner: WorkspaceOwner = captureActiveWorkspaceOwner(),
+): Promise<OpeningOutcome> {
+  const opening = openings.get(project.path) ?? loadIntoTab(project, targetRoute)
+  openings.set(project.path, opening)
+  const outcome = await opening.finally(() => openings.delete(project.path))
+  if (outcome.kind === 'opened' && isActiveWorkspaceOwnerCurrent(owner)) {
+    requestNavigation(
+      'tabs',
+      () => handleSwitchTab(outcome.tabId, navigate),
+      () => {},
+    )
+  }
+  return outcome
+}
+
+async function loadIntoTab(project: DirectoryCapability, targetRoute: string | undefined): Promise<OpeningOutcome> {
+  const { capabilityId: projectId, path: projectPath, name: projectName } = project
+  const [present] = [...useWorkspaceStore.getState().tabs].find(([, tab]) => tab.projectPath === projectPath) ?? []
+  if (present !== undefined) return { kind: 'opened', tabId: present }
+  const loaded = await runProjectDiskOperation(projectId, () => projectAdapter.loadProject(projectId))
+  if (loaded.kind === 'failure') return { kind: 'failed', error: loaded.error, project, isFolderMissing: false }
+  const { project: _project, lockEntries, hasUnsavedLockEntries, warnings } = loaded.value
+  const tabId = addTab(
+    TabSnapshot.opened({
+      projectId,
+      projectPath,
+      projectName,
+      _project,
+      lockEntries,
+      hasUnsavedLockEntries,
+      dependencyLoadFailures: failuresStillMissing(_project, dependencyLoadFailuresOf(warnings)),
+      folder: { ...UNCHANGED_FOLDER, loadProblems: warnings },
+      ...(targetRoute !== undefined && { lastRoute: targetRoute }),
+    }),
+  )
+  // The host compares with what it has just read, so that no change falls between.
+  watchProject(projectId)
+  return { kind: 'opened', tabId }
+}

@@ -1,0 +1,141 @@
+import { namedDiskChanges } from '#core/editing/journal/disk-changes.ts'
+import { ProjectEditJournal } from '#core/editing/journal/project-edit-journal.ts'
+import { failuresStillMissing } from '#core/editing/packages/project-commands.ts'
+import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
+import { ADAPTER_ERROR_CODES, DisplayError } from '#core/values/errors/display-error.ts'
+import type { Result } from '#core/values/result.ts'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { asyncCommandsSettled, isAsyncCommandRunning } from '#ui/shell/workspace/async-project-command.ts'
+import { type FolderCondition, UNCHANGED_FOLDER } from '#ui/shell/workspace/folder-condition.ts'
+import type { DependencyLoadFailure, TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
+import { readOperationTabState, type TabChanges, updateTab } from '#ui/shell/workspace/workspace-store.ts'
+import { runProjectDiskOperation } from './disk-operations.ts'
+import { type ProjectAdapter, projectAdapter } from './project-adapter.ts'
+
+/** "undecided" when an edit cannot be made again on what the folder holds now: the user has to choose a version. */
+export type ReloadOutcome = 'updated' | 'unchanged' | 'undecided' | 'failed' | 'closed'
+
+type ReloadOptions = {
+  /** The user wants the changes, and has not only left the window open. */
+  readonly isAskedFor?: boolean
+  /** Leaves only what the folder holds, and edits that are made while it is read. */
+  readonly dropsEdits?: boolean
+}
+
+type Loaded = Awaited<ReturnType<ProjectAdapter['loadProject']>>
+type LoadedValue = Extract<Loaded, { readonly kind: 'success' }>['value']
+
+/** Reads a project from its folder once more and makes the unsaved edits again on top. */
+export async function reloadProject(
+  tabId: string,
+  { isAskedFor = false, dropsEdits = false }: ReloadOptions = {},
+): Promise<ReloadOutcome> {
+  const started = readOperationTabState(tabId)
+  if (started === null) return 'closed'
+  const lastDroppedEdit = dropsEdits ? started.dirtyVersion : started.savedVersion
+  for (;;) {
+    // A command that still fetches something would find another project than the one it began with.
+    await asyncCommandsSettled(tabId)
+    const outcome = await runProjectDiskOperation(started.projectId, async () => {
+      const loaded = await projectAdapter.loadProject(started.projectId)
+      // From here on nothing waits, so that no edit can come between.
+      const tab = readOperationTabState(tabId)
+      if (tab === null) return 'closed'
+      if (loaded.kind === 'failure') {
+        updateTab(tabId, () => ({ folder: unreadFolder(tab, loaded.error, isAskedFor) }))
+        return 'failed'
+      }
+      if (isAsyncCommandRunning(tabId)) {
+        updateTab(tabId, () => ({ folder: { ...tab.folder, foreignChanges: 'unguarded' } }))
+        return 'overtaken'
+      }
+      return takeIn(tabId, tab, loaded.value, lastDroppedEdit)
+    })
+    if (outcome !== 'overtaken') return outcome
+  }
+}
+
+type OpenTab = NonNullable<ReturnType<typeof readOperationTabState>>
+
+function takeIn(tabId: string, tab: OpenTab, loaded: LoadedValue, lastDroppedEdit: number): ReloadOutcome {
+  const journal = ProjectEditJournal.withoutSaved(tab.editJournal, lastDroppedEdit)
+  if (ProjectEditJournal.canReplay(journal)) {
+    const changes = withDiskState(tab, journal, loaded)
+    updateTab(tabId, () => changes)
+    return changes._project === tab._project ? 'unchanged' : 'updated'
+  }
+  const isSame = loaded.project === journal[0]?.before
+  const foreignChanges = isSame ? 'none' : 'unguarded'
+  updateTab(tabId, () => ({ folder: { ...tab.folder, foreignChanges, failedRead: null } }))
+  return isSame ? 'unchanged' : 'undecided'
+}
+
+function withDiskState(tab: TabSnapshot, journal: ProjectEditJournal, loaded: LoadedValue) {
+  const { project: disk, lockEntries, hasUnsavedLockEntries, warnings } = loaded
+  const { catalog } = useCatalogStore.getState()
+  const replayed = ProjectEditJournal.replay({ journal, disk, catalog, lockEntries })
+  const { project, masked, hidden, dropped } = replayed
+  // What an earlier reload found hidden stays so until the edits are saved or dropped.
+  const isStillHidden = replayed.journal.length > 0 && tab.folder.hiddenChanges.length > 0
+  const { hiddenChanges, droppedEdits } = isStillHidden ? tab.folder : UNCHANGED_FOLDER
+  const named = [...hiddenChanges, ...namedDiskChanges(project, [...masked, ...hidden], disk)]
+  return {
+    _project: project,
+    lockEntries: replayed.lockEntries,
+    hasUnsavedLockEntries,
+    dependencyLoadFailures: failuresStillMissing(project, dependencyLoadFailuresOf(warnings)),
+    editJournal: replayed.journal,
+    savedVersion: savedVersionAfter(tab, replayed.journal),
+    folder: {
+      ...UNCHANGED_FOLDER,
+      hiddenChanges: [...new Map(named.map((change) => [JSON.stringify(change), change])).values()],
+      droppedEdits: droppedEdits + dropped,
+      loadProblems: warnings,
+    },
+  } satisfies TabChanges
+}
+
+/** Without an edit left, the project is as it is on disk. */
+const savedVersionAfter = ({ dirtyVersion }: TabSnapshot, journal: ProjectEditJournal): number =>
+  journal[0] === undefined ? dirtyVersion : journal[0].dirtyVersion - 1
+
+/** Reads the folder, so that the next save may replace what it holds, and keeps the project as it is. */
+export async function keepOwnVersion(tabId: string): Promise<Result<unknown, DisplayError> | null> {
+  const tab = readOperationTabState(tabId)
+  if (tab === null) return null
+  return runProjectDiskOperation(tab.projectId, async () => {
+    const loaded = await projectAdapter.loadProject(tab.projectId)
+    updateTab(tabId, (present) => ({
+      folder:
+        loaded.kind === 'failure'
+          ? unreadFolder(present, loaded.error, true)
+          : { ...present.folder, foreignChanges: 'none', failedRead: null },
+    }))
+    return loaded
+  })
+}
+
+/** The host takes a project as known once it has read it, also when the window could not make use of the answer. */
+function unreadFolder({ folder, projectPath }: TabSnapshot, error: DisplayError, isAskedFor: boolean): FolderCondition {
+  const inner = DisplayError.unwrap(error)
+  const isReadByHost = inner.kind === 'adapterError' && inner.code === ADAPTER_ERROR_CODES.hostContractBroken
+  return {
+    ...folder,
+    ...(isReadByHost && { foreignChanges: 'unguarded' as const }),
+    failedRead: { file: firstFileOf(error) ?? projectPath, error, isAskedFor },
+  }
+}
+
+function firstFileOf(error: DisplayError): string | undefined {
+  const cause = DisplayError.applicationError(error)
+  const restored = cause?.kind === 'restoreFailed' ? cause.restores?.find(({ file }) => file !== undefined) : undefined
+  if (restored !== undefined) return restored.file
+  return error.kind === 'diagnosedError' ? error.diagnostics[0]?.metadata?.file : undefined
+}
+
+/** The problems that tell why a package is missing. */
+export const dependencyLoadFailuresOf = (problems: readonly Diagnostic[]): readonly DependencyLoadFailure[] =>
+  problems.flatMap((problem) => {
+    const packageId = problem.metadata?.packageId
+    return packageId === undefined ? [] : [{ ...problem, packageId }]
+  })

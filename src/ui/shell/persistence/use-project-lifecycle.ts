@@ -1,0 +1,68 @@
+import { useMemo } from 'react'
+import { useNavigate } from 'react-router'
+import type { Translate } from '#core/messages/translator.ts'
+import type { DisplayError } from '#core/values/errors/display-error.ts'
+import { dismissToast, showLastingError, showSuccess, showWarning } from '#ui/kit/notices/toasts.tsx'
+import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
+import { commitOpenEditor } from '#ui/shell/navigation/frame-commands.ts'
+import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
+import { type ChosenFolder, createProjectFolder, type NewProject } from './create-project.ts'
+import { type OpeningOutcome, openProjectFolder, openSelection, type ProjectSelection } from './open-project.ts'
+import { saveOperationTab } from './save-operation-tab.ts'
+
+type CreationOutcome =
+  | Exclude<OpeningOutcome, { readonly kind: 'failed' }>
+  /** `folder` goes into the next try. */
+  | { readonly kind: 'refused'; readonly error: DisplayError; readonly folder?: ChosenFolder | undefined }
+
+type ProjectLifecycle = {
+  createProject(input: NewProject): Promise<CreationOutcome>
+  /** Saves the active project and tells the user how it went. */
+  saveToFilesystem(): Promise<boolean>
+  /** The same for any tab; gives the error to who shows it, or null when the project is on disk. */
+  saveTab(tabId: string): Promise<DisplayError | null>
+  loadProjectFromSelection(selection: ProjectSelection, targetRoute?: string): Promise<OpeningOutcome>
+}
+
+export function useProjectLifecycle(): ProjectLifecycle {
+  const navigate = useNavigate()
+  const t = useTranslate()
+  return useMemo(
+    () => ({
+      async createProject(input) {
+        const created = await createProjectFolder(input)
+        if (created === null) return { kind: 'nothingChosen' }
+        if (created.kind === 'failure') return { kind: 'refused', ...created.error }
+        // Only what was loaded counts among the recent projects.
+        const opened = await openProjectFolder(created.value, { navigate })
+        if (opened.kind !== 'failed') return opened
+        return { kind: 'refused', error: opened.error, folder: { kind: 'created', directory: created.value } }
+      },
+      saveToFilesystem: () => saveActiveTab(t),
+      saveTab: (tabId) => saveTab(tabId, t),
+      loadProjectFromSelection: (selection, targetRoute) => openSelection(selection, { navigate, targetRoute }),
+    }),
+    [navigate, t],
+  )
+}
+
+async function saveActiveTab(t: Translate): Promise<boolean> {
+  commitOpenEditor()
+  const { activeTabId: tabId } = useWorkspaceStore.getState()
+  if (tabId === null) return false
+  const error = await saveTab(tabId, t)
+  if (error !== null) showLastingError(saveToast(tabId), error)
+  return error === null
+}
+
+async function saveTab(tabId: string, t: Translate): Promise<DisplayError | null> {
+  let refusal: DisplayError | null = null
+  const showError = (error: DisplayError) => {
+    refusal = error
+  }
+  if (await saveOperationTab(tabId, { showError, showWarning, showSuccess, t })) dismissToast(saveToast(tabId))
+  return refusal
+}
+
+/** What is to be done about a failed save stands there until the next one succeeds. */
+const saveToast = (tabId: string): string => `save-${tabId}`

@@ -1,0 +1,64 @@
+import { showSuccess, showWarning } from '#ui/kit/notices/toasts.tsx'
+import { requireHostBridge } from '#ui/shell/bridge.ts'
+import { TranslatedText } from '#ui/shell/i18n/translated-text.tsx'
+import { asyncCommandsSettled } from '#ui/shell/workspace/async-project-command.ts'
+import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
+import { noteForeignChanges, readOperationTabState, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
+import { diskOperationsSettled } from './disk-operations.ts'
+import { type ReloadOutcome, reloadProject } from './reload-project.ts'
+
+let isListening = false
+
+/** From now on the window takes in what others change in the project's folder, or tells of it. */
+export async function watchProject(projectCapabilityId: string): Promise<void> {
+  listenForChanges()
+  try {
+    await requireHostBridge().watchProjectChanges({ projectCapabilityId })
+  } catch (reason) {
+    // A save still notices such changes.
+    console.warn('The project folder is not watched:', reason)
+  }
+}
+
+/** Once, for the window's whole life: what nobody listens to would be kept for the next listener. */
+function listenForChanges(): void {
+  if (isListening) return
+  isListening = true
+  requireHostBridge().onProjectChanged(({ projectCapabilityId }) => respondToForeignChange(projectCapabilityId))
+  useWorkspaceStore.subscribe(({ tabs }, { tabs: before }) => {
+    if (tabs === before) return
+    for (const [tabId, { projectId }] of before) if (!tabs.has(tabId)) unwatchProject(projectId)
+  })
+}
+
+async function unwatchProject(projectCapabilityId: string): Promise<void> {
+  try {
+    await requireHostBridge().unwatchProjectChanges({ projectCapabilityId })
+  } catch (reason) {
+    console.warn('The project folder is still watched:', reason)
+  }
+}
+
+async function respondToForeignChange(projectId: string): Promise<void> {
+  const [tabId] = [...useWorkspaceStore.getState().tabs].find(([, tab]) => tab.projectId === projectId) ?? []
+  if (tabId === undefined) return
+  await asyncCommandsSettled(tabId)
+  await diskOperationsSettled(projectId)
+  const tab = readOperationTabState(tabId)
+  if (tab === null) return
+  const isUnsaved = TabSnapshot.isUnsaved(tab)
+  // Nothing should move under the hands of somebody who is at work, unless they have asked for it.
+  if (isUnsaved && !tab.folder.failedRead?.isAskedFor) noteForeignChanges(tabId)
+  else tellOfReload(tabId, await reloadProject(tabId, { isAskedFor: isUnsaved }))
+}
+
+/** What the project's line does not say. */
+export function tellOfReload(tabId: string, outcome: ReloadOutcome): void {
+  const tab = readOperationTabState(tabId)
+  if (tab === null || outcome !== 'updated') return
+  const { projectName: name, folder } = tab
+  showSuccess(<TranslatedText textKey="pages:hooks.project.updatedFromDisk" name={name} />)
+  if (folder.droppedEdits > 0 && folder.hiddenChanges.length === 0) {
+    showWarning(<TranslatedText textKey="common:diskChanges.droppedEdits" count={folder.droppedEdits} />)
+  }
+}

@@ -1,0 +1,41 @@
+import type { NamedDiskChange } from '#core/editing/journal/disk-changes.ts'
+import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
+import type { DisplayError } from '#core/values/errors/display-error.ts'
+
+/** What is to be told of a project's folder, and of how the project was read from it. */
+export type FolderCondition = {
+  /**
+   * Whether others have changed the folder since the project was read. The host refuses to save over changes that it
+   * has not read for this project; "unguarded" are those that it has, although the project lacks them.
+   */
+  readonly foreignChanges: 'none' | 'guarded' | 'unguarded'
+  /** There until the folder could be read again. */
+  readonly failedRead: FailedRead | null
+  /** Changes of the disk that the project does not show, because unsaved edits lie over them. */
+  readonly hiddenChanges: readonly NamedDiskChange[]
+  /** How many unsaved edits no longer fitted the changed folder. */
+  readonly droppedEdits: number
+  /** Errors and warnings with which the project was read. */
+  readonly loadProblems: readonly Diagnostic[]
+  /** What the user no longer wants to be told until the folder is read again. */
+  readonly closedNotices: readonly ClosableNotice[]
+}
+
+export type ClosableNotice = 'loadProblems' | 'unrecordedVersions'
+
+type FailedRead = {
+  /** The first file that could not be read, or the folder. */
+  readonly file: string
+  readonly error: DisplayError
+  /** The user had asked for the changes, so that the next one on disk tries again also under unsaved edits. */
+  readonly isAskedFor: boolean
+}
+
+export const UNCHANGED_FOLDER: FolderCondition = {
+  foreignChanges: 'none',
+  failedRead: null,
+  hiddenChanges: [],
+  droppedEdits: 0,
+  loadProblems: [],
+  closedNotices: [],
+}
