@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
-import { KvxActionParameterName } from '#core/values/names/catalog-names.ts'
+import { KvxActionParameterName, KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
-import { changeResourceRefBindings } from './resource-key-bindings.ts'
+import { smallCatalog } from '#fixtures/small-catalog.ts'
+import { capturedKeyValue, changeResourceRefBindings, checkResourceRefKeyNames } from './resource-key-bindings.ts'
 
 const keyOf = (name: string): RuntimeValueBinding => ({
   kind: 'resourceKey',
@@ -34,4 +35,18 @@ test.each([
 ])('a request that %s stays the same object', (_, resourceRef, bindings) => {
   const collection = ValueBindingCollection.of(bindings)
   expect(changeResourceRefBindings(collection, { ...change, resourceRef })).toBe(collection)
+})
+
+test.each([
+  ['has all keys', 'ItemModel', ['itemName', 'namespaceName'], { kind: 'ok' }],
+  ['lacks a key', 'ItemModel', ['itemName', 'offerName'], { kind: 'invalidKey', name: 'offerName' }],
+  ['is of a model that the catalog lacks', 'GoneModel', [], { kind: 'missingModel' }],
+])('a referenced resource that %s', (_, model, names, expected) => {
+  const location = { service: KvxServiceName.trusted('shop'), modelName: KvxModelName.trusted(model) }
+  const checked = checkResourceRefKeyNames(smallCatalog, location, names.map(BindingParameterPath.trusted))
+  expect(checked).toMatchObject(expected)
+})
+
+test('a negative zero tells no entry from another', () => {
+  expect([0, -0, null].map((value) => capturedKeyValue(value).kind)).toEqual(['scalar', 'unavailable', 'unavailable'])
 })
