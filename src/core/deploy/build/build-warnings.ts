@@ -4,12 +4,13 @@ import type { KvxResourceLocation } from '#core/model/references/resource-locati
 import type { ZuqAssemblyIssue } from '#core/rows/binding-analysis/zuq-keys/zuq-key-assembly.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import type { BindingSlotIssue } from '#core/transforms/binding-checks/binding-slot-issue.ts'
+import type { MasterDataChildDrop } from '#core/transforms/binding-checks/resources/array-elements.ts'
 import type { ActionRequestIssue } from '#core/transforms/requests/action-request-assessment.ts'
 import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
 import type { FieldFill } from '#core/transforms/resource-facts/field-source.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { KvxModelName, KvxPropertyName, KvxServiceName } from '#core/values/names/catalog-names.ts'
-import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
+import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import type { InlineElementMountPath } from '#core/values/paths/mount-path.ts'
 
 type OfResource = { readonly resourceId: MasterDataResourceId }
@@ -94,18 +95,6 @@ export type ElementWarning =
         readonly fieldName: string
       } & FieldPlace)
 
-type DroppedChild = OfResource & {
-  readonly resourceRefKey: string
-  readonly childModel: KvxResourceLocation
-  readonly parentResourceId: MasterDataResourceId
-  readonly parentModel: KvxResourceLocation
-}
-
-/** Resources for which the backend's format has no place. */
-export type DroppedChildWarning =
-  | (DroppedChild & { readonly kind: 'directChildResourceDropped'; readonly ownerPackageId: PackageId })
-  | (DroppedChild & { readonly kind: 'arrayElementResourceDropped'; readonly arrayProperty: KvxPropertyName })
-
 /** Each stands for one cause; those of the expansion name their resource here. */
 export type MasterDataBuildWarning =
   | (BindingExpansionWarning & OfResource & Partial<OfElement>)
@@ -114,4 +103,4 @@ export type MasterDataBuildWarning =
   | RowsWithoutParentWarning
   | ResourceKeyWarning
   | ElementWarning
-  | DroppedChildWarning
+  | MasterDataChildDrop

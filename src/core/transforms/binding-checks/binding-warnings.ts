@@ -110,12 +110,12 @@ type DiagnosticFields = {
   }
   readonly rowScopeUnresolvable: { readonly issue: RowScopeIssue }
   readonly arrayElementLocationMismatch: {
-    readonly actualModel: KvxModelName
+    readonly actualModel: KvxResourceLocation
     readonly parentProperty: string
-    readonly expectedModels: readonly KvxModelName[]
+    readonly expectedModels: readonly KvxResourceLocation[]
   }
   readonly arrayElementParentPropertyUnresolved: {
-    readonly parentModel: KvxModelName
+    readonly parentModel: KvxResourceLocation
     readonly parentProperty: string
     readonly reason: 'propertyMissing' | 'noChildModel'
   }
