@@ -1,5 +1,6 @@
 import { materializedRequestBindings } from '#core/model/resources/master-data/program-scopes.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { ExpressionText, type WrittenAggregationCall } from '#core/values/expressions/call-arguments.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 
@@ -22,12 +23,16 @@ export const classifyAggregatingMasterData = (
     return usages.has('undetermined') ? [{ resource, kind: 'undetermined' }] : []
   })
 
+const calls = new WeakMap<MasterDataResource, readonly WrittenAggregationCall[]>()
+
 /** The aggregations of the model's bindings and of the requests that the resource sends. */
-export const aggregationCallsOf = (resource: MasterDataResource): readonly WrittenAggregationCall[] =>
-  [
-    resource.declaredBindings,
-    ...MasterDataResource.programScopes(resource).map(({ program }) => materializedRequestBindings(program)),
-  ].flatMap((bindings) => bindings.filterByKind('expression').flatMap(ExpressionText.calls))
+const aggregationCallsOf = (resource: MasterDataResource): readonly WrittenAggregationCall[] =>
+  cachedCompute(calls, resource, () =>
+    [
+      resource.declaredBindings,
+      ...MasterDataResource.programScopes(resource).map(({ program }) => materializedRequestBindings(program)),
+    ].flatMap((bindings) => bindings.filterByKind('expression').flatMap(ExpressionText.calls)),
+  )
 
 /** Whether the call sums up the property, or elements of a list in it. */
 export const expressionReadsProperty = (

@@ -38,11 +38,13 @@ export function enumeratePropertyUsages(
 ): readonly PropertyUsageSite[] {
   const scan = new PropertyBindingScan(bound, target)
   const masterData = [...resources.masterData]
-  const naming = masterData.filter((resource) => mayName(resource, property))
-  collectMasterDataPropertyBindings(scan, naming)
+  collectMasterDataPropertyBindings(
+    scan,
+    masterData.filter((resource) => mayName(resource, property)),
+  )
   collectUserDataPropertyBindings(scan, resources.userData)
   collectMountScopeUsages(scan, catalog, masterData, property)
-  collectExpressionPropertyUsages(scan, naming)
+  collectExpressionPropertyUsages(scan, masterData)
   return scan.sites
 }
 
