@@ -3,8 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setDefaultCACertificates } from 'node:tls'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { CliHost } from '#cli/frame/cli-command.ts'
-import { runCli } from '#cli/frame/run-cli.ts'
+import { cliHost, runCommand as run } from '#fixtures/cli-host.ts'
 import { type Answer, errorAnswer, jsonAnswer } from '#test-backend/answers.ts'
 import {
   ACCOUNT,
@@ -14,7 +13,6 @@ import {
   type ReceivedRequest,
   startBackend,
 } from '#test-backend/backend-server.ts'
-import { COMMAND_GROUPS } from './command-table.ts'
 
 const TEMPLATE = 'Resources:\n  Namespace:\n    Type: KVX::Inventory::Namespace\n    Properties:\n      Name: items\n'
 
@@ -46,16 +44,6 @@ async function connectTo(options: BackendOptions = {}): Promise<void> {
     VARN_DATA_HOME: folder,
   }
   for (const [name, value] of Object.entries(variables)) vi.stubEnv(name, value)
-}
-
-const patientHost: CliHost = { interruptible: (work) => work(new AbortController().signal) }
-
-async function run(args: readonly string[], host = patientHost) {
-  const out: string[] = []
-  const err: string[] = []
-  const program = { name: 'kvxvarn', version: '1', groups: COMMAND_GROUPS, host }
-  const status = await runCli(program, args, { out: (text) => out.push(text), err: (text) => err.push(text) })
-  return { status, out: out.join('\n'), err: err.join('\n') }
 }
 
 const send = (stack: string, ...more: string[]) =>
@@ -260,7 +248,7 @@ test.each([
     return { kind: 'silence' }
   }
   await connectTo({ answer })
-  const host: CliHost = { interruptible: (work) => work(interruption.signal) }
+  const host = cliHost({ interruptible: (work) => work(interruption.signal) })
   const args = ['deploy', 'send', '--template', templateFile, '--stack', stack]
   expect(await run(args, host)).toEqual({ status: 1, out: '', err: message })
 })

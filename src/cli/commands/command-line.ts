@@ -1,6 +1,8 @@
+import { findPackageJSON } from 'node:module'
+import { dirname, join } from 'node:path'
 import type { CliHost, CliIo } from '#cli/frame/cli-command.ts'
 import { runCli } from '#cli/frame/run-cli.ts'
-import { APP_VERSION, COMMAND_NAME } from '#core/values/app-identity.ts'
+import { APP_NAME, APP_VERSION, COMMAND_NAME } from '#core/values/app-identity.ts'
 import { errorText } from '#core/values/errors/error-text.ts'
 import { errorCode } from '#host/files/error-code.ts'
 import { COMMAND_GROUPS } from './command-table.ts'
@@ -52,7 +54,14 @@ export async function runCommandLine(args: readonly string[]): Promise<void> {
 }
 
 function createHost(interruption: AbortController): CliHost {
+  const packageFile = findPackageJSON(import.meta.url)
+  if (packageFile === undefined) throw new Error('The program is not in its folder')
+  const applicationRoot = dirname(packageFile)
   return {
+    applicationRoot,
+    defaultCatalogsDir: join(applicationRoot, 'catalog'),
+    defaultCatalogsRemedy: `Install ${APP_NAME} again, then run the command again`,
+
     async interruptible(work) {
       const interrupt = (): void => interruption.abort()
       // Once: the next signal ends the process, as it does without a listener.

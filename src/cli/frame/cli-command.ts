@@ -1,3 +1,4 @@
+import type { RemotePackageSettings } from '#host/packages/remote-package-access.ts'
 import type { CliOutcome } from './cli-result.ts'
 
 /** Names of a command's options, without the dashes. */
@@ -42,6 +43,14 @@ export type CliHost = {
    * waits for whatever must not be cut off: the process does not, once the command has reported.
    */
   interruptible<T>(work: (signal: AbortSignal) => Promise<T>): Promise<T>
+  /** The folder of the program, which holds all that ships with it. */
+  readonly applicationRoot: string
+  /** The catalog that ships with the program. */
+  readonly defaultCatalogsDir: string
+  /** What to do when that catalog cannot be read. */
+  readonly defaultCatalogsRemedy: string
+  /** How packages are fetched where it differs from the program's own way. */
+  readonly remotePackages?: RemotePackageSettings
 }
 
 export type CliProgram = {

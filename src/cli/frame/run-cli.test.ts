@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { Result } from '#core/values/result.ts'
+import { cliHost } from '#fixtures/cli-host.ts'
 import type { CliCommand, CliProgram, ParsedOptions } from './cli-command.ts'
 import { CliFailure, type CliOutcome } from './cli-result.ts'
 import { parseOptions } from './parse-options.ts'
@@ -20,7 +21,7 @@ const FOREIGN_TEXT = 'a\x1b[2J\rb\x9b1A\tc\r\nharbour: deleted'
 const program: CliProgram = {
   name: 'tool',
   version: '1.2.3',
-  host: { interruptible: (work) => work(new AbortController().signal) },
+  host: cliHost(),
   groups: [
     {
       'try success': command(async () =>

@@ -66,6 +66,15 @@ export function createCatalogFolderReader(root: string): CatalogFileReader {
   }
 }
 
+/** The catalog that ships, from the files that its folder held when they were listed; throws as the other reader does. */
+export const assembleCatalogFromFiles = (root: string, files: ReadonlyMap<string, Uint8Array>): AssembledCatalog =>
+  loadCatalogFromDirectory(root, {
+    read(relativePath) {
+      const bytes = files.get(relativePath)
+      return bytes && Buffer.from(bytes).toString('utf8')
+    },
+  })
+
 /** The catalog of a folder with its warnings; throws a `CatalogLoadError` for the first file that is at fault. */
 export function loadCatalogFromDirectory(root: string, reader = createCatalogFolderReader(root)): AssembledCatalog {
   const readJson = (file: CatalogFileDescription) => readCatalogJsonFile({ reader, root, file })

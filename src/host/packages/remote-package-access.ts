@@ -36,6 +36,8 @@ export type RemotePackageSettings = {
   readonly hosts?: PackageHosts | undefined
   readonly resolveHostname?: ResolveHostname | undefined
   readonly fetchFn?: FetchFn | undefined
+  /** Ends all requests, also those that nobody can cancel one by one. */
+  readonly signal?: AbortSignal | undefined
 }
 
 /**
@@ -102,10 +104,15 @@ export function composeRemotePackageAccess(
 
 function createClients(
   appDataFolder: string,
-  { hosts, resolveHostname, fetchFn }: RemotePackageSettings,
+  { hosts, resolveHostname, fetchFn, signal }: RemotePackageSettings,
 ): PackageClients {
   const guarded: Transport = (request) =>
-    fetchWithRedirectGuard({ ...request, ...(resolveHostname && { resolveHostname }), ...(fetchFn && { fetchFn }) })
+    fetchWithRedirectGuard({
+      ...request,
+      ...(signal && { signal: AbortSignal.any([request.signal, signal]) }),
+      ...(resolveHostname && { resolveHostname }),
+      ...(fetchFn && { fetchFn }),
+    })
   const transport = createRunTransport(guarded)
   const address =
     hosts === undefined
