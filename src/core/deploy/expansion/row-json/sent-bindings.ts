@@ -1,0 +1,83 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
+import { CatalogRowEvaluation } from '#core/catalog/schema/row-evaluation.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import type { StaticObject } from '#core/values/json/static-value.ts'
+import { createMutableStructuredValue, setNestedValue } from '#core/values/json/structured-value.ts'
+import type { KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
+import { BindingParameterPath, PropertyPath, type ValuePath } from '#core/values/paths/property-path.ts'
+import { type FieldValue, splitModelBindings } from './split-model-bindings.ts'
+
+export type RowFieldValue = FieldValue & { readonly runtimePaths?: readonly ValuePath[] }
+
+export type CatalogConditions = {
+  readonly catalog: Catalog
+  /** Told of a model that the catalog lacks, so that nobody knows the conditions of its fields. */
+  readonly reportUnresolvedModel?: (service: KvxServiceName, model: KvxModelName) => void
+}
+
+/** The bindings whose fields apply to the row, judged by the values of the bindings themselves. */
+export function filterInstanceBindingsByCondition<Binding extends RowFieldValue>(
+  bindings: readonly Binding[],
+  model: ModelCatalog,
+  conditions: CatalogConditions,
+): readonly Binding[] {
+  const byField = Map.groupBy(bindings, ({ parameterName }) => BindingParameterPath.topLevelName(parameterName))
+  const evaluation = hasConditions(model)
+    ? CatalogRowEvaluation.of(model, rowValueOf(bindings), fieldsOfRuntimeValues(bindings))
+    : undefined
+  const left = new Set<Binding>()
+  for (const [fieldName, ofField] of byField) {
+    if (evaluation?.fieldVisibility(fieldName) === 'hidden') {
+      for (const binding of ofField) left.add(binding)
+    } else if (ofField.some(({ parameterName }) => parameterName.includes('.'))) {
+      for (const binding of hiddenInside(fieldName, ofField, model, conditions)) left.add(binding)
+    }
+  }
+  return left.size === 0 ? bindings : bindings.filter((binding) => !left.has(binding))
+}
+
+const modelsWithConditions = new WeakMap<ModelCatalog, boolean>()
+
+const hasConditions = (model: ModelCatalog): boolean =>
+  cachedCompute(modelsWithConditions, model, () =>
+    model.getPropertyEntries().some(([, { requirement }]) => requirement.kind === 'conditional'),
+  )
+
+/** Bindings of members that do not apply to the object of the field. */
+function hiddenInside<Binding extends RowFieldValue>(
+  fieldName: string,
+  bindings: readonly Binding[],
+  model: ModelCatalog,
+  conditions: CatalogConditions,
+): readonly Binding[] {
+  const found = model.getModelRef(fieldName)
+  if (found === undefined) return []
+  const { targetService, targetModel } = found.ref
+  const inner = conditions.catalog.getModel(targetService, targetModel)
+  if (inner === undefined) {
+    conditions.reportUnresolvedModel?.(targetService, targetModel)
+    return []
+  }
+  return Array.from(splitModelBindings(bindings).nestedBindingsByIndex.values()).flatMap((members) => {
+    const sent = new Set(filterInstanceBindingsByCondition(members, inner, conditions))
+    return members.flatMap((member) => (sent.has(member) ? [] : [member.sourceBinding]))
+  })
+}
+
+/** What the bindings write, the later ones over the earlier. */
+export function rowValueOf(bindings: readonly FieldValue[]): StaticObject {
+  const row = createMutableStructuredValue()
+  for (const { parameterName, value } of bindings) {
+    setNestedValue(row, PropertyPath.fromBindingParameterPath(parameterName).segments, value)
+  }
+  return row
+}
+
+/** Fields whose whole value the client fills in, so that no condition can read it yet. */
+const fieldsOfRuntimeValues = (bindings: readonly RowFieldValue[]): ReadonlySet<string> =>
+  new Set(
+    bindings.flatMap(({ parameterName, runtimePaths }) =>
+      runtimePaths?.some(({ length }) => length === 0) ? [BindingParameterPath.topLevelName(parameterName)] : [],
+    ),
+  )
