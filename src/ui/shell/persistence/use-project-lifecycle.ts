@@ -10,12 +10,12 @@ import { type ChosenFolder, createProjectFolder, type NewProject } from './creat
 import { type OpeningOutcome, openProjectFolder, openSelection, type ProjectSelection } from './open-project.ts'
 import { saveOperationTab } from './save-operation-tab.ts'
 
-type CreationOutcome =
+export type CreationOutcome =
   | Exclude<OpeningOutcome, { readonly kind: 'failed' }>
   /** `folder` goes into the next try. */
   | { readonly kind: 'refused'; readonly error: DisplayError; readonly folder?: ChosenFolder | undefined }
 
-type ProjectLifecycle = {
+export type ProjectLifecycle = {
   createProject(input: NewProject): Promise<CreationOutcome>
   /** Saves the active project and tells the user how it went. */
   saveToFilesystem(): Promise<boolean>

@@ -1,0 +1,286 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { LoadReply, SaveReply } from '#core/contract/project-channels.ts'
+import { createTranslator } from '#core/messages/translator.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { toProjectSnapshotDto } from '#core/model/project/project-snapshot-codec.ts'
+import { ADAPTER_ERROR_CODES } from '#core/values/errors/display-error.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
+import { createScriptedWindowHost } from '#fixtures/scripted-window-host.ts'
+import { smallCatalog } from '#fixtures/small-catalog.ts'
+import { showSuccess } from '#ui/kit/notices/toasts.tsx'
+import { packageManagementOf } from '#ui/shell/hooks/use-package-management.ts'
+import { initializeCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { executeAsyncProjectCommand } from '#ui/shell/workspace/async-project-command.ts'
+import { handleCloseTab } from '#ui/shell/workspace/tab-moves.ts'
+import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
+import { activeTab, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
+import { createProjectFolder } from './create-project.ts'
+import { projectConditionOf, takeInChanges, useNoticeDialog } from './disk-changes-notice.ts'
+import { openSelection } from './open-project.ts'
+import { keepOwnVersion, reloadProject } from './reload-project.ts'
+import { saveOperationTab } from './save-operation-tab.ts'
+
+vi.mock('#ui/kit/notices/toasts.tsx', () => ({ showError: vi.fn(), showSuccess: vi.fn(), showWarning: vi.fn() }))
+vi.stubGlobal('document', { activeElement: null })
+
+const host = createScriptedWindowHost()
+globalThis.varnHost = host.varnHost
+
+const roles = PackageId.trusted('roles')
+const season = PackageId.trusted('season')
+const guilds = PackageId.trusted('guilds')
+
+const GAME = {
+  roles: { types: { Role: { properties: { power: 'int32' } } } },
+  guilds: { on: ['roles'] },
+  season: { types: { Event: { properties: { price: 'int32' } } }, rows: { Event: { festival: { price: 5 } } } },
+} satisfies ShortProject
+const WITH_TYPE = { ...GAME, roles: { types: { ...GAME.roles.types, Rank: {} } } }
+
+const folder = { capabilityId: 'c-duel', path: '/games/duel', name: 'duel' }
+const loaded = (project: Project): LoadReply => ({
+  kind: 'loaded',
+  project: toProjectSnapshotDto(project),
+  lockEntries: [],
+  remoteCacheFetchedAtByPackageId: {},
+  hasUnsavedLockEntries: false,
+  errors: [],
+  warnings: [],
+})
+const SAVED: SaveReply = { kind: 'success', diagnostics: [] }
+
+const navigate = vi.fn()
+const notices = { showError: vi.fn(), showWarning: vi.fn(), showSuccess: vi.fn(), t: createTranslator('en') }
+
+let tabId = ''
+
+/** What the folder holds from now on. */
+const onDisk = (project: ShortProject) => host.answer({ loadProject: () => loaded(buildProject(project)) })
+const changedOutside = (project: ShortProject): void => {
+  onDisk(project)
+  host.raise('projectChanged', { projectCapabilityId: folder.capabilityId })
+}
+const open = () => openSelection(async () => ({ kind: 'open', project: folder }), { navigate })
+const save = () => saveOperationTab(tabId, notices)
+const renameRoles = (name: string) => packageManagementOf(roles).updatePackageMetadata({ name })
+const tab = () => activeTab() ?? expect.unreachable('the tab is closed')
+const condition = () => projectConditionOf(tab())
+const packageOf = (id: PackageId) => tab()._project?.getPackage(id)
+const isUnsaved = () => TabSnapshot.isUnsaved(tab())
+const countOf = (channel: Parameters<typeof host.requestsOf>[0]) => host.requestsOf(channel).length
+
+/** As something that was fetched, and cannot be fetched again by a replay. */
+const addFetched = () =>
+  executeAsyncProjectCommand(async () =>
+    Result.success({ editedProject: buildProject({ ...GAME, shop: { from: 'npm' } }), lockEntries: [] }),
+  )
+
+beforeEach(async () => {
+  vi.clearAllMocks()
+  initializeCatalogStore(smallCatalog)
+  host.answer({ watchProjectChanges: true, unwatchProjectChanges: true, saveProject: SAVED })
+  if (tabId !== '') handleCloseTab(tabId, navigate)
+  useNoticeDialog.setState({ dialog: null })
+  onDisk(GAME)
+  const opened = await open()
+  tabId = opened.kind === 'opened' ? opened.tabId : expect.unreachable(JSON.stringify(opened))
+})
+
+test('an edit made during a save stays unsaved and goes with the next one', async () => {
+  renameRoles('First')
+  const held = host.hold('saveProject')
+  const saving = save()
+  const request = await held.payload
+  expect(Object.keys(request).sort()).toEqual(['lockEntries', 'projectCapabilityId', 'projectDto'])
+  expect(TabSnapshot.isBusy(tab())).toBe(true)
+  renameRoles('Second')
+  held.release(SAVED)
+  expect(await saving).toBe(true)
+  expect(notices.showSuccess).toHaveBeenCalledWith('duel was saved')
+  expect([isUnsaved(), TabSnapshot.isBusy(tab())]).toEqual([true, false])
+
+  await save()
+  const [, second] = host.requestsOf('saveProject').slice(-2)
+  expect(second).toMatchObject({ projectDto: { packages: [{ name: 'Second' }, {}, {}] } })
+  expect(isUnsaved()).toBe(false)
+  expect(tab().editJournal).toEqual([])
+})
+
+test('without unsaved edits a change from outside is taken in, and other packages stay the same objects', async () => {
+  const before = [guilds, season].map(packageOf)
+  changedOutside(WITH_TYPE)
+  await vi.waitFor(() => expect(packageOf(roles)?.domainTypes.size).toBe(2))
+  expect([guilds, season].map(packageOf)).toEqual(before)
+  expect([guilds, season].every((id, index) => packageOf(id) === before[index])).toBe(true)
+  expect(showSuccess).toHaveBeenCalledOnce()
+  const { _project } = tab()
+  expect(await reloadProject(tabId)).toBe('unchanged')
+  expect(tab()._project).toBe(_project)
+})
+
+test('under unsaved edits nothing moves until the user takes the changes in', async () => {
+  renameRoles('Duel')
+  changedOutside(WITH_TYPE)
+  await vi.waitFor(() => expect(condition().isChangedOnDisk).toBe(true))
+  expect(packageOf(roles)?.domainTypes.size).toBe(1)
+  await takeInChanges(tabId)
+  expect(packageOf(roles)).toMatchObject({ name: 'Duel', domainTypes: { size: 2 } })
+  expect([condition().isChangedOnDisk, isUnsaved()]).toEqual([false, true])
+  expect(await save()).toBe(true)
+})
+
+test('changes below a deleted package are named until the edits are saved', async () => {
+  packageManagementOf().removePackage(season)
+  onDisk({ ...GAME, season: { ...GAME.season, rows: { Event: { festival: { price: 7 } } } } })
+  await takeInChanges(tabId)
+  expect(tab().folder.hiddenChanges).toEqual([
+    {
+      package: { packageId: 'season', packageName: 'season' },
+      row: { typeName: 'Event', rowId: 'festival', propertyName: 'price' },
+    },
+  ])
+  await takeInChanges(tabId)
+  expect(condition().hiddenChanges).toBe(1)
+  await save()
+  expect(condition().hiddenChanges).toBe(0)
+})
+
+test('a folder that cannot be read leaves the tab usable, and the next change on disk tries again', async () => {
+  const file = 'packages/season/instances/festival.json'
+  const errors = [{ kind: 'parse_error', message: 'conflict marks', file }] as const
+  host.answer({ loadProject: { kind: 'failed', errors, warnings: [] } })
+  host.raise('projectChanged', { projectCapabilityId: folder.capabilityId })
+  await vi.waitFor(() => expect(condition().unreadableFile).toBe(file))
+  expect(packageOf(season)).toBeDefined()
+  changedOutside(WITH_TYPE)
+  await vi.waitFor(() => expect(condition().unreadableFile).toBeNull())
+  expect(packageOf(roles)?.domainTypes.size).toBe(2)
+})
+
+test('an edit made while the folder is read again stands on top of it', async () => {
+  const held = host.hold('loadProject')
+  const reloading = reloadProject(tabId)
+  await held.payload
+  renameRoles('Duel')
+  held.release(loaded(buildProject(WITH_TYPE)))
+  expect(await reloading).toBe('updated')
+  expect(packageOf(roles)).toMatchObject({ name: 'Duel', domainTypes: { size: 2 } })
+  expect(isUnsaved()).toBe(true)
+})
+
+test('where an edit cannot be made again, the user chooses a version before anything is replaced', async () => {
+  const held = host.hold('loadProject')
+  const reloading = reloadProject(tabId)
+  await held.payload
+  await addFetched()
+  held.release(loaded(buildProject(WITH_TYPE)))
+  expect(await reloading).toBe('undecided')
+
+  // The host has read the changes by now and would no longer refuse to write over them.
+  const saves = countOf('saveProject')
+  expect(await save()).toBe(false)
+  expect([countOf('saveProject'), notices.showError.mock.lastCall?.[0]]).toMatchObject([
+    saves,
+    { code: 'projectSave.changedOnDisk' },
+  ])
+  await takeInChanges(tabId)
+  expect(useNoticeDialog.getState().dialog).toEqual({ tabId, kind: 'versionChoice' })
+
+  await keepOwnVersion(tabId)
+  expect([condition().isChangedOnDisk, packageOf(PackageId.trusted('shop')) !== undefined]).toEqual([false, true])
+  expect(await save()).toBe(true)
+})
+
+test('the version on disk takes the place of all unsaved edits', async () => {
+  await addFetched()
+  onDisk(WITH_TYPE)
+  expect(await reloadProject(tabId, { dropsEdits: true })).toBe('updated')
+  expect([tab()._project?.packages.size, packageOf(roles)?.domainTypes.size, isUnsaved()]).toEqual([3, 2, false])
+})
+
+test('a save that the host refuses over changes of others offers to take them in', async () => {
+  renameRoles('Duel')
+  const reason = { code: 'changedOnDisk', params: {} } as const
+  host.answer({ saveProject: { kind: 'failure', error: { kind: 'reason', message: '', reason }, diagnostics: [] } })
+  expect(await save()).toBe(false)
+  expect([condition().isChangedOnDisk, isUnsaved()]).toEqual([true, true])
+})
+
+test('an open project gets its tab back, and a closed one is no longer watched', async () => {
+  const loads = countOf('loadProject')
+  expect(await open()).toEqual({ kind: 'opened', tabId })
+  expect([countOf('loadProject'), useWorkspaceStore.getState().tabs.size]).toEqual([loads, 1])
+  const unwatched = countOf('unwatchProjectChanges')
+  handleCloseTab(tabId, navigate)
+  expect(countOf('unwatchProjectChanges')).toBe(unwatched + 1)
+  const [first, second] = await Promise.all([open(), open()])
+  expect(second).toEqual(first)
+  expect(useWorkspaceStore.getState().tabs.size).toBe(1)
+  if (first.kind === 'opened') tabId = first.tabId
+})
+
+test('who has gone to another tab meanwhile stays there', async () => {
+  const held = host.hold('loadProject')
+  const other = { capabilityId: 'c-other', path: '/games/other', name: 'other' }
+  const opening = openSelection(async () => ({ kind: 'open', project: other }), { navigate })
+  await held.payload
+  useWorkspaceStore.setState({ activeTabId: null })
+  held.release(loaded(buildProject({ game: {} })))
+  const opened = await opening
+  expect(useWorkspaceStore.getState().activeTabId).toBeNull()
+  if (opened.kind === 'opened') handleCloseTab(opened.tabId, navigate)
+})
+
+test('a folder that is gone is told apart from others that do not open', async () => {
+  const messageKey = 'validation:adapters.project.open.directoryMissing'
+  const failure = { kind: 'failure', message: 'gone', localization: { messageKey, params: { path: '/x' } } } as const
+  expect(await openSelection(async () => failure, { navigate })).toMatchObject({
+    kind: 'failed',
+    isFolderMissing: true,
+  })
+  const obstacle = { kind: 'noDialogProgram' }
+  const rejected = await openSelection(() => Promise.reject({ code: 'x', message: 'y', obstacle }), { navigate })
+  expect(rejected).toMatchObject({ kind: 'failed', error: { code: 'NO_DIALOG_PROGRAM' } })
+})
+
+test('a new project keeps its place through refused names and failed saves', async () => {
+  const parent = { capabilityId: 'c-games', path: '/games', name: 'games' }
+  const created = { capabilityId: 'c-new', path: '/games/new', name: 'new' }
+  const taken = { code: 'DIRECTORY_ALREADY_EXISTS', message: 'taken', existingProject: true } as const
+  host.answer({ selectDirectory: parent, createProjectDirectory: { kind: 'failure', error: taken } })
+  const refused = await createProjectFolder({ name: 'duel' })
+  expect(refused).toMatchObject({
+    error: { error: { code: 'DIRECTORY_HOLDS_PROJECT', params: { name: 'duel', parent: '/games' } } },
+  })
+
+  host.answer({
+    createProjectDirectory: { kind: 'success', project: created, path: created.path },
+    saveProject: { kind: 'failure', error: { kind: 'message', message: 'full' }, diagnostics: [] },
+  })
+  const inParent = refused?.kind === 'failure' ? refused.error.folder : undefined
+  const unsaved = await createProjectFolder({ name: 'new', folder: inParent })
+  expect(unsaved).toMatchObject({ error: { error: { kind: 'storageError' }, folder: { kind: 'created' } } })
+
+  host.answer({ saveProject: SAVED })
+  const inFolder = unsaved?.kind === 'failure' ? unsaved.error.folder : undefined
+  expect(await createProjectFolder({ name: 'new', folder: inFolder })).toEqual(Result.success(created))
+  expect([countOf('selectDirectory'), countOf('createProjectDirectory')]).toEqual([1, 2])
+  expect(host.requestsOf('saveProject').at(-1)).toMatchObject({
+    projectCapabilityId: 'c-new',
+    projectDto: { packages: [{ id: 'game', name: 'new' }] },
+  })
+})
+
+test('an answer that is not as agreed is told as such', async () => {
+  renameRoles('Duel')
+  host.answer({ saveProject: JSON.parse('{"kind":"maybe","diagnostics":[]}') })
+  expect(await save()).toBe(false)
+  expect(notices.showError).toHaveBeenLastCalledWith(
+    expect.objectContaining({
+      code: ADAPTER_ERROR_CODES.hostContractBroken,
+      message: expect.stringContaining('the save result kind'),
+    }),
+  )
+})

@@ -1,0 +1,152 @@
+import { expect, test } from 'vitest'
+import type { HostFileFailureKind } from '#core/contract/failure-kinds.ts'
+import { errorWordingIn } from '#core/messages/error-wording.ts'
+import { createTranslator } from '#core/messages/translator.ts'
+import { ApplicationError } from '#core/values/errors/application-error.ts'
+import { DisplayError } from '#core/values/errors/display-error.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+import { directoryCreationFailure } from './directory-creation-failure.ts'
+import { resolveLoadErrorHint } from './load-error-hint.ts'
+import { failureFromWire, readLoadReply } from './load-reply.ts'
+import { restoreFetchedAtByPackageId } from './restore-reply.ts'
+import { readSaveReply, saveFailureError } from './save-reply.ts'
+
+const t = createTranslator('en')
+const brokenAt = (part: string) => ({
+  code: 'HOST_CONTRACT_BROKEN',
+  message: expect.stringContaining(`Unexpected answer of the host: ${part}`),
+})
+
+const reason = (fields: object) => ({ kind: 'reason', reason: { params: { file: 'a' }, ...fields } })
+const backups = { state: 'swapIncomplete', dirs: ['old'], backupEntries: ['a'], strayEntries: [] }
+const selection = 'localDependencySelectionOutsidePackages'
+
+test.each<[string, unknown, object]>([
+  ['a text', 'no', brokenAt('the save failure')],
+  ['another kind', { kind: 'x' }, brokenAt('the save failure kind')],
+  ['a message', { kind: 'message', message: 'full' }, ApplicationError.storageError('full')],
+  ['a missing message', { kind: 'message' }, brokenAt('the save failure message')],
+  [
+    'a refused folder',
+    { kind: 'refusal', refusal: { code: selection, params: { packageId: 'lib' } } },
+    { code: selection, context: { packageId: 'lib' } },
+  ],
+  [
+    'an unknown refusal',
+    { kind: 'refusal', refusal: { code: 'fileTooLarge', params: {} } },
+    brokenAt('the save refusal code'),
+  ],
+  ['params that are none', { kind: 'reason', reason: { params: { file: 1 } } }, brokenAt('the save failure params')],
+  ['an unknown reason', reason({ code: 'toString' }), brokenAt('the save failure code')],
+  ['a plain reason', reason({ code: 'fileTooLarge' }), { code: 'projectSave.fileTooLarge', context: { file: 'a' } }],
+  [
+    'a file failure',
+    reason({ code: 'renameFailed', failureKind: 'inUse' }),
+    { code: 'projectSave.renameFailed', context: { file: 'a', failureKind: 'inUse' } },
+  ],
+  [
+    'an unknown file failure',
+    reason({ code: 'renameFailed', failureKind: 'bored' }),
+    brokenAt('the file failure kind'),
+  ],
+  [
+    'what an interrupted save left',
+    reason({ code: 'interruptedSave', backups }),
+    { code: 'projectSave.interruptedSave', messageKey: 'validation:projectSave.interruptedSave.swapIncomplete' },
+  ],
+  [
+    'a state without its entries',
+    reason({ code: 'interruptedSave', backups: { ...backups, strayEntries: undefined } }),
+    brokenAt('the save failure backups'),
+  ],
+  [
+    'a judged write',
+    reason({ code: 'writeFailed', failureKind: 'nameTooLong', judgment: 'package' }),
+    { code: 'projectSave.writeFailed', messageKey: 'validation:projectSave.writeFailed.package' },
+  ],
+])('a save failure that is %s', (_, error, expected) => {
+  expect(saveFailureError(error)).toMatchObject(expected)
+})
+
+test('an unknown save result keeps what it tells beside it', () => {
+  const diagnostics = [{ code: 'x', severity: 'warning', message: 'y' }]
+  expect(readSaveReply({ kind: 'x', diagnostics })).toMatchObject({ error: { diagnostics } })
+  expect(readSaveReply(null)).toMatchObject({ error: { error: brokenAt('the save result'), diagnostics: [] } })
+})
+
+const failure = (kind: string, more: object = {}) => ({ kind, message: kind, ...more })
+const frame = { path: ['id'], problem: { kind: 'invalidField', expected: 'text' } }
+const restore = { frame, package: { packageId: 'shop', packageName: 'Shop' } }
+
+test.each<[string, Parameters<typeof failureFromWire>[1], object]>([
+  ['an unknown kind', [failure('x')], brokenAt('the load failure kind')],
+  [
+    'a folder that may not be read',
+    [failure('project_missing'), failure('local_dependency_refused')],
+    { code: 'localDependencyAuthorizationRequired' },
+  ],
+  ['a missing project', [failure('project_missing')], ApplicationError.notFound('Project', 'c')],
+  [
+    'several storage problems',
+    [failure('project_missing'), failure('io_error')],
+    ApplicationError.storageError('project_missing; io_error'),
+  ],
+  [
+    'damaged files, each once',
+    [
+      failure('restore_failed', { file: 'a', restore }),
+      failure('parse_error', { file: 'a' }),
+      failure('parse_error', { file: 'b' }),
+      failure('parse_error', { file: 'b' }),
+      failure('io_error', { file: 'c' }),
+    ],
+    { kind: 'restoreFailed', restores: [{ ...restore, file: 'a' }], unchained: { files: ['b'], unnamed: 0 } },
+  ],
+  ['damage without a file', [failure('parse_error')], ApplicationError.serializationError('parse_error')],
+  [
+    'a restore failure that is none',
+    [failure('restore_failed', { restore: { ...restore, package: { packageId: 'no id', packageName: '' } } })],
+    ApplicationError.serializationError('restore_failed'),
+  ],
+])('%s is one error', (_, failures, expected) => {
+  expect(failureFromWire('c', failures)).toMatchObject(expected)
+})
+
+test('a project that did not open is told once, in the language of the user, with what to do', async () => {
+  const localization = { messageKey: 'validation:adapters.projectNotLoaded', params: {} }
+  const errors = [failure('lock_unavailable', { file: 'varn.lock', localization })]
+  const read = await readLoadReply('c', { kind: 'failed', errors, warnings: [] })
+  const { error, diagnostics } = read.kind === 'failure' ? read.error : expect.unreachable()
+  const shown = DisplayError.withDiagnostics(error, diagnostics)
+  const [line, ...more] = errorWordingIn({ translations: t }).errorParts(shown).details
+  expect([line, more]).toEqual([t('validation:adapters.projectNotLoaded'), []])
+  expect(diagnostics[0]?.metadata).toEqual({ file: 'varn.lock' })
+  expect(resolveLoadErrorHint(shown, t)).toBe('')
+  expect(resolveLoadErrorHint(ApplicationError.serializationError('x'), t)).toMatch(/^\n\w/)
+})
+
+test('fetch times are read by package', () => {
+  const times = { shop: '2026-01-01T00:00:00Z' }
+  expect(restoreFetchedAtByPackageId(times)).toEqual(Result.success(new Map([[PackageId.trusted('shop'), times.shop]])))
+  expect(restoreFetchedAtByPackageId({ shop: 1 })).toMatchObject({
+    error: brokenAt('remoteCacheFetchedAtByPackageId[shop]'),
+  })
+  expect(restoreFetchedAtByPackageId({ 'a b': '' })).toMatchObject({ error: { kind: 'validationError' } })
+})
+
+test.each<[string, object, string, string]>([
+  ['a reserved name', { code: 'DIRECTORY_INVALID_NAME', reason: 'reservedName' }, 'Linux', 'Windows keeps the name'],
+  ['a folder', { code: 'DIRECTORY_ALREADY_EXISTS' }, 'Linux', 'already a folder "duel" in /games'],
+  ['a project', { code: 'DIRECTORY_ALREADY_EXISTS', existingProject: true }, 'Linux', 'already a project "duel"'],
+  ['a full disk', createFailed('diskFull'), 'Linux', 'Free some space'],
+  ['a protected folder', createFailed('missing'), 'Win32', 'Controlled folder access'],
+  ['anything else', createFailed('other'), 'Linux', 'The system says: EIO'],
+])('a new folder that meets %s', (_, error, platform, text) => {
+  const refusal = directoryCreationFailure({ message: '', ...error }, 'duel', '/games', platform)
+  expect(errorWordingIn({ translations: t }).errorLine(refusal)).toContain(text)
+})
+
+function createFailed(failureKind: HostFileFailureKind) {
+  return { code: 'DIRECTORY_CREATE_FAILED', failureKind, cause: 'EIO' }
+}
