@@ -4,7 +4,7 @@ import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
 import type { ProjectStructure } from '#core/model/project/project-structure.ts'
-import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
@@ -66,14 +66,18 @@ export function masterDataPropertyReads(
   packages: readonly Package[],
 ): (property: UsedProperty) => boolean {
   const bounds = packages.map(({ id }) => requirePackage(project, id))
-  const typeKey = PackageTypeKey.toKeyString(type)
+  const asked = [type.packageId, type.domainTypeId, ...packages.map(({ id }) => id)].join('/')
   return (property) =>
-    bounds.some((bound) => {
-      const question = JSON.stringify([bound.pkg.id, typeKey, property.id, property.type.kind === 'ref'])
-      return cachedComputeTwoLevel(answersOfStructure, project.structure, question, () => {
-        const target = canonicalTypeUsageTarget(bound, type, property.id)
-        const resources = { masterData: bound.pkg.masterDataResources, userData: [] }
-        return enumeratePropertyUsages(bound, undefined, target, property, resources).length > 0
-      })
-    })
+    cachedComputeTwoLevel(
+      answersOfStructure,
+      project.structure,
+      `${asked}/${property.id}/${property.type.kind === 'ref'}`,
+      () => {
+        const target = canonicalTypeUsageTarget({ project }, type, property.id)
+        return bounds.some((bound) => {
+          const resources = { masterData: bound.pkg.masterDataResources, userData: [] }
+          return enumeratePropertyUsages(bound, undefined, target, property, resources).length > 0
+        })
+      },
+    )
 }
