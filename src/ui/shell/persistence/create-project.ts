@@ -1,5 +1,7 @@
 import type { DirectoryCapability } from '#core/contract/project-channels.ts'
+import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
+import { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
 import { hostContractBroken, hostFailure } from '#ui/shell/host-reply.ts'
@@ -36,6 +38,9 @@ export async function createProjectFolder({
 }: NewProject): Promise<Result<DirectoryCapability, CreationRefusal> | null> {
   const name = typed.trim()
   if (name === '') return Result.failure({ error: NAME_MISSING, folder })
+  // Refused later, the name would leave an empty folder behind.
+  const packageName = PackageName.create(name)
+  if (packageName.kind === 'failure') return Result.failure({ error: toApplicationError(packageName.error), folder })
   const isCreated = folder?.kind === 'created' && folder.directory.name === name
   const made = isCreated ? Result.success(folder.directory) : await makeFolder(name, folder)
   if (made === null || made.kind === 'failure') return made
