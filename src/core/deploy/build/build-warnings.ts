@@ -1,13 +1,17 @@
-import type { BindingExpansionWarning, RowsWithoutParentWarning } from '#core/deploy/expansion/expansion-warnings.ts'
+import type {
+  BindingExpansionWarning,
+  FieldPlace,
+  RowJsonWarning,
+  RowsWithoutParentWarning,
+} from '#core/deploy/expansion/expansion-warnings.ts'
 import type { RowScopeWarning, WarningRowSource } from '#core/deploy/reads/read-warnings.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { ZuqAssemblyIssue } from '#core/rows/binding-analysis/zuq-keys/zuq-key-assembly.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import type { BindingSlotIssue } from '#core/transforms/binding-checks/binding-slot-issue.ts'
 import type { MasterDataChildDrop } from '#core/transforms/binding-checks/resources/array-elements.ts'
-import type { ActionRequestIssue } from '#core/transforms/requests/action-request-assessment.ts'
 import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
-import type { FieldFill } from '#core/transforms/resource-facts/field-source.ts'
+import type { FieldFill } from '#core/transforms/resource-facts/field-sources/field-source.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { KvxModelName, KvxPropertyName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
@@ -18,11 +22,6 @@ type OfModel = OfResource & { readonly modelName: KvxModelName }
 type OfElement = { readonly elementName: string }
 /** Only for a resource that reads rows. */
 type OfRow = { readonly instanceId?: MountedRowId }
-
-/** A field of the row itself, or one inside a nested value. */
-type FieldPlace =
-  | { readonly fieldFill: FieldFill; readonly fieldPath?: undefined }
-  | { readonly fieldPath: string; readonly fieldFill?: undefined }
 
 /** Why a resource gets no keys of the one that it refers to. */
 export type ResourceKeySkipReason =
@@ -64,14 +63,8 @@ export type ElementWarning =
       readonly actualService: KvxServiceName
     })
   | (OfElement & { readonly kind: 'noResourceForElement'; readonly elementType: string })
-  | (OfResource &
-      Partial<OfElement> & {
-        readonly kind: 'conditionModelUnresolved'
-        readonly serviceName: KvxServiceName
-        readonly modelName: KvxModelName
-      })
+  | RowJsonWarning
   | (OfResource & OfElement & OfRow & { readonly kind: 'actionValueInvalid'; readonly issue: ActionValueIssue })
-  | (OfResource & OfElement & OfRow & { readonly kind: 'actionRequestIssue'; readonly issue: ActionRequestIssue })
   | (PrimitiveArray & { readonly kind: 'primitiveArrayTypeMismatch' })
   | (PrimitiveArray & {
       readonly kind: 'primitiveArrayMissing'
@@ -84,13 +77,6 @@ export type ElementWarning =
       OfElement &
       OfRow & {
         readonly kind: 'requiredFieldMissing'
-        readonly model: KvxResourceLocation
-        readonly fieldName: string
-      } & FieldPlace)
-  | (OfResource &
-      Partial<OfElement> &
-      OfRow & {
-        readonly kind: 'timestampValueUnconverted'
         readonly model: KvxResourceLocation
         readonly fieldName: string
       } & FieldPlace)

@@ -1,22 +1,15 @@
-import type { Catalog } from '#core/catalog/catalog.ts'
 import { bindMasterDataResource } from '#core/model/bound-resources/bound-resources.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { DeployRowSelection } from '#core/rows/identity/deploy/deploy-row-selection.ts'
+import type { ResourceQuestion } from '#core/transforms/binding-checks/resources/resource-facts.ts'
 import { rowPlacementOf } from '#core/transforms/resource-facts/row-placement.ts'
 import type { RowSending } from './deploy-row-types.ts'
 import { ownedMountDeployRows } from './resource-deploy-rows.ts'
 
-export type SentResource = {
-  readonly catalog: Catalog
-  readonly pkg: Package
-  readonly project: Project
-  readonly resource: MasterDataResource
-}
-
 /** Whether the rows of a resource reach the backend. */
-export function rowSending({ catalog, pkg, project, resource }: SentResource): RowSending {
+export function rowSending({ catalog, pkg, project, resource }: ResourceQuestion): RowSending {
   if (catalog.isRootModel(resource.location)) return 'notSent'
   const placement = rowPlacementOf(catalog, bindMasterDataResource(pkg.structure, resource))
   if (placement === 'notPlaced' || hasNoRows(project, pkg, resource)) return 'notSent'

@@ -9,7 +9,7 @@ import { typeResolutionsOf } from '#core/model/project/types/type-resolutions.ts
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { electedResolution, keyReferencesOf, keyTargetsOf } from '#core/rows/identity/references/key-targets.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 
@@ -24,13 +24,20 @@ export function rowIdentityReaderOf(project: Project, packageId: PackageId, type
   // Rows of a package that does not reach the type are not part of it.
   if (!structure.dependencies.closureIncludes(packageId, type.packageId)) return 'none'
   if (typesReadByDeploy(structure).has(PackageTypeKey.toKeyString(type))) return 'deploy'
-  const isDelivered = project.typeIndex
-    .declarationsOfCanonicalType(type)
-    .some(({ resolution }) =>
-      resolution.resolved.effectiveProperties.ordered.some(({ bindingHint }) => bindingHint === 'assetDelivery'),
-    )
-  return isDelivered ? 'generation' : 'none'
+  return generationWritesAssetsOf(project, type) ? 'generation' : 'none'
 }
+
+const assetTypesOfStructure = new WeakMap<ProjectStructure, Map<string, boolean>>()
+
+/** Whether the rows of a type reach the game as assets too. */
+export const generationWritesAssetsOf = ({ structure, typeIndex }: Project, type: PackageTypeKey): boolean =>
+  cachedComputeTwoLevel(assetTypesOfStructure, structure, PackageTypeKey.toKeyString(type), () =>
+    typeIndex
+      .declarationsOfCanonicalType(type)
+      .some(({ resolution }) =>
+        resolution.resolved.effectiveProperties.ordered.some(({ bindingHint }) => bindingHint === 'assetDelivery'),
+      ),
+  )
 
 const readTypesOfStructure = new WeakMap<ProjectStructure, ReadonlySet<string>>()
 

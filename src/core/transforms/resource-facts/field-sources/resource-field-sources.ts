@@ -9,6 +9,7 @@ import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { PropertyValueRead } from '#core/rows/checks/cell-rules.ts'
 import { ACTION_FIELDS, programFieldSource } from '#core/transforms/binding-checks/documents/program-fields.ts'
 import { type BoundResourceQuestion, rememberedFact } from '#core/transforms/binding-checks/resources/resource-facts.ts'
+import { type RowPlacement, rowPlacementOf } from '#core/transforms/resource-facts/row-placement.ts'
 import { projectTargets } from '#core/transforms/transform-checks/overlays/transform-row-targets.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
@@ -21,7 +22,6 @@ import {
   type ResourceFields,
   type RowCellAuthor,
 } from './field-source.ts'
-import { type RowPlacement, rowPlacementOf } from './row-placement.ts'
 
 const UNBOUND: FieldSource = { kind: 'noValue', bound: false }
 const UNKNOWN: FieldSource = { kind: 'unknown' }

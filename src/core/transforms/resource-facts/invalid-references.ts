@@ -1,0 +1,102 @@
+import { collectReferencedMounts, type ReferencedMount } from '#core/model/bindings/binding-references.ts'
+import type { Package } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { type ProjectPackage, requirePackageRevision } from '#core/model/project/project-package.ts'
+import type { ProjectStructure } from '#core/model/project/project-structure.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
+import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { isBindingMountOperable } from '#core/rows/binding-access/property-touches.ts'
+import { InstanceTypeResolution, type ResolvedInstance } from '#core/rows/identity/instance-type-resolution.ts'
+import {
+  type InoperableBindingMounts,
+  inoperableBindingMounts,
+} from '#core/transforms/binding-checks/resources/stored-binding-mounts.ts'
+import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
+import type { DomainTypeId, DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
+import type { MountPath } from '#core/values/paths/mount-path.ts'
+
+type MountPathError = { readonly hasMountPathError: boolean }
+
+/** A resource names rows that are gone, by its own mount or by those of its bindings. */
+export type InvalidResourceReference =
+  | (MountPathError & { readonly kind: 'masterData'; readonly bindingMounts: readonly InoperableBindingMounts[] })
+  | (MountPathError & { readonly kind: 'userData'; readonly invalidBindingParameters: ReadonlySet<string> })
+
+export type InvalidResourceReferences = ReadonlyMap<string, InvalidResourceReference>
+
+const referencesOfStructure = new WeakMap<ProjectStructure, Map<PackageId, InvalidResourceReferences>>()
+
+/** By the key of the resource, master data first. */
+export function detectInvalidResourceReferences(pkg: Package, project: Project): InvalidResourceReferences {
+  const bound = requirePackageRevision(project, pkg)
+  return cachedComputeTwoLevel(referencesOfStructure, bound.project.structure, pkg.id, () => {
+    const masterData = bound.pkg.masterDataResources
+      .toArray()
+      .flatMap((resource): [string, InvalidResourceReference][] => {
+        const hasMountPathError = isMountLost(resource.ownMountPath, bound)
+        const mounts = inoperableBindingMounts(resource, bound)
+        if (!hasMountPathError && mounts.length === 0) return []
+        const key = ExternalResourceRef.masterDataKey(pkg.id, resource.id)
+        return [[key, { kind: 'masterData', hasMountPathError, bindingMounts: mounts }]]
+      })
+    const userData = bound.pkg.userDataResources.toArray().flatMap((resource): [string, InvalidResourceReference][] => {
+      const hasMountPathError = isMountLost(resource.ownMountPath, bound)
+      const invalidBindingParameters = invalidParametersOf(resource, bound)
+      if (!hasMountPathError && invalidBindingParameters.size === 0) return []
+      const key = ExternalResourceRef.userDataKey(pkg.id, resource.id)
+      return [[key, { kind: 'userData', hasMountPathError, invalidBindingParameters }]]
+    })
+    return new Map([...masterData, ...userData])
+  })
+}
+
+const isMountLost = (mountPath: MountPath | undefined, bound: ProjectPackage): boolean =>
+  mountPath !== undefined && !isBindingMountOperable({ mountPath }, bound)
+
+function invalidParametersOf(
+  { declaredBindings, projectionBindings }: UserDataResource,
+  bound: ProjectPackage,
+): ReadonlySet<string> {
+  const bindings: readonly { readonly parameterName: string; readonly mounts: readonly ReferencedMount[] }[] = [
+    ...declaredBindings.toArray().map((binding) => ({
+      parameterName: binding.parameterName,
+      mounts: collectReferencedMounts(binding),
+    })),
+    ...projectionBindings.toArray().map(({ parameterName, targetMountPath: mountPath }) => ({
+      parameterName,
+      mounts: [{ mountPath }],
+    })),
+  ]
+  const invalid = bindings.filter(({ mounts }) => mounts.some((mount) => !isBindingMountOperable(mount, bound)))
+  return new Set(invalid.map(({ parameterName }) => parameterName))
+}
+
+/** Names a row, or what a package changes in one. */
+export const instanceKeyText = (type: PackageTypeKey, id: DomainTypeInstanceId): string =>
+  `${PackageTypeKey.toKeyString(type)}/${id}`
+
+/** Rows of the package that no type describes any more. Changes of rows whose type is out of reach lose nothing. */
+export function detectInvalidInstances(
+  pkg: Package,
+  project: Project,
+  invalidTypeIds: ReadonlySet<DomainTypeId>,
+): ReadonlySet<string> {
+  const bound = requirePackageRevision(project, pkg)
+  const isInvalid = ({ instance, resolution }: ResolvedInstance): boolean => {
+    if ('sourceInstanceId' in instance) {
+      const isWritten = resolution.kind !== 'resolved' && instance.overrides.size > 0
+      return isWritten && bound.project.typeIndex.resolveCanonicalType(bound.pkg, instance.type) !== undefined
+    }
+    if (resolution.kind !== 'resolved') return true
+    const { packageId, domainTypeId } = resolution.context.definitionRef
+    return packageId === pkg.id && invalidTypeIds.has(domainTypeId)
+  }
+  const invalid = new Set<string>()
+  for (const resolved of InstanceTypeResolution.resolveInstances(bound.pkg, bound.project, 'all')) {
+    const { instance } = resolved
+    const id = 'sourceInstanceId' in instance ? instance.sourceInstanceId : instance.id
+    if (isInvalid(resolved)) invalid.add(instanceKeyText(instance.type, id))
+  }
+  return invalid
+}
