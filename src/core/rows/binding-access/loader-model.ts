@@ -6,11 +6,11 @@ import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { UserDataResourceCollection } from '#core/model/resources/resource-collections.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { userDataLoaderVerdict } from '#core/rows/binding-access/loaders/loader-verdict.ts'
+import { refusedUserDataBinders, userDataBinderKey } from '#core/rows/binding-access/loaders/refused-binders.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import type { ResourceBindingWriteChecks, ResourceBindingWriteOutcome } from './access-records.ts'
-import { userDataLoaderVerdict } from './loader-verdict.ts'
-import { refusedUserDataBinders, userDataBinderKey } from './refused-binders.ts'
 
 /** By what the bindings of a resource are judged. */
 export type BindingAccessContext = {

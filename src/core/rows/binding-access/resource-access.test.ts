@@ -2,6 +2,11 @@ import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
+import {
+  masterAssignedRow,
+  NO_ROW,
+  resolveMasterLoadingModel,
+} from '#core/rows/binding-access/writes/master-data-writes.ts'
 import { planParentRowScope } from '#core/rows/row-scopes/parent-row-scope.ts'
 import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
@@ -11,7 +16,6 @@ import { directSourceOf, mountPathOf, type Stored } from '#fixtures/short-form/r
 import type { ShortMasterData } from '#fixtures/short-form/resources.ts'
 import { smallCatalog as catalog } from '#fixtures/small-catalog.ts'
 import type { ResourceBindingAccess, ResourceBindingWriteChecks } from './access-records.ts'
-import { masterAssignedRow, NO_ROW, resolveMasterLoadingModel } from './master-data-writes.ts'
 import { iterateResourceBindingAccess } from './resource-access.ts'
 
 const CHECKS: ResourceBindingWriteChecks = { arrayMembership: () => 'written' }

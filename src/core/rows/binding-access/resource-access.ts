@@ -1,11 +1,11 @@
 import { getStructuralBindingSources } from '#core/model/bindings/binding-kinds.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { masterRowAssignment, resolveMasterLoadingModel } from '#core/rows/binding-access/writes/master-data-writes.ts'
+import { iterateUserDataAccess } from '#core/rows/binding-access/writes/user-data-writes.ts'
 import type { ResourceBindingAccess } from './access-records.ts'
 import { iterateProgramReads, readOf } from './binding-reads.ts'
 import type { BindingAccessContext } from './loader-model.ts'
-import { masterRowAssignment, resolveMasterLoadingModel } from './master-data-writes.ts'
-import { iterateUserDataAccess } from './user-data-writes.ts'
 
 export type ResourceBindingAccessQuestion = BindingAccessContext & {
   readonly resource: MasterDataResource | UserDataResource

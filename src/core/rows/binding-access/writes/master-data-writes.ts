@@ -4,12 +4,12 @@ import type { MountedSite } from '#core/model/project/mounted-site.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { type ResourceBindingRead, ResourceBindingWrite } from '#core/rows/binding-access/access-records.ts'
+import { type BindingAccessContext, type LoaderModel, loaderModel } from '#core/rows/binding-access/loader-model.ts'
 import { resolveParentScopeAncestor } from '#core/rows/binding-analysis/sources/source-scopes.ts'
 import { planParentRowScope } from '#core/rows/row-scopes/parent-row-scope.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
-import { type ResourceBindingRead, ResourceBindingWrite } from './access-records.ts'
 import { fieldAssignmentWrite } from './field-assignment.ts'
-import { type BindingAccessContext, type LoaderModel, loaderModel } from './loader-model.ts'
 
 /** The row into which a value of master data is read back. */
 export type MasterDataRow =

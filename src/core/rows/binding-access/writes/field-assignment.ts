@@ -4,19 +4,24 @@ import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import { type MountedSite, mountedSiteEffectiveProperties } from '#core/model/project/mounted-site.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import {
+  type BindingWriter,
+  type ResourceBindingRead,
+  ResourceBindingWrite,
+  type WriteLocation,
+} from '#core/rows/binding-access/access-records.ts'
+import {
+  type DescribedModel,
+  ezRefuses,
+  judgeWithLoader,
+  type LoaderModel,
+} from '#core/rows/binding-access/loader-model.ts'
 import { resolveCatalogPropertyType } from '#core/rows/binding-analysis/catalog-field-type.ts'
 import { mountScopeShapeOf } from '#core/rows/binding-analysis/sources/mount-shape.ts'
 import { FIELD_DIRECTIONS } from '#core/rows/binding-analysis/type-grade.ts'
 import { gradeCatalogBindingAt } from '#core/rows/binding-analysis/type-grading.ts'
 import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
-import {
-  type BindingWriter,
-  type ResourceBindingRead,
-  ResourceBindingWrite,
-  type WriteLocation,
-} from './access-records.ts'
-import { type DescribedModel, ezRefuses, judgeWithLoader, type LoaderModel } from './loader-model.ts'
 import { type RowAssignment, resolveBindingSourceRowAssignment } from './row-assignment.ts'
 
 type AssignedRow = {

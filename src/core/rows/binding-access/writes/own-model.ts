@@ -1,14 +1,14 @@
 import { resolveUserDataBinderMount } from '#core/model/bound-resources/user-data-mounts.ts'
 import type { MountedSite } from '#core/model/project/mounted-site.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
-import { ResourceBindingWrite, type WriteLocation } from './access-records.ts'
+import { ResourceBindingWrite, type WriteLocation } from '#core/rows/binding-access/access-records.ts'
 import {
   type BindingAccessContext,
   type DescribedModel,
   judgeWithLoader,
   type LoaderModel,
   loaderModel,
-} from './loader-model.ts'
+} from '#core/rows/binding-access/loader-model.ts'
 
 /** The rows into which the data of a player is read back. */
 export type OwnModel =

@@ -20,6 +20,15 @@ import {
 import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import {
+  type ResourceBindingAccess,
+  type ResourceBindingRead,
+  ResourceBindingWrite,
+  type ResourceBindingWriteChecks,
+  ResourceBindingWriteOutcome,
+} from '#core/rows/binding-access/access-records.ts'
+import { type ReadMaker, readOf } from '#core/rows/binding-access/binding-reads.ts'
+import { type BindingAccessContext, ezRefuses, judgeWithLoader } from '#core/rows/binding-access/loader-model.ts'
+import {
   type ListInlineElement,
   resolveListInlineElement,
 } from '#core/rows/binding-analysis/sources/lineage-properties.ts'
@@ -30,18 +39,9 @@ import type { PropertyId } from '#core/values/names/identifiers.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
-import {
-  type ResourceBindingAccess,
-  type ResourceBindingRead,
-  ResourceBindingWrite,
-  type ResourceBindingWriteChecks,
-  ResourceBindingWriteOutcome,
-} from './access-records.ts'
-import { type ReadMaker, readOf } from './binding-reads.ts'
 import { isElementProjectionFieldRefused, planElementProjection } from './element-projection-plan.ts'
 import { fieldAssignmentWrite } from './field-assignment.ts'
 import { keyProjectionWrite } from './key-projections.ts'
-import { type BindingAccessContext, ezRefuses, judgeWithLoader } from './loader-model.ts'
 import { type OwnModel, ownModelWrite, resolveOwnModel } from './own-model.ts'
 
 type ListDecoderBinding = ModelArrayDecodeBinding | TransformDecodeBinding

@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import { requirePackage } from '#core/model/project/project-package.ts'
+import type { ResourceBindingWrite, ResourceBindingWriteChecks } from '#core/rows/binding-access/access-records.ts'
+import { iterateResourceBindingAccess } from '#core/rows/binding-access/resource-access.ts'
 import { PackageId, UserDataResourceId } from '#core/values/names/identifiers.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { mountPathOf, type Stored } from '#fixtures/short-form/references.ts'
 import type { ShortUserData } from '#fixtures/short-form/resources.ts'
-import type { ResourceBindingWrite, ResourceBindingWriteChecks } from './access-records.ts'
 import { keyProjectionSourceIssue } from './key-projections.ts'
-import { iterateResourceBindingAccess } from './resource-access.ts'
 import { unwrittenThroughDependencyMount } from './user-data-writes.ts'
 
 const CHECKS: ResourceBindingWriteChecks = { arrayMembership: () => 'written' }

@@ -4,11 +4,11 @@ import { mountedSiteEffectiveProperties } from '#core/model/project/mounted-site
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import type { ResourceBindingWrite } from '#core/rows/binding-access/access-records.ts'
+import { type BindingAccessContext, ezRefuses } from '#core/rows/binding-access/loader-model.ts'
 import { mountScopeShapeOf } from '#core/rows/binding-analysis/sources/mount-shape.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
-import type { ResourceBindingWrite } from './access-records.ts'
 import { isAssignable } from './field-assignment.ts'
-import { type BindingAccessContext, ezRefuses } from './loader-model.ts'
 import { type OwnModel, ownModelWrite } from './own-model.ts'
 
 /** Why a key of a player's record cannot be read back into the row that generated code fills. */
