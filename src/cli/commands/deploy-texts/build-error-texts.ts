@@ -128,10 +128,15 @@ const CODE_TEXTS: Readonly<Record<DeployCode, string>> = {
   'deployTemplate.resourceNameTaken': 'two resources would be sent as {resourceName}; give one of them another name',
   'fkFanout.duplicateTemplate':
     '{resourceRef} and {otherResourceRef} both make the rows of "{arrayProperty}"; remove one of them',
+  'fkFanout.invalidProperty':
+    'the rows of {childTypeId} are to make elements by a reference that does not exist; choose another one',
   'fkFanout.manualSibling':
     '"{arrayProperty}" is filled by {resourceRef} for each referring row, and by {otherResourceRef}; remove one of them',
   'fkFanout.mountPathMismatch': '{resourceRef} is not mounted on the type whose rows it is made for; mount it there',
   'fkFanout.notArrayElement': '{resourceRef} is made for each referring row, but stands in no list; move it into one',
+  'fkFanout.notRef': 'the property {propertyId} of {childTypeId} is no reference; choose one that names the parent row',
+  'fkFanout.parentMismatch':
+    'the reference {propertyId} of {childTypeId} names rows of another type than the parent reads; choose another one',
   'fkFanout.parentNotLocal': 'the parent {parentResourceRef} reads no type of its own package; mount it on one',
   'hostMapping.compositeKeyContested':
     'the packages {packageNames} give the type {domainTypeName} different keys; keep one',
