@@ -10,13 +10,16 @@ import type { KvxResourceLocation } from '#core/model/references/resource-locati
 import type { MasterDataBindingRefusal } from '#core/model/resources/master-data/binding-execution.ts'
 import type { ConflictingBindingWrites } from '#core/model/resources/master-data/resource-structure.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
+import type { ActionRequestIssue } from '#core/transforms/requests/action-request-assessment.ts'
 import type { DelegationDiagnostic } from '#core/transforms/requests/delegation-diagnostics.ts'
 import type { RequestWarning } from '#core/transforms/requests/request-issues.ts'
+import type { FieldFill } from '#core/transforms/resource-facts/field-sources/field-source.ts'
 import type {
   ExpressionCycleWarning,
   ExpressionEvaluationWarning,
   ExpressionParseWarning,
 } from '#core/values/expressions/row-evaluation.ts'
+import type { KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import type { ActionTransformId, MasterDataResourceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { TransformParameterName } from '#core/values/names/names.ts'
 
@@ -141,3 +144,33 @@ export type RowsWithoutParentWarning = {
   readonly parentRowSource: WarningRowSource
   readonly rowCount: number
 }
+
+/** A field of the row itself, or one inside a nested value. */
+export type FieldPlace =
+  | { readonly fieldFill: FieldFill; readonly fieldPath?: undefined }
+  | { readonly fieldPath: string; readonly fieldFill?: undefined }
+
+/** A value of a built row that the backend may not take, or not as it is meant. */
+export type RowJsonWarning = { readonly resourceId: MasterDataResourceId } & (
+  | {
+      readonly kind: 'conditionModelUnresolved'
+      readonly elementName?: string
+      readonly serviceName: KvxServiceName
+      readonly modelName: KvxModelName
+    }
+  | {
+      readonly kind: 'actionRequestIssue'
+      readonly elementName: string
+      /** Only for a resource that reads rows. */
+      readonly instanceId?: MountedRowId
+      readonly issue: ActionRequestIssue
+    }
+  | ({
+      readonly kind: 'timestampValueUnconverted'
+      readonly model: KvxResourceLocation
+      readonly elementName?: string
+      /** Absent when all rows have the same fault. */
+      readonly instanceId?: MountedRowId
+      readonly fieldName: string
+    } & FieldPlace)
+)

@@ -1,0 +1,141 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
+import { convertModelTimestampFields, type UnconvertedTimestamp } from '#core/catalog/values/model-timestamps.ts'
+import { StaticValueIssue } from '#core/catalog/values/static-value-issue.ts'
+import type { ExpandedBinding } from '#core/deploy/reads/expanded-entry.ts'
+import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
+import {
+  ActionRequestAssessment,
+  type ActionRequestIssue,
+} from '#core/transforms/requests/action-request-assessment.ts'
+import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
+import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
+import type { StaticObject, StaticValue } from '#core/values/json/static-value.ts'
+import {
+  type BindingParameterPath,
+  isSameOrDescendantPropertyPath,
+  ValuePath,
+} from '#core/values/paths/property-path.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
+import { runtimePathsOf } from './action-values.ts'
+import type { BuildWarningLog, ElementSite } from './build-warning-log.ts'
+import { type DeclaredAction, serializeDeclaredActionValues, withoutNulls } from './declared-action-values.ts'
+import { filterInstanceBindingsByCondition, rowValueOf } from './sent-bindings.ts'
+
+/** The row that is built, and where its faults are told. */
+export type InstanceJsonContext = ElementSite & {
+  readonly elementName: string
+  /** Absent for a resource that reads no rows. */
+  readonly instanceId?: MountedRowId
+  readonly warningLog: Pick<BuildWarningLog, 'record' | 'recordOnce'>
+  readonly fieldSources?: ResourceFieldSources | undefined
+  /** Told of every action of the row, inner ones first. */
+  readonly onAction?: (action: DeclaredAction) => void
+  readonly onInvalidAction?: (issue: ActionValueIssue) => void
+}
+
+export type PreparedInstanceJson = {
+  readonly json: StaticObject
+  /** What the bindings gave, as far as it is sent; before times and actions took the backend's form. */
+  readonly emittedStaticBindings: ReadonlyMap<BindingParameterPath, StaticValue>
+}
+
+/** A row as the backend takes it, apart from its child elements. */
+export function buildPreparedInstanceJson(
+  bindings: readonly ExpandedBinding[],
+  model: ModelCatalog | undefined,
+  catalog: Catalog,
+  context: InstanceJsonContext,
+): PreparedInstanceJson {
+  const { warningLog, resourceId, elementName } = context
+  const applicable =
+    model === undefined
+      ? bindings
+      : filterInstanceBindingsByCondition(bindings, model, {
+          catalog,
+          reportUnresolvedModel: (serviceName, modelName) =>
+            warningLog.recordOnce({
+              kind: 'conditionModelUnresolved',
+              resourceId,
+              elementName,
+              serviceName,
+              modelName,
+            }),
+        })
+  const sent = applicable.filter(({ parameterName }) => !isResourceNameKey(parameterName))
+  const emittedStaticBindings = new Map(sent.map(({ parameterName, value }) => [parameterName, value]))
+  const built = rowValueOf(sent)
+  if (model === undefined) return { json: withoutNulls(built, 'membersAndElements'), emittedStaticBindings }
+
+  const runtimePaths = sent.flatMap(runtimePathsOf)
+  const { row, unconverted } = convertModelTimestampFields(built, model, catalog)
+  const runtimePlaces = runtimePaths.map(ValuePath.format)
+  for (const timestamp of unconverted) {
+    const isRuntime = runtimePlaces.some((place) => isSameOrDescendantPropertyPath(timestamp.path, place))
+    if (!isRuntime) reportUnconvertedTimestamp(timestamp, model, context)
+  }
+  const wire = serializeDeclaredActionValues(row, model, {
+    catalog,
+    runtimePaths,
+    onAction(action) {
+      if (!action.isEmbedded) reportActionRequest(action, catalog, context)
+      context.onAction?.(action)
+    },
+    ...(context.onInvalidAction === undefined ? {} : { onInvalid: context.onInvalidAction }),
+  })
+  return { json: withoutNulls(wire, 'membersAndElements'), emittedStaticBindings }
+}
+
+/** A key of a resource name that could not be put together. What is wrong with the name is told with it. */
+const isResourceNameKey = (parameterName: BindingParameterPath): boolean => parameterName.endsWith('}')
+
+export function reportUnconvertedTimestamp(
+  { fieldName, path }: UnconvertedTimestamp,
+  { serviceName: service, name: modelName }: ModelCatalog,
+  { warningLog, resourceId, elementName, instanceId, fieldSources }: Omit<InstanceJsonContext, 'onAction'>,
+): void {
+  const warning = {
+    kind: 'timestampValueUnconverted' as const,
+    resourceId,
+    model: { service, modelName },
+    elementName,
+    fieldName,
+  }
+  const ofRow = instanceId === undefined ? {} : { instanceId }
+  const fieldFill = ResourceFieldSources.fillOf(fieldSources, fieldName)
+  if (path !== fieldName) warningLog.record({ ...warning, ...ofRow, fieldPath: path })
+  else if (fieldFill === 'sameForEveryRow') warningLog.recordOnce({ ...warning, fieldFill })
+  else warningLog.record({ ...warning, ...ofRow, fieldFill })
+}
+
+/** Nothing else looks into actions that are fixed or stored in rows. */
+function reportActionRequest(
+  { actionName, request: body, kind, runtimePaths }: DeclaredAction,
+  catalog: Catalog,
+  { warningLog, resourceId, elementName, instanceId }: InstanceJsonContext,
+): void {
+  const name = actionName === undefined ? {} : { actionName }
+  const { issues } = ActionRequestAssessment.assess({ ...name, body, catalog, runtimePaths })
+  const expectedCategory = kind && PropertyType.actionCategory(PropertyType.action(kind))
+  const actualCategory = actionName && catalog.getActionCategory(actionName)
+  const mismatch =
+    actionName !== undefined && expectedCategory !== undefined && actualCategory !== undefined
+      ? StaticValueIssue.findActionNameCategory({ actionName, actualCategory, expectedCategory })
+      : undefined
+  const ofCategory: readonly ActionRequestIssue[] =
+    mismatch?.kind === 'categoryMismatch'
+      ? [
+          {
+            kind: 'actionCategoryMismatch',
+            path: [],
+            literalActionName: mismatch.actionName,
+            actualCategory: mismatch.actualCategory,
+            expectedCategory: mismatch.expectedCategory,
+          },
+        ]
+      : []
+  const ofRow = instanceId === undefined ? {} : { instanceId }
+  for (const issue of [...ofCategory, ...issues]) {
+    warningLog.recordOnce({ kind: 'actionRequestIssue', resourceId, elementName, ...ofRow, issue })
+  }
+}
