@@ -70,6 +70,7 @@ const TEXT_OF_CODE: Readonly<Record<WordedCode, TextBelow<'validation:adapters'>
   PROJECT_NOT_LOADED: 'projectNotLoaded',
   PROJECT_NOT_OPENED: 'projectNotOpened',
   HOST_CONTRACT_BROKEN: 'hostContractBroken',
+  CLIPBOARD_NOT_WRITTEN: 'clipboardNotWritten',
 
   NO_DIALOG_PROGRAM: 'obstacle.noDialogProgram',
   UNREADABLE_FILE: 'obstacle.unreadableFile',

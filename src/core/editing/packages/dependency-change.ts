@@ -44,10 +44,15 @@ export const dependencyChangeOf = ({
 export const packageLoadFailure = (failures: readonly PackageLoadFailure[]): DisplayError =>
   DisplayError.withDiagnostics(
     DisplayError.adapter(ADAPTER_ERROR_CODES.packageNotLoaded, failures.map(({ message }) => message).join('; ')),
-    failures.map(({ kind, message, localization }) => ({
-      code: kind,
-      severity: 'error',
-      message,
-      ...(localization && { messageKey: localization.messageKey, metadata: localization.params }),
-    })),
+    failures.map((failure) => packageLoadDiagnostic(failure, 'error')),
   )
+
+export const packageLoadDiagnostic = (
+  { kind, message, localization }: PackageLoadFailure,
+  severity: Diagnostic['severity'],
+): Diagnostic => ({
+  code: kind,
+  severity,
+  message,
+  ...(localization && { messageKey: localization.messageKey, metadata: localization.params }),
+})

@@ -2,6 +2,7 @@ import type { TextKey } from '#core/messages/text-key.ts'
 import type { ApplicationError, MessageContext, TaggedRecord } from './application-error.ts'
 import type { Diagnostic } from './diagnostic-result.ts'
 import { formatUnknownDetail } from './diagnostic-texts.ts'
+import { errorText } from './error-text.ts'
 import {
   type CaughtIpcRejection,
   type DirectoryCapabilityKind,
@@ -63,6 +64,7 @@ export const ADAPTER_ERROR_CODES = {
   staleProjectOperation: 'PROJECT_OPERATION_STALE',
   projectNotOpened: 'PROJECT_NOT_OPENED',
   hostContractBroken: 'HOST_CONTRACT_BROKEN',
+  clipboardNotWritten: 'CLIPBOARD_NOT_WRITTEN',
 } as const
 
 /** Codes for what the user has to mend on the computer. */
@@ -129,6 +131,9 @@ export const DisplayError = {
     const message = thrown instanceof Error ? thrown.message : formatUnknownDetail(thrown)
     return DisplayError.adapter(ADAPTER_ERROR_CODES.unexpected_error, message)
   },
+
+  fromClipboardCopyError: (thrown: unknown): DisplayError =>
+    DisplayError.adapter(ADAPTER_ERROR_CODES.clipboardNotWritten, errorText(thrown)),
 }
 
 /** `directory` says for what the directory had been picked that the request names. */

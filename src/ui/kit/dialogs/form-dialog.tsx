@@ -11,6 +11,8 @@ type FormProps<Values extends FormValues, Output, Value> = DialogFormOptions<Val
   submittingLabel?: string
   submitTestId?: string
   errorTestId?: string
+  /** Closing the dialog ends a submit that runs. Without it the dialog stays, because it is where a refusal appears. */
+  canCancelSubmit?: boolean
   /** Called after the dialog has been asked to close. */
   onSuccess?: (value: Value) => void
   fields: (form: DialogForm<Values>) => ReactNode
@@ -37,10 +39,15 @@ export function FormDialog<Values extends FormValues, Output, Value>({
   ...formProps
 }: FormDialogProps<Values, Output, Value>) {
   const openings = useOpenings(open)
-  // While a submit runs the dialog stays, because it is where a refusal appears.
-  const running = useRef(false)
+  const running = useRef<AbortController>(null)
+  function close() {
+    if (running.current !== null && !formProps.canCancelSubmit) return
+    running.current?.abort()
+    running.current = null
+    onOpenChange(false)
+  }
   return (
-    <Primitive.Root open={open} onOpenChange={(next) => running.current || onOpenChange(next)}>
+    <Primitive.Root open={open} onOpenChange={close}>
       <Primitive.Portal>
         <Primitive.Overlay className={DIALOG_BACKDROP_CLASSES} />
         <Primitive.Content
@@ -50,7 +57,13 @@ export function FormDialog<Values extends FormValues, Output, Value>({
           {...(description === undefined ? { 'aria-describedby': undefined } : {})}
         >
           <DialogHeader title={title} description={description} />
-          <Form key={`${openings}:${resetKey}`} {...formProps} onClose={() => onOpenChange(false)} running={running} />
+          <Form
+            key={`${openings}:${resetKey}`}
+            {...formProps}
+            onCancel={close}
+            onClose={() => onOpenChange(false)}
+            running={running}
+          />
         </Primitive.Content>
       </Primitive.Portal>
     </Primitive.Root>
@@ -62,12 +75,18 @@ function Form<Values extends FormValues, Output, Value>({
   submittingLabel,
   submitTestId,
   errorTestId,
+  canCancelSubmit = false,
   onSuccess,
   fields,
+  onCancel,
   onClose,
   running,
   ...options
-}: FormProps<Values, Output, Value> & { onClose: () => void; running: RefObject<boolean> }) {
+}: FormProps<Values, Output, Value> & {
+  onCancel: () => void
+  onClose: () => void
+  running: RefObject<AbortController | null>
+}) {
   const element = useRef<HTMLFormElement>(null)
   const { form, disabled, submit } = useDialogForm(options, {
     element,
@@ -94,10 +113,10 @@ function Form<Values extends FormValues, Output, Value>({
         {form.errors.root !== undefined && <FormErrorText error={form.errors.root} testId={errorTestId} />}
       </div>
       <FormFooter
-        onCancel={onClose}
+        onCancel={onCancel}
         submitting={form.submitting}
         disabled={disabled}
-        cancelDisabled={form.submitting}
+        cancelDisabled={form.submitting && !canCancelSubmit}
         submitLabel={submitLabel}
         submittingLabel={submittingLabel}
         submitTestId={submitTestId}

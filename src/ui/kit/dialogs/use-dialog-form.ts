@@ -25,13 +25,17 @@ export type DialogForm<Values extends FormValues> = {
 
 const REFUSED = Symbol('refused')
 
-/** What `refuse` gives back, for `onSubmit` to return. */
+/** What `refuse` and `stay` give back, for `onSubmit` to return. */
 export type Refused = typeof REFUSED
 
 type SubmitContext<Values extends FormValues> = {
   readonly form: DialogForm<Values>
   /** Shows the error under the form or, with a name, at that field. */
   refuse(error: DisplayError, fieldName?: keyof Values): Refused
+  /** Leaves the form as it is, when the user has turned back on the way. */
+  stay(): Refused
+  /** Aborts when the dialog is closed meanwhile, which only one with `canCancelSubmit` allows. */
+  readonly signal: AbortSignal
 }
 
 export type DialogFormOptions<Values extends FormValues, Output, Value> = {
@@ -41,14 +45,14 @@ export type DialogFormOptions<Values extends FormValues, Output, Value> = {
   /** Submit only after a change. */
   requireDirty?: boolean
   submitDisabled?: (form: DialogForm<Values>) => boolean
-  /** Returns a value for success, or what `refuse` gives. */
+  /** Returns a value for success, or what `refuse` or `stay` gives. */
   onSubmit: (values: Output, context: SubmitContext<Values>) => Value | Refused | Promise<Value | Refused>
 }
 
 type DialogFormFrame<Value> = {
   readonly element: RefObject<HTMLFormElement | null>
-  /** True while a submit runs. */
-  readonly running: RefObject<boolean>
+  /** There while a submit runs. */
+  readonly running: RefObject<AbortController | null>
   readonly onSubmitted: (value: Value) => void
 }
 
@@ -87,14 +91,15 @@ export function useDialogForm<Values extends FormValues, Output, Value>(
   }
 
   async function submit() {
-    if (running.current || disabled) return
+    if (running.current !== null || disabled) return
     const parsed = schema.safeParse(values)
     if (!parsed.success) {
       showErrors(schemaErrors(parsed.error.issues))
       return
     }
     let refused = false
-    running.current = true
+    const submit = new AbortController()
+    running.current = submit
     setSubmitting(true)
     setErrors(NO_ERRORS)
     try {
@@ -108,11 +113,13 @@ export function useDialogForm<Values extends FormValues, Output, Value>(
           )
           return REFUSED
         },
+        stay: () => REFUSED,
+        signal: submit.signal,
       })
-      if (refused || outcome === REFUSED) return
+      if (refused || outcome === REFUSED || submit.signal.aborted) return
       onSubmitted(outcome)
     } finally {
-      running.current = false
+      if (running.current === submit) running.current = null
       setSubmitting(false)
     }
   }

@@ -1,100 +1,98 @@
 import { X } from 'lucide-react'
-import { useEffect, useId, useRef, useState } from 'react'
+import { useId, useRef } from 'react'
 import { useTranslation } from 'react-i18next'
 import type { RecentProject } from '#core/contract/channels.ts'
-import { DisplayError } from '#core/values/errors/display-error.ts'
 import { Button } from '#ui/kit/button.tsx'
-import { showError } from '#ui/kit/notices/toasts.tsx'
 import { Tooltip } from '#ui/kit/popups/tooltip.tsx'
-import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
-import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
-import { requireHostBridge } from '#ui/shell/bridge.ts'
+import { LoadingSpinner } from '#ui/kit/status/loading-spinner.tsx'
+import { useStillBusy } from '#ui/kit/status/use-still-busy.ts'
+import { focusCurrentRow, type RowFocusProps, useRowFocus } from '#ui/kit/tables/use-row-focus.ts'
 
-type Reading =
-  | { readonly kind: 'reading' }
-  | { readonly kind: 'failed'; readonly error: DisplayError }
-  | { readonly kind: 'read'; readonly projects: readonly RecentProject[] }
+type RecentProjectsProps = {
+  readonly projects: readonly RecentProject[]
+  readonly isOpening: (project: RecentProject) => boolean
+  readonly onOpen: (project: RecentProject) => void
+  /** False when the project is still there. */
+  readonly onRemove: (project: RecentProject) => Promise<boolean>
+}
 
-export function RecentProjects() {
+export function RecentProjects({ projects, isOpening, onOpen, onRemove }: RecentProjectsProps) {
   const { t } = useTranslation('pages')
-  const wordError = useWordError()
   const headingId = useId()
-  const heading = useRef<HTMLHeadingElement>(null)
-  const [reading, setReading] = useState<Reading>({ kind: 'reading' })
-
-  useEffect(() => {
-    requireHostBridge()
-      .listRecentProjects()
-      .then(
-        (projects) => setReading({ kind: 'read', projects }),
-        (reason) => {
-          console.warn('The recent projects could not be read:', reason)
-          setReading({ kind: 'failed', error: DisplayError.fromUnknown(reason) })
-        },
-      )
-  }, [])
-
-  async function remove({ id }: RecentProject): Promise<void> {
-    try {
-      await requireHostBridge().removeRecentProject({ recentProjectId: id })
-    } catch (rejection) {
-      showError(DisplayError.fromUnknown(rejection))
-      return
-    }
-    setReading((present) =>
-      present.kind === 'read'
-        ? { kind: 'read', projects: present.projects.filter((project) => project.id !== id) }
-        : present,
-    )
-    // The button that had the focus is gone.
-    heading.current?.focus()
-  }
-
+  const list = useRef<HTMLUListElement>(null)
+  const { onKeyDown, rowProps } = useRowFocus(projects.map(({ id }) => id))
   return (
     <section aria-labelledby={headingId} className="flex flex-col gap-2">
-      <h2 id={headingId} ref={heading} tabIndex={-1} className="self-start font-semibold">
+      <h2 id={headingId} className="font-semibold">
         {t('welcome.recentProjects')}
       </h2>
-      {reading.kind === 'failed' && (
-        <StatusAlert
-          severity="error"
-          title={t('welcome.recentProjectsFailed')}
-          {...wordError(reading.error)}
-          testId="recent-projects-failed"
-        />
-      )}
-      {reading.kind === 'read' && reading.projects.length === 0 && (
-        <p className="text-muted">{t('welcome.noRecentProjects')}</p>
-      )}
-      {reading.kind === 'read' && reading.projects.length > 0 && (
-        <ul
-          data-testid="recent-projects"
-          className="divide-y divide-border overflow-hidden rounded-lg border border-border bg-surface"
-        >
-          {reading.projects.map((project) => (
-            <ProjectRow key={project.id} project={project} onRemove={() => remove(project)} />
-          ))}
-        </ul>
-      )}
+      <ul
+        ref={list}
+        onKeyDown={onKeyDown}
+        data-testid="recent-projects"
+        className="divide-y divide-border rounded-lg border border-border bg-surface"
+      >
+        {projects.map((project) => (
+          <ProjectRow
+            key={project.id}
+            project={project}
+            isOpening={isOpening(project)}
+            rowProps={rowProps(project.id)}
+            onOpen={() => onOpen(project)}
+            onRemove={async () => {
+              if (await onRemove(project)) focusCurrentRow(list.current)
+            }}
+          />
+        ))}
+      </ul>
     </section>
   )
 }
 
-function ProjectRow({ project, onRemove }: { project: RecentProject; onRemove: () => void }) {
+type ProjectRowProps = {
+  project: RecentProject
+  isOpening: boolean
+  rowProps: RowFocusProps
+  onOpen: () => void
+  onRemove: () => void
+}
+
+function ProjectRow({ project, isOpening, rowProps, onOpen, onRemove }: ProjectRowProps) {
   const { t } = useTranslation('pages')
   const { name, displayPath, openedAt } = project
+  const isSlow = useStillBusy(isOpening)
   const removal = t('welcome.removeRecentProject', { name })
   return (
-    <li className="flex items-center gap-3 py-2 pr-2 pl-3">
-      <div className="min-w-0 flex-1">
-        <div className="break-words font-medium">{name}</div>
-        <div className="wrap-anywhere text-muted text-sm">{displayPath}</div>
-      </div>
-      <time dateTime={openedAt} className="shrink-0 text-muted text-sm">
-        {t('welcome.openedAt', { openedAt: new Date(openedAt) })}
-      </time>
+    <li className="relative flex items-center first:*:rounded-t-lg last:*:rounded-b-lg">
+      <button
+        type="button"
+        {...rowProps}
+        aria-busy={isOpening}
+        onClick={() => isOpening || onOpen()}
+        className="flex min-w-0 flex-1 items-center gap-3 py-2 pr-11 pl-3 text-left -outline-offset-2 transition-colors hover:bg-hover"
+      >
+        <span className="min-w-0 flex-1">
+          <span className="block truncate font-medium">{name}</span>
+          <span className="wrap-anywhere block text-muted text-sm">{displayPath}</span>
+        </span>
+        {isSlow ? (
+          <LoadingSpinner variant="inline" label={t('welcome.opening')} />
+        ) : (
+          <time dateTime={openedAt} className="shrink-0 text-muted text-sm max-sm:hidden">
+            {t('welcome.openedAt', { openedAt: new Date(openedAt) })}
+          </time>
+        )}
+      </button>
       <Tooltip content={removal}>
-        <Button variant="quiet" size="icon" aria-label={removal} onClick={onRemove}>
+        <Button
+          variant="quiet"
+          size="icon"
+          aria-label={removal}
+          tabIndex={rowProps.tabIndex}
+          onFocus={rowProps.onFocus}
+          onClick={onRemove}
+          className="absolute right-2"
+        >
           <X aria-hidden="true" />
         </Button>
       </Tooltip>

@@ -1,14 +1,36 @@
+import { useEffect } from 'react'
 import { useTranslation } from 'react-i18next'
 import { APP_NAME, APP_VERSION } from '#core/values/app-identity.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { Tooltip } from '#ui/kit/popups/tooltip.tsx'
+import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
+import { LoadingSpinner } from '#ui/kit/status/loading-spinner.tsx'
+import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
+import { useStillBusy } from '#ui/kit/status/use-still-busy.ts'
+import { runFrameCommand } from '#ui/shell/navigation/frame-commands.ts'
+import { shortcutText } from '#ui/shell/navigation/shortcuts.ts'
+import { OpenFailureCard } from './open-failure.tsx'
+import { closeOpenFailure, useOpenProjects, useProjectOpenings } from './project-openings.tsx'
+import { readRecentProjects, removeRecentProject, useRecentProjectList } from './recent-project-list.ts'
 import { RecentProjects } from './recent-projects.tsx'
 import { WindowSettings } from './window-settings.tsx'
 
-/** The first page, without a project. */
+/** The page without a project. */
 export function WelcomePage() {
   const { t } = useTranslation('pages')
+  const wordError = useWordError()
+  const { openRecentProject, retry } = useOpenProjects()
+  const { opening, failure } = useProjectOpenings()
+  const recent = useRecentProjectList()
+  useEffect(() => void readRecentProjects(), [])
+
+  const isOpening = (path: string | undefined) => opening.some((project) => project.path === path)
+  const listed = recent.kind === 'read' ? recent.projects : []
+  const unlisted = opening.find(({ path }) => listed.every(({ displayPath }) => displayPath !== path))
+  const isSlow = useStillBusy(unlisted !== undefined)
   return (
     <main data-testid="welcome-page" className="h-full overflow-auto">
-      <div className="mx-auto flex min-h-full max-w-2xl flex-col gap-8 px-6 py-12">
+      <div className="mx-auto flex min-h-full max-w-4xl flex-col gap-8 px-6 py-12 max-sm:py-6">
         <header className="flex flex-wrap items-end justify-between gap-4">
           <div>
             <h1 className="font-semibold text-xl">{APP_NAME}</h1>
@@ -16,7 +38,52 @@ export function WelcomePage() {
           </div>
           <WindowSettings />
         </header>
-        <RecentProjects />
+        <div className="flex flex-wrap items-center gap-2">
+          <Tooltip content={shortcutText('openProject')} side="bottom">
+            <Button variant="primary" onClick={() => runFrameCommand('openProject')} testId="open-project">
+              {t('welcome.openProject')}
+            </Button>
+          </Tooltip>
+          <Tooltip content={shortcutText('createProject')} side="bottom">
+            <Button onClick={() => runFrameCommand('createProject')} testId="create-project">
+              {t('welcome.createProject')}
+            </Button>
+          </Tooltip>
+          {isSlow && unlisted !== undefined && (
+            <LoadingSpinner variant="inline" label={t('welcome.openingProject', unlisted)} />
+          )}
+        </div>
+        {failure !== null && (
+          <OpenFailureCard
+            failure={failure}
+            isRetrying={isOpening(failure.project?.path)}
+            onRetry={retry}
+            onOpenOther={() => runFrameCommand('openProject')}
+            onRemoveRecent={async (id) => {
+              if (await removeRecentProject(id)) closeOpenFailure()
+            }}
+            onClose={closeOpenFailure}
+          />
+        )}
+        {recent.kind === 'failed' && (
+          <StatusAlert
+            severity="error"
+            title={t('welcome.recentProjectsFailed')}
+            {...wordError(recent.error)}
+            testId="recent-projects-failed"
+          />
+        )}
+        {recent.kind === 'read' &&
+          (listed.length === 0 ? (
+            <p className="max-w-prose text-muted">{t('welcome.noRecentProjects')}</p>
+          ) : (
+            <RecentProjects
+              projects={listed}
+              isOpening={({ displayPath }) => isOpening(displayPath)}
+              onOpen={openRecentProject}
+              onRemove={({ id }) => removeRecentProject(id)}
+            />
+          ))}
       </div>
     </main>
   )

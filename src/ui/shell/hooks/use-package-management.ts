@@ -94,7 +94,7 @@ export const packageManagementOf = (ownId?: PackageId): PackageManagement => ({
     ),
 })
 
-const withNewPackage = (project: Project, id: PackageId, name: PackageName): Result<Project, ApplicationError> =>
+export const withNewPackage = (project: Project, id: PackageId, name: PackageName): Result<Project, ApplicationError> =>
   Result.flatMap(atField('packageId', project.withAddedPackage(Package.createLocal(id, name))), (edited) =>
     Result.map(checkPersistedPackageDirectoryName(project, id), () => edited),
   )

@@ -68,7 +68,7 @@ const changeOf = (
     diagnostics,
   })
 
-const shownFailure = ({
+export const shownFailure = ({
   error,
   diagnostics,
 }: {

@@ -1,0 +1,48 @@
+import { dependencyChangeOf } from '#core/editing/packages/dependency-change.ts'
+import { fetchDependencyClosure } from '#core/editing/packages/dependency-closure.ts'
+import { installLocalFilePackage } from '#core/editing/packages/local-install.ts'
+import { isPlainObject } from '#core/values/json/json-kind.ts'
+import { Result } from '#core/values/result.ts'
+import { requireHostBridge } from '#ui/shell/bridge.ts'
+import { hostContractBroken, hostFailure } from '#ui/shell/host-reply.ts'
+import { shownFailure } from '#ui/shell/registry/dependency-change-result.ts'
+import { loadPackages } from '#ui/shell/registry/package-load-reply.ts'
+import { type AdditionOptions, type AdditionOutcome, runAddition } from './run-addition.ts'
+import type { TargetPackage } from './target-package.ts'
+
+/** Asks for a package folder and adds the package from there, with those beside it that it needs. */
+export async function addFromFolder(target: TargetPackage, options: AdditionOptions = {}): Promise<AdditionOutcome> {
+  let selected: unknown
+  try {
+    selected = await requireHostBridge().selectPackageDirectory()
+  } catch (thrown) {
+    return Result.failure(hostFailure(thrown))
+  }
+  if (selected === null) return null
+  if (!isPlainObject(selected)) return Result.failure(hostContractBroken('the chosen package folder'))
+  const { capabilityId: packageCapabilityId, selectedPackageDirectoryName } = selected
+  if (typeof packageCapabilityId !== 'string' || typeof selectedPackageDirectoryName !== 'string') {
+    return Result.failure(hostContractBroken('the chosen package folder'))
+  }
+  return runAddition(target, options, async ({ before, registry, lockEntries, ...context }) => {
+    const loaded = await loadPackages(() =>
+      requireHostBridge().loadPackageFromDirectory({ packageCapabilityId, selectedPackageDirectoryName }),
+    )
+    if (loaded.kind === 'failure') return loaded
+    const installed = installLocalFilePackage({ ...context, ...loaded.value, lockEntries, sourceKind: 'localFile' })
+    if (installed.kind === 'failure') return installed
+    const completed = await fetchDependencyClosure({ before, project: installed.value, registry, lockEntries })
+    if (completed.kind === 'failure') return shownFailure(completed.error)
+    const { data, diagnostics } = completed.value
+    return Result.success({
+      installedPackageId: loaded.value.importedPackageId,
+      ...dependencyChangeOf({
+        before,
+        after: data.project,
+        lockEntries,
+        recordedLockEntries: data.lockEntries,
+        diagnostics: [...loaded.value.warnings, ...diagnostics],
+      }),
+    })
+  })
+}

@@ -1,0 +1,163 @@
+import { useTranslation } from 'react-i18next'
+import { z } from 'zod'
+import {
+  type Feature,
+  FeatureCatalog,
+  type FeatureIndex,
+  type TextsByLanguage,
+} from '#core/editing/packages/feature-catalog.ts'
+import { computeLocalizedDisplayEntry } from '#core/messages/localized-entry.ts'
+import { NameList } from '#core/messages/name-list.ts'
+import { APP_VERSION } from '#core/values/app-identity.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { Dialog, DialogContent } from '#ui/kit/dialogs/dialog.tsx'
+import { FormDialog } from '#ui/kit/dialogs/form-dialog.tsx'
+import { FormField, FormItem, FormMessage } from '#ui/kit/fields/form-field.tsx'
+import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
+import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
+import { type AdditionDialogProps, AdditionProgressLine, useAdditionForm } from './addition-form.tsx'
+import { firstTargetValues, type TargetPackage, targetOf, targetShape } from './target-package.ts'
+import { TargetPackageField } from './target-package-field.tsx'
+import type { FeatureList } from './use-feature-list.ts'
+
+type WantedFeature = { readonly featureId: PackageId; readonly target: TargetPackage }
+
+type FeaturesDialogProps = AdditionDialogProps<WantedFeature> & {
+  readonly features: FeatureList
+  readonly isAdded: (featureId: PackageId) => boolean
+}
+
+export function FeaturesDialog({ features, ...props }: FeaturesDialogProps) {
+  const t = useTranslate()
+  if (features?.kind === 'success') return <FeatureForm {...props} features={features.value} />
+  return (
+    <Dialog open={props.open} onOpenChange={props.onOpenChange}>
+      <DialogContent title={t('dialogs:addPackage.feature.title')} testId="features-failed">
+        {features !== null && (
+          <StatusAlert
+            severity="error"
+            title={t('pages:simple.catalog.loadFailed')}
+            description={t(`pages:simple.catalog.loadFailedReason.${features.error.kind}`, features.error)}
+          />
+        )}
+      </DialogContent>
+    </Dialog>
+  )
+}
+
+function FeatureForm({
+  open,
+  onOpenChange,
+  ownPackages,
+  add,
+  onAdded,
+  features,
+  isAdded,
+}: Omit<FeaturesDialogProps, 'features'> & { readonly features: FeatureIndex }) {
+  const t = useTranslate()
+  const { progress, submit } = useAdditionForm()
+  return (
+    <FormDialog
+      open={open}
+      onOpenChange={onOpenChange}
+      title={t('dialogs:addPackage.feature.title')}
+      testId="features-dialog"
+      schema={z.object({
+        featureId: z.string().min(1, t('dialogs:addPackage.feature.missing')),
+        ...targetShape(t, ownPackages),
+      })}
+      defaultValues={{ featureId: '', ...firstTargetValues(ownPackages) }}
+      submitLabel={t('dialogs:addPackage.submit')}
+      submittingLabel={t('common:button.adding')}
+      submitTestId="features-submit"
+      errorTestId="features-error"
+      canCancelSubmit
+      onSubmit={({ featureId, ...target }, context) =>
+        submit(context, (options) =>
+          add({ featureId: PackageId.trusted(featureId), target: targetOf(target) }, options),
+        )
+      }
+      onSuccess={onAdded}
+      fields={(form) => (
+        <>
+          <FormField form={form} name="featureId">
+            <FormItem>
+              <div role="radiogroup" aria-label={t('dialogs:addPackage.feature.title')} className="flex flex-col gap-1">
+                {Array.from(features.values(), (feature) => (
+                  <FeatureChoice
+                    key={feature.id}
+                    feature={feature}
+                    features={features}
+                    isAdded={isAdded(feature.id)}
+                    isChosen={form.values.featureId === feature.id}
+                    isLocked={form.submitting}
+                    onChoose={() => form.setValue('featureId', feature.id)}
+                  />
+                ))}
+              </div>
+              <FormMessage />
+            </FormItem>
+          </FormField>
+          <TargetPackageField form={form} ownPackages={ownPackages} />
+          <AdditionProgressLine progress={progress} />
+        </>
+      )}
+    />
+  )
+}
+
+type FeatureChoiceProps = {
+  feature: Feature
+  features: FeatureIndex
+  isAdded: boolean
+  isChosen: boolean
+  isLocked: boolean
+  onChoose: () => void
+}
+
+function FeatureChoice({ feature, features, isAdded, isChosen, isLocked, onChoose }: FeatureChoiceProps) {
+  const t = useTranslate()
+  const { language } = useTranslation().i18n
+  const { id, label, description } = feature
+  const labelOf = (featureId: PackageId) => textIn(features.get(featureId)?.label, language) ?? featureId
+  const along = FeatureCatalog.resolveDependencyClosure(features, id).map(labelOf)
+  const requiredVersion = FeatureCatalog.varnShortfall(features, id, APP_VERSION)
+  const isOffered = !isAdded && requiredVersion === undefined
+  return (
+    <label
+      data-testid={`feature-${id}`}
+      className="flex items-start gap-2 rounded-md border border-border px-3 py-2 has-checked:border-accent has-checked:bg-selected has-enabled:hover:bg-hover"
+    >
+      <input
+        type="radio"
+        name="feature"
+        value={id}
+        checked={isChosen}
+        disabled={!isOffered || isLocked}
+        onChange={onChoose}
+        className="mt-1 accent-accent"
+      />
+      <span className="min-w-0 flex-1">
+        <span className="block font-medium">{textIn(label, language) ?? id}</span>
+        <span className="block text-muted">{textIn(description, language)}</span>
+        {along.length > 0 && (
+          <span className="block text-muted text-sm">
+            {t('dialogs:addPackage.feature.bringsAlong', { names: NameList.format(t, along) })}
+          </span>
+        )}
+        {requiredVersion !== undefined && (
+          <span className="block text-sm text-warning">
+            {t('dialogs:addPackage.feature.requiresVarn', { version: requiredVersion })}
+          </span>
+        )}
+      </span>
+      {isAdded && <span className="shrink-0 text-muted text-sm">{t('dialogs:addPackage.feature.added')}</span>}
+    </label>
+  )
+}
+
+/** In the language, or in another one rather than not at all. */
+function textIn(texts: TextsByLanguage = {}, language: string): string | undefined {
+  const fields = Object.fromEntries(Object.entries(texts).map(([locale, label]) => [locale, { label }]))
+  return computeLocalizedDisplayEntry(fields, language)?.label
+}

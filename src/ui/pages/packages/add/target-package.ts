@@ -1,0 +1,52 @@
+import { z } from 'zod'
+import type { Translate } from '#core/messages/translator.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { ApplicationError } from '#core/values/errors/application-error.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { PackageName } from '#core/values/names/names.ts'
+import { Result } from '#core/values/result.ts'
+import { PackageFields } from '#ui/pages/packages/package-fields.ts'
+import { withNewPackage } from '#ui/shell/hooks/use-package-management.ts'
+import { suggestedPackageId } from './suggested-package-id.ts'
+
+/** The user's own package that declares the dependency on what is added. */
+export type TargetPackage =
+  | { readonly kind: 'present'; readonly packageId: PackageId }
+  /** There was none, and it comes with what is added. */
+  | { readonly kind: 'new'; readonly name: string }
+
+export type OwnPackage = { readonly id: PackageId; readonly name: string }
+
+/** Fields of every form that adds something for an own package. */
+export type TargetValues = {
+  readonly targetPackageId: string
+  readonly newPackageName: string
+}
+
+export const firstTargetValues = ([first]: readonly OwnPackage[]): TargetValues => ({
+  targetPackageId: first?.id ?? '',
+  newPackageName: '',
+})
+
+export const targetShape = (t: Translate, ownPackages: readonly OwnPackage[]) => ({
+  targetPackageId: z.string(),
+  newPackageName: ownPackages.length === 0 ? PackageFields.name(t) : z.string(),
+})
+
+export const targetOf = ({ targetPackageId, newPackageName }: TargetValues): TargetPackage =>
+  targetPackageId === ''
+    ? { kind: 'new', name: newPackageName }
+    : { kind: 'present', packageId: PackageId.trusted(targetPackageId) }
+
+/** The project in which the target exists. */
+export function withTargetPackage(
+  project: Project,
+  target: TargetPackage,
+): Result<{ readonly project: Project; readonly targetPackageId: PackageId }, ApplicationError> {
+  if (target.kind === 'present') return Result.success({ project, targetPackageId: target.packageId })
+  const targetPackageId = PackageId.trusted(suggestedPackageId(target.name, project.packages.keys()))
+  return Result.map(withNewPackage(project, targetPackageId, PackageName.trusted(target.name)), (edited) => ({
+    project: edited,
+    targetPackageId,
+  }))
+}

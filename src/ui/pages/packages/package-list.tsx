@@ -1,0 +1,189 @@
+import { Ellipsis } from 'lucide-react'
+import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useId, useState } from 'react'
+import { NameList } from '#core/messages/name-list.ts'
+import type { PackageRef } from '#core/model/packages/package.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { classNames } from '#ui/kit/class-names.ts'
+import { Menu, MenuItem, MenuSeparator } from '#ui/kit/popups/menu.tsx'
+import { isKeyOfRow, type RowFocusProps, rowElement, useRowFocus } from '#ui/kit/tables/use-row-focus.ts'
+import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
+import type { UIPackageModel } from '#ui/shell/stores/project-read-model.ts'
+
+export type PackageAction = 'editDetails' | 'changeId' | 'delete'
+
+type PackageListProps = {
+  readonly packages: readonly UIPackageModel[]
+  readonly usersOf: (packageId: PackageId) => readonly PackageRef[]
+  readonly onAction: (action: PackageAction, pkg: UIPackageModel) => void
+  /** Is new or has changed: it is brought into view and stands out. */
+  readonly shownId?: PackageId | undefined
+  readonly list: RefObject<HTMLTableElement | null>
+}
+
+export function PackageList({ packages, usersOf, onAction, shownId, list }: PackageListProps) {
+  const t = useTranslate()
+  const own = packages.filter(({ isEditable }) => isEditable)
+  const added = packages.filter(({ isEditable }) => !isEditable)
+  const { onKeyDown, rowProps } = useRowFocus([...own, ...added].map(({ id }) => id))
+  useEffect(() => {
+    const row = rowElement(list.current, shownId)
+    row?.scrollIntoView({ block: 'nearest' })
+    // A closing dialog gives the focus back to what may be gone.
+    if (row !== null) setTimeout(() => document.activeElement === document.body && row.focus())
+  }, [shownId, list])
+
+  const rowsOf = (listed: readonly UIPackageModel[]) =>
+    listed.map((pkg) => (
+      <PackageRow
+        key={pkg.id}
+        pkg={pkg}
+        users={usersOf(pkg.id)}
+        isShown={pkg.id === shownId}
+        rowProps={rowProps(pkg.id)}
+        onAction={(action) => onAction(action, pkg)}
+      />
+    ))
+  return (
+    <table
+      ref={list}
+      // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: its rows take the focus
+      role="grid"
+      aria-label={t('pages:packages.title')}
+      data-testid="package-list"
+      onKeyDown={onKeyDown}
+      className="w-full table-fixed border-collapse"
+    >
+      <thead>
+        <tr className="text-muted text-sm">
+          <th scope="col" className={HEAD_CLASSES}>
+            <span className="sr-only">{t('pages:packages.column.name')}</span>
+          </th>
+          <th scope="col" className={classNames(HEAD_CLASSES, NUMBER_CLASSES)}>
+            {t('pages:packages.column.types')}
+          </th>
+          <th scope="col" className={classNames(HEAD_CLASSES, NUMBER_CLASSES)}>
+            {t('pages:packages.column.resources')}
+          </th>
+          <th scope="col" className={classNames(HEAD_CLASSES, 'w-12')}>
+            <span className="sr-only">{t('pages:packages.column.actions')}</span>
+          </th>
+        </tr>
+      </thead>
+      {own.length > 0 && <Section title={t('pages:packages.own')}>{rowsOf(own)}</Section>}
+      {added.length > 0 && <Section title={t('pages:packages.added')}>{rowsOf(added)}</Section>}
+    </table>
+  )
+}
+
+const HEAD_CLASSES = 'sticky top-0 z-10 h-8 bg-background font-normal'
+const NUMBER_CLASSES = 'w-24 px-3 text-right tabular-nums max-sm:hidden'
+
+function Section({ title, children }: { title: string; children: ReactNode }) {
+  const titleId = useId()
+  return (
+    <tbody aria-labelledby={titleId} className="not-first-of-type:before:block not-first-of-type:before:h-4">
+      <tr>
+        <th id={titleId} scope="rowgroup" colSpan={4} className="px-4 pb-1 text-left font-semibold">
+          {title}
+        </th>
+      </tr>
+      {children}
+    </tbody>
+  )
+}
+
+type PackageRowProps = {
+  pkg: UIPackageModel
+  users: readonly PackageRef[]
+  isShown: boolean
+  rowProps: RowFocusProps
+  onAction: (action: PackageAction) => void
+}
+
+function PackageRow({ pkg, users, isShown, rowProps, onAction }: PackageRowProps) {
+  const t = useTranslate()
+  const { id, name, domainTypeCount, resourceCount, isEditable } = pkg
+  const [isMenuOpen, setIsMenuOpen] = useState(false)
+  const keys: Readonly<Record<string, () => void>> = {
+    Enter: () => setIsMenuOpen(true),
+    F2: () => isEditable && onAction('editDetails'),
+    Delete: () => onAction('delete'),
+    // What the key is called on a Mac.
+    Backspace: () => onAction('delete'),
+  }
+  function onKeyDown(event: KeyboardEvent<HTMLTableRowElement>) {
+    const act = keys[event.key]
+    if (act === undefined || !isKeyOfRow(event)) return
+    event.preventDefault()
+    act()
+  }
+  return (
+    <tr
+      {...rowProps}
+      aria-label={name}
+      data-testid={`package-${id}`}
+      onKeyDown={onKeyDown}
+      className={classNames(
+        'scroll-my-10 border-border border-t -outline-offset-2 transition-colors',
+        isShown ? 'bg-selected' : 'hover:bg-hover',
+      )}
+    >
+      <td className="py-1.5 pr-3 pl-4">
+        <div title={name} className="truncate font-medium">
+          {name}
+        </div>
+        <div className="wrap-anywhere text-muted text-sm">
+          <PackageFacts pkg={pkg} users={users} />
+        </div>
+      </td>
+      <td className={NUMBER_CLASSES}>{domainTypeCount}</td>
+      <td className={NUMBER_CLASSES}>{resourceCount}</td>
+      <td className="pr-3 text-right">
+        <Menu
+          open={isMenuOpen}
+          onOpenChange={setIsMenuOpen}
+          align="end"
+          testId="package-menu"
+          trigger={
+            <Button
+              variant="quiet"
+              size="icon"
+              tabIndex={-1}
+              aria-label={t('pages:packages.actionsOf', { name })}
+              // The keys are those of the row, so that it has the focus also when the menu or a dialog gives it back.
+              onFocus={({ currentTarget }) => currentTarget.closest('tr')?.focus()}
+              testId={`package-actions-${id}`}
+            >
+              <Ellipsis aria-hidden="true" />
+            </Button>
+          }
+        >
+          {isEditable && (
+            <>
+              <MenuItem onSelect={() => onAction('editDetails')} testId="package-edit-details">
+                {t('pages:packages.action.editDetails')}
+              </MenuItem>
+              <MenuItem onSelect={() => onAction('changeId')} testId="package-change-id">
+                {t('pages:packages.action.changeId')}
+              </MenuItem>
+              <MenuSeparator />
+            </>
+          )}
+          <MenuItem destructive onSelect={() => onAction('delete')} testId="package-delete">
+            {t('pages:packages.action.delete')}
+          </MenuItem>
+        </Menu>
+      </td>
+    </tr>
+  )
+}
+
+/** What tells one package from another, and for an added one who wants it. */
+function PackageFacts({ pkg: { id, version, source }, users }: { pkg: UIPackageModel; users: readonly PackageRef[] }) {
+  const t = useTranslate()
+  if (source.kind === 'project') return id
+  const facts = [id, t(`pages:packages.origin.${source.kind}`, { version })]
+  if (users.length > 0) facts.push(t('pages:packages.usedBy', { packages: NameList.formatPackages(t, users) }))
+  return facts.join(' · ')
+}

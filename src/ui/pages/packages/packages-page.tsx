@@ -1,0 +1,225 @@
+import { useRef, useState } from 'react'
+import { Navigate } from 'react-router'
+import { WELCOME_ROUTE } from '#core/contract/app-routes.ts'
+import { ProjectEditJournal } from '#core/editing/journal/project-edit-journal.ts'
+import { warningMessages } from '#core/messages/error-wording.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { CenteredStateCard } from '#ui/kit/layout/centered-state-card.tsx'
+import { EditorPageHeader } from '#ui/kit/layout/editor-page-header.tsx'
+import { showLastingError, showWarning } from '#ui/kit/notices/toasts.tsx'
+import { ErrorDetailList } from '#ui/kit/status/error-detail-list.tsx'
+import { focusCurrentRow } from '#ui/kit/tables/use-row-focus.ts'
+import { usePackageManagement } from '#ui/shell/hooks/use-package-management.ts'
+import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
+import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
+import { reloadProject } from '#ui/shell/persistence/reload-project.ts'
+import { tellOfReload } from '#ui/shell/persistence/watch-projects.tsx'
+import { getUIProjectModel, type UIPackageModel } from '#ui/shell/stores/project-read-model.ts'
+import type { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
+import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
+import { addFeature } from './add/add-feature.ts'
+import { addFromFolder } from './add/add-from-folder.ts'
+import { AddPackageMenu, type PackageOrigin } from './add/add-package-menu.tsx'
+import { addRemotePackage } from './add/add-remote-package.ts'
+import { FeaturesDialog } from './add/features-dialog.tsx'
+import { FolderDialog } from './add/folder-dialog.tsx'
+import { GitHubDialog } from './add/github-dialog.tsx'
+import { RegistryDialog } from './add/registry-dialog.tsx'
+import type { Addition } from './add/run-addition.ts'
+import { offersFeatures, useFeatureList } from './add/use-feature-list.ts'
+import { CreatePackageDialog } from './create-package-dialog.tsx'
+import { DeletePackageDialog } from './delete-package-dialog.tsx'
+import { EditPackageMetadataDialog } from './edit-package-metadata-dialog.tsx'
+import { MissingPackages } from './missing-packages.tsx'
+import { packageDeletion } from './package-deletion.ts'
+import { type PackageAction, PackageList } from './package-list.tsx'
+import { RenamePackageIdDialog } from './rename-package-id-dialog.tsx'
+import { useShownPackage } from './use-shown-package.ts'
+
+/** What the open project is made of. */
+export function PackagesPage() {
+  const tabId = useWorkspaceStore((workspace) => workspace.activeTabId)
+  const tab = useWorkspaceStore(({ tabs, activeTabId }) => (activeTabId === null ? undefined : tabs.get(activeTabId)))
+  const isLeaving = useWorkspaceStore(({ routeTransition }) => routeTransition.kind === 'pending')
+  if (tabId === null || tab === undefined || tab._project === null) {
+    return isLeaving ? null : <Navigate to={WELCOME_ROUTE} replace />
+  }
+  return <ProjectPackages key={tabId} tabId={tabId} tab={tab} project={tab._project} />
+}
+
+type OpenDialog = { readonly kind: PackageOrigin } | { readonly kind: PackageAction; readonly pkg: UIPackageModel }
+
+type ProjectPackagesProps = { readonly tabId: string; readonly tab: TabSnapshot; readonly project: Project }
+
+function ProjectPackages({ tabId, tab, project }: ProjectPackagesProps) {
+  const t = useTranslate()
+  const { packages, usersOf } = getUIProjectModel(project)
+  const features = useFeatureList()
+  const list = useRef<HTMLTableElement>(null)
+  const [dialog, setDialog] = useState<OpenDialog | null>(null)
+  const [shownId, show] = useShownPackage()
+  const [isAdding, setIsAdding] = useState(false)
+  const ownPackages = packages.filter(({ isEditable }) => isEditable)
+
+  function tellOfAddition({ installedPackageId, warnings }: Addition) {
+    show(installedPackageId)
+    if (warnings.length > 0) showWarning(<ErrorDetailList details={warningMessages(t, warnings)} />)
+  }
+
+  async function choose(kind: PackageOrigin) {
+    const [only, ...others] = ownPackages
+    if (kind !== 'folder' || only === undefined || others.length > 0) {
+      setDialog({ kind })
+      return
+    }
+    setIsAdding(true)
+    const outcome = await addFromFolder({ kind: 'present', packageId: only.id })
+    setIsAdding(false)
+    if (outcome?.kind === 'failure') showLastingError('add-from-folder', outcome.error)
+    if (outcome?.kind === 'success') tellOfAddition(outcome.value)
+  }
+
+  const additionProps = (kind: PackageOrigin) => ({
+    open: dialog?.kind === kind,
+    onOpenChange: () => setDialog(null),
+    ownPackages,
+    onAdded: tellOfAddition,
+  })
+  return (
+    <div data-testid="packages-page" className="flex h-full flex-col">
+      <EditorPageHeader>
+        <h1 className="truncate font-semibold text-lg">{t('pages:packages.title')}</h1>
+        <AddPackageMenu offersFeatures={offersFeatures(features)} isAdding={isAdding} onChoose={choose} />
+      </EditorPageHeader>
+      <main className="min-h-0 flex-1 overflow-y-auto">
+        {packages.length === 0 ? (
+          <CenteredStateCard
+            title={t('pages:packages.empty.title')}
+            description={t('pages:packages.empty.hint')}
+            actions={
+              <>
+                <Button variant="primary" onClick={() => choose('create')} testId="create-first-package">
+                  {t('pages:packages.addMenu.create')}
+                </Button>
+                {offersFeatures(features) && (
+                  <Button onClick={() => choose('feature')}>{t('pages:packages.empty.addFeature')}</Button>
+                )}
+              </>
+            }
+          />
+        ) : (
+          <div className="max-w-4xl pb-6">
+            <ProjectMissingPackages tabId={tabId} tab={tab} project={project} />
+            <PackageList
+              packages={packages}
+              usersOf={usersOf}
+              onAction={(kind, pkg) => setDialog({ kind, pkg })}
+              shownId={shownId}
+              list={list}
+            />
+          </div>
+        )}
+      </main>
+      <RegistryDialog {...additionProps('registry')} add={addRemotePackage} />
+      <GitHubDialog {...additionProps('github')} add={addRemotePackage} />
+      <FolderDialog {...additionProps('folder')} add={addFromFolder} />
+      <FeaturesDialog
+        {...additionProps('feature')}
+        features={features}
+        isAdded={(id) => project.packages.has(id)}
+        add={async (wanted, options) =>
+          features?.kind === 'success' ? addFeature({ ...wanted, features: features.value }, options) : null
+        }
+      />
+      <OwnPackageDialogs
+        project={project}
+        dialog={dialog}
+        onClose={() => setDialog(null)}
+        onChanged={show}
+        onDeleted={() => setTimeout(() => focusCurrentRow(list.current))}
+      />
+    </div>
+  )
+}
+
+type OwnPackageDialogsProps = {
+  readonly project: Project
+  readonly dialog: OpenDialog | null
+  readonly onClose: () => void
+  readonly onChanged: (packageId: PackageId) => void
+  readonly onDeleted: () => void
+}
+
+function OwnPackageDialogs({ project, dialog, onClose, onChanged, onDeleted }: OwnPackageDialogsProps) {
+  const pkg = dialog !== null && 'pkg' in dialog ? dialog.pkg : undefined
+  const management = usePackageManagement(pkg?.id)
+  const takenIds = [...project.packages.keys()]
+  const deletion = dialog?.kind === 'delete' && pkg !== undefined ? packageDeletion(project, pkg.id) : undefined
+  return (
+    <>
+      <CreatePackageDialog
+        open={dialog?.kind === 'create'}
+        onOpenChange={onClose}
+        takenIds={takenIds}
+        createPackage={(input) => management.createPackage(input, { silentOnFailure: true })}
+        onCreated={onChanged}
+      />
+      {pkg !== undefined && (
+        <>
+          <EditPackageMetadataDialog
+            open={dialog?.kind === 'editDetails'}
+            onOpenChange={onClose}
+            pkg={pkg}
+            updatePackageMetadata={management.updatePackageMetadata}
+            onUpdated={() => onChanged(pkg.id)}
+          />
+          <RenamePackageIdDialog
+            open={dialog?.kind === 'changeId'}
+            onOpenChange={onClose}
+            packageId={pkg.id}
+            takenIds={takenIds}
+            renameLocalPackage={(nextPackageId) =>
+              management.renameLocalPackage({ packageId: pkg.id, nextPackageId }, { silentOnFailure: true })
+            }
+            onRenamed={onChanged}
+          />
+        </>
+      )}
+      {deletion !== undefined && (
+        <DeletePackageDialog
+          deletion={deletion}
+          onOpenChange={onClose}
+          removePackage={() => {
+            management.removePackage(deletion.pkg.packageId)
+          }}
+          onDeleted={onDeleted}
+        />
+      )}
+    </>
+  )
+}
+
+function ProjectMissingPackages({ tabId, tab, project }: ProjectPackagesProps) {
+  const wording = useErrorWording()
+  const [isRetrying, setIsRetrying] = useState(false)
+  const { missingPackageIds, usersOf } = getUIProjectModel(project)
+  if (missingPackageIds.length === 0) return null
+  const missing = missingPackageIds.map((id) => {
+    const failure = tab.dependencyLoadFailures.find(({ packageId }) => packageId === id)
+    return { id, users: usersOf(id), reason: failure && wording.diagnostic(failure) }
+  })
+  return (
+    <MissingPackages
+      packages={missing}
+      canRetry={ProjectEditJournal.canReplay(tab.editJournal)}
+      isRetrying={isRetrying}
+      onRetry={async () => {
+        setIsRetrying(true)
+        tellOfReload(tabId, await reloadProject(tabId, { isAskedFor: true }))
+        setIsRetrying(false)
+      }}
+    />
+  )
+}

@@ -1,0 +1,61 @@
+import { z } from 'zod'
+import type { DisplayError } from '#core/values/errors/display-error.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import type { Result } from '#core/values/result.ts'
+import { FormDialog } from '#ui/kit/dialogs/form-dialog.tsx'
+import { FormTextField } from '#ui/kit/fields/form-text-field.tsx'
+import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
+import { PackageFields } from './package-fields.ts'
+import { refusedField } from './refused-field.ts'
+
+type RenamePackageIdDialogProps = {
+  readonly open: boolean
+  readonly onOpenChange: (open: boolean) => void
+  readonly packageId: PackageId
+  readonly takenIds: readonly PackageId[]
+  readonly renameLocalPackage: (nextPackageId: string) => Result<PackageId, DisplayError>
+  readonly onRenamed: (packageId: PackageId) => void
+}
+
+export function RenamePackageIdDialog({
+  open,
+  onOpenChange,
+  packageId,
+  takenIds,
+  renameLocalPackage,
+  onRenamed,
+}: RenamePackageIdDialogProps) {
+  const t = useTranslate()
+  return (
+    <FormDialog
+      open={open}
+      onOpenChange={onOpenChange}
+      resetKey={packageId}
+      title={t('dialogs:renamePackageId.title')}
+      description={t('dialogs:renamePackageId.description')}
+      testId="rename-package-id-dialog"
+      submitTestId="rename-package-id-submit"
+      errorTestId="rename-package-id-root-error"
+      submitLabel={t('common:button.change')}
+      submittingLabel={t('common:button.changing')}
+      schema={z.object({ id: PackageFields.id(t, takenIds) })}
+      defaultValues={{ id: String(packageId) }}
+      requireDirty
+      submitDisabled={({ values }) => values.id.trim() === packageId}
+      onSubmit={({ id }, { refuse }) => {
+        const renamed = renameLocalPackage(id)
+        if (renamed.kind === 'success') return renamed.value
+        return refuse(renamed.error, refusedField(renamed.error, ['packageId']) && 'id')
+      }}
+      onSuccess={onRenamed}
+      fields={(form) => (
+        <FormTextField
+          form={form}
+          name="id"
+          label={t('dialogs:renamePackageId.label')}
+          testId="rename-package-id-input"
+        />
+      )}
+    />
+  )
+}
