@@ -9,6 +9,7 @@ import {
 } from '#cli/frame/connection/connection-options.ts'
 import { unexpectedArgument } from '#cli/frame/unexpected-argument.ts'
 import { Result } from '#core/values/result.ts'
+import { PROJECT_COMMANDS } from './project-commands.ts'
 import { DEFAULT_TIMEOUT_SECONDS } from './stack-options.ts'
 
 type ConnectedRun = (connection: ConnectionOptions, parsed: ParsedOptions, host: CliHost) => Promise<CliOutcome>
@@ -96,7 +97,7 @@ const BACKEND_COMMANDS: CliCommandGroup = {
 }
 
 /** In the order of the usage text. */
-export const COMMAND_GROUPS: readonly CliCommandGroup[] = [BACKEND_COMMANDS]
+export const COMMAND_GROUPS: readonly CliCommandGroup[] = [PROJECT_COMMANDS, BACKEND_COMMANDS]
 
 function connected({ valued = [], boolean = [], help, run }: ConnectedCommand): CliCommand {
   return {

@@ -35,7 +35,7 @@ export async function saveProjectForCommand({
 
   const strays = loaded.diagnostics.filter(isStray)
   if (strays.length > 0) {
-    const message = `${failureMessage}, because that would delete what is not part of it:`
+    const message = `${failureMessage}. Saving would delete what is not part of it:`
     const lines = [message, ...diagnosticLines(strays)]
     return Result.failure(CliFailure.operation('CLI_PROJECT_SAVE_FAILED', lines.join('\n')))
   }

@@ -25,7 +25,7 @@ const KEEPS_CAUSE: Readonly<Record<RegistryFailureReason['kind'], boolean>> = {
 }
 
 /** The host and the window read these reasons strictly, so that the kind tells the rest. */
-const isRegistryFailureReason = (reason: unknown): reason is RegistryFailureReason =>
+export const isRegistryFailureReason = (reason: unknown): reason is RegistryFailureReason =>
   isPlainObject(reason) && typeof reason.kind === 'string' && Object.hasOwn(KEEPS_CAUSE, reason.kind)
 
 /** Cause and remedy of a failure, or its English message where there is no reason. */

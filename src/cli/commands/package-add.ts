@@ -1,0 +1,84 @@
+import { CliFailure, type CliOutcome } from '#cli/frame/cli-result.ts'
+import { type CommandProject, loadProjectForCommand } from '#cli/frame/project/load-project.ts'
+import { projectLabel } from '#cli/frame/project/project-dir.ts'
+import type { ProjectCommandInput } from '#cli/frame/project/project-options.ts'
+import { cliDiagnostics, saveProjectForCommand } from '#cli/frame/project/save-project.ts'
+import { changeRemotePackage, type RemoteInstallRequest } from '#core/editing/packages/remote-change.ts'
+import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
+import { Result } from '#core/values/result.ts'
+import { type PackageAddRequest, parsePackageAddOptions } from './package-options.ts'
+import { installRefusalText, refuseMissingTargetPackage } from './package-refusals.ts'
+
+/** Installs a package from the registry or from GitHub and lets a package of the project depend on it. */
+export async function packageAddCommand(input: ProjectCommandInput): Promise<CliOutcome> {
+  const { parsed, allowedExternalRoots, host, signal } = input
+  const [argument] = parsed.positional
+  if (argument !== undefined) {
+    const message = `Unexpected argument: ${argument}. Pass a package of the registry with --npm, or one on GitHub with --github`
+    return Result.failure(CliFailure.usage('CLI_UNEXPECTED_ARGUMENT', message))
+  }
+  const request = parsePackageAddOptions(parsed, allowedExternalRoots, host)
+  if (request.kind === 'failure') return request
+  const loaded = await loadProjectForCommand(request.value, { host, signal })
+  if (loaded.kind === 'failure') return loaded
+  const refusal = refuseMissingTargetPackage(loaded.value.data.project, request.value.targetPackageId)
+  return refusal === undefined ? installRemoteForCommand(loaded.value, request.value, 'add') : Result.failure(refusal)
+}
+
+export async function installRemoteForCommand(
+  loaded: CommandProject,
+  { source, versionRange, targetPackageId, pinOnly, projectDir }: PackageAddRequest,
+  kind: RemoteInstallRequest['kind'],
+): Promise<CliOutcome> {
+  const { project, lockEntries } = loaded.data
+  console.error(`Adding a dependency to ${targetPackageId} in ${projectLabel(projectDir)}`)
+  const changed = await changeRemotePackage({
+    kind,
+    project,
+    registry: loaded.registry,
+    source,
+    versionRange,
+    targetPackageId,
+    lockEntries,
+    dependencyClosure: pinOnly ? 'unchanged' : 'fetch',
+  })
+  if (changed.kind === 'failure') {
+    const { error, diagnostics } = changed.error
+    const message = installRefusalText({ error, project, projectDir })
+    const failure = CliFailure.operation('CLI_PACKAGE_INSTALL_FAILED', message)
+    return Result.failure({ ...failure, diagnostics: cliDiagnostics(diagnostics) })
+  }
+  const { project: edited, installedPackageId, lockEntry, dependencyLockEntries } = changed.value.data
+  const saved = await saveProjectForCommand({
+    loaded,
+    edited,
+    newLockEntries: [lockEntry, ...dependencyLockEntries],
+    failureMessage: `Installed ${installedPackageId} but could not save the project`,
+  })
+  return Result.map(saved, ({ diagnostics, writtenPins }) => {
+    const otherPins = writtenPins.filter(({ packageId }) => packageId !== installedPackageId)
+    const pinnedTo = pinText(lockEntry)
+    return {
+      data: {
+        installedPackageId,
+        resolvedVersion: lockEntry.version,
+        pinnedTo,
+        alsoPinned: otherPins.map((pin) => ({
+          packageId: pin.packageId,
+          resolvedVersion: pin.version,
+          pinnedTo: pinText(pin),
+        })),
+      },
+      lines: [
+        `${installedPackageId}@${lockEntry.version}`,
+        `  pinned to ${pinnedTo}`,
+        ...otherPins.map((pin) => `  also pinned ${pin.packageId}@${pin.version} to ${pinText(pin)}`),
+      ],
+      diagnostics: [...cliDiagnostics(changed.value.diagnostics), ...diagnostics],
+    }
+  })
+}
+
+/** What exactly a pin fetches. */
+const pinText = (pin: ProjectLockEntry): string =>
+  pin.sourceKind === 'npm' ? `${pin.packageName}@${pin.version}` : `${pin.owner}/${pin.repo}@${pin.commitSha}`

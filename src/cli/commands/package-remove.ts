@@ -1,0 +1,86 @@
+import { CliFailure, type CliOutcome } from '#cli/frame/cli-result.ts'
+import { loadProjectForCommand } from '#cli/frame/project/load-project.ts'
+import { projectLabel } from '#cli/frame/project/project-dir.ts'
+import { type ProjectCommandInput, readPackageId, readProjectLoadRequest } from '#cli/frame/project/project-options.ts'
+import { saveProjectForCommand } from '#cli/frame/project/save-project.ts'
+import { unexpectedArgument } from '#cli/frame/unexpected-argument.ts'
+import { unlocalizedApplicationErrorText } from '#core/messages/unlocalized-error.ts'
+import type { DependencyDeletion } from '#core/model/project/installation/installed-release.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
+import { Result } from '#core/values/result.ts'
+import { readTargetPackageId } from './package-options.ts'
+import {
+  describeRemovalEffects,
+  type RemovalContext,
+  type RemovalOutcome,
+  removeDependencyAndOrphan,
+  stillDependedHint,
+  undeclaredDependencyHint,
+} from './removal-effects.ts'
+
+/** Takes back a dependency of a package, and takes out of the project what nothing needs any more. */
+export async function packageRemoveCommand(input: ProjectCommandInput): Promise<CliOutcome> {
+  const { parsed, allowedExternalRoots, host, signal } = input
+  const removal = readRemoval(input)
+  if (removal.kind === 'failure') return removal
+  const request = readProjectLoadRequest(parsed, allowedExternalRoots, host)
+  if (request.kind === 'failure') return request
+  const loaded = await loadProjectForCommand(request.value, { host, signal })
+  if (loaded.kind === 'failure') return loaded
+
+  const { project, lockEntries } = loaded.value.data
+  const context = { projectDir: request.value.projectDir, lockEntries }
+  const { targetPackageId, dependencyPackageId } = removal.value
+  if (!project.getPackage(targetPackageId)?.dependencies.has(dependencyPackageId)) {
+    const hint = undeclaredDependencyHint(project, dependencyPackageId, context)
+    return failed(`${targetPackageId} does not depend on ${dependencyPackageId}. ${hint}`)
+  }
+  const removed = removeDependencyAndOrphan(project, removal.value)
+  if (removed.kind === 'failure')
+    return failed(unlocalizedApplicationErrorText(toApplicationError(removed.error.error)))
+  const saved = await saveProjectForCommand({
+    loaded: loaded.value,
+    edited: removed.value.project,
+    failureMessage: `Could not remove ${dependencyPackageId} from ${targetPackageId}`,
+  })
+  return Result.map(saved, ({ diagnostics }) => ({
+    data: { removed: dependencyPackageId, leftWithIt: removed.value.leftWithIt },
+    lines: [removalLine(project, removal.value, removed.value, context)],
+    diagnostics,
+  }))
+}
+
+const failed = (message: string): CliOutcome =>
+  Result.failure(CliFailure.operation('CLI_PACKAGE_REMOVE_FAILED', message))
+
+function readRemoval({ parsed }: ProjectCommandInput): Result<DependencyDeletion, CliFailure> {
+  const unexpected = unexpectedArgument(parsed, 'package')
+  if (unexpected !== undefined) return Result.failure(unexpected)
+  const option = parsed.options.get('package')
+  if (!option) {
+    const message = 'No package is given: pass --package with the id of the dependency'
+    return Result.failure(CliFailure.usage('CLI_OPTION_REQUIRED', message, 'package'))
+  }
+  return Result.combine({
+    dependencyPackageId: () => readPackageId('package', option),
+    targetPackageId: () => readTargetPackageId(parsed.options),
+  })
+}
+
+function removalLine(
+  before: Project,
+  removal: DependencyDeletion,
+  { project, dependents }: RemovalOutcome,
+  context: RemovalContext,
+): string {
+  const { targetPackageId, dependencyPackageId } = removal
+  const fact = `${targetPackageId} in ${projectLabel(context.projectDir)} no longer depends on ${dependencyPackageId}`
+  if (dependents.length > 0) {
+    const dependentIds = dependents.map(({ id }) => id).join(', ')
+    const hint = stillDependedHint(project, dependencyPackageId, dependents, context)
+    return `${fact}, which stays in the project for ${dependentIds}${hint || '.'}`
+  }
+  if (project.packages.has(dependencyPackageId)) return `${fact}, which stays in the project as a package of its own.`
+  return `${fact}.${describeRemovalEffects(before, [removal], context, 'That')}`
+}

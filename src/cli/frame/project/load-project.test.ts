@@ -1,0 +1,81 @@
+import { mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join, relative } from 'node:path'
+import { afterEach, beforeEach, expect, test } from 'vitest'
+import { Result } from '#core/values/result.ts'
+import { cliHost } from '#fixtures/cli-host.ts'
+import { filesIn } from '#fixtures/project-folders.ts'
+import { copySampleProject } from '#fixtures/sample-project.ts'
+import { assembleCatalogForCommand } from './catalog.ts'
+import { loadProjectForCommand } from './load-project.ts'
+import { projectDirHint } from './project-dir.ts'
+import { saveProjectForCommand } from './save-project.ts'
+
+let folder = ''
+let projectDir = ''
+
+beforeEach(() => {
+  folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'varn-load-')))
+  projectDir = copySampleProject()
+})
+afterEach(() => {
+  for (const path of [folder, projectDir]) rmSync(path, { recursive: true })
+})
+
+const host = cliHost({ remotePackages: { cacheRoot: join(tmpdir(), 'varn-no-cache') } })
+
+const load = (more: { readonly refuseIncomplete?: boolean; readonly signal?: AbortSignal } = {}) =>
+  loadProjectForCommand(
+    { projectDir, catalogsDir: host.defaultCatalogsDir, allowedExternalRoots: [] },
+    { host, ...more },
+  )
+
+test('a directory that holds no project is told from one that does not exist, and from a file', async () => {
+  const file = join(folder, 'file')
+  writeFileSync(file, '')
+  const remedy = 'pass --dir with the project directory (the one holding project.json)'
+  expect(await Promise.all([projectDir, folder, file, join(folder, 'gone')].map(projectDirHint))).toEqual([
+    undefined,
+    `${folder} holds no project.json: ${remedy}.`,
+    `${file} is not a directory: ${remedy}.`,
+    `${join(folder, 'gone')} does not exist: ${remedy}, or create a project there with project create <parent-dir> ` +
+      '--name <projectName>.',
+  ])
+})
+
+test('the shipped catalog is known by any path, and another one that fails is not blamed on the installation', () => {
+  const { defaultCatalogsDir } = host
+  const asTyped = `${relative('', defaultCatalogsDir)}/`
+  expect(assembleCatalogForCommand(asTyped, host)).toMatchObject({ kind: 'success', value: { diagnostics: [] } })
+  const messageFor = (catalogsDir: string, shipped: string) => {
+    const assembled = assembleCatalogForCommand(catalogsDir, { ...host, defaultCatalogsDir: shipped })
+    return assembled.kind === 'failure' ? assembled.error.message : ''
+  }
+  expect(messageFor(folder, folder)).toMatch(/\. Install the program again$/)
+  expect(messageFor(folder, defaultCatalogsDir)).toContain(`or leave --catalogs out to read ${defaultCatalogsDir},`)
+})
+
+test('a save deletes nothing that its command never showed', async () => {
+  const note = join(projectDir, 'packages/notes.txt')
+  writeFileSync(note, 'ideas')
+  const files = filesIn(projectDir)
+  const loaded = Result.unwrap(await load())
+  const saved = await saveProjectForCommand({ loaded, edited: loaded.data.project, failureMessage: 'It was not saved' })
+  expect(saved).toMatchObject({ error: { code: 'CLI_PROJECT_SAVE_FAILED' } })
+  expect(saved).toMatchObject({ error: { message: expect.stringContaining('notes.txt is not part of the project') } })
+  expect(filesIn(projectDir)).toEqual(files)
+
+  const refused = await load({ refuseIncomplete: true })
+  expect(refused).toMatchObject({
+    error: {
+      code: 'CLI_PROJECT_INCOMPLETE',
+      message: expect.stringMatching(/loaded with 1 diagnostic\(s\), .*\n {2}\[warning\] notes\.txt is not part/),
+      detail: [{ code: 'stray_entries', severity: 'warning' }],
+    },
+  })
+})
+
+test('an interrupted load ends the command', async () => {
+  const signal = AbortSignal.abort()
+  expect(await load({ signal })).toMatchObject({ error: { code: 'CLI_COMMAND_CANCELLED' } })
+})
