@@ -31,7 +31,14 @@ export type UserDataWriter = {
   | { readonly kind: 'existence' }
   | { readonly kind: 'zuqRef'; readonly parameterName: string; readonly keyName: string }
   | {
-      readonly kind: 'keyProjection' | 'arrayMembership' | 'elementProjection' | 'transformDecode' | 'modelArrayDecode'
+      readonly kind:
+        | 'domainProperty'
+        | 'domainProperties'
+        | 'keyProjection'
+        | 'arrayMembership'
+        | 'elementProjection'
+        | 'transformDecode'
+        | 'modelArrayDecode'
       readonly parameterName: string
     }
 )
@@ -78,6 +85,8 @@ export type PropertyWriterConflict = { readonly writer: UserDataWriter; readonly
  * sent; the generator warns where one overwrites the other. The rest derive a flag, which another value would falsify.
  */
 const READS_VALUE_BACK: Readonly<Record<UserDataWriter['kind'], boolean>> = {
+  domainProperty: true,
+  domainProperties: true,
   keyProjection: true,
   elementProjection: true,
   transformDecode: true,
