@@ -1,5 +1,6 @@
 import type { BuildBlocker, BuildBlockerCause } from '#core/deploy/build/build-blockers.ts'
-import type { KeyMetadataReason, MasterDataBuildError } from '#core/deploy/build/build-errors.ts'
+import type { MasterDataBuildError } from '#core/deploy/build/build-errors.ts'
+import type { KeyMetadataReason } from '#core/deploy/rows/composite-metadata.ts'
 import type { UnresolvedRowSourceReason } from '#core/deploy/rows/deploy-row-types.ts'
 import { unlocalizedApplicationErrorText } from '#core/messages/unlocalized-error.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'

@@ -1,10 +1,11 @@
+import type { NumericBoundary } from '#core/catalog/values/numeric-boundary.ts'
 import type { ExpansionFailure } from '#core/deploy/expansion/binding-expansion.ts'
+import type { KeyMetadataError } from '#core/deploy/rows/composite-metadata.ts'
 import type { MasterDataBindingRefusal } from '#core/model/resources/master-data/binding-execution.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
-import type { PropertyName } from '#core/values/names/names.ts'
 import type { BuildBlocker } from './build-blockers.ts'
 import type { MasterDataBuildWarning } from './build-warnings.ts'
 
@@ -15,12 +16,6 @@ type OfResourceRow = OfElement & {
   /** Absent for a resource that reads no rows. */
   readonly instanceId?: MountedRowId
 }
-
-/** Why the key of a row cannot be written into its record. */
-export type KeyMetadataReason =
-  | { readonly kind: 'noMetadataField' | 'instanceNotFound' }
-  | { readonly kind: 'instanceIdAmbiguous'; readonly candidateCount: number }
-  | { readonly kind: 'memberValueInvalid'; readonly memberName: PropertyName }
 
 /** A row among those that share a key. */
 export type DuplicateKeyRow = {
@@ -41,9 +36,7 @@ export type RowBuildError =
       readonly rows: readonly DuplicateKeyRow[]
     })
   | (OfResourceRow & { readonly kind: 'missingKeyField'; readonly fieldName: string })
-  | (OfResourceRow & { readonly kind: 'compositeKeyMetadataUnsupported'; readonly reason: KeyMetadataReason })
-  /** The field holds another text already. */
-  | (OfResourceRow & { readonly kind: 'compositeKeyMetadataConflict' })
+  | KeyMetadataError
   | (OfElement & {
       readonly kind: 'itemCountBelowMinimum'
       readonly actual: number
@@ -56,13 +49,13 @@ export type RowBuildError =
       readonly kind: 'masterDataValueBelowMinimum'
       readonly path: string
       readonly value: number
-      readonly minimum: number
+      readonly minimum: NumericBoundary
     }
   | {
       readonly kind: 'masterDataValueAboveMaximum'
       readonly path: string
       readonly value: number
-      readonly maximum: number
+      readonly maximum: NumericBoundary
     }
 
 /** What keeps the rows of a namespace from being built. */

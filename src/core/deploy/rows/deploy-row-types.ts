@@ -155,9 +155,6 @@ export type DeployInstanceResolver = Iterable<MountedRow> & {
   readonly identityContext: CompositeIdentityContext
 }
 
-/** Whether the rows of a resource reach the backend. */
-export type RowSending = 'notSent' | 'sent' | 'parentRowDecides'
-
 type OfResource = { readonly project: Project; readonly resource: MasterDataResource }
 
 export type ResourceDeployRows =

@@ -3,9 +3,9 @@ import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { DeployRowSelection } from '#core/rows/identity/deploy/deploy-row-selection.ts'
+import type { RowSending } from '#core/transforms/binding-checks/analysis/resource-analysis.ts'
 import type { ResourceQuestion } from '#core/transforms/binding-checks/resources/resource-facts.ts'
 import { rowPlacementOf } from '#core/transforms/resource-facts/row-placement.ts'
-import type { RowSending } from './deploy-row-types.ts'
 import { ownedMountDeployRows } from './resource-deploy-rows.ts'
 
 /** Whether the rows of a resource reach the backend. */

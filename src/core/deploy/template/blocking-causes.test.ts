@@ -54,7 +54,12 @@ const ofRows = (code: ValidationCode): SettingsBuildDetail => ({
   kind: 'applicationError',
   error: typedValidationError({ code }),
 })
-const metadata = { kind: 'compositeKeyMetadataUnsupported', elementName: 'guildModels', ...CLANS } as const
+const metadata = {
+  kind: 'compositeKeyMetadataUnsupported',
+  elementName: 'guildModels',
+  ...CLANS,
+  instanceId,
+} as const
 
 test.each<[string, SettingsBuildDetail, BlockingCause]>([
   ['a blocked build', structured({ kind: 'buildBlocked', blockers: [] }), 'resourceDefinition'],

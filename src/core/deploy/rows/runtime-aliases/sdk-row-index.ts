@@ -1,0 +1,73 @@
+import {
+  type BuiltRowTrace,
+  type BuiltTraceRow,
+  compareScope,
+  type ObservedKeyTuple,
+  observedKeyTupleOf,
+  rowPathOf,
+} from './built-row-trace.ts'
+
+export type SdkRowMatch =
+  { readonly kind: 'unique'; readonly row: BuiltTraceRow } | { readonly kind: 'missing' | 'ambiguous' | 'unresolved' }
+
+type Route = readonly Pick<ObservedKeyTuple[number], 'resourceRef' | 'serviceName' | 'modelName'>[]
+
+/** Finds built rows as the game does, by the keys from the namespace down to the row. */
+export class ExpectedSdkRowIndex {
+  readonly #rootMissing: boolean
+  readonly #byTuple: ReadonlyMap<string, readonly BuiltTraceRow[]>
+  /** Rows with keys that are not known, by the way to them. */
+  readonly #openByRoute: ReadonlyMap<string, readonly BuiltTraceRow[]>
+
+  constructor({ rows, rootMissing }: BuiltRowTrace) {
+    this.#rootMissing = rootMissing
+    const filed = rows.map((row) => {
+      const path = rowPathOf(row)
+      const tuple = observedKeyTupleOf(path)
+      return { row, key: tuple && tupleKey(tuple), route: routeKey(path) }
+    })
+    const grouped = (entries: typeof filed, keyOf: (entry: (typeof filed)[number]) => string) =>
+      new Map(Array.from(Map.groupBy(entries, keyOf), ([key, group]) => [key, group.map(({ row }) => row)] as const))
+    this.#byTuple = grouped(
+      filed.filter(({ key }) => key !== undefined),
+      ({ key = '' }) => key,
+    )
+    this.#openByRoute = grouped(
+      filed.filter(({ key }) => key === undefined),
+      ({ route }) => route,
+    )
+  }
+
+  match(tuple: ObservedKeyTuple): SdkRowMatch {
+    const key = this.#rootMissing || tuple.length === 0 ? undefined : tupleKey(tuple)
+    const open = this.#openByRoute.get(routeKey(tuple)) ?? []
+    if (key === undefined || open.some((row) => couldMatch(row, tuple))) return { kind: 'unresolved' }
+    const [row, ...others] = this.#byTuple.get(key) ?? []
+    if (row === undefined) return { kind: 'missing' }
+    return others.length === 0 ? { kind: 'unique', row } : { kind: 'ambiguous' }
+  }
+}
+
+const couldMatch = (row: BuiltTraceRow, tuple: ObservedKeyTuple): boolean =>
+  rowPathOf(row).every((captured, level) => {
+    const observed = tuple[level]
+    return observed !== undefined && compareScope(captured, observed) !== 'different'
+  })
+
+const routeKey = (path: Route): string =>
+  JSON.stringify(path.map(({ resourceRef, serviceName, modelName }) => [resourceRef, serviceName, modelName]))
+
+/** Nothing for a key that JSON cannot write. */
+function tupleKey(tuple: ObservedKeyTuple): string | undefined {
+  const isWritable = (value: unknown) => typeof value !== 'number' || (Number.isFinite(value) && !Object.is(value, -0))
+  if (!tuple.every(({ keys }) => keys.every(({ value }) => isWritable(value)))) return undefined
+  const levels = tuple.map(({ keys }) =>
+    keys.map(({ externalName, fieldName, parsedType, value }) => [
+      externalName,
+      fieldName,
+      parsedType.typeString,
+      value,
+    ]),
+  )
+  return `${routeKey(tuple)}${JSON.stringify(levels)}`
+}
