@@ -6,6 +6,8 @@ export type BindingSlotIssue = {
   readonly cause: Extract<ParameterBindingError, { readonly code: 'valueTypeMismatch' | 'bindingTypeIncompatible' }>
   /** The action property whose program holds the binding. */
   readonly actionProperty?: string
+  /** The resource is an action itself, and its request holds the binding. */
+  readonly inRootRequest?: true
   /** The binding itself has been reported with this very cause. */
   readonly reusesAuthoredCause?: true
 }
