@@ -148,6 +148,12 @@ const FINDINGS: { readonly [Kind in SingleKind]: (warning: DeployTemplateWarning
       `${shadowingRowIds.join(', ')}; update the ids of the type`,
     rows: [rowId],
   }),
+  referenceTakenOver: ({ domainType, targetType, refId, rowId }) => ({
+    text:
+      `rows of ${typeText(domainType)} refer to "${refId}" of ${typeText(targetType)}, which another package hides or ` +
+      'replaces while another row took its id; choose the row again',
+    rows: [rowId],
+  }),
 }
 
 const findingOf = <Kind extends SingleKind>(kind: Kind, warning: DeployTemplateWarning<Kind>): DeployFinding =>

@@ -58,20 +58,24 @@ export class DeployContextInstanceResolver implements DeployInstanceResolver {
     this.#readOwnerTypeKeys = readOwnerTypeKeys
   }
 
-  /** Rows that bindings read, then elements of lists, then rows that only expressions calculate with. */
   *[Symbol.iterator](): IterableIterator<MountedRow> {
+    for (const { selection } of this.sources()) yield* selection
+  }
+
+  /** Rows that bindings read, then elements of lists, then rows that only expressions calculate with. */
+  *sources(): IterableIterator<ScopedDeployRowSource> {
     const { byName, byCoordinate, byMount } = this.#mapping
     const readTypes = new Map(
       Array.from(byName.values(), ({ composition: { type } }) => [PackageTypeKey.toKeyString(type), type]),
     )
-    for (const type of readTypes.values()) yield* this.#sourceOf(type).selection
+    for (const type of readTypes.values()) yield this.#sourceOf(type)
     for (const coordinateKey of new Set(byMount.values())) {
       const mapping = byCoordinate.get(coordinateKey)
       const owned = mapping?.kind === 'inlineElement' ? this.resolveOwnedSource(mapping.mount) : undefined
-      if (owned?.kind === 'success') yield* owned.value.selection
+      if (owned?.kind === 'success') yield owned.value
     }
     for (const { canonicalType } of unmappedOwnerTypes(this.#scope, this.#mapping, this.#readOwnerTypeKeys)) {
-      yield* this.#sourceOf(canonicalType).selection
+      yield this.#sourceOf(canonicalType)
     }
   }
 

@@ -128,12 +128,14 @@ export type OwnedIdentityIssue = {
 
 export type OwnedMountFailure = { readonly kind: 'mountNotMapped'; readonly mount: InlineElementMountPath }
 
+type ShadowedId = Extract<DeployIdentityIssue, { readonly kind: 'storedIdShadowed' }>
+
 /** Issues of a composed type, each with the package that wrote the row. */
-export type ComposedDeployIdentityIssue = DeployIdentityIssue & {
-  readonly authorPackageId: PackageId
-  /** Only for a shadowed id: names the row as its author stores it. */
-  readonly storedIdKey?: string
-}
+export type ComposedDeployIdentityIssue = { readonly authorPackageId: PackageId } & (
+  | Exclude<DeployIdentityIssue, ShadowedId>
+  /** The key names the row as its author stores it. */
+  | (ShadowedId & { readonly storedIdKey: string })
+)
 
 /** All rows that the master data of one package revision reads. */
 export type DeployInstanceResolver = Iterable<MountedRow> & {

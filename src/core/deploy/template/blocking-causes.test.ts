@@ -36,6 +36,7 @@ const VERDICTS: Readonly<Record<DeployTemplateWarningKind, readonly [leftOut: st
   compositeKeyDeployIdInvalid: ['a row', 'masterDataRows'],
   compositeKeyDeployIdCollision: ['rows', 'masterDataRows'],
   compositeKeyStoredIdShadowed: ['the row that references mean', 'masterDataRows'],
+  referenceTakenOver: ['the row that a reference means', 'masterDataRows'],
 }
 
 test.each(Object.values(DEPLOY_WARNINGS))('what $kind leaves out blocks the template', (warning) => {

@@ -38,6 +38,7 @@ const BLOCKING_CAUSE: Causes<
   compositeKeyDeployIdCollision: 'masterDataRows',
   // References to the id now lead to another row.
   compositeKeyStoredIdShadowed: 'masterDataRows',
+  referenceTakenOver: 'masterDataRows',
   overlayOnOwnRow: undefined,
   overlayTargetsMissingRow: undefined,
   overlayOnSuppressedRow: undefined,

@@ -109,6 +109,17 @@ type WarningFields = {
     readonly shadowingRowIds: readonly DomainTypeInstanceId[]
     readonly storedIdKey: string
   }
+  /** A reference to a row that is kept back arrives, and names the row that now has the id. */
+  readonly referenceTakenOver: {
+    /** The package that wrote the reference. */
+    readonly packageId: PackageId
+    readonly domainType: TypeReference
+    readonly rowId: DomainTypeInstanceId
+    /** Absent for a change in a row of another package. */
+    readonly rowKey?: AuthoredValueRowKey
+    readonly refId: string
+    readonly targetType: TypeReference
+  }
 }
 
 export type DeployTemplateWarningKind = keyof WarningFields

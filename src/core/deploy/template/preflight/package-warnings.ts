@@ -1,0 +1,154 @@
+import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type { ComposedDeployIdentityIssue } from '#core/deploy/rows/deploy-row-types.ts'
+import { type DeployTemplateWarning, MasterDataResourceSite } from '#core/deploy/template/deploy-warnings.ts'
+import type { PackageReadScope } from '#core/model/compiled-types/package-read-scope.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { TypeResolution } from '#core/model/project/types/type-resolutions.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { RowRecord } from '#core/rows/composition/row-composition.ts'
+import type { InlineElementDeployIssue } from '#core/rows/identity/deploy/deploy-identity-issue.ts'
+import { InstanceTypeResolution } from '#core/rows/identity/instance-type-resolution.ts'
+import { CompositeKeyFailureDetail } from '#core/rows/identity/keys/composite-key-failure.ts'
+import { resourceWriteConflicts } from '#core/transforms/binding-checks/schema/resource-binding-facts.ts'
+import { overlayTransformHosts } from '#core/transforms/transform-checks/overlays/overlay-transform-selection.ts'
+import { resourceTransformTargets } from '#core/transforms/transform-checks/overlays/resource-transforms.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import type { ComposedDeployRows, MasterDataDeployRows } from './deploy-rows.ts'
+import { collectTakenOverReferences } from './taken-over-references.ts'
+
+type PackageScope = Pick<PackageReadScope, 'project' | 'pkg' | 'bound'>
+
+/** What a template of the package leaves out or sends otherwise than it is meant, whatever its namespaces are. */
+export const collectDeployTemplateWarnings = (
+  scope: PackageScope,
+  deployRows: MasterDataDeployRows,
+): readonly DeployTemplateWarning[] => [
+  ...writeConflictWarnings(scope),
+  ...unresolvedInstanceTypes(scope),
+  ...orphanedTransforms(scope),
+  ...deployRows.inlineIssues.map(inlineElementWarning),
+  ...deployRows.compositions.flatMap((rows) => skippedOverlays(scope, rows)),
+  ...deployRows.compositions.flatMap((rows) =>
+    rows.identityIssues.map((issue) => toDeployIdentityWarning(scope.project, rows, issue)),
+  ),
+  ...collectTakenOverReferences(scope),
+]
+
+const writeConflictWarnings = ({ pkg }: PackageScope): readonly DeployTemplateWarning[] =>
+  pkg.masterDataResources.toArray().flatMap((resource) =>
+    resourceWriteConflicts(resource).map((conflict) => {
+      const report: MasterDataBuildWarning = { ...conflict, resourceId: resource.id }
+      return { kind: 'masterDataBuildWarning', ...MasterDataResourceSite.fromResource(resource), reports: [report] }
+    }),
+  )
+
+const unresolvedInstanceTypes = ({ pkg, project }: PackageScope): readonly DeployTemplateWarning[] =>
+  Array.from(InstanceTypeResolution.resolveInstances(pkg, project, 'all')).flatMap(({ instance, resolution }) => {
+    if (resolution.kind === 'resolved') return []
+    const instanceId = 'id' in instance ? instance.id : instance.sourceInstanceId
+    return [{ kind: 'instanceTypeUnresolved', instanceId, instanceTypeId: instance.type.domainTypeId }]
+  })
+
+/** Transforms over properties that the type no longer inherits: nothing runs them, and their actions are missing. */
+function orphanedTransforms({ pkg, project, bound }: PackageScope): readonly DeployTemplateWarning[] {
+  const own = [...project.typeIndex.resolvedTypesInPackage(pkg).values()]
+  const hosts = new Map<string, TypeResolution>()
+  for (const resource of pkg.masterDataResources) {
+    for (const { mountedTypeId } of resourceTransformTargets(resource, bound)) {
+      for (const { hostPkg, hostResolution } of overlayTransformHosts(mountedTypeId, pkg, project)) {
+        if (hostPkg.id !== pkg.id) hosts.set(PackageTypeKey.toKeyString(hostResolution.declaration), hostResolution)
+      }
+    }
+  }
+  return [...own, ...hosts.values()].flatMap(orphanedTransformsOf)
+}
+
+function orphanedTransformsOf(resolution: TypeResolution): readonly DeployTemplateWarning[] {
+  if (resolution.kind !== 'overlay' || resolution.source === undefined) return []
+  const { declaration, domainType, resolved, source } = resolution
+  const inherited = source.resolved.effectiveProperties.byId
+  return domainType.actionPropertyTransforms.toArray().flatMap(({ targetPropertyId }) =>
+    inherited.has(targetPropertyId)
+      ? []
+      : [
+          {
+            kind: 'actionPropertyTransformTargetMissing',
+            packageId: declaration.packageId,
+            domainType: { typeId: declaration.domainTypeId, label: { kind: 'resolved', name: resolved.name } },
+            targetPropertyId,
+          },
+        ],
+  )
+}
+
+const inlineElementWarning = (found: InlineElementDeployIssue): DeployTemplateWarning => ({
+  kind: found.issue.code,
+  ...found,
+})
+
+type OverlayRecord = Extract<RowRecord, { readonly kind: 'overlay' }>
+
+/** Changes of rows that are not there come before those of rows that a dependency hides. */
+function skippedOverlays(
+  { project }: PackageScope,
+  { composition, domainType }: ComposedDeployRows,
+): readonly DeployTemplateWarning[] {
+  const overlays = composition.records.filter((record) => record.kind === 'overlay')
+  const warningOf = (
+    kind: 'overlayOnOwnRow' | 'overlayTargetsMissingRow' | 'overlayOnSuppressedRow',
+    source: OverlayRecord,
+  ): DeployTemplateWarning => ({
+    kind,
+    source,
+    packageId: source.packageId,
+    domainType,
+    rowId: source.overlay.sourceInstanceId,
+    ...repairSiteOf(project, source.packageId, composition.type),
+  })
+  return [
+    ...overlays.flatMap((source) =>
+      source.outcome.kind === 'unmatchedOverlay'
+        ? [warningOf(source.outcome.reason === 'ownRow' ? 'overlayOnOwnRow' : 'overlayTargetsMissingRow', source)]
+        : [],
+    ),
+    ...overlays.flatMap((source) =>
+      source.outcome.kind === 'overlayOnSuppressedRow' ? [warningOf('overlayOnSuppressedRow', source)] : [],
+    ),
+  ]
+}
+
+function toDeployIdentityWarning(
+  project: Project,
+  { composition: { type: canonicalType }, domainType }: ComposedDeployRows,
+  issue: ComposedDeployIdentityIssue,
+): DeployTemplateWarning {
+  const { authorPackageId, rowKey, instanceId: rowId } = issue
+  const ofRow = { domainType, authorPackageId, rowKey, rowId, ...repairSiteOf(project, authorPackageId, canonicalType) }
+  switch (issue.kind) {
+    case 'compositeKeyValueInvalid':
+      return { kind: 'compositeKeyDeployIdInvalid', ...ofRow, cause: CompositeKeyFailureDetail.from(issue.failure) }
+    case 'deployIdCollision': {
+      const { deployId, keyPropertyIds, count } = issue
+      return { kind: 'compositeKeyDeployIdCollision', ...ofRow, deployId, canonicalType, keyPropertyIds, count }
+    }
+    case 'storedIdShadowed': {
+      const { deployId, keyPropertyIds, shadowingInstanceIds: shadowingRowIds, storedIdKey } = issue
+      const shadowed = { deployId, canonicalType, keyPropertyIds, shadowingRowIds, storedIdKey }
+      return { kind: 'compositeKeyStoredIdShadowed', ...ofRow, ...shadowed }
+    }
+    default:
+      return assertNever(issue)
+  }
+}
+
+/** The declaration under which a package shows and changes the rows of a type. */
+export function repairSiteOf(
+  project: Project,
+  packageId: PackageId,
+  type: PackageTypeKey,
+): { readonly repairSite?: PackageTypeKey } {
+  const pkg = project.getPackage(packageId)
+  const [declaration] = pkg === undefined ? [] : project.typeIndex.declarationsOfRoot(pkg, type)
+  return declaration === undefined ? {} : { repairSite: { packageId, domainTypeId: declaration.id } }
+}

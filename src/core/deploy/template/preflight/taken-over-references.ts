@@ -1,0 +1,124 @@
+import { deployInstanceResolverFor } from '#core/deploy/rows/deploy-instance-resolver.ts'
+import { rowReadPlanOf } from '#core/deploy/rows/mapping/row-read-plan.ts'
+import { warningTypeRefForCriteria } from '#core/deploy/rows/type-references.ts'
+import type { DeployTemplateWarning } from '#core/deploy/template/deploy-warnings.ts'
+import type { PackageReadScope } from '#core/model/compiled-types/package-read-scope.ts'
+import {
+  type DomainTypeProperty,
+  elementSchemaOf,
+  InlineElementSchema,
+} from '#core/model/domain-types/properties/property-tree.ts'
+import type { Package } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { CellElementStep, InstanceCellError } from '#core/rows/checks/cell-causes.ts'
+import { collectRefProperties, referenceCellCauses } from '#core/rows/checks/reference-errors.ts'
+import {
+  collectDeployWithheldReferences,
+  type DeployWithheldReference,
+  type InstanceValidation,
+} from '#core/rows/checks/withheld-references.ts'
+import { InstanceTypeResolution } from '#core/rows/identity/instance-type-resolution.ts'
+import { CompositeIdentityContext } from '#core/rows/identity/references/composite-identity-context.ts'
+import { masterDataPropertyReads } from '#core/transforms/resource-facts/property-usages.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
+import type { PropertyId } from '#core/values/names/identifiers.ts'
+
+/**
+ * References in the rows that a package sends whose row another package keeps back while a third row now has its id.
+ * They arrive, and name the wrong row. One that names no row at all arrives as it is and is told by the build.
+ */
+export function collectTakenOverReferences({
+  project,
+  pkg,
+  bound,
+}: Pick<PackageReadScope, 'project' | 'pkg' | 'bound'>): readonly DeployTemplateWarning[] {
+  const withheld = withheldReferencesOf(project)
+  const resolver = withheld.length === 0 ? undefined : deployInstanceResolverFor(pkg, project)
+  if (resolver?.kind !== 'success') return []
+  const { typeKeys } = rowReadPlanOf(bound)
+  return withheld.flatMap(({ referrer, rowType, rowId, rowKey, refId, targetType, targetRowType }) => {
+    if (!typeKeys.has(PackageTypeKey.toKeyString(rowType))) return []
+    const { selection } = resolver.value.scopedRowSourceAt(targetRowType)
+    if (selection.lookupExactId(refId).kind === 'missing') return []
+    return [
+      {
+        kind: 'referenceTakenOver',
+        packageId: referrer.id,
+        domainType: warningTypeRefForCriteria({ canonicalType: rowType }, pkg, project),
+        rowId,
+        ...(rowKey === undefined ? {} : { rowKey }),
+        refId,
+        targetType: { typeId: targetRowType.domainTypeId, label: targetType },
+      },
+    ]
+  })
+}
+
+const withheldOfProject = new WeakMap<Project, readonly DeployWithheldReference[]>()
+
+const withheldReferencesOf = (project: Project): readonly DeployWithheldReference[] =>
+  cachedCompute(withheldOfProject, project, () =>
+    collectDeployWithheldReferences({
+      project,
+      validateForDeploy: (pkg, type) => ({ errors: referenceErrorsOf(project, pkg, type) }),
+    }),
+  )
+
+/** Of the cells that master data reads, in rows of the package and in what it changes in rows of others. */
+function referenceErrorsOf(project: Project, pkg: Package, type: PackageTypeKey): InstanceValidation['errors'] {
+  const resolution = InstanceTypeResolution.resolve({ project, rowPackage: pkg, type })
+  if (resolution.kind !== 'resolved') return []
+  const { effectiveProperties, properties } = resolution.context.snapshot.resolved
+  const isRead = masterDataPropertyReads(project, type, [...project])
+  const readProperties = effectiveProperties.ordered.filter((property) => isRead(property))
+  const context = CompositeIdentityContext.forPackage(pkg, project, 'deploy')
+  const errorsIn = (
+    row: Pick<InstanceCellError, 'instanceId' | 'rowKey'>,
+    values: ReadonlyMap<PropertyId, StaticValue>,
+  ): readonly InstanceCellError[] =>
+    readProperties.flatMap((property) => {
+      const declaration = properties.requireDeclaringType(property.id)
+      const cell = { kind: 'cell', ...row, propertyId: property.id, propertyName: property.name } as const
+      return referencesIn(property, values.get(property.id), []).flatMap(({ holder, value, path }) =>
+        collectRefProperties([holder], () => declaration).flatMap((reference): readonly InstanceCellError[] => {
+          const found = referenceCellCauses({ property: reference, value, context, readByOf: () => 'deploy' })
+          if (found === undefined) return []
+          const element = { path, propertyId: holder.id, propertyName: holder.name }
+          return [{ ...cell, ...(path.length === 0 ? {} : { element }), ...found }]
+        }),
+      )
+    })
+  return [
+    ...Array.from(pkg.authoredInstances.getByType(type)).flatMap(({ id: instanceId, rowKey, values }) =>
+      errorsIn({ instanceId, rowKey }, values),
+    ),
+    ...Array.from(pkg.overlayInstances.getByType(type)).flatMap(({ sourceInstanceId: instanceId, overrides }) =>
+      errorsIn({ instanceId }, overrides),
+    ),
+  ]
+}
+
+type HeldValue = {
+  readonly holder: DomainTypeProperty
+  readonly value: StaticValue | undefined
+  readonly path: readonly CellElementStep[]
+}
+
+/** The value itself, or those of all elements in it at every depth. */
+function referencesIn(
+  holder: DomainTypeProperty,
+  value: StaticValue | undefined,
+  path: readonly CellElementStep[],
+): readonly HeldValue[] {
+  const schema = elementSchemaOf(holder.type)
+  if (schema === undefined) return [{ holder, value, path }]
+  if (!isStaticList(value)) return []
+  const { ordered } = InlineElementSchema.effectiveProperties(schema)
+  return value.flatMap((element, index) => {
+    if (!isStaticObject(element)) return []
+    const step = { listPropertyId: holder.id, listPropertyName: holder.name, index }
+    return ordered.flatMap((member) => referencesIn(member, element[member.id], [...path, step]))
+  })
+}
