@@ -1,0 +1,155 @@
+import type { MasterDataElement } from '#core/catalog/models/master-data-format.ts'
+import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
+import { isTransactionActionModelRef } from '#core/catalog/models/transaction-models.ts'
+import { CatalogRowEvaluation } from '#core/catalog/schema/row-evaluation.ts'
+import { lowerActionElementEntries } from '#core/deploy/expansion/row-json/action-values.ts'
+import type { DeclaredAction } from '#core/deploy/expansion/row-json/declared-action-values.ts'
+import { buildPreparedInstanceJson, type PreparedInstanceJson } from '#core/deploy/expansion/row-json/instance-json.ts'
+import type { RowOmissionReason } from '#core/deploy/expansion/unplaced-rows/unplaced-rows.ts'
+import { markUnsentFieldWarnings } from '#core/deploy/expansion/warnings/unsent-fields.ts'
+import type { ExpandedFields } from '#core/deploy/reads/expanded-entry.ts'
+import { filterEntriesByRowScope } from '#core/deploy/reads/row-filter/filter-entries.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { sentBindingSlotIssues } from '#core/transforms/binding-checks/binding-types/wire-values.ts'
+import type { ResourceQuestion } from '#core/transforms/binding-checks/resources/resource-facts.ts'
+import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
+import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
+import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
+import type { StaticObject } from '#core/values/json/static-value.ts'
+import type { AssemblyInput } from './assembly-input.ts'
+import type { ElementWarning, MasterDataBuildWarning } from './build-warnings.ts'
+import { type ElementBuild, type ElementRow, instanceOf, type PreparedRows, type RowMetadata } from './element-build.ts'
+
+/** An element of the format as one resource fills it. */
+export type FilledElement = {
+  readonly element: MasterDataElement
+  readonly model: ModelCatalog | undefined
+  readonly resource: MasterDataResource
+}
+
+/** The rows of a resource that stand at the place of the build, in the order of their entries. */
+export function buildResourceRows(filled: FilledElement, build: ElementBuild): readonly ElementRow[] {
+  const { resource, element, model } = filled
+  const { input, warningLog, state, filterChain } = build
+  const expanded = input.expandedBindings.get(resource.id)
+  if (expanded === undefined) return []
+  if (state.isFirst(JSON.stringify(['expansion', resource.id, element.name]))) {
+    const warnings = markUnsentFieldWarnings(expanded, model, input.scope.catalog)
+    warningLog.addDeduplicatedExpansionWarnings(warnings, { resourceId: resource.id, elementName: element.name })
+  }
+  if (expanded.kind === 'unmountedSingleEntry') {
+    return preparedRowsOf(expanded.singleEntry, { kind: 'unmountedSingleEntry' }, filled, build)
+  }
+  const entries = filterEntriesByRowScope({
+    entries: expanded.entries,
+    resource,
+    filterChain,
+    effectiveMountPaths: input.effectiveMountPaths,
+    validationScope: input.scope,
+    instanceResolver: input.instanceResolver,
+    warningLog: { push: (warning) => warningLog.record(warning) },
+    elementName: element.name,
+    rowScopeFilterState: state.rowScopeFilter,
+  })
+  return entries.flatMap((entry) => {
+    const { rowId: instanceId, sourceRow } = entry
+    const metadata = { kind: 'mounted', instanceId, ...(sourceRow === undefined ? {} : { sourceRow }) } as const
+    return preparedRowsOf(entry, metadata, filled, build)
+  })
+}
+
+const preparedRowsOf = (
+  fields: ExpandedFields,
+  metadata: RowMetadata,
+  filled: FilledElement,
+  build: ElementBuild,
+): PreparedRows =>
+  cachedComputeWeakPair(build.state.prepared, filled.element, fields, () =>
+    prepareRows(fields, metadata, filled, build),
+  )
+
+function prepareRows(
+  fields: ExpandedFields,
+  metadata: RowMetadata,
+  filled: FilledElement,
+  { input, state, trace, warningLog }: ElementBuild,
+): PreparedRows {
+  const { element, model, resource } = filled
+  const { id: resourceId } = resource
+  const site = { resourceId, elementName: element.name, ...instanceOf(metadata) }
+  const refusalOf = (issue: ActionValueIssue) => {
+    const warning: Extract<ElementWarning, { readonly kind: 'actionValueInvalid' }> = {
+      kind: 'actionValueInvalid',
+      ...site,
+      issue,
+    }
+    state.report(warning)
+    return warning
+  }
+  const omit = (reason: RowOmissionReason<MasterDataBuildWarning>) => {
+    if (metadata.kind !== 'mounted') return
+    const { kind: _, ...row } = metadata
+    trace.omissions.push({ resourceId, ...row, reason })
+  }
+
+  const lowered = lowerActionElementEntries(fields, model)
+  if (lowered.issues.length > 0) {
+    omit({ kind: 'actionRefused', warnings: lowered.issues.map(refusalOf) })
+    return []
+  }
+  const isAction = model !== undefined && isTransactionActionModelRef(model.serviceName, model.name)
+  const fieldSources = fieldSourcesOf(resource, input)
+  const rows = lowered.entries.flatMap(({ bindings }): ElementRow[] => {
+    const invocations: DeclaredAction[] = []
+    const built = buildPreparedInstanceJson(bindings, model, input.scope.catalog, {
+      ...site,
+      warningLog,
+      fieldSources,
+      onAction: (action) => invocations.push(action),
+      onInvalidAction: refusalOf,
+    })
+    const { json } = built
+    if (isAction && declaresNoTransactionAction(json)) return []
+    const fieldName = model && missingKeyFieldOf(json, model)
+    if (fieldName !== undefined) {
+      trace.failures.push({ kind: 'missingKeyField', ...site, fieldName })
+      return []
+    }
+    reportSlotIssues(resource, built, input, state)
+    return [{ json, metadata, invocations }]
+  })
+  if (isAction && rows.length === 0) omit({ kind: 'noAction' })
+  return rows
+}
+
+/** What is wrong with fixed values is the same in all rows that send the same fields. */
+function reportSlotIssues(
+  resource: MasterDataResource,
+  built: PreparedInstanceJson,
+  input: AssemblyInput,
+  state: ElementBuild['state'],
+): void {
+  const sent = Array.from(built.emittedStaticBindings).flatMap(([name, value]) => (value === null ? [] : [name]))
+  if (!state.isFirst(JSON.stringify([resource.id, sent]))) return
+  const { id: resourceId } = resource
+  const known = input.bindingSlotIssues.get(resourceId) ?? []
+  for (const issue of sentBindingSlotIssues(known, built, questionOf(resource, input))) {
+    state.report({ ...issue, resourceId })
+  }
+}
+
+export const fieldSourcesOf = (
+  resource: MasterDataResource,
+  input: Pick<AssemblyInput, 'scope'>,
+): ResourceFieldSources | undefined => ResourceFieldSources.of(questionOf(resource, input))
+
+const questionOf = (
+  resource: MasterDataResource,
+  { scope: { catalog, pkg, project } }: Pick<AssemblyInput, 'scope'>,
+): ResourceQuestion => ({ catalog, pkg, project, resource })
+
+/** Its program gave nothing for the row. */
+const declaresNoTransactionAction = ({ action }: StaticObject): boolean => CatalogRowEvaluation.isAbsentValue(action)
+
+const missingKeyFieldOf = (json: StaticObject, { keys }: ModelCatalog): string | undefined =>
+  keys.find(({ fieldName }) => CatalogRowEvaluation.isAbsentValue(json[fieldName]))?.fieldName
