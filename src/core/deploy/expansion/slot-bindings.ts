@@ -11,6 +11,7 @@ import {
   trackResolvedOrInvalidExpressionValue,
 } from '#core/values/expressions/row-evaluation.ts'
 import { assertNever } from '#core/values/invariant.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { ValuePath } from '#core/values/paths/property-path.ts'
 import type { RowBindingContext } from './expansion-context.ts'
 import type { BindingExpansionWarning } from './expansion-warnings.ts'
@@ -33,13 +34,18 @@ export function expandBindingsForInstance(
   const expanded: ExpandedBinding[] = []
   const warnings: BindingExpansionWarning[] = []
   const expressions: CollectedExpression[] = []
-  const state = expressionRowState(context)
+  // Only expressions read what the other bindings give.
+  const hasExpressions = bindings.filterByKind('expression').length > 0
+  const state = hasExpressions ? expressionRowState(context) : undefined
+  const track = (name: string, value: StaticValue | undefined): void => {
+    if (state !== undefined) trackResolvedOrInvalidExpressionValue({ name, value, state })
+  }
   for (const binding of bindings.preferredBindings) {
     const { parameterName } = binding
     const execution = MasterDataBindingExecution.classify(binding, 'mounted')
-    if (execution.kind === 'omit') state.skippedParameters.add(parameterName)
+    if (execution.kind === 'omit') state?.skippedParameters.add(parameterName)
     if (execution.kind === 'defer' || execution.kind === 'refused') {
-      state.unreadableValues.set(parameterName, { reason: 'bindingNotReadable', bindingKind: binding.kind })
+      state?.unreadableValues.set(parameterName, { reason: 'bindingNotReadable', bindingKind: binding.kind })
     }
     if (execution.kind === 'refused') {
       warnings.push({ kind: 'unsupportedMasterDataBindingKind', parameterName, bindingKind: binding.kind })
@@ -48,32 +54,32 @@ export function expandBindingsForInstance(
     switch (binding.kind) {
       case 'static':
         expanded.push({ parameterName, value: binding.value })
-        trackResolvedOrInvalidExpressionValue({ name: parameterName, value: binding.value, state })
+        track(parameterName, binding.value)
         break
       case 'placeholder':
         expanded.push({ parameterName, value: binding.value, runtimePaths: WHOLE_VALUE })
-        state.unreadableValues.set(parameterName, { reason: 'bindingNotReadable', bindingKind: binding.kind })
+        state?.unreadableValues.set(parameterName, { reason: 'bindingNotReadable', bindingKind: binding.kind })
         break
       case 'domainProperty': {
         const { value, warnings: readWarnings } = resolveExpansionBinding(context, binding, site)
         warnings.push(...readWarnings)
         if (value !== undefined) expanded.push({ parameterName, value })
         // What went wrong with the value is told already.
-        if (value === undefined && readWarnings.length > 0) state.skippedParameters.add(parameterName)
-        else trackResolvedOrInvalidExpressionValue({ name: parameterName, value, state })
+        if (value === undefined && readWarnings.length > 0) state?.skippedParameters.add(parameterName)
+        else track(parameterName, value)
         break
       }
       case 'expression': {
         const collected = collectExpressionBinding({
           binding,
           instanceId: context.row.instance.id,
-          vocabulary: () => state.aggregation().vocabulary,
+          vocabulary: () => context.expansion.facts.aggregation.vocabulary,
           expressionContext: ParsedExpression,
         })
         if (collected.kind === 'success') expressions.push(collected.value)
         else {
           warnings.push(collected.error)
-          state.skippedParameters.add(parameterName)
+          state?.skippedParameters.add(parameterName)
         }
         break
       }
@@ -85,7 +91,7 @@ export function expandBindingsForInstance(
         assertNever(binding)
     }
   }
-  if (expressions.length === 0) return { bindings: expanded, warnings }
+  if (state === undefined || expressions.length === 0) return { bindings: expanded, warnings }
   const instanceId = context.row.instance.id
   return expandExpressionBindings({ instanceId, bindings: expanded, expressions, state, warnings })
 }
