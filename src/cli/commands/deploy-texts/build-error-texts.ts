@@ -124,6 +124,8 @@ type DeployCode = Extract<
 
 /** Names in braces are members of the error's context or cause. */
 const CODE_TEXTS: Readonly<Record<DeployCode, string>> = {
+  'deployTemplate.childHasAction':
+    '{service} {modelName} ({resourceId}) below the namespace "{namespaceName}" has an action, but takes none; remove the action',
   'deployTemplate.namespaceNameShared':
     'several namespaces of {serviceName} are called "{namespaceName}"; give each its own name',
   'deployTemplate.resourceNameTaken': 'two resources would be sent as {resourceName}; give one of them another name',

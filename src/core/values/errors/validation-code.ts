@@ -4,6 +4,7 @@ export type ValidationCode =
   | 'actionTransformStructure'
   | 'catalogModelMissing'
   | 'compositeKeyMemberHintUnsupported'
+  | 'deployTemplate.childHasAction'
   | 'deployTemplate.namespaceNameShared'
   | 'deployTemplate.resourceNameTaken'
   | 'duplicate'
