@@ -1,5 +1,4 @@
 import type { ExpandedBindings } from '#core/deploy/expansion/binding-expansion.ts'
-import type { CapturedResourceScope } from '#core/deploy/reads/source-reads/root-scope.ts'
 import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
 import type { MasterDataResourceCollection } from '#core/model/resources/resource-collections.ts'
 import type { BindingSlotIssue } from '#core/transforms/binding-checks/binding-slot-issue.ts'
@@ -18,8 +17,6 @@ export type AssemblyInput = {
   readonly expandedBindings: ReadonlyMap<MasterDataResourceId, ExpandedBindings>
   /** The namespace, whose direct children are the top of the master data; absent when the root itself is. */
   readonly topLevelParentId?: MasterDataResourceId
-  /** The first ancestor of every row; only with a namespace. */
-  readonly rootScope?: CapturedResourceScope
   readonly instanceResolver: DeployInstanceResolver
   /** Of every resource that reads rows, its own or those of an ancestor. */
   readonly effectiveMountPaths: ReadonlyMap<MasterDataResourceId, MountPath>

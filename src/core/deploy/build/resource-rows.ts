@@ -10,13 +10,12 @@ import { markUnsentFieldWarnings } from '#core/deploy/expansion/warnings/unsent-
 import type { ExpandedFields } from '#core/deploy/reads/expanded-entry.ts'
 import { filterEntriesByRowScope } from '#core/deploy/reads/row-filter/filter-entries.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import { sentBindingSlotIssues } from '#core/transforms/binding-checks/binding-types/wire-values.ts'
-import type { ResourceQuestion } from '#core/transforms/binding-checks/resources/resource-facts.ts'
 import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
 import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
 import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
 import type { StaticObject } from '#core/values/json/static-value.ts'
 import type { AssemblyInput } from './assembly-input.ts'
+import { sentSlotIssues } from './binding-slot-issues.ts'
 import type { ElementWarning, MasterDataBuildWarning } from './build-warnings.ts'
 import { type ElementBuild, type ElementRow, instanceOf, type PreparedRows, type RowMetadata } from './element-build.ts'
 
@@ -126,27 +125,18 @@ function prepareRows(
 function reportSlotIssues(
   resource: MasterDataResource,
   built: PreparedInstanceJson,
-  input: AssemblyInput,
+  input: Pick<AssemblyInput, 'scope'>,
   state: ElementBuild['state'],
 ): void {
   const sent = Array.from(built.emittedStaticBindings).flatMap(([name, value]) => (value === null ? [] : [name]))
   if (!state.isFirst(JSON.stringify([resource.id, sent]))) return
-  const { id: resourceId } = resource
-  const known = input.bindingSlotIssues.get(resourceId) ?? []
-  for (const issue of sentBindingSlotIssues(known, built, questionOf(resource, input))) {
-    state.report({ ...issue, resourceId })
-  }
+  for (const issue of sentSlotIssues(resource, built, input.scope)) state.report(issue)
 }
 
 export const fieldSourcesOf = (
   resource: MasterDataResource,
-  input: Pick<AssemblyInput, 'scope'>,
-): ResourceFieldSources | undefined => ResourceFieldSources.of(questionOf(resource, input))
-
-const questionOf = (
-  resource: MasterDataResource,
   { scope: { catalog, pkg, project } }: Pick<AssemblyInput, 'scope'>,
-): ResourceQuestion => ({ catalog, pkg, project, resource })
+): ResourceFieldSources | undefined => ResourceFieldSources.of({ catalog, pkg, project, resource })
 
 /** Its program gave nothing for the row. */
 const declaresNoTransactionAction = ({ action }: StaticObject): boolean => CatalogRowEvaluation.isAbsentValue(action)

@@ -1,5 +1,5 @@
 import type { DeclaredAction } from '#core/deploy/expansion/row-json/declared-action-values.ts'
-import type { RowOmission, SkippedElement } from '#core/deploy/expansion/unplaced-rows/unplaced-rows.ts'
+import type { RowOmission, SkippedElement, UnplacedRow } from '#core/deploy/expansion/unplaced-rows/unplaced-rows.ts'
 import type { CapturedResourceScope } from '#core/deploy/reads/source-reads/root-scope.ts'
 import type { StaticObject } from '#core/values/json/static-value.ts'
 import type { RowBuildError } from './build-errors.ts'
@@ -15,16 +15,27 @@ export type TracedRow = {
   readonly invocations: readonly DeclaredAction[]
 }
 
+/** The rows of a build with their sources, and what became of all others. */
+export type MasterDataRowTrace = {
+  /** A row stands after those that it holds. */
+  readonly rows: readonly TracedRow[]
+  readonly omissions: readonly RowOmission<MasterDataBuildWarning>[]
+  readonly skippedElements: readonly SkippedElement[]
+  /** With any of them the master data is not complete. */
+  readonly failures: readonly RowBuildError[]
+  /** The namespace that holds the rows; absent when the root is no namespace. */
+  readonly root?: CapturedResourceScope
+  /** Rows that no row of the master data carries. */
+  readonly unplaced: readonly UnplacedRow<MasterDataBuildWarning>[]
+}
+
 /** Ties the rows of the master data to their sources while they are written. */
 export class RowTraceLog {
   readonly #rows = new Map<StaticObject, TracedRow>()
-  /** Rows that were to be written and are left out. */
   readonly omissions: RowOmission<MasterDataBuildWarning>[] = []
   readonly skippedElements: SkippedElement[] = []
-  /** With any of them the master data is not complete. */
   readonly failures: RowBuildError[] = []
 
-  /** In the order in which they were finished: a row after those that it holds. */
   get rows(): readonly TracedRow[] {
     return [...this.#rows.values()]
   }

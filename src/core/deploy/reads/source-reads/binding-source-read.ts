@@ -26,9 +26,21 @@ export function resolveBindingSource(source: BindingSource, context: SourceReadC
   if (dependencyResource !== undefined) {
     return unreadBecause({ kind: 'sourceThroughDependencyResource', parameterName, dependencyResource })
   }
-  if (source.scopes.length === 0) {
-    return invalidReadSourcePath(source, context) ?? readTerminal(source.terminal, context)
-  }
+  const reached = contextBehindParents(source, context)
+  if ('warnings' in reached) return reached
+  const placed = BindingSource.localParentResourceIds(source).filter((parentId) =>
+    context.parentInstanceOverrides?.has(parentId),
+  )
+  const result = readTerminal(source.terminal, reached)
+  return placed.length === 0 ? result : { ...result, placementDependentParentIds: placed }
+}
+
+/** The row of the last parent that a source goes through, or the result of the read when it cannot be told. */
+export function contextBehindParents(
+  source: BindingSource,
+  context: SourceReadContext,
+): SourceReadContext | SourceReadResult {
+  if (source.scopes.length === 0) return invalidReadSourcePath(source, context) ?? context
   const parentIds = BindingSource.localParentResourceIds(source)
   let at = context
   for (const [index, parentId] of parentIds.entries()) {
@@ -47,9 +59,7 @@ export function resolveBindingSource(source: BindingSource, context: SourceReadC
       visitedParentResourceIds: new Set([...at.visitedParentResourceIds, parentId]),
     }
   }
-  const placed = parentIds.filter((parentId) => context.parentInstanceOverrides?.has(parentId))
-  const result = readTerminal(source.terminal, at)
-  return placed.length === 0 ? result : { ...result, placementDependentParentIds: placed }
+  return at
 }
 
 /** The result of the read when the parent has no rows that could be read. */

@@ -1,0 +1,46 @@
+import type { MasterDataFormat } from '#core/catalog/models/master-data-format.ts'
+import { BuildWarningLog } from '#core/deploy/expansion/row-json/build-warning-log.ts'
+import type { CapturedResourceScope } from '#core/deploy/reads/source-reads/root-scope.ts'
+import { collectMasterDataChildDrops } from '#core/transforms/binding-checks/resources/array-elements.ts'
+import type { StaticObject } from '#core/values/json/static-value.ts'
+import type { KvxModelName } from '#core/values/names/catalog-names.ts'
+import type { AssemblyInput } from './assembly-input.ts'
+import type { MasterDataBuildWarning } from './build-warnings.ts'
+import { ElementBuild } from './element-build.ts'
+import { buildTopLevelElement } from './element-rows.ts'
+import { RowTraceLog } from './row-trace.ts'
+
+/** The master data of a root as the backend takes it. */
+export type MasterDataBuildResult = {
+  readonly json: StaticObject
+  readonly warnings: readonly MasterDataBuildWarning[]
+  /** There is no row to send. */
+  readonly isEmpty: boolean
+  /** The backend's model that takes the whole. */
+  readonly masterDataType: KvxModelName
+}
+
+export type TracedMasterData = { readonly result: MasterDataBuildResult; readonly trace: RowTraceLog }
+
+/** Writes the version of the format, then one list for each of its elements. */
+export function traceKvxMasterDataJson(
+  input: AssemblyInput,
+  { version, elements, masterDataModelName: masterDataType }: MasterDataFormat,
+  root: CapturedResourceScope | undefined,
+): TracedMasterData {
+  const warningLog = new BuildWarningLog<MasterDataBuildWarning>()
+  const trace = new RowTraceLog()
+  const build = ElementBuild.start(input, { warningLog, trace, ...(root === undefined ? {} : { root }) })
+  const lists = elements.map((element) => [element.jsonKey, buildTopLevelElement(element, build)] as const)
+  const { resources, scope } = input
+  const drops = collectMasterDataChildDrops(resources, scope.pkg.structure, scope.catalog)
+  return {
+    result: {
+      json: { version, ...Object.fromEntries(lists) },
+      warnings: [...warningLog.items, ...drops],
+      isEmpty: lists.every(([, rows]) => rows.length === 0),
+      masterDataType,
+    },
+    trace,
+  }
+}

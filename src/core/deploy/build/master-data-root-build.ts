@@ -1,0 +1,99 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import type { MasterDataFormat } from '#core/catalog/models/master-data-format.ts'
+import type { ServiceCatalog } from '#core/catalog/models/service-catalog.ts'
+import { deployInstanceResolverFor } from '#core/deploy/rows/deploy-instance-resolver.ts'
+import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
+import { packageMasterDataAnalysis } from '#core/deploy/rows/package-analysis.ts'
+import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import { resourceWriteConflicts } from '#core/transforms/binding-checks/schema/resource-binding-facts.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { type ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
+import { invariantViolation } from '#core/values/invariant.ts'
+import { Result } from '#core/values/result.ts'
+import type { BuildRefusalError, MasterDataBuildError } from './build-errors.ts'
+import { prepareMasterDataBuildGraph } from './build-graph.ts'
+import { type MasterDataRoot, prepareMasterDataBuildInputs } from './build-inputs.ts'
+import { type ExplainedResult, explainedBy } from './build-refusals.ts'
+import type { MasterDataBuildWarning } from './build-warnings.ts'
+import { evaluateMasterDataBindings } from './evaluate-bindings.ts'
+import { type FinishedMasterData, finalizeMasterDataBuild } from './finalize-master-data.ts'
+import type { RefusedRootBuild } from './namespace-judgement.ts'
+
+export type TracedRootBuild = FinishedMasterData & { readonly kind: 'traced' }
+
+/** The master data of a root with all that is known of its rows, or why there is none. */
+export type RootBuild = TracedRootBuild | RefusedRootBuild
+
+const rootBuildsByScope = new WeakChainCache<ExplainedResult<RootBuild>>()
+
+/** The same object for the same revision of the project. */
+export const masterDataRootBuild = (root: MasterDataRoot): ExplainedResult<RootBuild> => {
+  const { project, catalog, pkg, rootResourceId } = root
+  return cachedComputeWeakChain(rootBuildsByScope, [project, catalog, pkg], rootResourceId, () => {
+    const resolver = deployInstanceResolverFor(pkg, project)
+    if (resolver.kind === 'failure') return resolver
+    const build = traceMasterDataRoot(root, resolver.value)
+    return { ...Result.success(build), ...explainedBy(pkg.id, rootResourceId, build) }
+  })
+}
+
+export function traceMasterDataRoot(root: MasterDataRoot, instanceResolver: DeployInstanceResolver): RootBuild {
+  const { validRoot, filteredResources: subtree, scope } = prepareMasterDataBuildInputs(root)
+  const { service, masterData } = resolveMasterDataBuildService(validRoot.location, scope.catalog)
+  const graph = prepareMasterDataBuildGraph(scope, subtree)
+  if (graph.kind === 'failure') return { kind: 'refused', error: refusalErrorOf(graph.error) }
+  const { expandableResources } = graph.value
+  const evaluated = evaluateMasterDataBindings(expandableResources, { scope, instanceResolver, subtree })
+  if (evaluated.kind === 'failure') return { kind: 'refused', error: evaluated.error }
+
+  const isNamespace = validRoot.location.modelName === service.rootModelName
+  const { result, trace } = finalizeMasterDataBuild(
+    { validRoot, scope },
+    evaluated.value,
+    {
+      scope,
+      targetService: service.serviceName,
+      resources: subtree,
+      expandedBindings: evaluated.value.expandedBindings,
+      ...(isNamespace ? { topLevelParentId: validRoot.id } : {}),
+      instanceResolver,
+      effectiveMountPaths: new Map(
+        expandableResources.flatMap(({ id, effectiveMountPath: mount }) => (mount === undefined ? [] : [[id, mount]])),
+      ),
+      bindingSlotIssues: packageMasterDataAnalysis(scope).slotIssues,
+    },
+    masterData,
+  )
+  const conflicts = subtree
+    .toArray()
+    .flatMap((resource): readonly MasterDataBuildWarning[] =>
+      resourceWriteConflicts(resource).map((conflict) => ({ ...conflict, resourceId: resource.id })),
+    )
+  return { kind: 'traced', result: { ...result, warnings: [...conflicts, ...result.warnings] }, trace }
+}
+
+type BuildService = { readonly service: ServiceCatalog; readonly masterData: MasterDataFormat }
+
+function resolveMasterDataBuildService({ service: name }: KvxResourceLocation, catalog: Catalog): BuildService {
+  const service = catalog.getService(name)
+  if (service?.masterData === undefined) {
+    return invariantViolation(
+      `Invariant violation: master data is built for '${name}', which ${service ? 'takes none' : 'the catalog lacks'}`,
+    )
+  }
+  return { service, masterData: service.masterData }
+}
+
+type GraphRefusal = Extract<ReturnType<typeof prepareMasterDataBuildGraph>, { readonly kind: 'failure' }>['error']
+
+const refusalErrorOf = (error: GraphRefusal): BuildRefusalError | ApplicationError =>
+  'code' in error ? typedValidationError({ field: 'elementSource', code: error.code, context: error.cause }) : error
+
+/** Only master data without a fault may be sent; the first one is told. */
+export function completedMasterDataBuild(
+  build: RootBuild,
+): Result<TracedRootBuild, MasterDataBuildError | ApplicationError> {
+  if (build.kind === 'refused') return Result.failure(build.error)
+  const [failure] = build.trace.failures
+  return failure === undefined ? Result.success(build) : Result.failure(failure)
+}

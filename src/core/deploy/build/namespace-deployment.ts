@@ -1,0 +1,123 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import { deployInstanceResolverFor } from '#core/deploy/rows/deploy-instance-resolver.ts'
+import { BindingSource } from '#core/model/bindings/binding-source.ts'
+import { bindMasterDataResource } from '#core/model/bound-resources/bound-resources.ts'
+import type { Package } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { resourceModelBindingFacts } from '#core/transforms/binding-checks/schema/resource-binding-facts.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
+import type { MountPath } from '#core/values/paths/mount-path.ts'
+import { BindingParameterPath } from '#core/values/paths/property-path.ts'
+import { Result } from '#core/values/result.ts'
+import { buildScopeOf } from './build-inputs.ts'
+import { type ExplainedResult, explainedBy, type UnreadableRows } from './build-refusals.ts'
+import type {
+  NamelessNamespace,
+  NamespaceDeployment,
+  NamespaceMasterData,
+  NamespaceProperties,
+} from './namespace-judgement.ts'
+import {
+  NAME_FIELD,
+  type NamespaceReader,
+  type NamespaceRefusal,
+  namespacePropertiesOf,
+  staticPropertiesOf,
+} from './namespace-properties.ts'
+
+type OfPackage = { readonly project: Project; readonly catalog: Catalog; readonly pkg: Package }
+
+/** Where a namespace has its name from. */
+export type NamespaceNameSource =
+  | { readonly kind: 'authored' }
+  | { readonly kind: 'rowId' | 'computed'; readonly mount: MountPath }
+  | { readonly kind: 'rowProperty'; readonly mount: MountPath; readonly propertyId: PropertyId }
+
+const packageRootDeploymentsByScope = new WeakChainCache<ExplainedResult<NamespaceDeployment>>()
+
+const NAME_PARAMETER = BindingParameterPath.trusted(NAME_FIELD)
+
+/** What becomes of the root resources of a package, each of which stands for a namespace of its service. */
+export const NamespaceDeployProperties = {
+  /** The same object for the same revision of the project. */
+  forPackageRoot: (
+    { project, catalog, pkg }: OfPackage,
+    root: MasterDataResource,
+  ): ExplainedResult<NamespaceDeployment> =>
+    cachedComputeWeakChain(packageRootDeploymentsByScope, [project, catalog, pkg], root.id, () => {
+      const resolver = deployInstanceResolverFor(pkg, project)
+      if (resolver.kind === 'failure') return resolver
+      const scope = buildScopeOf({ pkg, project, catalog })
+      const deployment = NamespaceDeployProperties.forRoot(root, { scope, instanceResolver: resolver.value })
+      return { ...Result.success(deployment), ...explainedBy(pkg.id, root.id, deployment) }
+    }),
+
+  forRoot(root: MasterDataResource, reader: NamespaceReader): NamespaceDeployment {
+    const { catalog } = reader.scope
+    const service = catalog.getService(root.location.service)
+    if (service === undefined) return { kind: 'serviceNotDeployable', reason: 'noServiceCatalog' }
+    if (service.rootModelName === undefined) return { kind: 'serviceNotDeployable', reason: 'noRootModel' }
+    if (root.location.modelName !== service.rootModelName) return { kind: 'notNamespaceRoot' }
+
+    const namespace = NamespaceDeployProperties.forNamespace(root, reader)
+    if (namespace.kind === 'failure') {
+      const { error } = namespace
+      return error.kind === 'programPlacement'
+        ? { kind: 'bindingRefused', cause: error }
+        : { kind: 'namespaceNotBuilt', reason: error }
+    }
+    const { value: properties } = namespace
+    const { nameValue } = properties
+    if (nameValue === undefined || nameValue === '') return namelessNamespace(root, properties, reader)
+    return { kind: 'namespaceCreated', properties, nameValue, masterData: masterDataOf(root, reader) }
+  },
+
+  forNamespace: (root: MasterDataResource, reader: NamespaceReader): Result<NamespaceProperties, NamespaceRefusal> =>
+    namespacePropertiesOf(root, reader),
+
+  /** For a resource that is created below a namespace and is no master data. */
+  forStaticChild(
+    resource: MasterDataResource,
+    { project, catalog, pkg }: OfPackage,
+  ): Result<NamespaceProperties, NamespaceRefusal> | UnreadableRows {
+    const resolver = deployInstanceResolverFor(pkg, project)
+    if (resolver.kind === 'failure') return resolver
+    return staticPropertiesOf(resource, {
+      scope: buildScopeOf({ pkg, project, catalog }),
+      instanceResolver: resolver.value,
+    })
+  },
+
+  /** Nothing for a namespace whose name is not bound. */
+  nameSourceOf({ declaredBindings, ownMountPath: mount }: MasterDataResource): NamespaceNameSource | undefined {
+    const binding = declaredBindings.getPreferredByParameterName(NAME_FIELD)
+    if (binding === undefined) return undefined
+    if (mount === undefined || binding.kind === 'static') return { kind: 'authored' }
+    if (binding.kind !== 'domainProperty' || binding.source.terminal.kind !== 'direct')
+      return { kind: 'computed', mount }
+    const propertyId = BindingSource.getPropertyId(binding.source)
+    return propertyId === RESERVED_ID ? { kind: 'rowId', mount } : { kind: 'rowProperty', mount, propertyId }
+  },
+}
+
+function namelessNamespace(
+  resource: MasterDataResource,
+  properties: NamespaceProperties,
+  { scope: { catalog, pkg, project } }: NamespaceReader,
+): NamelessNamespace {
+  const { result } = resourceModelBindingFacts({ resource, pkg, project, catalog })
+  const errors = result.kind === 'completed' ? result.bindingResult.errors : []
+  for (const error of errors) {
+    if (error.kind === 'perParameter' && error.code === 'keyBindingMissing' && error.parameterName === NAME_PARAMETER) {
+      return { kind: 'nameMissing', properties, keyGap: error }
+    }
+  }
+  return { kind: 'nameMissing', properties }
+}
+
+function masterDataOf(root: MasterDataResource, { scope: { catalog, pkg } }: NamespaceReader): NamespaceMasterData {
+  if (catalog.getService(root.location.service)?.masterData === undefined) return 'serviceHasNoMasterData'
+  return bindMasterDataResource(pkg.structure, root).subtree.length > 1 ? 'sent' : 'rootHasNoChildren'
+}
