@@ -224,6 +224,7 @@ function wordedParts(t: Translate, error: ApplicationError): Parts | undefined {
       )
     case 'bindingValidationFailed':
     case 'projectGenerationFailed':
+    case 'invalidActionTransforms':
     case 'unresolvedImport':
     case 'ambiguousTypeName':
     case 'dependencyResolutionFailed':

@@ -23,6 +23,7 @@ export type ApplicationError =
   | RestoreFailedError
   | RegistryError
   | ProjectGenerationFailed
+  | InvalidActionTransforms
   | UnresolvedImport
   | AmbiguousTypeName
   | DependencyResolutionFailed
@@ -98,6 +99,17 @@ export type PackageFailure = {
   readonly packageName: string
   readonly error: ApplicationError
   readonly subjects: readonly TaggedRecord[]
+}
+
+/** What is generated or deployed runs transforms that are wrong or not finished. */
+export type InvalidActionTransforms = OnField & {
+  readonly kind: 'invalidActionTransforms'
+  readonly transforms: NonEmptyList<{
+    readonly packageId: string
+    readonly transformId: string
+    /** Nothing in it is wrong, but something is missing. */
+    readonly isUnfinished: boolean
+  }>
 }
 
 export type UnresolvedImport = OnField & { readonly kind: 'unresolvedImport'; readonly typeLabel: TypeLabel }
@@ -190,6 +202,11 @@ export const ApplicationError = {
     packageFailures,
   }),
 
+  invalidActionTransforms: (transforms: InvalidActionTransforms['transforms']): InvalidActionTransforms => ({
+    kind: 'invalidActionTransforms',
+    transforms,
+  }),
+
   unresolvedImport: (options: Omit<UnresolvedImport, 'kind'>): UnresolvedImport => ({
     kind: 'unresolvedImport',
     ...options,
@@ -246,6 +263,7 @@ export const ApplicationError = {
       case 'serializationError':
       case 'storageError':
       case 'registryError':
+      case 'invalidActionTransforms':
       case 'unresolvedImport':
       case 'ambiguousTypeName':
       case 'dependencyResolutionFailed':
