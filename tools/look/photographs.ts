@@ -15,6 +15,25 @@ const press =
     for (const testId of testIds) await page.getByTestId(testId).click()
   }
 
+const fill = (opener: string, field: string, text: string) => async (page: Page) => {
+  await press(opener)(page)
+  await page.getByTestId(field).fill(text)
+  await page.keyboard.press('Enter')
+}
+
+const openRecent = (index: number, shows?: string) => async (page: Page) => {
+  await page.getByTestId('recent-projects').getByRole('listitem').nth(index).getByRole('button').first().click()
+  if (shows === undefined) await page.getByRole('status').waitFor()
+  else await page.getByTestId(shows).waitFor()
+}
+
+const addFromRegistry = (name: string, shows: string) => async (page: Page) => {
+  await press('add-package', 'add-registry')(page)
+  await page.getByTestId('registry-name').fill(name)
+  await page.keyboard.press('Enter')
+  await page.getByTestId(shows).waitFor()
+}
+
 /** Each is taken in both schemes and in all languages. */
 export const PHOTOGRAPHS: readonly Photograph[] = [
   { name: 'controls', sheet: 'controls' },
@@ -48,6 +67,59 @@ export const PHOTOGRAPHS: readonly Photograph[] = [
   { name: 'unsaved-leaving', sheet: 'unsaved', prepare: press('navigate') },
   { name: 'menu', sheet: 'tabs-one', prepare: press('open-menu') },
   { name: 'start', sheet: 'start', isPage: true },
+  { name: 'start-none', sheet: 'start-none', isPage: true },
+  { name: 'start-many', sheet: 'start-many', isPage: true },
+  { name: 'start-opening', sheet: 'start', isPage: true, prepare: openRecent(1) },
+  { name: 'start-failed', sheet: 'start', isPage: true, prepare: openRecent(0, 'open-failure') },
+  { name: 'start-gone', sheet: 'start', isPage: true, prepare: openRecent(2, 'open-failure') },
+  { name: 'create-project', sheet: 'start', prepare: press('create-project') },
+  {
+    name: 'create-project-refused',
+    sheet: 'start',
+    isPage: true,
+    async prepare(page) {
+      await fill('create-project', 'create-project-name', 'duel')(page)
+      await page.getByTestId('create-project-folder').waitFor()
+    },
+  },
+  { name: 'packages', sheet: 'packages', isPage: true },
+  { name: 'packages-new', sheet: 'packages-new', isPage: true },
+  { name: 'packages-none', sheet: 'packages-none', isPage: true },
+  { name: 'packages-many', sheet: 'packages-many', isPage: true },
+  { name: 'packages-missing', sheet: 'packages-missing', isPage: true },
+  { name: 'packages-add', sheet: 'packages', isPage: true, prepare: press('add-package') },
+  { name: 'packages-actions', sheet: 'packages', isPage: true, prepare: press('package-actions-guilds') },
+  {
+    name: 'package-create',
+    sheet: 'packages',
+    isPage: true,
+    async prepare(page) {
+      await press('add-package', 'add-create')(page)
+      await page.getByTestId('create-package-name').fill('Season Pass')
+      await page.getByTestId('create-package-id').fill('guilds')
+      await page.getByTestId('create-package-submit').click()
+    },
+  },
+  { name: 'package-details', sheet: 'packages', prepare: press('package-actions-guilds', 'package-edit-details') },
+  { name: 'package-id', sheet: 'packages', prepare: press('package-actions-guilds', 'package-change-id') },
+  { name: 'package-delete-own', sheet: 'packages', prepare: press('package-actions-guilds', 'package-delete') },
+  { name: 'package-delete-added', sheet: 'packages', prepare: press('package-actions-season-pass', 'package-delete') },
+  { name: 'package-delete-needed', sheet: 'packages', prepare: press('package-actions-chat', 'package-delete') },
+  {
+    name: 'add-registry',
+    sheet: 'packages',
+    isPage: true,
+    prepare: addFromRegistry('season-pass', 'addition-progress'),
+  },
+  { name: 'add-registry-refused', sheet: 'packages', prepare: addFromRegistry('season-pas', 'registry-error') },
+  { name: 'add-github', sheet: 'packages-new', prepare: press('add-package', 'add-github') },
+  { name: 'add-folder', sheet: 'packages-added', prepare: press('add-package', 'add-folder') },
+  {
+    name: 'add-feature',
+    sheet: 'packages',
+    isPage: true,
+    prepare: press('add-package', 'add-feature', 'feature-gacha'),
+  },
   {
     name: 'start-menu',
     sheet: 'start',

@@ -52,7 +52,8 @@ import { NameCellDeleteButton } from '#ui/kit/tables/name-cell-delete-button.tsx
 import { TreeItem } from '#ui/kit/tree/tree-item.tsx'
 import { TreeCategorySection, TreeSectionHeader } from '#ui/kit/tree/tree-section.tsx'
 import { FRAME_SHEETS } from './frame.tsx'
-import { StartPage } from './start-page.tsx'
+import { PACKAGES_SHEETS } from './packages-page.tsx'
+import { START_SHEETS } from './start-page.tsx'
 import { UnsavedChanges } from './unsaved-changes.tsx'
 
 const STATUSES = ['error', 'warning', 'info', 'success'] as const
@@ -538,7 +539,8 @@ export const SHEETS: Readonly<Record<string, ComponentType>> = {
   calendars: Calendars,
   dialogs: Dialogs,
   toasts: Toasts,
-  start: StartPage,
+  ...START_SHEETS,
+  ...PACKAGES_SHEETS,
   ...FRAME_SHEETS,
   unsaved: UnsavedChanges,
 }

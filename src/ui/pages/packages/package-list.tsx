@@ -76,7 +76,7 @@ export function PackageList({ packages, usersOf, onAction, shownId, list }: Pack
   )
 }
 
-const HEAD_CLASSES = 'sticky top-0 z-10 h-8 bg-background font-normal'
+const HEAD_CLASSES = 'sticky top-0 z-10 h-8 bg-background font-normal max-sm:h-0'
 const NUMBER_CLASSES = 'w-24 px-3 text-right tabular-nums max-sm:hidden'
 
 function Section({ title, children }: { title: string; children: ReactNode }) {
@@ -84,7 +84,8 @@ function Section({ title, children }: { title: string; children: ReactNode }) {
   return (
     <tbody aria-labelledby={titleId} className="not-first-of-type:before:block not-first-of-type:before:h-4">
       <tr>
-        <th id={titleId} scope="rowgroup" colSpan={4} className="px-4 pb-1 text-left font-semibold">
+        {/* More than the columns of a narrow window would add some. */}
+        <th id={titleId} scope="rowgroup" colSpan={2} className="px-4 pb-1 text-left font-semibold">
           {title}
         </th>
       </tr>

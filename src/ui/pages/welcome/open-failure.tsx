@@ -3,12 +3,13 @@ import { useId } from 'react'
 import { ADAPTER_ERROR_CODES, DisplayError } from '#core/values/errors/display-error.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { ErrorDetailList } from '#ui/kit/status/error-detail-list.tsx'
-import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
 import { STATUS_TOKENS } from '#ui/kit/status/status-tokens.ts'
 import { useStillBusy } from '#ui/kit/status/use-still-busy.ts'
 import { useClipboardCopy } from '#ui/shell/hooks/use-clipboard-copy.ts'
+import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
 import { resolveLoadErrorHint } from '#ui/shell/persistence/load-error-hint.ts'
+import { type DamagedFile, damagedFiles } from './damaged-files.ts'
 import type { OpenFailure } from './project-openings.tsx'
 
 type OpenFailureCardProps = {
@@ -52,6 +53,18 @@ export function OpenFailureCard(props: OpenFailureCardProps) {
           {lines.items.length > 0 && (
             <ErrorDetailList details={lines.items} className="wrap-anywhere gap-1.5 whitespace-pre-line" />
           )}
+          {lines.damaged.length > 0 && (
+            <ul data-testid="damaged-files" className="flex flex-col gap-2">
+              {lines.damaged.map(({ file, problems }) => (
+                <li key={file} className="wrap-anywhere">
+                  <p className="font-medium">{file}</p>
+                  {problems.map((problem) => (
+                    <p key={problem}>{problem}</p>
+                  ))}
+                </li>
+              ))}
+            </ul>
+          )}
           {lines.hint !== undefined && <p className="whitespace-pre-line">{lines.hint}</p>}
         </div>
         <Button variant="quiet" size="icon" aria-label={t('common:button.close')} onClick={onClose}>
@@ -77,9 +90,7 @@ export function OpenFailureCard(props: OpenFailureCardProps) {
         <Button
           size="small"
           variant="quiet"
-          onClick={() =>
-            copy([title, project?.path, lines.description, ...lines.items, lines.hint].filter(Boolean).join('\n'))
-          }
+          onClick={() => copy(detailsText(title, failure, lines))}
           testId="open-failure-copy"
         >
           {t('pages:welcome.openFailure.copy')}
@@ -92,20 +103,31 @@ export function OpenFailureCard(props: OpenFailureCardProps) {
 type FailureLines = {
   readonly description?: string
   readonly items: readonly string[]
+  readonly damaged: readonly DamagedFile[]
   readonly hint?: string
 }
 
 /** Without what the title says already; a reason that stands alone needs no list. */
 function useFailureLines(error: DisplayError): FailureLines {
   const t = useTranslate()
-  const { description: headline, items: details } = useWordError()(error)
-  const inner = DisplayError.unwrap(error)
-  const isTitle = inner.kind === 'adapterError' && inner.code === ADAPTER_ERROR_CODES.projectNotOpened
-  const [only, ...others] = isTitle ? details : []
+  const wording = useErrorWording()
+  const damaged = damagedFiles(error, t, wording)
   const hint = resolveLoadErrorHint(error, t).trim()
-  return {
-    ...(isTitle ? others.length === 0 && only !== undefined && { description: only } : { description: headline }),
-    items: isTitle && others.length === 0 ? [] : details,
-    ...(hint !== '' && { hint }),
+  const end = { damaged, ...(hint !== '' && { hint }) }
+  if (damaged.length > 0) return { items: [], ...end }
+  const { description, items } = wording.errorAlert(error)
+  const inner = DisplayError.unwrap(error)
+  if (inner.kind !== 'adapterError' || inner.code !== ADAPTER_ERROR_CODES.projectNotOpened) {
+    return { description, items, ...end }
   }
+  const [only, ...others] = items
+  return only === undefined || others.length > 0 ? { items, ...end } : { description: only, items: [], ...end }
+}
+
+/** All that is shown, and beside each damaged file the English words of what read it. */
+function detailsText(title: string, { error, project }: OpenFailure, lines: FailureLines): string {
+  const messages = error.kind === 'diagnosedError' ? error.diagnostics.map(({ message }) => message) : []
+  const damaged = lines.damaged.flatMap(({ file, problems }) => [file, ...problems.map((problem) => `  ${problem}`)])
+  const all = [title, project?.path, lines.description, ...lines.items, ...damaged, lines.hint, ...messages]
+  return [...new Set(all.filter((line) => line !== undefined && line !== ''))].join('\n')
 }

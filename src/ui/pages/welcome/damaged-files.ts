@@ -1,0 +1,55 @@
+import type { ErrorWording } from '#core/messages/error-wording.ts'
+import { formatRestoreFailure } from '#core/messages/restore-failure.ts'
+import type { TextBelow } from '#core/messages/text-key.ts'
+import type { Translate } from '#core/messages/translator.ts'
+import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
+import { DisplayError } from '#core/values/errors/display-error.ts'
+
+export type DamagedFile = {
+  /** Its path in the project folder, or whose file it is where that is all that is known. */
+  readonly file: string
+  readonly problems: readonly string[]
+}
+
+const DAMAGE = 'pages:welcome.openFailure.damage'
+
+/** What the host reports of such files is English and made for programmers. */
+const DAMAGES: Readonly<Record<string, TextBelow<typeof DAMAGE>>> = {
+  parse_error: 'noJson',
+  schema_mismatch: 'otherForm',
+}
+
+/** The files that keep a project from opening, each with what is wrong in it; none for other errors. */
+export function damagedFiles(error: DisplayError, t: Translate, wording: ErrorWording): readonly DamagedFile[] {
+  const cause = DisplayError.applicationError(error)
+  if (cause?.kind !== 'restoreFailed') return []
+  const { restores = [], unchained } = cause
+  const diagnostics = error.kind === 'diagnosedError' ? error.diagnostics : []
+  const problemOf = (diagnostic: Diagnostic): string => {
+    const damage = DAMAGES[diagnostic.code]
+    return damage === undefined ? wording.diagnostic(diagnostic) : t(`${DAMAGE}.${damage}`)
+  }
+  const found = [
+    ...restores.map((restore) => {
+      const { headline, causes } = formatRestoreFailure(t, restore, (refusal) => {
+        const { headline: refused, details } = wording.errorParts(refusal)
+        return [refused, ...details]
+      })
+      return { file: restore.file ?? headline, problems: causes }
+    }),
+    ...diagnostics.map((diagnostic) => {
+      const { file } = { ...diagnostic.metadata }
+      return file === undefined
+        ? { file: wording.diagnostic(diagnostic), problems: [] }
+        : { file, problems: [problemOf(diagnostic)] }
+    }),
+    ...(unchained?.files ?? []).map((file) => ({ file, problems: [] })),
+  ]
+  return Array.from(
+    Map.groupBy(found, ({ file }) => file),
+    ([file, parts]) => ({
+      file,
+      problems: [...new Set(parts.flatMap(({ problems }) => problems))],
+    }),
+  )
+}

@@ -1,0 +1,177 @@
+import type { FeatureCatalogReply } from '#core/contract/package-channels.ts'
+import { PackageCollection } from '#core/model/packages/package.ts'
+import { restorePackage } from '#core/model/packages/package-snapshot.ts'
+import { Project } from '#core/model/project/project.ts'
+import { Result } from '#core/values/result.ts'
+import { type ShortProject, storedPackage } from '#fixtures/project-builder.ts'
+import type { HostAnswers } from '#fixtures/scripted-window-host.ts'
+import { PackagesPage } from '#ui/pages/packages/packages-page.tsx'
+import { ProjectFrame } from '#ui/shell/navigation/project-frame.tsx'
+import { type DependencyLoadFailure, TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
+import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
+import { AppWindow, answerAsHost } from './start-page.tsx'
+
+const NAMES: Readonly<Record<string, string>> = {
+  game: 'Quest of Dawn',
+  guilds: 'Guilds',
+  season: 'シーズン報酬',
+  'season-pass': 'Season Pass',
+  chat: 'Chat',
+  ranking: '주간 랭킹',
+  'weekly-quest-rewards-for-returning-players': 'Weekly quest rewards for returning players of the second season',
+}
+
+const types = (count: number) =>
+  Object.fromEntries(
+    Array.from({ length: count }, (_, index) => [`Type${index}`, { key: ['code'], properties: { code: 'string' } }]),
+  )
+
+const SAMPLE: ShortProject = {
+  game: { on: ['guilds', 'season-pass'], types: types(12) },
+  guilds: { on: ['season-pass', 'ranking'], types: types(3) },
+  season: { on: ['guilds'], types: types(1) },
+  'weekly-quest-rewards-for-returning-players': { types: types(104) },
+  'season-pass': { from: 'npm', version: '1.4.0', on: ['chat'], types: types(4) },
+  chat: { from: 'github', version: '0.9.2' },
+  ranking: { from: 'localFile', types: types(2) },
+}
+
+const MANY: ShortProject = Object.fromEntries(
+  Array.from({ length: 40 }, (_, index) => [
+    `package-${index + 1}`,
+    { types: types(index), ...(index % 3 === 2 && { from: 'npm' }) },
+  ]),
+)
+
+function buildNamedProject(short: ShortProject): Project {
+  const packages = Object.keys(short).map((id) => {
+    const restored = restorePackage({ ...storedPackage(id, short), name: NAMES[id] ?? id })
+    if (restored.kind === 'failure') throw new Error(`The package ${id} cannot be restored`)
+    return restored.value
+  })
+  return new Project(Result.unwrap(PackageCollection.from(packages)))
+}
+
+const NOT_FETCHED: DependencyLoadFailure = {
+  code: 'missing_reference',
+  severity: 'warning',
+  packageId: 'stamina-kit',
+  message: '',
+  messageKey: 'validation:adapters.project.load.remoteDependency.notCached',
+  metadata: { packageId: 'stamina-kit', declarers: 'season' },
+}
+
+const text = (en: string, ja: string, ko: string) => ({ en, ja, ko })
+
+const FEATURES: FeatureCatalogReply = {
+  kind: 'success',
+  revision: '1',
+  document: JSON.stringify({
+    features: [
+      {
+        id: 'items',
+        role: 'core',
+        label: text('Items', 'アイテム', '아이템'),
+        description: text(
+          'What players own, with slots.',
+          'プレイヤーの持ち物と所持枠。',
+          '플레이어가 가진 아이템과 보관함 칸.',
+        ),
+        install: { kind: 'bundled' },
+      },
+      {
+        id: 'gacha',
+        role: 'economy',
+        label: text('Gacha', 'ガチャ', '뽑기'),
+        description: text(
+          'Draws items by chance, with prices and guaranteed results.',
+          '確率でアイテムを引きます。価格と天井も設定できます。',
+          '확률로 아이템을 뽑습니다. 가격과 확정 보상도 정할 수 있습니다.',
+        ),
+        dependsOn: ['items'],
+        install: { kind: 'bundled' },
+      },
+      {
+        id: 'guilds',
+        role: 'social',
+        label: text('Guilds', 'ギルド', '길드'),
+        description: text('Players play together.', 'プレイヤー同士で一緒に遊べます。', '플레이어가 함께 놉니다.'),
+        install: { kind: 'bundled' },
+      },
+      {
+        id: 'arena',
+        role: 'social',
+        label: text('Arena', 'アリーナ', '아레나'),
+        description: text('Players against players.', 'プレイヤー同士で戦います。', '플레이어끼리 겨룹니다.'),
+        requiredVarn: '2027.1.0',
+        install: { kind: 'bundled' },
+      },
+    ],
+  }),
+}
+
+/** "season-pass" takes for ever to be fetched; nothing else is in the registry. */
+const ANSWERS: HostAnswers = {
+  fetchFeatureCatalog: FEATURES,
+  registryCancelOperation: true,
+  registryResolveVersion: ({ source }) =>
+    source.kind === 'npm' && source.packageName === 'season-pass'
+      ? { kind: 'success', versionInfo: { resolutionId: '1', version: '1.4.0' } }
+      : {
+          kind: 'failure',
+          error: {
+            message: 'Not found',
+            reason: {
+              kind: 'packageNotFound',
+              registry: 'npm',
+              name: source.kind === 'npm' ? source.packageName : source.repo,
+            },
+          },
+        },
+  registryFetchPackage: () => new Promise(() => {}),
+}
+
+function ShownPackages({ project }: { project: ShortProject }) {
+  answerAsHost(ANSWERS)
+  const { tabs } = useWorkspaceStore()
+  if (tabs.size === 0) openProject(project)
+  return (
+    <AppWindow>
+      <ProjectFrame
+        tabs={[{ id: 'tab', path: '/home/aya/games/quest-of-dawn', isUnsaved: false }]}
+        activeTabId="tab"
+        saveState="saved"
+        onGoHome={() => {}}
+        onSelect={() => {}}
+        onClose={() => {}}
+        onSave={() => {}}
+        navItems={[]}
+        notice={null}
+        onNoticeAction={() => {}}
+        onNoticeClose={() => {}}
+      >
+        <PackagesPage />
+      </ProjectFrame>
+    </AppWindow>
+  )
+}
+
+function openProject(project: ShortProject): void {
+  const tab = TabSnapshot.opened({
+    projectId: 'quest-of-dawn',
+    projectPath: '/home/aya/games/quest-of-dawn',
+    projectName: 'quest-of-dawn',
+    _project: buildNamedProject(project),
+    dependencyLoadFailures: [NOT_FETCHED],
+  })
+  useWorkspaceStore.setState({ tabs: new Map([['tab', tab]]), tabOrder: ['tab'], activeTabId: 'tab' })
+}
+
+export const PACKAGES_SHEETS = {
+  packages: () => <ShownPackages project={SAMPLE} />,
+  'packages-new': () => <ShownPackages project={{ game: {} }} />,
+  'packages-none': () => <ShownPackages project={{}} />,
+  'packages-added': () => <ShownPackages project={{ ranking: { from: 'localFile' } }} />,
+  'packages-many': () => <ShownPackages project={MANY} />,
+  'packages-missing': () => <ShownPackages project={{ ...SAMPLE, season: { on: ['stamina-kit', 'loot'] } }} />,
+}
