@@ -1,3 +1,4 @@
+import type { BuildScope } from '#core/deploy/build/graph/build-inputs.ts'
 import type { ExpandedBindings } from '#core/deploy/expansion/binding-expansion.ts'
 import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
 import type { MasterDataResourceCollection } from '#core/model/resources/resource-collections.ts'
@@ -5,7 +6,6 @@ import type { BindingSlotIssue } from '#core/transforms/binding-checks/binding-s
 import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
-import type { BuildScope } from './build-inputs.ts'
 
 /** All from which the master data of a root is written. */
 export type AssemblyInput = {

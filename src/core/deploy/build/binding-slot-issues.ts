@@ -1,9 +1,9 @@
+import type { BuildScope } from '#core/deploy/build/graph/build-inputs.ts'
 import { packageMasterDataAnalysis } from '#core/deploy/rows/package-analysis.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { BindingSlotIssue } from '#core/transforms/binding-checks/binding-slot-issue.ts'
 import { type BuiltEntry, sentBindingSlotIssues } from '#core/transforms/binding-checks/binding-types/wire-values.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
-import type { BuildScope } from './build-inputs.ts'
 
 type SlotIssueOfResource = BindingSlotIssue & { readonly resourceId: MasterDataResourceId }
 

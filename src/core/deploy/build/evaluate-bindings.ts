@@ -1,3 +1,10 @@
+import type { BuildScope } from '#core/deploy/build/graph/build-inputs.ts'
+import { injectResourceKeys } from '#core/deploy/build/keys/resource-keys.ts'
+import {
+  assembleResourceZuqStrings,
+  injectResourceZuqFieldMounts,
+  injectResourceZuqParentKeys,
+} from '#core/deploy/build/keys/zuq-strings.ts'
 import type { ExpandedBindings, UnmountedBindingExpansion } from '#core/deploy/expansion/binding-expansion.ts'
 import { expandMasterDataBindings } from '#core/deploy/expansion/expand-master-data-bindings.ts'
 import type { ExpandableResource } from '#core/deploy/expansion/expansion-context.ts'
@@ -21,11 +28,8 @@ import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import type { BuildRefusalError } from './build-errors.ts'
-import type { BuildScope } from './build-inputs.ts'
 import type { MasterDataBuildWarning } from './build-warnings.ts'
 import { materializeActionPropertyTransforms } from './materialize-transforms.ts'
-import { injectResourceKeys } from './resource-keys.ts'
-import { assembleResourceZuqStrings, injectResourceZuqFieldMounts, injectResourceZuqParentKeys } from './zuq-strings.ts'
 
 export type EvaluationContext = {
   readonly scope: BuildScope

@@ -1,4 +1,6 @@
 import type { MasterDataFormat } from '#core/catalog/models/master-data-format.ts'
+import { ElementBuild } from '#core/deploy/build/elements/element-build.ts'
+import { buildTopLevelElement } from '#core/deploy/build/elements/element-rows.ts'
 import { BuildWarningLog } from '#core/deploy/expansion/row-json/build-warning-log.ts'
 import type { CapturedResourceScope } from '#core/deploy/reads/source-reads/root-scope.ts'
 import { collectMasterDataChildDrops } from '#core/transforms/binding-checks/resources/array-elements.ts'
@@ -6,8 +8,6 @@ import type { StaticObject } from '#core/values/json/static-value.ts'
 import type { KvxModelName } from '#core/values/names/catalog-names.ts'
 import type { AssemblyInput } from './assembly-input.ts'
 import type { MasterDataBuildWarning } from './build-warnings.ts'
-import { ElementBuild } from './element-build.ts'
-import { buildTopLevelElement } from './element-rows.ts'
 import { RowTraceLog } from './row-trace.ts'
 
 /** The master data of a root as the backend takes it. */

@@ -1,3 +1,4 @@
+import type { BuildScope } from '#core/deploy/build/graph/build-inputs.ts'
 import type { ExpandedBindings, MountedBindingExpansion } from '#core/deploy/expansion/binding-expansion.ts'
 import { ofActionProperty } from '#core/deploy/expansion/expand-instance.ts'
 import type { TransformContext } from '#core/deploy/expansion/expansion-context.ts'
@@ -33,7 +34,6 @@ import {
 } from '#core/transforms/transform-checks/overlays/resource-transforms.ts'
 import { isStaticList } from '#core/values/json/static-value.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
-import type { BuildScope } from './build-inputs.ts'
 
 /** A resource whose rows send action properties that overlays fill. */
 export type MaterializedResource = {

@@ -1,4 +1,5 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import { buildScopeOf } from '#core/deploy/build/graph/build-inputs.ts'
 import { deployInstanceResolverFor } from '#core/deploy/rows/deploy-instance-resolver.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import { bindMasterDataResource } from '#core/model/bound-resources/bound-resources.ts'
@@ -11,7 +12,6 @@ import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
-import { buildScopeOf } from './build-inputs.ts'
 import { type ExplainedResult, explainedBy, type UnreadableRows } from './build-refusals.ts'
 import type {
   NamelessNamespace,

@@ -1,3 +1,4 @@
+import type { ResourceKeyWarning } from '#core/deploy/build/build-warnings.ts'
 import type { ExpandedBindings } from '#core/deploy/expansion/binding-expansion.ts'
 import type {
   ExpandedBinding,
@@ -6,7 +7,6 @@ import type {
   ExpandedProgram,
 } from '#core/deploy/reads/expanded-entry.ts'
 import { mapIfChanged, withMembers } from '#core/values/collections/collection.ts'
-import type { ResourceKeyWarning } from './build-warnings.ts'
 
 /** A resource after one step of its build. */
 export type EvaluatedStep = {

@@ -5,6 +5,8 @@ import {
   autoResolvableZuqKeysFor,
   ZuqKeyPath,
 } from '#core/catalog/values/auto-resolvable-zuq-keys.ts'
+import type { ResourceKeyWarning } from '#core/deploy/build/build-warnings.ts'
+import type { BuildScope } from '#core/deploy/build/graph/build-inputs.ts'
 import type { ExpandedBindings } from '#core/deploy/expansion/binding-expansion.ts'
 import { planZuqParentKeyInjection } from '#core/model/bound-resources/parent-keys.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
@@ -13,8 +15,6 @@ import { assembleZuqKeyBindings } from '#core/rows/binding-analysis/zuq-keys/zuq
 import { createPackageMountedResourceAccessor } from '#core/rows/binding-analysis/zuq-keys/zuq-key-values.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
-import type { BuildScope } from './build-inputs.ts'
-import type { ResourceKeyWarning } from './build-warnings.ts'
 import { type EvaluatedStep, mapMasterDataBindingValues, mapModelBindings } from './entry-steps.ts'
 
 /** Fields that are mounted on a resource name it, whatever is bound to their keys. */

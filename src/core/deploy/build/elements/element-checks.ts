@@ -4,14 +4,14 @@ import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { isTransactionActionModelRef } from '#core/catalog/models/transaction-models.ts'
 import { CatalogRowEvaluation } from '#core/catalog/schema/row-evaluation.ts'
 import { compareMasterDataNumericBoundaries } from '#core/catalog/values/numeric-boundary.ts'
+import type { RowBuildError } from '#core/deploy/build/build-errors.ts'
+import type { RowTraceLog } from '#core/deploy/build/row-trace.ts'
 import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { isStaticList, isStaticObject, type StaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import { ValuePath } from '#core/values/paths/property-path.ts'
-import type { RowBuildError } from './build-errors.ts'
 import { type ElementBuild, instanceOf, type ParentRow } from './element-build.ts'
 import { fieldSourcesOf } from './resource-rows.ts'
-import type { RowTraceLog } from './row-trace.ts'
 
 type ItemCountExceeded = Extract<RowBuildError, { readonly kind: 'itemCountAboveMaximum' }>
 type ItemCountError = ItemCountExceeded | Extract<RowBuildError, { readonly kind: 'itemCountBelowMinimum' }>

@@ -1,5 +1,7 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { ChildElementSlots } from '#core/catalog/models/child-element-slots.ts'
+import type { BuildBlocker, BuildBlockerCause } from '#core/deploy/build/build-blockers.ts'
+import type { BuildRefusalError } from '#core/deploy/build/build-errors.ts'
 import { ExpandableResource } from '#core/deploy/expansion/expansion-context.ts'
 import { PackageReadScope } from '#core/model/compiled-types/package-read-scope.ts'
 import type { PackageStructure } from '#core/model/packages/package.ts'
@@ -19,8 +21,6 @@ import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
-import type { BuildBlocker, BuildBlockerCause } from './build-blockers.ts'
-import type { BuildRefusalError } from './build-errors.ts'
 import type { BuildScope } from './build-inputs.ts'
 import { type FanoutRefusal, validateFanoutTemplates } from './fanout-templates.ts'
 

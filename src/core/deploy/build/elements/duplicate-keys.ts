@@ -1,9 +1,9 @@
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
+import type { DuplicateKeyRow, RowBuildError } from '#core/deploy/build/build-errors.ts'
 import { builtKeys } from '#core/deploy/reads/source-reads/root-scope.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
-import type { DuplicateKeyRow, RowBuildError } from './build-errors.ts'
 import type { ResourceRows } from './element-build.ts'
 
 type DuplicateKeyError = Extract<RowBuildError, { readonly kind: 'duplicateKey' }>

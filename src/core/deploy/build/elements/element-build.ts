@@ -1,5 +1,8 @@
 import type { MasterDataElement } from '#core/catalog/models/master-data-format.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
+import type { AssemblyInput } from '#core/deploy/build/assembly-input.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type { RowTraceLog } from '#core/deploy/build/row-trace.ts'
 import type { BuildWarningLog } from '#core/deploy/expansion/row-json/build-warning-log.ts'
 import type { DeclaredAction } from '#core/deploy/expansion/row-json/declared-action-values.ts'
 import type { ExpandedFields } from '#core/deploy/reads/expanded-entry.ts'
@@ -9,9 +12,6 @@ import { RowScopeAncestry } from '#core/model/bound-resources/bound-resources.ts
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import type { StaticObject } from '#core/values/json/static-value.ts'
-import type { AssemblyInput } from './assembly-input.ts'
-import type { MasterDataBuildWarning } from './build-warnings.ts'
-import type { RowTraceLog } from './row-trace.ts'
 
 export type RowMetadata = Exclude<ResourceScopeOrigin, { readonly kind: 'rootUntraversed' }>
 

@@ -2,6 +2,9 @@ import type { MasterDataElement } from '#core/catalog/models/master-data-format.
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { isTransactionActionModelRef } from '#core/catalog/models/transaction-models.ts'
 import { CatalogRowEvaluation } from '#core/catalog/schema/row-evaluation.ts'
+import type { AssemblyInput } from '#core/deploy/build/assembly-input.ts'
+import { sentSlotIssues } from '#core/deploy/build/binding-slot-issues.ts'
+import type { ElementWarning, MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
 import { lowerActionElementEntries } from '#core/deploy/expansion/row-json/action-values.ts'
 import type { DeclaredAction } from '#core/deploy/expansion/row-json/declared-action-values.ts'
 import { buildPreparedInstanceJson, type PreparedInstanceJson } from '#core/deploy/expansion/row-json/instance-json.ts'
@@ -14,9 +17,6 @@ import type { ActionValueIssue } from '#core/transforms/requests/request-issues.
 import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
 import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
 import type { StaticObject } from '#core/values/json/static-value.ts'
-import type { AssemblyInput } from './assembly-input.ts'
-import { sentSlotIssues } from './binding-slot-issues.ts'
-import type { ElementWarning, MasterDataBuildWarning } from './build-warnings.ts'
 import { type ElementBuild, type ElementRow, instanceOf, type PreparedRows, type RowMetadata } from './element-build.ts'
 
 /** An element of the format as one resource fills it. */

@@ -1,3 +1,4 @@
+import type { ResourceKeyWarning } from '#core/deploy/build/build-warnings.ts'
 import type { ExpandedBinding, ExpandedEntry } from '#core/deploy/reads/expanded-entry.ts'
 import type { WarningRowSource } from '#core/deploy/reads/read-warnings.ts'
 import { isResolvedRowSource } from '#core/deploy/rows/deploy-row-sources.ts'
@@ -11,7 +12,6 @@ import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
-import type { ResourceKeyWarning } from './build-warnings.ts'
 
 /** A key that differs between the rows of the resource that it names. */
 export type PerInstanceKey = {

@@ -2,13 +2,13 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import { ChildElementSlots } from '#core/catalog/models/child-element-slots.ts'
 import type { MasterDataElement } from '#core/catalog/models/master-data-format.ts'
 import type { ModelTerminal } from '#core/catalog/schema/catalog-type.ts'
+import type { AssemblyInput } from '#core/deploy/build/assembly-input.ts'
+import type { ElementWarning } from '#core/deploy/build/build-warnings.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { MasterDataResourceCollection } from '#core/model/resources/resource-collections.ts'
 import { compareArrayElementPosition } from '#core/model/resources/resource-hierarchy.ts'
 import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
-import type { AssemblyInput } from './assembly-input.ts'
-import type { ElementWarning } from './build-warnings.ts'
 
 type ServiceMismatch = Extract<ElementWarning, { readonly kind: 'serviceMismatch' }>
 
