@@ -6,7 +6,7 @@ import type {
   NamelessNamespace,
   NamespaceNotBuilt,
   NamespaceNotBuiltReason,
-} from '#core/deploy/build/namespace-judgement.ts'
+} from '#core/deploy/build/namespaces/namespace-judgement.ts'
 import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
