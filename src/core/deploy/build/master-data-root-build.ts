@@ -3,6 +3,8 @@ import type { MasterDataFormat } from '#core/catalog/models/master-data-format.t
 import type { ServiceCatalog } from '#core/catalog/models/service-catalog.ts'
 import { prepareMasterDataBuildGraph } from '#core/deploy/build/graph/build-graph.ts'
 import { type MasterDataRoot, prepareMasterDataBuildInputs } from '#core/deploy/build/graph/build-inputs.ts'
+import { type ExplainedResult, explainedBy } from '#core/deploy/build/namespaces/build-refusals.ts'
+import type { RefusedRootBuild } from '#core/deploy/build/namespaces/namespace-judgement.ts'
 import { deployInstanceResolverFor } from '#core/deploy/rows/deploy-instance-resolver.ts'
 import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
 import { packageMasterDataAnalysis } from '#core/deploy/rows/package-analysis.ts'
@@ -13,11 +15,9 @@ import { type ApplicationError, typedValidationError } from '#core/values/errors
 import { invariantViolation } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
 import type { BuildRefusalError, MasterDataBuildError } from './build-errors.ts'
-import { type ExplainedResult, explainedBy } from './build-refusals.ts'
 import type { MasterDataBuildWarning } from './build-warnings.ts'
 import { evaluateMasterDataBindings } from './evaluate-bindings.ts'
 import { type FinishedMasterData, finalizeMasterDataBuild } from './finalize-master-data.ts'
-import type { RefusedRootBuild } from './namespace-judgement.ts'
 
 export type TracedRootBuild = FinishedMasterData & { readonly kind: 'traced' }
 

@@ -1,9 +1,9 @@
+import type { BuildBlocker } from '#core/deploy/build/build-blockers.ts'
 import type { ExpansionFailure } from '#core/deploy/expansion/binding-expansion.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
-import type { BuildBlocker } from './build-blockers.ts'
 import type { MasterDataBuildRefusal, NamespaceDeployment } from './namespace-judgement.ts'
 
 /** Why nobody knows whether the rows below a root are right. */

@@ -1,12 +1,12 @@
+import type { BuildBlocker } from '#core/deploy/build/build-blockers.ts'
+import type { BuildRefusalError } from '#core/deploy/build/build-errors.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
 import type { ExpansionFailure } from '#core/deploy/expansion/binding-expansion.ts'
 import type { ParameterBindingError } from '#core/transforms/binding-checks/binding-issues.ts'
 import type { ProgramPlacementRefusal } from '#core/transforms/binding-checks/resources/resource-facts.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
-import type { BuildBlocker } from './build-blockers.ts'
-import type { BuildRefusalError } from './build-errors.ts'
-import type { MasterDataBuildWarning } from './build-warnings.ts'
 
 export type NamespaceProperties = {
   /** By the names that the backend's templates use; the namespace's own name is `Name`. */

@@ -1,4 +1,8 @@
 import { convertModelTimestampFields, type UnconvertedTimestamp } from '#core/catalog/values/model-timestamps.ts'
+import { sentSlotIssues } from '#core/deploy/build/binding-slot-issues.ts'
+import type { BuildRefusalError } from '#core/deploy/build/build-errors.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import { type EvaluatedResource, evaluateResourceBindings } from '#core/deploy/build/evaluate-bindings.ts'
 import { assembleMasterDataResourceBuildGraph } from '#core/deploy/build/graph/build-graph.ts'
 import type { BuildScope } from '#core/deploy/build/graph/build-inputs.ts'
 import type { ExpandedBindings } from '#core/deploy/expansion/binding-expansion.ts'
@@ -16,11 +20,7 @@ import {
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { Result } from '#core/values/result.ts'
-import { sentSlotIssues } from './binding-slot-issues.ts'
-import type { BuildRefusalError } from './build-errors.ts'
 import { isExpansionFailure } from './build-refusals.ts'
-import type { MasterDataBuildWarning } from './build-warnings.ts'
-import { type EvaluatedResource, evaluateResourceBindings } from './evaluate-bindings.ts'
 import type { NamespaceNotBuiltReason, NamespaceProperties } from './namespace-judgement.ts'
 
 export type NamespaceReader = { readonly scope: BuildScope; readonly instanceResolver: DeployInstanceResolver }

@@ -1,3 +1,5 @@
+import type { BuildBlocker } from '#core/deploy/build/build-blockers.ts'
+import type { BuildRefusalError, MasterDataBuildError } from '#core/deploy/build/build-errors.ts'
 import type { ExpansionFailure } from '#core/deploy/expansion/binding-expansion.ts'
 import type { ScopedResolverResult } from '#core/deploy/rows/deploy-instance-resolver.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
@@ -6,8 +8,6 @@ import { assertNever } from '#core/values/invariant.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import type { Success } from '#core/values/result.ts'
-import type { BuildBlocker } from './build-blockers.ts'
-import type { BuildRefusalError, MasterDataBuildError } from './build-errors.ts'
 import type { MasterDataBuildRefusal, NamespaceDeployment, RefusedRootBuild } from './namespace-judgement.ts'
 
 /** Why the rows of a package cannot be read at all. */

@@ -1,0 +1,77 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import type { CapturedResourceScope } from '#core/deploy/reads/source-reads/root-scope.ts'
+import { resourceScopedDeployRows } from '#core/deploy/rows/resource-deploy-rows.ts'
+import type { BuiltRowTrace, CapturedRowScope } from '#core/deploy/rows/runtime-aliases/built-row-trace.ts'
+import {
+  deriveExpectedRuntimeAliases,
+  type ExpectedRuntimeAliases,
+} from '#core/deploy/rows/runtime-aliases/runtime-aliases.ts'
+import {
+  type BoundMasterDataResource,
+  bindMasterDataResource,
+  bindUserDataResource,
+} from '#core/model/bound-resources/bound-resources.ts'
+import type { PackageStructure } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
+import { capturedKeyValue } from '#core/rows/binding-analysis/resource-key-bindings.ts'
+import { masterDataRootBuild } from './master-data-root-build.ts'
+import type { MasterDataRowTrace } from './row-trace.ts'
+
+const UNAVAILABLE: ExpectedRuntimeAliases = { kind: 'unavailable' }
+
+/** How the game will find the rows of a resource; data of players is found by the rows that it belongs to. */
+export function expectedRuntimeAliases(
+  project: Project,
+  catalog: Catalog,
+  resource: ExternalResourceRef,
+): ExpectedRuntimeAliases {
+  const pkg = project.getPackage(resource.sourcePackageId)
+  const master = pkg && masterOf(resource, pkg.structure)
+  const root = master?.ancestors.end.kind === 'root' ? (master.ancestors.ancestors.at(-1) ?? master) : undefined
+  if (pkg === undefined || master === undefined || root === undefined) return UNAVAILABLE
+  if (catalog.getService(root.location.service)?.masterData === undefined) return UNAVAILABLE
+  const source = resourceScopedDeployRows(project, master)
+  if (source.kind === 'unavailable') return UNAVAILABLE
+  const build = masterDataRootBuild({ project, catalog, pkg, rootResourceId: root.id })
+  if (build.kind === 'failure' || build.value.kind === 'refused') return UNAVAILABLE
+  return deriveExpectedRuntimeAliases({ source, trace: builtRowTrace(build.value.trace, catalog), catalog, resource })
+}
+
+function masterOf(resource: ExternalResourceRef, pkg: PackageStructure): BoundMasterDataResource | undefined {
+  if (resource.resourceKind === 'masterData') {
+    const master = pkg.masterDataResources.get(resource.resourceId)
+    return master && bindMasterDataResource(pkg, master)
+  }
+  const userData = pkg.userDataResources.get(resource.resourceId)
+  return userData && bindUserDataResource(pkg, userData).ownLinkedMaster
+}
+
+/** The rows with the keys by which the game finds them. */
+const builtRowTrace = ({ rows, root }: MasterDataRowTrace, catalog: Catalog): BuiltRowTrace => ({
+  rows: rows.map(({ scope, ancestors }) => ({
+    scope: rowScopeOf(scope, catalog),
+    ancestors: ancestors.map((ancestor) => rowScopeOf(ancestor, catalog)),
+  })),
+  rootMissing: root === undefined,
+})
+
+function rowScopeOf(
+  { resourceRef, location, keys, origin }: CapturedResourceScope,
+  catalog: Catalog,
+): CapturedRowScope {
+  const model = catalog.getModelFor(location)
+  return {
+    resourceRef,
+    serviceName: location.service,
+    modelName: location.modelName,
+    keys:
+      model === undefined
+        ? { kind: 'unavailable' }
+        : {
+            kind: 'values',
+            values: model.keys.map((key) => ({ ...key, value: capturedKeyValue(keys.get(key.externalName)) })),
+          },
+    origin,
+  }
+}
