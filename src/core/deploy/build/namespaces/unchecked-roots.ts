@@ -1,5 +1,7 @@
 import type { BuildBlocker } from '#core/deploy/build/build-blockers.ts'
+import type { BuildRefusalError } from '#core/deploy/build/build-errors.ts'
 import type { ExpansionFailure } from '#core/deploy/expansion/binding-expansion.ts'
+import type { CompositionSource } from '#core/model/canonical-types/composition-source.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
@@ -11,8 +13,13 @@ export type UncheckedRootReason =
   | { readonly kind: 'notUnderNamespace' }
   | { readonly kind: 'resourcesBlocked'; readonly blockers: readonly BuildBlocker[] }
   | { readonly kind: 'bindingExpansionRefused'; readonly cause: ExpansionFailure }
-  /** The rows of the package cannot be read. */
-  | { readonly kind: 'deployRefused'; readonly error: ApplicationError }
+  /** The rows of the package cannot be read, or not as the resources need them. */
+  | {
+      readonly kind: 'deployRefused'
+      readonly error: ApplicationError | BuildRefusalError
+      /** Declarations that contradict each other. */
+      readonly compositionSource?: CompositionSource
+    }
   | {
       readonly kind: 'namespaceNotDeployed'
       readonly namespace: ExternalResourceRef

@@ -1,0 +1,160 @@
+import type { BuildRefusalError, MasterDataBuildError } from '#core/deploy/build/build-errors.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import { masterDataBuildRefusals } from '#core/deploy/build/namespaces/build-refusals.ts'
+import type { MasterDataBuildRefusal, NamespaceNotBuilt } from '#core/deploy/build/namespaces/namespace-judgement.ts'
+import type { DeployTemplateWarning } from '#core/deploy/template/deploy-warnings.ts'
+import type { InlineRowIssue } from '#core/model/instances/inline-element-rows.ts'
+import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
+import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
+
+/** The row, or the element in one, where a person mends the cause of a warning. */
+export type WarningRepairTarget =
+  | { readonly kind: 'storedRow'; readonly packageId: PackageId; readonly rowKey: AuthoredValueRowKey }
+  | ({ readonly kind: 'inlineElement'; readonly packageId: PackageId } & Pick<
+      InlineRowIssue,
+      'hostRowKey' | 'parentPath' | 'propertyPath' | 'index'
+    >)
+
+export function warningRepairTarget(warning: DeployTemplateWarning): WarningRepairTarget | undefined {
+  switch (warning.kind) {
+    case 'inlineElementIdentityUnresolved':
+    case 'inlineElementKeyDuplicate':
+      return elementTarget(warning.hostAuthorPackageId, warning.issue)
+    case 'masterDataBuildWarning':
+    case 'namespaceBuildWarning':
+      return reportRepairTarget(warning.reports[0])
+    case 'compositeKeyDeployIdInvalid':
+    case 'compositeKeyDeployIdCollision':
+    case 'compositeKeyStoredIdShadowed':
+      return { kind: 'storedRow', packageId: warning.authorPackageId, rowKey: warning.rowKey }
+    case 'referenceTakenOver': {
+      const { packageId, rowKey } = warning
+      return rowKey && { kind: 'storedRow', packageId, rowKey }
+    }
+    default:
+      return undefined
+  }
+}
+
+function reportRepairTarget(report: MasterDataBuildWarning | undefined): WarningRepairTarget | undefined {
+  if (report?.kind === 'aggregationElementOmitted') return elementTarget(report.hostAuthorPackageId, report)
+  if (report?.kind !== 'aggregationHostIdentityIssue') return undefined
+  return { kind: 'storedRow', packageId: report.owner, rowKey: report.issue.rowKey }
+}
+
+const elementTarget = (
+  packageId: PackageId,
+  { hostRowKey, parentPath, propertyPath, index }: InlineRowIssue,
+): WarningRepairTarget => ({ kind: 'inlineElement', packageId, hostRowKey, parentPath, propertyPath, index })
+
+/** A resource that a warning blames. */
+export type WarningSite = {
+  readonly packageId: PackageId
+  readonly resourceId: MasterDataResourceId
+  /** Absent when the warning itself is about the resource. */
+  readonly report?: MasterDataBuildWarning
+}
+
+/** Without the resources that only refusals name. */
+export function standaloneSites(packageId: PackageId, warning: DeployTemplateWarning): readonly WarningSite[] {
+  switch (warning.kind) {
+    case 'masterDataBuildWarning':
+    case 'namespaceBuildWarning':
+      return warning.reports.flatMap((report) => {
+        const resourceId = reportedResource(report)
+        const owner = report.kind === 'directChildResourceDropped' ? report.ownerPackageId : packageId
+        return resourceId === undefined ? [] : [{ packageId: owner, resourceId, report }]
+      })
+    case 'settingsBuildFailed':
+      return warning.detail.kind === 'structured' ? errorSites(packageId, warning.detail.error) : []
+    case 'namespaceExpansionFailed':
+      return warning.reason.kind === 'expansionFailed' ? [] : [{ packageId, resourceId: warning.resourceId }]
+    case 'unsupportedRootResource':
+    case 'namespaceNonStaticBindings':
+    case 'namespaceMissingName':
+    case 'unsupportedNamespaceChildResource':
+    case 'namespaceChildNonStaticBindings':
+    case 'namespaceChildMissingName':
+      return [{ packageId, resourceId: warning.resourceId }]
+    default:
+      return []
+  }
+}
+
+/** Elements name the resource whose row lacks them. */
+function reportedResource(report: MasterDataBuildWarning): MasterDataResourceId | undefined {
+  if ('resourceId' in report) return report.resourceId
+  return 'parentResourceId' in report ? report.parentResourceId : undefined
+}
+
+export function errorSites(packageId: PackageId, error: MasterDataBuildError): readonly WarningSite[] {
+  switch (error.kind) {
+    case 'missingKeyField':
+    case 'compositeKeyMetadataUnsupported':
+    case 'compositeKeyMetadataConflict':
+      return [{ packageId, resourceId: error.resourceId }]
+    case 'duplicateKey':
+      return error.rows.map(({ resourceId }) => ({ packageId, resourceId }))
+    case 'itemCountBelowMinimum':
+      return error.relatedWarnings.flatMap((related) => {
+        const resourceId = reportedResource(related)
+        return resourceId === undefined ? [] : [{ packageId, resourceId }]
+      })
+    default:
+      return []
+  }
+}
+
+/**
+ * The resources to repair behind a warning. The warning's own refusals are given when they explain just this warning:
+ * whoever compares refusals of several sources does so by identity.
+ */
+export function deployWarningBuildRefusals(
+  packageId: PackageId,
+  warning: DeployTemplateWarning,
+): readonly MasterDataBuildRefusal[] {
+  if (warning.kind === 'settingsBuildFailed') {
+    const { detail, resourceId, refusals = [] } = warning
+    if (detail.kind !== 'structured') return []
+    const { error } = detail
+    const isOwn = ({ rootPackageId, rootResourceId, result }: MasterDataBuildRefusal): boolean =>
+      rootPackageId === packageId &&
+      rootResourceId === resourceId &&
+      result.kind === 'refused' &&
+      result.error === error
+    if (refusals.length > 0 && refusals.every(isOwn)) return refusals
+    return isRefusalError(error) ? masterDataBuildRefusals(packageId, resourceId, { kind: 'refused', error }) : []
+  }
+  if (warning.kind !== 'namespaceExpansionFailed' || warning.reason.kind !== 'expansionFailed') return []
+  const { reason, deployment, resourceId, refusals = [] } = warning
+  const judgement: NamespaceNotBuilt | Extract<typeof deployment, { readonly kind: 'bindingRefused' }> =
+    deployment?.kind === 'bindingRefused' || deployment?.reason === reason
+      ? deployment
+      : { kind: 'namespaceNotBuilt', reason }
+  const isOwn = ({ rootPackageId, rootResourceId, result }: MasterDataBuildRefusal): boolean =>
+    rootPackageId === packageId && rootResourceId === resourceId && result === judgement
+  return refusals.length > 0 && refusals.every(isOwn)
+    ? refusals
+    : masterDataBuildRefusals(packageId, resourceId, judgement)
+}
+
+/** Errors of single rows come from builds that were not refused. */
+const isRefusalError = (error: MasterDataBuildError): error is BuildRefusalError => REFUSAL_ERRORS[error.kind]
+
+const REFUSAL_ERRORS: Readonly<Record<MasterDataBuildError['kind'], boolean>> = {
+  buildBlocked: true,
+  nonLocalMountPath: true,
+  ownedSourceUnresolved: true,
+  rowSourceUnresolved: true,
+  unsupportedUnmountedBinding: true,
+  unsupportedUnmountedProgram: true,
+  parseElementTypeFailed: false,
+  duplicateKey: false,
+  missingKeyField: false,
+  compositeKeyMetadataUnsupported: false,
+  compositeKeyMetadataConflict: false,
+  itemCountBelowMinimum: false,
+  itemCountAboveMaximum: false,
+  masterDataValueBelowMinimum: false,
+  masterDataValueAboveMaximum: false,
+}
