@@ -1,4 +1,4 @@
-import type { CliCommand, CliCommandGroup, CliHost, ParsedOptions } from '#cli/frame/cli-command.ts'
+import type { CliCommand, CliCommandGroup, CliHost, OptionSection, ParsedOptions } from '#cli/frame/cli-command.ts'
 import type { CliOutcome } from '#cli/frame/cli-result.ts'
 import {
   CONNECTION_OPTION_SPEC,
@@ -7,6 +7,7 @@ import {
   readConnectionOptions,
   secretOnCommandLine,
 } from '#cli/frame/connection/connection-options.ts'
+import { PROJECT_OPTION_SPEC, PROJECT_OPTIONS } from '#cli/frame/project/project-options.ts'
 import { unexpectedArgument } from '#cli/frame/unexpected-argument.ts'
 import { Result } from '#core/values/result.ts'
 import { PROJECT_COMMANDS } from './project-commands.ts'
@@ -17,30 +18,41 @@ type ConnectedRun = (connection: ConnectionOptions, parsed: ParsedOptions, host:
 type ConnectedCommand = {
   /** The first says what the command is about. */
   readonly valued?: readonly string[]
+  readonly repeated?: readonly string[]
   readonly boolean?: readonly string[]
   readonly help: readonly string[]
+  /** Besides those of the connection. */
+  readonly sharedOptions?: readonly OptionSection[]
   readonly run: ConnectedRun
 }
 
 /** Commands that talk to the backend. What a command does is loaded when it runs. */
 const BACKEND_COMMANDS: CliCommandGroup = {
-  'deploy send': connected({
-    valued: ['template', 'stack', 'timeout'],
+  'deploy generate': {
+    spec: { ...PROJECT_OPTION_SPEC, valued: ['out', ...PROJECT_OPTION_SPEC.valued] },
     help: [
-      'Sends a deploy template as a stack and waits until the stack has settled.',
-      '--template <path>          the template file',
-      '--stack <name>             the stack, created if there is none',
+      'Writes the deploy template of each package, or none when one cannot be built.',
+      '--out <path>               the directory that takes the templates',
+    ],
+    sharedOptions: [PROJECT_OPTIONS],
+    run: async (parsed, host) => (await import('./deploy-generate.ts')).deployGenerateCommand(parsed, host),
+  },
+
+  'deploy send': connected({
+    valued: ['template', 'package', 'stack', 'timeout', ...PROJECT_OPTION_SPEC.valued],
+    repeated: PROJECT_OPTION_SPEC.repeated,
+    sharedOptions: [PROJECT_OPTIONS],
+    help: [
+      'Sends a deploy template as a stack and waits until the stack has settled. KVX deletes what the stack has and the',
+      'template no longer holds, with the data of the players in it.',
+      '--package <id>             a package of the project, whose template is built and sent',
+      '--template <path>          or a template file',
+      '--stack <name>             the stack, created if there is none (default: the name of the package)',
       `--timeout <seconds>        how long to wait (default: ${DEFAULT_TIMEOUT_SECONDS})`,
     ],
-    run: async (connectionOptions, { options }, host) => {
+    run: async (connectionOptions, parsed, host) => {
       const { deploySendCommand } = await import('./deploy-send.ts')
-      return deploySendCommand({
-        templateOption: options.get('template'),
-        stackOption: options.get('stack'),
-        timeoutOption: options.get('timeout'),
-        connectionOptions,
-        host,
-      })
+      return deploySendCommand({ parsed, connectionOptions, host })
     },
   }),
 
@@ -99,15 +111,23 @@ const BACKEND_COMMANDS: CliCommandGroup = {
 /** In the order of the usage text. */
 export const COMMAND_GROUPS: readonly CliCommandGroup[] = [PROJECT_COMMANDS, BACKEND_COMMANDS]
 
-function connected({ valued = [], boolean = [], help, run }: ConnectedCommand): CliCommand {
+function connected({
+  valued = [],
+  repeated = [],
+  boolean = [],
+  help,
+  sharedOptions = [],
+  run,
+}: ConnectedCommand): CliCommand {
   return {
     spec: {
       valued: [...valued, ...CONNECTION_OPTION_SPEC.valued],
       refused: CONNECTION_OPTION_SPEC.refused,
+      repeated,
       boolean,
     },
     help,
-    sharedOptions: [CONNECTION_OPTIONS],
+    sharedOptions: [...sharedOptions, CONNECTION_OPTIONS],
     async run(parsed, host) {
       // In this order: an argument that is not expected may be the rest of a password.
       const refusal = secretOnCommandLine(parsed) ?? unexpectedArgument(parsed, valued[0])

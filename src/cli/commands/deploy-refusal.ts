@@ -1,5 +1,5 @@
 import { CliFailure } from '#cli/frame/cli-result.ts'
-import type { NamespaceNotBuiltReason } from '#core/deploy/build/namespace-judgement.ts'
+import type { NamespaceNotBuiltReason } from '#core/deploy/build/namespaces/namespace-judgement.ts'
 import { blockingCauseOfDeployReport, blockingCausesOfDeployWarning } from '#core/deploy/template/blocking-causes.ts'
 import {
   type DeployTemplateWarning,
@@ -22,17 +22,20 @@ export type TemplateRefusal = {
 }
 
 /** One refused package keeps all templates from being written. */
-export function templateBuildRefusal(refusals: readonly TemplateRefusal[]): CliFailure {
+export function templateBuildRefusal(
+  refusals: readonly TemplateRefusal[],
+  consequence = 'no template was written',
+): CliFailure {
   const list = refusals.flatMap(({ packageId, reasons }) => reasons.map((reason) => `\n  ${packageId}: ${reason}`))
   const detail = refusals.map(({ packageId }) => packageId)
   const codes = refusals.map(({ actionTransformRefusalCode }) => actionTransformRefusalCode)
   if (codes.includes(undefined)) {
-    const message = `${refusals.length} package(s) could not build a deploy template; no template was written${list.join('')}`
+    const message = `${refusals.length} package(s) could not build a deploy template; ${consequence}${list.join('')}`
     return CliFailure.operation('CLI_TEMPLATE_BUILD_REFUSED', message, detail)
   }
   const message =
     `${refusals.length} package(s) depend on action transforms with errors or unfinished outputs; ` +
-    `no template was written${list.join('')}`
+    `${consequence}${list.join('')}`
   return CliFailure.operation(
     codes.includes('CLI_ACTION_TRANSFORM_INVALID') ? 'CLI_ACTION_TRANSFORM_INVALID' : 'CLI_ACTION_TRANSFORM_INCOMPLETE',
     message,

@@ -1,50 +1,63 @@
 import { readFile } from 'node:fs/promises'
 import { relative } from 'node:path'
-import type { CliHost } from '#cli/frame/cli-command.ts'
+import type { CliHost, ParsedOptions } from '#cli/frame/cli-command.ts'
 import { type CliDiagnostic, CliFailure, type CliOutcome } from '#cli/frame/cli-result.ts'
 import { backendCommandFailure } from '#cli/frame/connection/backend-command-failure.ts'
 import type { ConnectionOptions } from '#cli/frame/connection/connection-options.ts'
 import { withDeployConnection } from '#cli/frame/connection/with-deploy-connection.ts'
 import { fileErrorRemedy } from '#cli/frame/file-error-remedy.ts'
+import { readPackageId } from '#cli/frame/project/project-options.ts'
+import { prepareDeployTemplatePreview } from '#core/deploy/template/preparation/template-preview.ts'
+import { DeployStackName } from '#core/model/package-sources/stack-name.ts'
+import type { Package } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { invariantViolation } from '#core/values/invariant.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { upsertStack } from '#host/backend/stack-upsert.ts'
 import { errorCode } from '#host/files/error-code.ts'
-import { readStackName, readTimeout } from './stack-options.ts'
+import { templateBuildRefusal } from './deploy-refusal.ts'
+import { loadProjectToDeploy, type ProjectToDeploy, templateNotes, templateRefusalOf } from './package-template.ts'
+import { DEFAULT_STACK_NAME, readStackName, readTimeout } from './stack-options.ts'
 import { awaitDeployedStack, type ProgressReporter } from './stack-waits.ts'
 
-type TemplateSource = { readonly kind: 'file'; readonly path: string }
+/** A file, or a package of the project that the other options name. */
+type TemplateSource =
+  | { readonly kind: 'file'; readonly path: string; readonly stackName: string }
+  | { readonly kind: 'package'; readonly packageId: PackageId; readonly stackName: string | undefined }
 
 type TemplateRead = {
-  readonly yaml: string
+  readonly stackName: string
+  /** Nothing when the package has no resources. */
+  readonly yaml: string | undefined
   /** Where it came from, for messages. */
   readonly origin: string
   readonly diagnostics: readonly CliDiagnostic[]
 }
 
 type TemplateSending = {
-  readonly templateOption: string | undefined
-  readonly stackOption: string | undefined
-  readonly timeoutOption: string | undefined
+  readonly parsed: Pick<ParsedOptions, 'options' | 'repeatedOptions'>
   readonly connectionOptions: ConnectionOptions
   readonly host: CliHost
   readonly report?: ProgressReporter
 }
 
 /** Sends a template as a stack and waits until the stack has settled. */
-export async function deploySendCommand(sending: TemplateSending): Promise<CliOutcome> {
-  const { templateOption, stackOption, timeoutOption, connectionOptions, host, report } = sending
-  const name = readStackName(stackOption)
-  if (name.kind === 'failure') return name
-  const stackName = name.value
-  const timeout = readTimeout(timeoutOption)
+export async function deploySendCommand({
+  parsed,
+  connectionOptions,
+  host,
+  report,
+}: TemplateSending): Promise<CliOutcome> {
+  const source = readTemplateSource(parsed)
+  if (source.kind === 'failure') return source
+  const timeout = readTimeout(parsed.options.get('timeout'))
   if (timeout.kind === 'failure') return timeout
   const maxDurationMs = timeout.value
-  if (!templateOption) {
-    return Result.failure(CliFailure.usage('CLI_OPTION_REQUIRED', 'No template is given: pass --template', 'template'))
-  }
-  const template = await readTemplateForSend({ kind: 'file', path: templateOption })
+  const template = await readTemplateForSend(source.value, parsed, host)
   if (template.kind === 'failure') return template
-  const { yaml, origin, diagnostics } = template.value
+  const { stackName, yaml, origin, diagnostics } = template.value
+  if (yaml === undefined) return Result.success({ data: { stackName, action: 'notSent' }, lines: [], diagnostics })
 
   return withDeployConnection(connectionOptions, host, async ({ client }, signal) => {
     console.error(`Sending ${origin} to stack ${stackName}`)
@@ -62,11 +75,116 @@ export async function deploySendCommand(sending: TemplateSending): Promise<CliOu
   })
 }
 
-export async function readTemplateForSend({ path }: TemplateSource): Promise<Result<TemplateRead, CliFailure>> {
+function readTemplateSource({ options }: Pick<ParsedOptions, 'options'>): Result<TemplateSource, CliFailure> {
+  const path = options.get('template')
+  const packageOption = options.get('package')
+  if (path && packageOption) {
+    const message = 'Two templates are given: pass either --template or --package'
+    return Result.failure(CliFailure.usage('CLI_OPTION_CONFLICT', message))
+  }
+  if (path) {
+    return Result.map(readStackName(options.get('stack')), (stackName) => ({ kind: 'file', path, stackName }))
+  }
+  if (!packageOption) {
+    const message =
+      'No template is given: pass --template with a template file, or --package with a package of the project in --dir'
+    return Result.failure(CliFailure.usage('CLI_OPTION_REQUIRED', message, 'template'))
+  }
+  const packageId = readPackageId('package', packageOption)
+  if (packageId.kind === 'failure') return packageId
+  const stackOption = options.get('stack')
+  const stackName = stackOption === undefined ? Result.success(undefined) : readStackName(stackOption)
+  if (stackName.kind === 'failure') return stackName
+  const refusal = stackName.value === undefined ? undefined : refuseDefaultStack(stackName.value)
+  return refusal === undefined
+    ? Result.success({ kind: 'package', packageId: packageId.value, stackName: stackName.value })
+    : Result.failure(refusal)
+}
+
+/** The template of no package holds the credentials of the game, so that an update would delete them. */
+function refuseDefaultStack(stackName: string): CliFailure | undefined {
+  if (stackName !== DEFAULT_STACK_NAME) return undefined
+  const message =
+    `The stack ${DEFAULT_STACK_NAME} holds the client ID and secret the game signs in with, which the template of a ` +
+    'package would delete. Pass --stack with another name'
+  return CliFailure.usage('CLI_DEPLOY_DEFAULT_STACK', message)
+}
+
+export async function readTemplateForSend(
+  source: TemplateSource,
+  parsed: Pick<ParsedOptions, 'options' | 'repeatedOptions'>,
+  host: CliHost,
+): Promise<Result<TemplateRead, CliFailure>> {
+  if (source.kind === 'file') return readTemplateFile(source)
+  const loaded = await loadProjectToDeploy(parsed, host)
+  if (loaded.kind === 'failure') return loaded
+  const { project } = loaded.value
+  const pkg = project.getPackage(source.packageId)
+  if (pkg === undefined) {
+    const ids = project.packages.toArray().map(({ id }) => id)
+    const message = `The project has no package ${source.packageId}. Pass --package with one of these: ${ids.join(', ')}`
+    return Result.failure(CliFailure.usage('CLI_PACKAGE_NOT_FOUND', message, ids))
+  }
+  const stackName = source.stackName === undefined ? stackNameOf(pkg, project) : Result.success(source.stackName)
+  return Result.flatMap(stackName, (name) => buildPackageTemplate(pkg, name, loaded.value))
+}
+
+/** A package is sent to the stack of its name, unless another package is too: they would delete each other's data. */
+function stackNameOf(pkg: Package, project: Project): Result<string, CliFailure> {
+  const stackName = DeployStackName.normalize(pkg.name)
+  if (DeployStackName.errorOf(stackName) !== undefined) {
+    const message =
+      `No stack can have the name of ${pkg.id}, ${JSON.stringify(pkg.name)}: pass --stack with at most 128 letters ` +
+      '(A to Z), digits, hyphens and underscores'
+    return Result.failure(CliFailure.usage('CLI_STACK_NAME_INVALID', message))
+  }
+  const refusal = refuseDefaultStack(stackName)
+  if (refusal !== undefined) return Result.failure(refusal)
+  const sharing = project.packages.toArray().filter(({ name }) => DeployStackName.normalize(name) === stackName)
+  if (sharing.length === 1) return Result.success(stackName)
+  const ids = sharing.map(({ id }) => id)
+  const message =
+    `The packages ${ids.join(', ')} share the stack name ${stackName}, and each would delete the resources of the ` +
+    'others there. Pass --stack with a name that only this package is sent to'
+  return Result.failure(CliFailure.usage('CLI_STACK_NAME_SHARED', message, ids))
+}
+
+/** Built before anything connects, and where Ctrl+C ends the process. */
+function buildPackageTemplate(
+  pkg: Package,
+  stackName: string,
+  deployed: ProjectToDeploy,
+): Result<TemplateRead, CliFailure> {
+  const { project, catalog } = deployed
+  const { sendPreparation: preparation } = prepareDeployTemplatePreview({ project, catalog, pkg })
+  const refusal = templateRefusalOf(pkg, preparation, deployed)
+  if (refusal !== undefined) return Result.failure(templateBuildRefusal([refusal], 'nothing was sent'))
+  if (preparation.kind !== 'ready' && preparation.kind !== 'noResources') {
+    return invariantViolation('Invariant violation: a template that is not refused is built')
+  }
+  const { template } = preparation
+  const diagnostics = [...deployed.diagnostics, ...templateNotes(pkg, template, deployed)]
+  const origin = `package ${pkg.id}`
+  if (preparation.kind === 'ready') return Result.success({ stackName, yaml: template.yaml, origin, diagnostics })
+  const message =
+    `${pkg.id} has no resources, so that nothing was sent. A stack that it had stays as it is; stack delete --stack ` +
+    `${stackName} removes it`
+  return Result.success({
+    stackName,
+    yaml: undefined,
+    origin,
+    diagnostics: [...diagnostics, { severity: 'info', message }],
+  })
+}
+
+async function readTemplateFile({
+  path,
+  stackName,
+}: Extract<TemplateSource, { readonly kind: 'file' }>): Promise<Result<TemplateRead, CliFailure>> {
   try {
     // Bytes that are no UTF-8 would reach the backend as other letters.
     const yaml = new TextDecoder('utf-8', { fatal: true }).decode(await readFile(path))
-    return Result.success({ yaml, origin: relative('', path) || path, diagnostics: [] })
+    return Result.success({ stackName, yaml, origin: relative('', path) || path, diagnostics: [] })
   } catch (error) {
     const code = errorCode(error) ?? 'unknown error'
     const message =

@@ -1,5 +1,5 @@
 import { ALLOW_EXTERNAL_OPTION, readAllowedExternalRoots } from '#cli/frame/allowed-external-roots.ts'
-import type { CliCommand, CliHost, OptionSection, ParsedOptions } from '#cli/frame/cli-command.ts'
+import type { CliCommand, CliHost, CliOptionSpec, OptionSection, ParsedOptions } from '#cli/frame/cli-command.ts'
 import { CliFailure, type CliOutcome } from '#cli/frame/cli-result.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
@@ -8,7 +8,12 @@ import type { ProjectLoadRequest } from './load-project.ts'
 /** The first package of a new project, and the one that takes dependencies, unless another is named. */
 export const DEFAULT_PACKAGE_ID = 'game'
 
-const PROJECT_OPTIONS: OptionSection = {
+export const PROJECT_OPTION_SPEC = {
+  valued: ['dir', 'catalogs'],
+  repeated: [ALLOW_EXTERNAL_OPTION],
+} satisfies CliOptionSpec
+
+export const PROJECT_OPTIONS: OptionSection = {
   title: 'Options of every command that opens a project',
   lines: [
     '--dir <path>               the project directory, which holds project.json',
@@ -34,7 +39,7 @@ type ProjectCommand = {
 
 /** A command that opens a project. */
 export const projectCommand = ({ valued = [], boolean = [], help, run }: ProjectCommand): CliCommand => ({
-  spec: { valued: [...valued, 'dir', 'catalogs'], repeated: [ALLOW_EXTERNAL_OPTION], boolean },
+  spec: { ...PROJECT_OPTION_SPEC, valued: [...valued, ...PROJECT_OPTION_SPEC.valued], boolean },
   help,
   sharedOptions: [PROJECT_OPTIONS],
   async run(parsed, host) {
