@@ -3,6 +3,7 @@ import { ensureBuilt } from '../build/setup.mjs'
 import { bridgePieces, closeBridgeWindow } from './bridge-pieces.ts'
 import { catalogLoad } from './catalog-load.ts'
 import { commandLineStart } from './command-line-start.ts'
+import { masterDataAnalysis } from './master-data-analysis.ts'
 import { projectFolder, removeBenchedProject } from './project-folder.ts'
 import { projectHeap, projectModel } from './project-model.ts'
 import { type Bench, measureHeap, measureRatio } from './ratio.ts'
@@ -15,6 +16,7 @@ const benches: readonly Bench[] = [
   ...(canOpenWindows() ? [windowStart, ...bridgePieces] : []),
   ...projectModel,
   ...rowIdentity,
+  masterDataAnalysis,
   ...projectFolder,
 ]
 
