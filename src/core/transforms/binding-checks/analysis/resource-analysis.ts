@@ -3,7 +3,6 @@ import { getStructuralBindingSources } from '#core/model/bindings/binding-kinds.
 import { type ProjectPackage, requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
 import type { OwnedStructureOccurrence } from '#core/model/resources/master-data/resource-structure.ts'
-import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { HiddenFields } from '#core/rows/binding-analysis/hidden-fields.ts'
 import {
   collectZuqFieldMountHostParameterIssues,
@@ -55,6 +54,7 @@ import {
   type ResourceQuestion,
   rememberedFact,
   resourceBuildAnalysis,
+  resourceMountOccurrence,
   resourceProgramPlacement,
 } from '#core/transforms/binding-checks/resources/resource-facts.ts'
 import { storedMasterModelBindingMount } from '#core/transforms/binding-checks/resources/stored-binding-mounts.ts'
@@ -127,9 +127,6 @@ export function analyzeMasterDataResource(question: ResourceQuestion, rowFacts: 
     return evaluateMasterDataResourcePackageVerdict(judged, bindingSlotIssuesOf(judged), filledFields)
   })
 }
-
-/** A draft, judged as if the package had it in place of the stored resource. */
-export const analyzeMasterDataResourceCandidate = analyzeMasterDataResource
 
 const applyingPrograms = (
   { catalog, resource }: Pick<ResourceQuestion, 'catalog' | 'resource'>,
@@ -222,7 +219,7 @@ function bindingTypesOf(
     programs: applyingPrograms(question, bindingDocumentOf(question)),
     toldMounts: new Set(told),
   })
-  const rowWarning = rowWarningOf(resource, bound, sample)
+  const rowWarning = rowWarningOf(question, bound, sample)
   if (rowWarning === undefined) return types
   const { errors, warnings } = types.modelBindings
   return { ...types, modelBindings: { errors, warnings: [rowWarning, ...warnings] } }
@@ -230,18 +227,18 @@ function bindingTypesOf(
 
 /** Why the values of bindings cannot be tried, told once for the resource. */
 function rowWarningOf(
-  resource: MasterDataResource,
+  question: ResourceQuestion,
   bound: ProjectPackage,
   sample: SampleRow | undefined,
 ): BindingValidationWarning | undefined {
+  const { resource } = question
   const isMounted = bound.resolveEffectiveMountPath(resource) !== undefined
   const provider =
     (isMounted ? undefined : mountPathRequiredWarning(resource)) ?? resourceProviderWarning(resource, bound)
-  if (provider !== undefined || sample !== undefined) return provider
-  const readsRows = resource.declaredBindings
-    .toArray()
-    .some((binding) => getStructuralBindingSources(binding).length > 0)
-  return readsRows ? { kind: 'domainInstanceUnavailable' } : undefined
+  // A mount that leads nowhere has a finding of its own.
+  if (provider !== undefined || sample !== undefined || resourceMountOccurrence(question) !== undefined) return provider
+  const sources = resource.declaredBindings.toArray().flatMap(getStructuralBindingSources)
+  return sources.length > 0 ? { kind: 'domainInstanceUnavailable' } : undefined
 }
 
 /** Values that do not fit their fields, for those who build the rows and know which of them are sent. */

@@ -73,20 +73,18 @@ export const hiddenFieldsOf = ({ catalog, resource }: Pick<ResourceQuestion, 'ca
 }
 
 /** Whether a master data resource is valid as it is written, whatever rows there are. */
-export function validateResourceBindingDocument(input: DocumentValidationInput): ResourceDocumentValidation {
-  const { catalog, pkg, project, resource, previous } = input
-  return { core: input.core ?? coreOf(input), documentIssues: collectBindingDocumentIssues(input) }
+export const validateResourceBindingDocument = (input: DocumentValidationInput): ResourceDocumentValidation => ({
+  core: input.core ?? validateModelBindings(input),
+  documentIssues: collectBindingDocumentIssues(input),
+})
 
-  function coreOf(question: DocumentValidationInput): ModelBindingValidation['result'] {
-    if (previous === undefined) return resourceModelBindingFacts(question).result
-    return runModelBindingValidation({
-      catalog,
-      location: resource.location,
-      bindings: resource.declaredBindings,
-      previousBindings: previous.declaredBindings,
-      suppliers: fieldSuppliersOf({ resource, bound: requirePackageRevision(project, pkg), catalog }),
-    }).result
-  }
+function validateModelBindings(input: DocumentValidationInput): ModelBindingValidation['result'] {
+  const { catalog, pkg, project, resource, previous } = input
+  if (previous === undefined) return resourceModelBindingFacts(input).result
+  const { location, declaredBindings: bindings } = resource
+  const { declaredBindings: previousBindings } = previous
+  const suppliers = fieldSuppliersOf({ resource, bound: requirePackageRevision(project, pkg), catalog })
+  return runModelBindingValidation({ catalog, location, bindings, previousBindings, suppliers }).result
 }
 
 function collectBindingDocumentIssues(input: DocumentValidationInput): ProgramIssues {
@@ -143,11 +141,6 @@ function callContextOf({ catalog, pkg, project, resource }: ResourceQuestion): (
 }
 
 /** What a save of the resource needs to know of one of its programs. */
-export const captureActionProgramSaveFacts = (
-  program: DocumentProgram,
-  question: ResourceQuestion,
-): ProgramSaveCapture => captureProgram(program, question, callContextOf(question))
-
 function captureProgram(
   documentProgram: DocumentProgram,
   { catalog }: Pick<ResourceQuestion, 'catalog'>,

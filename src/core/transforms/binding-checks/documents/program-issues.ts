@@ -31,7 +31,7 @@ export type ProgramSaveCapture = {
   readonly requestProperties?: readonly CatalogSchemaSlot[]
 }
 
-/** `classified` are the facts that the checks of calls have found already. */
+/** `callFacts` are what the checks of its calls have found. */
 export function classifyActionProgramSaveFacts({
   program,
   isList,
