@@ -8,6 +8,7 @@ import type { DeclaredAction } from '#core/deploy/expansion/row-json/declared-ac
 import type { ExpandedFields } from '#core/deploy/reads/expanded-entry.ts'
 import { type FilterChainLink, RowScopeFilterState } from '#core/deploy/reads/row-filter/row-scope-filter.ts'
 import type { CapturedResourceScope, ResourceScopeOrigin } from '#core/deploy/reads/source-reads/root-scope.ts'
+import type { CompositeMetadataTarget } from '#core/deploy/rows/composite-metadata.ts'
 import { RowScopeAncestry } from '#core/model/bound-resources/bound-resources.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
@@ -30,7 +31,8 @@ export type PreparedRows = readonly ElementRow[]
 /** What all elements of one build share. */
 class ElementBuildState {
   readonly rowScopeFilter = new RowScopeFilterState()
-  readonly prepared = new WeakMap<MasterDataElement, WeakMap<ExpandedFields, PreparedRows>>()
+  readonly prepared = new Map<MasterDataElement, Map<ExpandedFields, PreparedRows>>()
+  readonly metadataTargets = new Map<MasterDataResource, CompositeMetadataTarget | null>()
   readonly #log: BuildWarningLog<MasterDataBuildWarning>
   readonly #met = new Set<string>()
   readonly #byElement = new Map<string, readonly MasterDataBuildWarning[]>()

@@ -43,20 +43,25 @@ export function validatePrimitiveChildElement(
   state.report({ kind: 'primitiveArrayMissing', ...site, minimumItems, ...length, fieldFill })
 }
 
+const NO_FIELDS: ReadonlySet<string> = new Set()
+
 /** Fields that the backend requires and the row lacks, also inside the objects that it holds. */
 export function reportMissingRequiredFields(
   elementName: string,
   { json, model, resource, metadata }: ParentRow,
-  skippedSlots: { readonly absent: ReadonlySet<string>; readonly nested: ReadonlySet<string> },
+  /** Child elements that the row does not bind itself. */
+  unbound: readonly MasterDataElement[],
   { input, state }: ElementBuild,
 ): void {
   const site = { resourceId: resource.id, elementName, ...instanceOf(metadata) }
   for (const fieldName of CatalogRowEvaluation.of(model, json).missingRequiredFields()) {
-    if (skippedSlots.absent.has(fieldName)) continue
+    // One that must have items is missed as an element.
+    if (unbound.some(({ jsonKey, minimumItems }) => jsonKey === fieldName && minimumItems > 0)) continue
     const fieldFill = ResourceFieldSources.fillOf(fieldSourcesOf(resource, input), fieldName)
     state.report({ kind: 'requiredFieldMissing', ...site, model: resource.location, fieldName, fieldFill })
   }
-  for (const { model: holder, path } of missingRequiredMembers(json, model, input.scope.catalog, skippedSlots.nested)) {
+  const built = unbound.length === 0 ? NO_FIELDS : new Set(unbound.map(({ jsonKey }) => jsonKey))
+  for (const { model: holder, path } of missingRequiredMembers(json, model, input.scope.catalog, built)) {
     const location = { service: holder.serviceName, modelName: holder.name }
     state.report({
       kind: 'requiredFieldMissing',
@@ -75,7 +80,7 @@ export function missingRequiredMembers(
   row: StaticObject,
   model: ModelCatalog,
   catalog: Catalog,
-  skippedFields: ReadonlySet<string> = new Set(),
+  skippedFields = NO_FIELDS,
   place: ValuePath = [],
 ): readonly MissingMember[] {
   const evaluation = CatalogRowEvaluation.of(model, row)

@@ -1,8 +1,13 @@
 import type { MasterDataElement } from '#core/catalog/models/master-data-format.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { CatalogRowEvaluation } from '#core/catalog/schema/row-evaluation.ts'
-import { builtKeys, captureResourceScope } from '#core/deploy/reads/source-reads/root-scope.ts'
+import {
+  builtKeys,
+  type CapturedResourceScope,
+  captureResourceScope,
+} from '#core/deploy/reads/source-reads/root-scope.ts'
 import { resolveCompositeMetadataTarget, writeCompositeKeyMetadata } from '#core/deploy/rows/composite-metadata.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { isStaticList, type StaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import type { MutableStructuredValue } from '#core/values/json/structured-value.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
@@ -75,6 +80,8 @@ export function collectElementResourceRows(
   return { model, resourceRows }
 }
 
+type BuiltRow = ParentRow & { readonly json: MutableStructuredValue }
+
 /** The same row stands below several parent rows as an object of its own, by which the trace knows it. */
 function finishRow(
   element: MasterDataElement,
@@ -82,43 +89,50 @@ function finishRow(
   { model, resource }: Pick<ElementResourceRows, 'model'> & Pick<ResourceRows, 'resource'>,
   build: ElementBuild,
 ): StaticObject {
-  const { input, trace, ancestors } = build
-  const { scope, instanceResolver } = input
-  const { name: elementName, children = [] } = element
   const json: MutableStructuredValue = { ...prepared }
-  const captured = captureResourceScope(scope.pkg.id, resource, {
+  const scope = captureResourceScope(build.input.scope.pkg.id, resource, {
     keys: builtKeys(model, (fieldName) => json[fieldName]),
     origin: metadata,
   })
-  if (model !== undefined) {
-    const row: ParentRow & { readonly json: MutableStructuredValue } = { json, model, resource, metadata }
-    const below = ElementBuild.below(build, captured)
-    const open = children.filter(({ jsonKey }) => !Object.hasOwn(json, jsonKey))
-    for (const child of children) buildChildElement(child, row, below)
-    if (metadata.kind === 'mounted') {
-      const { instanceId } = metadata
-      const target = resolveCompositeMetadataTarget(resource.location, resource.ownMountPath, instanceResolver)
-      const site = { elementName, resourceId: resource.id, instanceId }
-      const { catalog } = scope
-      const failure = writeCompositeKeyMetadata({ instanceJson: json, model, catalog, target, ...site })
-      if (failure !== undefined) trace.failures.push(failure)
-    }
-    const skipped = {
-      // An element that must have items is missed as such.
-      absent: new Set<string>(open.filter(({ minimumItems }) => minimumItems > 0).map(({ jsonKey }) => jsonKey)),
-      nested: new Set<string>(open.map(({ jsonKey }) => jsonKey)),
-    }
-    reportMissingRequiredFields(elementName, row, skipped, build)
-  }
-  trace.add({ json, scope: captured, ancestors, invocations })
+  if (model !== undefined) completeRow(element, { json, model, resource, metadata }, scope, build)
+  build.trace.add({ json, scope, ancestors: build.ancestors, invocations })
   return json
 }
 
-function buildChildElement(
-  child: MasterDataElement,
-  parent: ParentRow & { readonly json: MutableStructuredValue },
+function completeRow(
+  { name: elementName, children = [] }: MasterDataElement,
+  row: BuiltRow,
+  scope: CapturedResourceScope,
   build: ElementBuild,
 ): void {
+  const unbound = children.filter(({ jsonKey }) => !Object.hasOwn(row.json, jsonKey))
+  if (children.length > 0) {
+    const below = ElementBuild.below(build, scope)
+    for (const child of children) buildChildElement(child, row, below)
+  }
+  writeKeyMetadata(elementName, row, build)
+  reportMissingRequiredFields(elementName, row, unbound, build)
+}
+
+/** A resource that shows the rows of its parent is recognised by the parent's record. */
+function writeKeyMetadata(elementName: string, row: BuiltRow, { input, state, trace }: ElementBuild): void {
+  const { json: instanceJson, model, resource, metadata } = row
+  if (metadata.kind !== 'mounted') return
+  const { id: resourceId, location, ownMountPath } = resource
+  const target = cachedCompute(
+    state.metadataTargets,
+    resource,
+    () => resolveCompositeMetadataTarget(location, ownMountPath, input.instanceResolver) ?? null,
+  )
+  if (target === null) return
+  const { instanceId } = metadata
+  const { catalog } = input.scope
+  const site = { elementName, resourceId, instanceId }
+  const failure = writeCompositeKeyMetadata({ instanceJson, model, catalog, target, ...site })
+  if (failure !== undefined) trace.failures.push(failure)
+}
+
+function buildChildElement(child: MasterDataElement, parent: BuiltRow, build: ElementBuild): void {
   const { json, model, resource } = parent
   const { jsonKey, modelRef, parsedType, maximumItems } = child
   const isHidden = CatalogRowEvaluation.of(model, json).fieldVisibility(jsonKey) === 'hidden'

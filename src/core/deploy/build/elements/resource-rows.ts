@@ -15,7 +15,7 @@ import { filterEntriesByRowScope } from '#core/deploy/reads/row-filter/filter-en
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
 import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
-import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
+import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import type { StaticObject } from '#core/values/json/static-value.ts'
 import { type ElementBuild, type ElementRow, instanceOf, type PreparedRows, type RowMetadata } from './element-build.ts'
 
@@ -63,7 +63,7 @@ const preparedRowsOf = (
   filled: FilledElement,
   build: ElementBuild,
 ): PreparedRows =>
-  cachedComputeWeakPair(build.state.prepared, filled.element, fields, () =>
+  cachedComputeTwoLevel(build.state.prepared, filled.element, fields, () =>
     prepareRows(fields, metadata, filled, build),
   )
 
@@ -128,8 +128,9 @@ function reportSlotIssues(
   input: Pick<AssemblyInput, 'scope'>,
   state: ElementBuild['state'],
 ): void {
-  const sent = Array.from(built.emittedStaticBindings).flatMap(([name, value]) => (value === null ? [] : [name]))
-  if (!state.isFirst(JSON.stringify([resource.id, sent]))) return
+  let sentFields: string = resource.id
+  for (const [name, value] of built.emittedStaticBindings) if (value !== null) sentFields += `/${name}`
+  if (!state.isFirst(sentFields)) return
   for (const issue of sentSlotIssues(resource, built, input.scope)) state.report(issue)
 }
 
