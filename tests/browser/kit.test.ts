@@ -114,6 +114,66 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
     await outcome.getByText('stayed').waitFor()
   })
 
+  test('packages are changed and deleted with the keys of their rows, and the focus stays among these', async ({
+    open,
+  }) => {
+    const page = await open('packages')
+    const menu = page.getByTestId('package-menu')
+    await page.getByTestId('add-package').focus()
+    await press(page, 'Tab')
+    await focusReaches(page, 'package-game')
+    await press(page, 'ArrowDown', 'Enter')
+    await menu.locator(':focus').waitFor()
+    await press(page, 'ArrowDown', 'Escape')
+    await focusReaches(page, 'package-guilds')
+
+    await press(page, 'F2')
+    await page.getByTestId('edit-package-name').fill('Alliances')
+    await press(page, 'Enter')
+    await page.getByTestId('package-guilds').getByText('Alliances').waitFor()
+    await focusReaches(page, 'package-guilds')
+
+    await press(page, 'Enter')
+    await menu.locator(':focus').waitFor()
+    await press(page, 'ArrowDown', 'Enter')
+    await page.getByTestId('rename-package-id-input').fill('alliances')
+    await press(page, 'Enter')
+    await focusReaches(page, 'package-alliances')
+
+    await press(page, 'Delete')
+    await page.getByTestId('delete-package-confirm').focus()
+    await press(page, 'Enter')
+    await page.getByTestId('package-alliances').waitFor({ state: 'detached' })
+    await focusReaches(page, 'package-season')
+    await press(page, 'End')
+    await focusReaches(page, 'package-chat')
+  })
+
+  test('a new package gets its id from its name and is shown, and an addition that lasts is cancelled at once', async ({
+    open,
+    expect,
+  }) => {
+    const page = await open('packages-many', 400)
+    await page.getByTestId('add-package').click()
+    await page.getByTestId('add-create').click()
+    await page.getByTestId('create-package-name').fill('Package 1')
+    expect(await page.getByTestId('create-package-id').inputValue()).toBe('package-1-2')
+    await press(page, 'Enter')
+    const isInSight = () =>
+      page.getByTestId('package-package-1-2').evaluate((row) => row.getBoundingClientRect().bottom <= innerHeight)
+    await expect.poll(isInSight).toBe(true)
+    await focusReaches(page, 'add-package')
+
+    await page.getByTestId('add-package').click()
+    await page.getByTestId('add-registry').click()
+    await page.getByTestId('registry-name').fill('season-pass')
+    await press(page, 'Enter')
+    await page.getByTestId('addition-progress').getByText('Fetching season-pass 1.4.0').waitFor()
+    await press(page, 'Escape')
+    await page.getByTestId('registry-dialog').waitFor({ state: 'detached' })
+    expect(await page.getByTestId('toast-error').count()).toBe(0)
+  })
+
   test('the active tab stays in sight, and the arrows lead from tab to tab', async ({ open, expect }) => {
     const page = await open('tabs-twelve')
     const tabs = page.getByTestId('tab-bar').getByRole('toolbar')

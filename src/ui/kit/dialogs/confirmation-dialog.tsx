@@ -14,6 +14,7 @@ import {
   DIALOG_BOX_CLASSES,
   DIALOG_FOOTER_CLASSES,
 } from './dialog-frame.ts'
+import { useFocusReturn } from './use-focus-return.ts'
 
 /** What is known of the consequences of the confirmed action. */
 export type ImpactCheck<Impact = unknown> =
@@ -47,11 +48,12 @@ export function ConfirmationDialog(props: ConfirmationDialogProps) {
   const { open, onOpenChange, testId, targetKey } = props
   // While the action runs the dialog stays, because it is where a refusal appears.
   const running = useRef(false)
+  const focusReturn = useFocusReturn()
   return (
     <Primitive.Root open={open} onOpenChange={(next) => running.current || onOpenChange(next)}>
       <Primitive.Portal>
         <Primitive.Overlay className={DIALOG_BACKDROP_CLASSES} />
-        <Primitive.Content data-testid={testId} className={DIALOG_BOX_CLASSES}>
+        <Primitive.Content {...focusReturn} data-testid={testId} className={DIALOG_BOX_CLASSES}>
           <ConfirmationContent key={targetKey} {...props} running={running} />
         </Primitive.Content>
       </Primitive.Portal>

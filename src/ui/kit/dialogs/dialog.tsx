@@ -4,6 +4,7 @@ import type { ReactNode } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button } from '#ui/kit/button.tsx'
 import { DIALOG_BACKDROP_CLASSES, DIALOG_BODY_CLASSES, DIALOG_BOX_CLASSES } from './dialog-frame.ts'
+import { useFocusReturn } from './use-focus-return.ts'
 
 type DialogProps = { open: boolean; onOpenChange: (open: boolean) => void; children: ReactNode }
 
@@ -29,6 +30,7 @@ export function DialogContent({ title, description, children, testId }: DialogCo
     <Primitive.Portal>
       <Primitive.Overlay className={DIALOG_BACKDROP_CLASSES} />
       <Primitive.Content
+        {...useFocusReturn()}
         data-testid={testId}
         className={DIALOG_BOX_CLASSES}
         onInteractOutside={(event) => {

@@ -5,6 +5,7 @@ import { FormFooter } from '#ui/kit/fields/form-footer.tsx'
 import { DialogHeader } from './dialog.tsx'
 import { DIALOG_BACKDROP_CLASSES, DIALOG_BODY_CLASSES, DIALOG_BOX_CLASSES } from './dialog-frame.ts'
 import { type DialogForm, type DialogFormOptions, type FormValues, useDialogForm } from './use-dialog-form.ts'
+import { useFocusReturn } from './use-focus-return.ts'
 
 type FormProps<Values extends FormValues, Output, Value> = DialogFormOptions<Values, Output, Value> & {
   submitLabel?: string
@@ -40,6 +41,7 @@ export function FormDialog<Values extends FormValues, Output, Value>({
 }: FormDialogProps<Values, Output, Value>) {
   const openings = useOpenings(open)
   const running = useRef<AbortController>(null)
+  const focusReturn = useFocusReturn()
   function close() {
     if (running.current !== null && !formProps.canCancelSubmit) return
     running.current?.abort()
@@ -51,6 +53,7 @@ export function FormDialog<Values extends FormValues, Output, Value>({
       <Primitive.Portal>
         <Primitive.Overlay className={DIALOG_BACKDROP_CLASSES} />
         <Primitive.Content
+          {...focusReturn}
           data-testid={testId}
           className={DIALOG_BOX_CLASSES}
           onInteractOutside={(event) => event.preventDefault()}

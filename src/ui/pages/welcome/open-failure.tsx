@@ -57,7 +57,7 @@ export function OpenFailureCard(props: OpenFailureCardProps) {
             <ul data-testid="damaged-files" className="flex flex-col gap-2">
               {lines.damaged.map(({ file, problems }) => (
                 <li key={file} className="wrap-anywhere">
-                  <p className="font-medium">{file}</p>
+                  <p className="font-semibold">{file}</p>
                   {problems.map((problem) => (
                     <p key={problem}>{problem}</p>
                   ))}

@@ -7,6 +7,7 @@ import {
   DIALOG_BOX_CLASSES,
   DIALOG_FOOTER_CLASSES,
 } from '#ui/kit/dialogs/dialog-frame.ts'
+import { useFocusReturn } from '#ui/kit/dialogs/use-focus-return.ts'
 import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { useStillBusy } from '#ui/kit/status/use-still-busy.ts'
@@ -19,6 +20,7 @@ export function UnsavedChangesDialog({ saveProject }: { saveProject: SaveProject
   const transition = useUnsavedChangesStore((state) => state.pendingTransition)
   const isSaving = useRef(false)
   const firstAnswer = useRef<HTMLButtonElement>(null)
+  const focusReturn = useFocusReturn()
   return (
     <Primitive.Root open={transition !== null} onOpenChange={() => isSaving.current || cancelTransition()}>
       <Primitive.Portal>
@@ -26,7 +28,9 @@ export function UnsavedChangesDialog({ saveProject }: { saveProject: SaveProject
         <Primitive.Content
           data-testid="unsaved-changes"
           className={DIALOG_BOX_CLASSES}
+          onCloseAutoFocus={focusReturn.onCloseAutoFocus}
           onOpenAutoFocus={(event) => {
+            focusReturn.onOpenAutoFocus()
             event.preventDefault()
             firstAnswer.current?.focus()
           }}
