@@ -7,11 +7,13 @@ import {
   isReportGroupWarning,
   type ReportGroupWarning,
 } from '#core/deploy/template/deploy-warnings.ts'
+import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import type { MasterDataResourceCollection } from '#core/model/resources/resource-collections.ts'
 import type { RowRecordOutcome } from '#core/rows/composition/overlay-evaluation.ts'
-import type { PackageId } from '#core/values/names/identifiers.ts'
+import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { applicationErrorText, blockerText, buildErrorFinding } from './deploy-texts/build-error-texts.ts'
 import { reportFinding } from './deploy-texts/report-texts.ts'
-import { type DeployFinding, findingLines, typeText } from './deploy-texts/shown-text.ts'
+import { type DeployFinding, findingLines, modelText, typeText } from './deploy-texts/shown-text.ts'
 
 /** Why a package has no template. */
 export type TemplateRefusal = {
@@ -43,22 +45,40 @@ export function templateBuildRefusal(
   )
 }
 
+type WarningLines = {
+  readonly blocking: boolean
+  /** Those of the package, for findings about a resource below the one that a warning names. */
+  readonly resources?: Pick<MasterDataResourceCollection, 'get'>
+}
+
 /** What keeps the template from being sent, or what may be sent all the same; without the package's name. */
 export const deployWarningLines = (
   warnings: readonly DeployTemplateWarning[],
-  { blocking }: { readonly blocking: boolean },
-): readonly string[] => findingLines(warnings.flatMap((warning) => findingsOf(warning, blocking)))
+  { blocking, resources }: WarningLines,
+): readonly string[] =>
+  findingLines(
+    warnings.flatMap((warning) =>
+      findingsOf(warning, blocking).map(({ text, rows, resourceId }) => {
+        const resource = resourceId && resources?.get(resourceId)
+        const place = resource ? resourceText(resource.id, resource.location) : siteText(warning)
+        return { text: `${place}${text}`, rows }
+      }),
+    ),
+  )
+
+const siteText = (warning: DeployTemplateWarning): string =>
+  'resourceId' in warning ? resourceText(warning.resourceId, warning) : ''
+
+const resourceText = (id: MasterDataResourceId, location: KvxResourceLocation): string =>
+  `${modelText(location)} (${id}): `
 
 function findingsOf(warning: DeployTemplateWarning, blocking: boolean): readonly DeployFinding[] {
-  const resource = 'resourceId' in warning ? `${warning.service} ${warning.modelName} (${warning.resourceId}): ` : ''
-  const findings = isReportGroupWarning(warning)
-    ? warning.reports
-        .filter((report) => (blockingCauseOfDeployReport(report) !== undefined) === blocking)
-        .map(reportFinding)
-    : blockingCausesOfDeployWarning(warning).length > 0 === blocking
-      ? [findingOf(warning.kind, warning)]
-      : []
-  return findings.map(({ text, rows }) => ({ text: `${resource}${text}`, rows }))
+  if (isReportGroupWarning(warning)) {
+    return warning.reports
+      .filter((report) => (blockingCauseOfDeployReport(report) !== undefined) === blocking)
+      .map(reportFinding)
+  }
+  return blockingCausesOfDeployWarning(warning).length > 0 === blocking ? [findingOf(warning.kind, warning)] : []
 }
 
 type SingleKind = Exclude<DeployTemplateWarningKind, ReportGroupWarning['kind']>

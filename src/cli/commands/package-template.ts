@@ -56,7 +56,7 @@ export function templateRefusalOf(
     case 'noResources':
       return undefined
     case 'blocked':
-      return { packageId, reasons: blockerLines(preparation.blocker) }
+      return { packageId, reasons: blockerLines(pkg, preparation.blocker) }
     case 'generationFailed':
       return { packageId, ...generationRefusal(pkg, preparation.error, deployed) }
     default:
@@ -64,12 +64,12 @@ export function templateRefusalOf(
   }
 }
 
-function blockerLines(blocker: SendBlocker): readonly string[] {
+function blockerLines({ masterDataResources: resources }: Package, blocker: SendBlocker): readonly string[] {
   switch (blocker.kind) {
     case 'identity':
       return blocker.diagnostics.map(({ message }) => message)
     case 'incompleteTemplate':
-      return deployWarningLines(blocker.blockingWarnings, { blocking: true })
+      return deployWarningLines(blocker.blockingWarnings, { blocking: true, resources })
     default:
       return assertNever(blocker)
   }
@@ -103,7 +103,7 @@ export function templateNotes(
     return build.kind === 'success' && build.value.kind === 'traced' ? build.value.trace.unplaced : []
   })
   return [
-    ...deployWarningLines(warnings, { blocking: false }).map(note('warning')),
+    ...deployWarningLines(warnings, { blocking: false, resources: pkg.masterDataResources }).map(note('warning')),
     ...unsentRowLines(pkg, unsent).map(note('info')),
   ]
 }

@@ -37,7 +37,7 @@ const ERROR_TEXTS: { readonly [Kind in MasterDataBuildError['kind']]: (error: Er
     const count = rows.length === 2 ? 'two' : rows.length
     return `${count} rows have the key ${shown.join(', ')}; give each its own`
   },
-  missingKeyField: ({ fieldName }) => `the key "${fieldName}" gets no value; bind it`,
+  missingKeyField: ({ fieldName }) => `the key "${fieldName}" gets no value; bind it to one that the row has`,
   compositeKeyMetadataUnsupported: ({ reason }) => metadataText(reason.kind, reason),
   compositeKeyMetadataConflict: () =>
     'the metadata of the row is needed for its composite key, but holds another text; leave "metadata" unbound',
@@ -74,6 +74,8 @@ const metadataText = <Kind extends KeyMetadataReason['kind']>(
 export const buildErrorFinding = (error: MasterDataBuildError): DeployFinding => ({
   text: errorText(error.kind, error),
   rows: rowsOf(error),
+  resourceId:
+    error.kind === 'duplicateKey' ? error.rows[0]?.resourceId : 'resourceId' in error ? error.resourceId : undefined,
 })
 
 function rowsOf(error: MasterDataBuildError): readonly string[] {
@@ -111,8 +113,8 @@ type CauseOf<Kind> = BuildBlockerCause extends infer Cause
     : never
   : never
 
-export const blockerText = ({ resourceRefKey, cause }: BuildBlocker): string =>
-  `${resourceRefKey}: ${causeText(cause.kind, cause)}`
+export const blockerText = ({ resourceId, cause }: BuildBlocker): string =>
+  `${resourceId}: ${causeText(cause.kind, cause)}`
 
 const causeText = <Kind extends BuildBlockerCause['kind']>(kind: Kind, cause: CauseOf<Kind>): string =>
   BLOCKER_TEXTS[kind](cause)

@@ -275,4 +275,5 @@ const reportText = <Kind extends MasterDataBuildWarning['kind']>(kind: Kind, rep
 export const reportFinding = (report: MasterDataBuildWarning): DeployFinding => ({
   text: reportText(report.kind, report),
   rows: 'instanceId' in report && report.instanceId !== undefined ? [report.instanceId] : [],
+  resourceId: 'resourceId' in report ? report.resourceId : undefined,
 })

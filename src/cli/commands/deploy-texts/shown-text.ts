@@ -6,11 +6,17 @@ import type { KvxResourceLocation } from '#core/model/references/resource-locati
 import type { WithholdingPackage } from '#core/rows/composition/withheld-rows.ts'
 import type { TypeReference } from '#core/rows/identity/instance-view.ts'
 import { formatUnknownDetail } from '#core/values/errors/diagnostic-texts.ts'
+import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 
 const MAX_LISTED_ROWS = 5
 
 /** What went wrong and what to do, and the rows in which it did. */
-export type DeployFinding = { readonly text: string; readonly rows?: readonly string[] }
+export type DeployFinding = {
+  readonly text: string
+  readonly rows?: readonly string[]
+  /** The resource at fault, where it is known more closely than by the warning. */
+  readonly resourceId?: MasterDataResourceId | undefined
+}
 
 /** One line for each text; the rows that share it stand behind it. */
 export function findingLines(findings: readonly DeployFinding[]): readonly string[] {

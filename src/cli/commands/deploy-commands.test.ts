@@ -1,0 +1,167 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setDefaultCACertificates } from 'node:tls'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { runCommand } from '#fixtures/cli-host.ts'
+import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
+import { filesIn, savedProjectFolder } from '#fixtures/project-folders.ts'
+import { copySampleProject, SAMPLE_TEMPLATES_DIR } from '#fixtures/sample-project.ts'
+import { ACCOUNT, type Backend, PROJECT, startBackend } from '#test-backend/backend-server.ts'
+
+let backend: Backend
+let folder = ''
+let outDir = ''
+let projectDir = ''
+
+beforeAll(async () => {
+  backend = await startBackend({ settleAfterReads: 0 })
+  setDefaultCACertificates([backend.certificate])
+})
+afterAll(() => backend.close())
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  folder = mkdtempSync(join(tmpdir(), 'varn-deploy-'))
+  outDir = join(folder, 'templates')
+  projectDir = copySampleProject()
+  const variables = {
+    KVX_ENDPOINT: backend.endpoint,
+    KVX_EMAIL: ACCOUNT.email,
+    KVX_PASSWORD: ACCOUNT.password,
+    KVX_OTP: undefined,
+    KVX_PROJECT: PROJECT.name,
+    KVX_REGION: 'region-1',
+    VARN_DATA_HOME: folder,
+  }
+  for (const [name, value] of Object.entries(variables)) vi.stubEnv(name, value)
+})
+afterEach(() => {
+  vi.unstubAllEnvs()
+  for (const path of [folder, projectDir]) rmSync(path, { recursive: true, force: true })
+})
+
+const generate = (dir = projectDir, ...more: readonly string[]) =>
+  runCommand(['deploy', 'generate', '--dir', dir, '--out', outDir, ...more])
+const sendPackage = (packageId: string, dir = projectDir, ...more: readonly string[]) =>
+  runCommand(['deploy', 'send', '--dir', dir, '--package', packageId, ...more])
+
+test('the sample project gives the same templates every time, for their owner only', async () => {
+  for (const dir of [projectDir, projectDir, copySampleProject()]) {
+    const { status, out, err } = await generate(dir)
+    expect({ status, err }).toEqual({
+      status: 0,
+      err:
+        '[info] No template for roles, season, without resources. A stack that was made for such a package stays as ' +
+        'it is; stack delete removes it',
+    })
+    expect(out).toBe(`${outDir}/goods.yaml: 4 resources\n${outDir}/guilds.yaml: 2 resources`)
+    expect(filesIn(outDir)).toEqual(filesIn(SAMPLE_TEMPLATES_DIR))
+  }
+  expect(statSync(join(outDir, 'goods.yaml')).mode & 0o777).toBe(0o600)
+  rmSync(join(projectDir, 'packages/season'), { recursive: true })
+  const { out } = await generate(projectDir, '--json')
+  expect(JSON.parse(out).data.files).toEqual([
+    { fileName: 'goods.yaml', packageId: 'goods', resourceCount: 4 },
+    { fileName: 'guilds.yaml', packageId: 'guilds', resourceCount: 2 },
+  ])
+  expect(readFileSync(join(outDir, 'guilds.yaml'), 'utf8')).not.toContain('festival')
+})
+
+type Stored = Record<string, unknown>
+
+/** Changes a stored resource of the package `guilds`. */
+function change(resourceId: string, edit: (stored: Stored) => Stored): void {
+  const path = join(projectDir, 'packages/guilds/master-data', resourceId, 'resource.json')
+  writeFileSync(path, JSON.stringify(edit(JSON.parse(readFileSync(path, 'utf8')))))
+}
+
+const PROGRAM = { kind: 'concrete', actionName: 'KvxGuild:VerifyCurrentMaximumMemberCountByGuildName' }
+
+test.each<[string, () => void, RegExp]>([
+  [
+    'a namespace without its name',
+    () => change('md_guilds', (stored) => ({ ...stored, declaredBindings: [] })),
+    /guilds: guild Namespace \(md_guilds\): the namespace has no name; enter one/,
+  ],
+  [
+    'an action where none can be',
+    () => change('md_guildModel', (stored) => ({ ...stored, actionProgram: { ...PROGRAM, requestBindings: [] } })),
+    /guilds: guild Namespace \(md_guilds\): md_guildModel: it has an action, .*; remove the action/,
+  ],
+  [
+    'a key that reads a property which is gone',
+    () =>
+      change('md_guildModel', (stored) =>
+        JSON.parse(JSON.stringify(stored).replace('"propertyId":"id"', '"propertyId":"prop_gone"')),
+      ),
+    /guilds: guild GuildModel \(md_guildModel\): the key "name" gets no value; bind it/,
+  ],
+  [
+    'a damaged file',
+    () => writeFileSync(join(projectDir, 'packages/guilds/master-data/md_guildRole/resource.json'), '{'),
+    /packages\/guilds\/master-data\/md_guildRole\/resource\.json/,
+  ],
+])('%s deletes nothing', async (_, damage, told) => {
+  expect(await sendPackage('guilds')).toMatchObject({ status: 0, out: expect.stringMatching(/^Guilds: .*_COMPLETE$/) })
+  await generate()
+  const held = backend.resourcesOf('Guilds')
+  expect([...held.keys()]).toEqual(['Guild__CurrentGuildMaster__guilds', 'Guild__Namespace__guilds'])
+  const files = filesIn(outDir)
+  const requestCount = backend.requests.length
+
+  damage()
+  for (const run of [sendPackage('guilds'), generate()]) {
+    expect(await run).toEqual({ status: 1, out: '', err: expect.stringMatching(told) })
+  }
+  expect(backend.requests).toHaveLength(requestCount)
+  expect(backend.resourcesOf('Guilds')).toBe(held)
+  expect(filesIn(outDir)).toEqual(files)
+})
+
+test('all templates are written or none', async () => {
+  const occupied = join(outDir, 'guilds.yaml')
+  mkdirSync(occupied, { recursive: true })
+  const { out } = await generate(projectDir, '--json')
+  expect(JSON.parse(out).error).toMatchObject({
+    code: 'CLI_TEMPLATE_PATH_OCCUPIED',
+    message:
+      `${occupied} is a directory, so the template of guilds cannot be written there; no template was written. Move ` +
+      `or rename ${occupied}, or pass another --out`,
+  })
+  expect(readdirSync(outDir)).toEqual(['guilds.yaml'])
+})
+
+test('an old template of a package without resources goes, and nothing else', async () => {
+  mkdirSync(outDir)
+  const template = 'KVXTemplateFormatVersion: "2019-05-01"\nResources: {}\n'
+  const kept = { 'other-game.yaml': template, 'season.yaml': 'notes' }
+  for (const [name, text] of Object.entries({ ...kept, 'roles.yaml': template })) {
+    writeFileSync(join(outDir, name), text)
+  }
+  const { err } = await generate()
+  expect(err).toContain(`[info] ${outDir}/roles.yaml was removed: roles has no resources any more`)
+  expect(err).toContain(`[warning] ${outDir}/season.yaml is named as the template of season`)
+  expect(filesIn(outDir)).toEqual({ ...filesIn(SAMPLE_TEMPLATES_DIR), ...kept })
+})
+
+const NAMESPACE = { masterData: { Guilds: { model: 'guild/Namespace', bindings: { name: 'static guilds' } } } }
+
+test.each<[string, ShortProject, readonly string[], string]>([
+  [
+    'a stack that two packages share',
+    { 'my.game': NAMESPACE, core: { ...NAMESPACE, display: {} } },
+    ['core', '--stack', 'default'],
+    'CLI_DEPLOY_DEFAULT_STACK',
+  ],
+  ['the default stack, by its name', { default: NAMESPACE }, ['default'], 'CLI_DEPLOY_DEFAULT_STACK'],
+  ['a name that no stack can have', { 'my.game': NAMESPACE }, ['my.game'], 'CLI_STACK_NAME_INVALID'],
+  ['a package that is not there', { core: NAMESPACE }, ['game'], 'CLI_PACKAGE_NOT_FOUND'],
+  ['a package and a file', { core: NAMESPACE }, ['core', '--template', 'a.yaml'], 'CLI_OPTION_CONFLICT'],
+])('no package is sent to %s', async (_, project, [packageId = '', ...more], code) => {
+  const requestCount = backend.requests.length
+  const dir = await savedProjectFolder(buildProject(project))
+  const { status, out } = await sendPackage(packageId, dir, ...more, '--json')
+  expect({ status, code: JSON.parse(out).error.code }).toEqual({ status: 2, code })
+  expect(backend.requests).toHaveLength(requestCount)
+})
