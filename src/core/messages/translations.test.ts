@@ -26,7 +26,7 @@ test('a window that changes its language loads the texts of the new one', async 
   expect(translations.t('common:button.close')).toBe('閉じる')
   await translations.changeLanguage('ko')
   expect(translations.t('common:button.close')).toBe('닫기')
-  expect(translations.t('pages:welcome.openProject')).toBe('프로젝트 열기')
+  expect(translations.t('pages:welcome.openProject')).toBe('프로젝트 열기…')
 })
 
 test('a key without a text shows the end of the key as words', () => {
