@@ -5,22 +5,29 @@ import { ProjectEntrance } from '#ui/pages/welcome/project-entrance.tsx'
 import { WelcomePage } from '#ui/pages/welcome/welcome-page.tsx'
 import { NotFoundPage } from '#ui/shell/frame/not-found-page.tsx'
 import { RouteErrorPage } from '#ui/shell/frame/route-error-page.tsx'
-import { useRouteArrival } from '#ui/shell/workspace/use-route-arrival.ts'
+import { useWorkspaceGuard } from '#ui/shell/navigation/use-workspace-guard.ts'
+import { WindowFrame } from '#ui/shell/navigation/window-frame.tsx'
 
 const PAGE_ROUTES: Readonly<Record<AppRoute, RouteObject>> = {
   welcome: { path: APP_ROUTES.welcome, element: <WelcomePage /> },
   packages: { path: APP_ROUTES.packages, element: <PackagesPage /> },
 }
 
-/** Around every page. */
+/** Beside the pages: projects can be opened and created from each of them. */
 function Window() {
-  useRouteArrival()
   return (
     <>
-      <Outlet />
+      <WindowFrame />
       <ProjectEntrance />
     </>
   )
+}
+
+/** Pages that show the active project. */
+const PROJECT_ROUTES: readonly AppRoute[] = ['packages']
+
+function ProjectPages() {
+  return useWorkspaceGuard() ? null : <Outlet />
 }
 
 const NOT_FOUND_ROUTE_PATH = '*'
@@ -30,6 +37,16 @@ export const createAppRouter = () =>
     {
       element: <Window />,
       errorElement: <RouteErrorPage />,
-      children: [...Object.values(PAGE_ROUTES), { path: NOT_FOUND_ROUTE_PATH, element: <NotFoundPage /> }],
+      children: [
+        {
+          // The frame with its unsaved work outlives a page that fails.
+          errorElement: <RouteErrorPage />,
+          children: [
+            PAGE_ROUTES.welcome,
+            { element: <ProjectPages />, children: PROJECT_ROUTES.map((route) => PAGE_ROUTES[route]) },
+            { path: NOT_FOUND_ROUTE_PATH, element: <NotFoundPage /> },
+          ],
+        },
+      ],
     },
   ])

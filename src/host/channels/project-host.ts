@@ -7,7 +7,7 @@ import { loadCatalogFromDirectory } from '#host/catalog-files/load-catalog.ts'
 import { featuresDirIn } from '#host/packages/feature-catalog-file.ts'
 import { LocalDependencyGrants } from '#host/packages/local-dependency-grants.ts'
 import { createPackageDirectoryImporter } from '#host/packages/package-directory-import.ts'
-import { composeRemotePackageAccess } from '#host/packages/remote-package-access.ts'
+import { composeRemotePackageAccess, type RemotePackageSettings } from '#host/packages/remote-package-access.ts'
 import { RemotePackageOperations } from '#host/packages/remote-package-operations.ts'
 import type { DesktopShell, ShellWindow } from '#host/shell/desktop-shell.ts'
 import type { ChannelRegistry } from './channel-registry.ts'
@@ -18,6 +18,7 @@ import { registerProjectIpc } from './projects/project-channels.ts'
 
 export type ProjectHostServices = {
   readonly shell: Pick<DesktopShell, 'dialogs' | 'environment'>
+  readonly packageSources: RemotePackageSettings
   readonly recentProjects: RecentProjectsStore
   textFor(window: ShellWindow): Translate
   /** Takes what only the host's developers may read. */
@@ -27,7 +28,7 @@ export type ProjectHostServices = {
 /** All channels that work on projects and their packages. Gives what ends with a window. */
 export function registerProjectHost(
   channels: ChannelRegistry,
-  { shell, recentProjects, textFor, log }: ProjectHostServices,
+  { shell, packageSources, recentProjects, textFor, log }: ProjectHostServices,
 ): { onWindowClosed(window: ShellWindow): void } {
   const { dialogs, environment } = shell
   const { applicationRoot, appDataFolder } = environment
@@ -39,7 +40,7 @@ export function registerProjectHost(
     shipped ??= loadCatalogFromDirectory(join(applicationRoot, 'catalog')).catalog
     return shipped
   }
-  const remoteAccess = (given: Catalog) => composeRemotePackageAccess(given, { appDataFolder })
+  const remoteAccess = (given: Catalog) => composeRemotePackageAccess(given, { appDataFolder, ...packageSources })
   const operations = new RemotePackageOperations(async () => remoteAccess(await catalog()).handlers)
 
   const projects = registerProjectIpc(channels, {

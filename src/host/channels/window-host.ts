@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { createTranslator } from '#core/messages/translator.ts'
 import { createRecentProjectsStore, RECENT_PROJECTS_FILE } from '#host/app-data/recent-projects.ts'
+import type { RemotePackageSettings } from '#host/packages/remote-package-access.ts'
 import type { DesktopShell, ShellOptions, ShellWindow } from '#host/shell/desktop-shell.ts'
 import { openLocalizedPage } from '#host/shell/pages/localized-pages.ts'
 import { buildApplicationMenu } from '#host/shell/system/application-menu.ts'
@@ -18,7 +19,8 @@ export type WindowHost = Pick<ShellOptions, 'onRequest' | 'onWindowClosed'> & {
   greet(window: ShellWindow): Promise<void>
 }
 
-export function createWindowHost(shell: DesktopShell): WindowHost {
+/** `packageSources` leads to other registries than those that the program asks. */
+export function createWindowHost(shell: DesktopShell, packageSources: RemotePackageSettings = {}): WindowHost {
   const { environment, dialogs, openExternal, runAsAdministrator } = shell
   const { versionSource, downloadPages } = RELEASE_SETTINGS
   const languages = createWindowLanguages(environment.preferredLanguage)
@@ -44,7 +46,8 @@ export function createWindowHost(shell: DesktopShell): WindowHost {
   let projectHost: Promise<ReturnType<typeof registerProjectHost>> | undefined
   async function loadProjectHost() {
     const { registerProjectHost } = await import('./project-host.ts')
-    return registerProjectHost(channels, { shell, recentProjects, textFor: languages.textFor, log: console.error })
+    const { textFor } = languages
+    return registerProjectHost(channels, { shell, packageSources, recentProjects, textFor, log: console.error })
   }
 
   return {

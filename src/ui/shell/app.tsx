@@ -10,8 +10,12 @@ import { useGlobalErrorReporting } from '#ui/shell/errors/use-global-error-repor
 import { ApplicationMenu } from '#ui/shell/frame/application-menu.tsx'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { useAppLanguage } from '#ui/shell/i18n/use-app-language.ts'
+import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
 import { useShortcuts } from '#ui/shell/navigation/shortcuts.ts'
+import { UnsavedChangesDialog } from '#ui/shell/navigation/unsaved-changes-dialog.tsx'
+import { useCloseGuard } from '#ui/shell/navigation/use-leave-guards.ts'
 import { useHostNotices } from '#ui/shell/notices/use-host-notices.ts'
+import { saveTab } from '#ui/shell/persistence/use-project-lifecycle.ts'
 import type { CSharpGeneration } from '#ui/shell/start/csharp-generation.ts'
 import { CSharpGenerationProvider } from '#ui/shell/start/csharp-generation-context.tsx'
 import { useUIStore } from '#ui/shell/stores/ui-store.ts'
@@ -39,6 +43,8 @@ function AppContent({ router }: { router: Router }) {
   useGlobalErrorReporting()
   useHostNotices()
   useShortcuts()
+  useCloseGuard()
+  const t = useTranslate()
   const colorScheme = useUIStore((state) => state.colorScheme)
   useEffect(() => applyColorScheme(colorScheme), [colorScheme])
   return (
@@ -49,6 +55,7 @@ function AppContent({ router }: { router: Router }) {
           <RouterProvider router={router} />
         </div>
       </div>
+      <UnsavedChangesDialog saveProject={(tabId) => saveTab(tabId, t)} />
       <Toaster />
     </ErrorWordingProvider>
   )

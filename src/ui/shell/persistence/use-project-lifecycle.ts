@@ -19,8 +19,6 @@ export type ProjectLifecycle = {
   createProject(input: NewProject): Promise<CreationOutcome>
   /** Saves the active project and tells the user how it went. */
   saveToFilesystem(): Promise<boolean>
-  /** The same for any tab; gives the error to who shows it, or null when the project is on disk. */
-  saveTab(tabId: string): Promise<DisplayError | null>
   loadProjectFromSelection(selection: ProjectSelection, targetRoute?: string): Promise<OpeningOutcome>
 }
 
@@ -39,7 +37,6 @@ export function useProjectLifecycle(): ProjectLifecycle {
         return { kind: 'refused', error: opened.error, folder: { kind: 'created', directory: created.value } }
       },
       saveToFilesystem: () => saveActiveTab(t),
-      saveTab: (tabId) => saveTab(tabId, t),
       loadProjectFromSelection: (selection, targetRoute) => openSelection(selection, { navigate, targetRoute }),
     }),
     [navigate, t],
@@ -55,7 +52,8 @@ async function saveActiveTab(t: Translate): Promise<boolean> {
   return error === null
 }
 
-async function saveTab(tabId: string, t: Translate): Promise<DisplayError | null> {
+/** Gives the error to who shows it, or null when the project is on disk. */
+export async function saveTab(tabId: string, t: Translate): Promise<DisplayError | null> {
   let refusal: DisplayError | null = null
   const showError = (error: DisplayError) => {
     refusal = error

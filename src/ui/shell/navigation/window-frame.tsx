@@ -1,0 +1,118 @@
+import { useEffect, useMemo } from 'react'
+import { Outlet, useNavigate } from 'react-router'
+import { isAppRoutePath } from '#core/contract/app-routes.ts'
+import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
+import { useProjectNotice } from '#ui/shell/persistence/disk-changes-notice.ts'
+import { diskOperationsSettled } from '#ui/shell/persistence/disk-operations.ts'
+import { NoticeDialogs } from '#ui/shell/persistence/notice-dialogs.tsx'
+import { useProjectLifecycle } from '#ui/shell/persistence/use-project-lifecycle.ts'
+import { handleCloseTab, handleSwitchTab, handleSwitchToHome } from '#ui/shell/workspace/tab-moves.ts'
+import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
+import { useRouteArrival } from '#ui/shell/workspace/use-route-arrival.ts'
+import { activeTab, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
+import { dirtyProjectTabSources } from './dirty-project-tabs.ts'
+import { offerFrameCommands, runFrameCommand } from './frame-commands.ts'
+import { buildAdvancedNavItems } from './nav-items.ts'
+import { ProjectFrame } from './project-frame.tsx'
+import type { SaveState } from './save-button.tsx'
+import { requestNavigation, requestTabClose } from './unsaved-changes-store.ts'
+import { useNavigationGuard } from './use-leave-guards.ts'
+
+/** Around every page: the open projects, and what is to be told of the active one. */
+export function WindowFrame() {
+  useRouteArrival()
+  useNavigationGuard()
+  const t = useTranslate()
+  const { tabs, tabOrder, activeTabId } = useWorkspaceStore()
+  const moves = useTabMoves()
+  useProjectCommands(moves)
+  const shownTabs = tabOrder.flatMap((id) => {
+    const tab = tabs.get(id)
+    return tab === undefined ? [] : [{ id, path: tab.projectPath, isUnsaved: TabSnapshot.isUnsaved(tab) }]
+  })
+  return (
+    <ProjectFrame
+      tabs={shownTabs}
+      activeTabId={activeTabId}
+      saveState={saveStateOf(activeTabId === null ? undefined : tabs.get(activeTabId))}
+      onGoHome={moves.goHome}
+      onSelect={moves.select}
+      onClose={moves.close}
+      onSave={() => runFrameCommand('saveProject')}
+      navItems={buildAdvancedNavItems(t).filter(({ to }) => isAppRoutePath(to))}
+      {...useProjectNotice()}
+    >
+      <Outlet />
+      <NoticeDialogs />
+    </ProjectFrame>
+  )
+}
+
+function saveStateOf(tab: TabSnapshot | undefined): SaveState {
+  if (tab === undefined) return 'saved'
+  if (TabSnapshot.isBusy(tab)) return 'saving'
+  return TabSnapshot.isUnsaved(tab) || tab.hasUnsavedLockEntries ? 'unsaved' : 'saved'
+}
+
+type TabMoves = {
+  readonly goHome: () => void
+  readonly select: (tabId: string) => void
+  readonly close: (tabId: string) => void
+}
+
+/** Each asks first when something would be lost. */
+function useTabMoves(): TabMoves {
+  const navigate = useNavigate()
+  return useMemo(
+    () => ({
+      goHome: () => leavePage(() => handleSwitchToHome(navigate)),
+      select: (tabId) => leavePage(() => handleSwitchTab(tabId, navigate)),
+      async close(tabId) {
+        const tab = useWorkspaceStore.getState().tabs.get(tabId)
+        if (tab === undefined) return
+        await diskOperationsSettled(tab.projectId)
+        requestTabClose({
+          tabId,
+          isActive: useWorkspaceStore.getState().activeTabId === tabId,
+          unsavedProject: () => dirtyProjectTabSources().find((project) => project.tabId === tabId) ?? null,
+          close: () => handleCloseTab(tabId, navigate),
+        })
+      },
+    }),
+    [navigate],
+  )
+}
+
+const leavePage = (proceed: () => void): void => requestNavigation('tabs', proceed, () => {})
+
+/** For keys and menu, while there are projects that they can act on. */
+function useProjectCommands({ select, close }: TabMoves): void {
+  const { saveToFilesystem } = useProjectLifecycle()
+  const hasTabs = useWorkspaceStore(({ tabOrder }) => tabOrder.length > 0)
+  const hasActiveTab = useWorkspaceStore(({ activeTabId }) => activeTabId !== null)
+  useEffect(() => {
+    if (!hasTabs) return
+    const step = (distance: 1 | -1) => () => {
+      const next = neighbourTab(distance)
+      if (next !== undefined) select(next)
+    }
+    return offerFrameCommands({ nextProject: step(1), previousProject: step(-1) })
+  }, [hasTabs, select])
+  useEffect(() => {
+    if (!hasActiveTab) return
+    return offerFrameCommands({
+      saveProject: () => void (saveStateOf(activeTab()) === 'unsaved' && saveToFilesystem()),
+      closeProject() {
+        const { activeTabId } = useWorkspaceStore.getState()
+        if (activeTabId !== null) close(activeTabId)
+      },
+    })
+  }, [hasActiveTab, close, saveToFilesystem])
+}
+
+/** After the last tab comes the first; from the start page the way leads to one of these two. */
+function neighbourTab(distance: 1 | -1): string | undefined {
+  const { tabOrder, activeTabId } = useWorkspaceStore.getState()
+  if (activeTabId === null) return tabOrder.at(distance === 1 ? 0 : -1)
+  return tabOrder.at((tabOrder.indexOf(activeTabId) + distance) % tabOrder.length)
+}
