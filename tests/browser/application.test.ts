@@ -22,7 +22,7 @@ describe.skipIf(!canOpenPages())('the window in a real browser', { concurrent: t
     cpSync(inject('applicationRoot'), appDataFolder, { recursive: true })
     for (const file of files) spoil(join(appDataFolder, 'dist/window/assets'), file)
 
-    const { page } = await openApplication(appDataFolder)
+    const { page } = await openApplication({ applicationRoot: appDataFolder })
     const errors: string[] = []
     page.on('console', (message) => errors.push(message.text()))
     await page.getByRole('button', { name: 'Reload' }).click()

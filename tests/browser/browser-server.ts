@@ -8,7 +8,7 @@ import { installedBrowser } from './find-browser.ts'
 
 declare module 'vitest' {
   interface ProvidedContext {
-    /** Holds `dist`, as it ships. */
+    /** Holds the program as it ships. */
     applicationRoot: string
     /** Address of the browser that `newContext` opens pages in. */
     sharedBrowser: string

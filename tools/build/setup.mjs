@@ -53,11 +53,13 @@ export function ensureBuilt() {
   if (!isDone()) exclusively(setupLock, () => isDone() || build(inputState()))
 }
 
+const PROGRAM_PARTS = ['dist', 'catalog', 'features', 'package.json']
+
 /** Copies the built program to where the next build leaves it alone. */
 export function copyBuilt(folder) {
   ensureBuilt()
   exclusively(setupLock, () => {
-    for (const name of ['dist', 'package.json']) cpSync(join(root, name), join(folder, name), { recursive: true })
+    for (const name of PROGRAM_PARTS) cpSync(join(root, name), join(folder, name), { recursive: true })
   })
 }
 
