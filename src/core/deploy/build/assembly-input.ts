@@ -2,7 +2,6 @@ import type { BuildScope } from '#core/deploy/build/graph/build-inputs.ts'
 import type { ExpandedBindings } from '#core/deploy/expansion/binding-expansion.ts'
 import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
 import type { MasterDataResourceCollection } from '#core/model/resources/resource-collections.ts'
-import type { BindingSlotIssue } from '#core/transforms/binding-checks/binding-slot-issue.ts'
 import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
@@ -20,6 +19,4 @@ export type AssemblyInput = {
   readonly instanceResolver: DeployInstanceResolver
   /** Of every resource that reads rows, its own or those of an ancestor. */
   readonly effectiveMountPaths: ReadonlyMap<MasterDataResourceId, MountPath>
-  /** What is known of values that do not fit their fields. */
-  readonly bindingSlotIssues: ReadonlyMap<MasterDataResourceId, readonly BindingSlotIssue[]>
 }

@@ -19,6 +19,7 @@ import type { ValueBindingCollection } from '#core/model/bindings/value-binding-
 import { MasterDataBindingExecution } from '#core/model/resources/master-data/binding-execution.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { MasterDataResourceCollection } from '#core/model/resources/resource-collections.ts'
+import { resourceWriteConflicts } from '#core/transforms/binding-checks/schema/resource-binding-facts.ts'
 import { projectConcreteProgramRequestBindings } from '#core/transforms/requests/request-projection.ts'
 import { materializeResolutions } from '#core/transforms/transform-checks/overlays/resource-transforms.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
@@ -110,6 +111,10 @@ export function evaluateResourceBindingSteps(
     ],
   })
 }
+
+/** Bindings of the resource that write over each other. */
+export const writeConflictWarnings = (resource: MasterDataResource): readonly MasterDataBuildWarning[] =>
+  resourceWriteConflicts(resource).map((conflict) => ({ ...conflict, resourceId: resource.id }))
 
 /** Packages that replace the same action property keep each other's transforms from running. */
 function transformSelectionWarnings(

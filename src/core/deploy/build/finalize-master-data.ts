@@ -24,7 +24,11 @@ export function finalizeMasterDataBuild(
       : rootScopeOf({ scope, validRoot, expandedBindings: expandedBindings.get(validRoot.id) })
   const { result, trace } = traceKvxMasterDataJson(input, format, root)
   const { rows, omissions, skippedElements, failures } = trace
-  const warnings = [...evaluationWarnings, ...result.warnings]
+  // What the fields of the namespace lack is told with the namespace.
+  const ofRows = evaluationWarnings.filter(
+    (warning) => !('resourceId' in warning) || warning.resourceId !== untraversedRootId,
+  )
+  const warnings = [...ofRows, ...result.warnings]
   const resources = input.resources.toArray()
   const built = { resources, expandedBindings, untraversedRootId }
   const unplaced = collectUnplacedRows({ ...built, rows, omissions, skippedElements, scope, warnings })

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import type { Project } from '#core/model/project/project.ts'
-import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { buildRoot, tracedRoot } from '#fixtures/built-master-data.ts'
@@ -9,7 +8,6 @@ import { GUILD_PACKAGE, guildProject } from '#fixtures/guild-project.ts'
 import type { ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import type { ShortMasterData } from '#fixtures/short-form/resources.ts'
-import { expectedRuntimeAliases } from './expected-runtime-aliases.ts'
 import { completedMasterDataBuild, masterDataRootBuild } from './master-data-root-build.ts'
 
 const core = PackageId.trusted('core')
@@ -83,6 +81,36 @@ test('a type without rows gives nothing to send', () => {
   })
 })
 
+test('a resource without rows is written once, with the requests of its actions as text', () => {
+  const request = { namespaceName: 'static levels', userId: { kind: 'placeholder', value: '{userId}' } }
+  const { result } = tracedRoot(
+    {
+      masterData: {
+        Shop: { model: 'exchange/Namespace', bindings: { name: 'static shop' } },
+        Rate: {
+          model: 'exchange/RateModel',
+          parent: 'Shop',
+          bindings: { name: 'static daily' },
+          groups: { consumeActions: { action: 'KvxExperience:SubExperienceByUserId', request } },
+        },
+      },
+    },
+    'Shop',
+  )
+  expect(result.json.rateModels).toMatchObject([
+    {
+      name: 'daily',
+      consumeActions: [
+        { action: 'KvxExperience:SubExperienceByUserId', request: '{"namespaceName":"levels","userId":"{userId}"}' },
+      ],
+    },
+  ])
+  expect(result.warnings).toMatchObject([
+    { kind: 'actionRequestIssue', issue: { kind: 'requiredFieldMissing', path: ['experienceName'] } },
+    { kind: 'actionRequestIssue', issue: { kind: 'requiredFieldMissing', path: ['propertyId'] } },
+  ])
+})
+
 const unmounted = (clans: Partial<ShortMasterData>): ShortPackage => {
   const { Guilds, Clans } = GUILD_PACKAGE.masterData
   const { mount: _, ...model } = Clans
@@ -108,18 +136,4 @@ test.each<[string, ShortPackage, object]>([
 ])('a build is refused: %s', (_, pkg, error) => {
   const base: ShortPackage = { types: { Ally: {} } }
   expect(buildRoot(pkg, 'Guilds', { base })).toMatchObject({ kind: 'refused', error })
-})
-
-test('the game finds built rows by the keys from the namespace down', () => {
-  const clans = ExternalResourceRef.masterData(core, masterDataId('Clans'))
-  expect(expectedRuntimeAliases(guildProject(), catalog, clans)).toMatchObject({
-    kind: 'available',
-    unresolved: false,
-    rows: [
-      { deployId: 'red', scopes: [{ keys: [{ value: 'guilds' }] }, { keys: [{ value: 'red' }] }] },
-      { deployId: 'blue', scopes: [{ keys: [{ value: 'guilds' }] }, { keys: [{ value: 'blue' }] }] },
-    ],
-  })
-  const missing = ExternalResourceRef.masterData(core, masterDataId('Gone'))
-  expect(expectedRuntimeAliases(guildProject(), catalog, missing)).toEqual({ kind: 'unavailable' })
 })

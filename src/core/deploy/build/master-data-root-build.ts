@@ -7,16 +7,13 @@ import { type ExplainedResult, explainedBy } from '#core/deploy/build/namespaces
 import type { RefusedRootBuild } from '#core/deploy/build/namespaces/namespace-judgement.ts'
 import { deployInstanceResolverFor } from '#core/deploy/rows/deploy-instance-resolver.ts'
 import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
-import { packageMasterDataAnalysis } from '#core/deploy/rows/package-analysis.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
-import { resourceWriteConflicts } from '#core/transforms/binding-checks/schema/resource-binding-facts.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { type ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
 import type { BuildRefusalError, MasterDataBuildError } from './build-errors.ts'
-import type { MasterDataBuildWarning } from './build-warnings.ts'
-import { evaluateMasterDataBindings } from './evaluate-bindings.ts'
+import { evaluateMasterDataBindings, writeConflictWarnings } from './evaluate-bindings.ts'
 import { type FinishedMasterData, finalizeMasterDataBuild } from './finalize-master-data.ts'
 
 export type TracedRootBuild = FinishedMasterData & { readonly kind: 'traced' }
@@ -60,16 +57,12 @@ export function traceMasterDataRoot(root: MasterDataRoot, instanceResolver: Depl
       effectiveMountPaths: new Map(
         expandableResources.flatMap(({ id, effectiveMountPath: mount }) => (mount === undefined ? [] : [[id, mount]])),
       ),
-      bindingSlotIssues: packageMasterDataAnalysis(scope).slotIssues,
     },
     masterData,
   )
-  const conflicts = subtree
-    .toArray()
-    .flatMap((resource): readonly MasterDataBuildWarning[] =>
-      resourceWriteConflicts(resource).map((conflict) => ({ ...conflict, resourceId: resource.id })),
-    )
-  return { kind: 'traced', result: { ...result, warnings: [...conflicts, ...result.warnings] }, trace }
+  const ofRows = subtree.toArray().filter((resource) => !isNamespace || resource !== validRoot)
+  const warnings = [...ofRows.flatMap(writeConflictWarnings), ...result.warnings]
+  return { kind: 'traced', result: { ...result, warnings }, trace }
 }
 
 type BuildService = { readonly service: ServiceCatalog; readonly masterData: MasterDataFormat }

@@ -2,7 +2,11 @@ import { convertModelTimestampFields, type UnconvertedTimestamp } from '#core/ca
 import { sentSlotIssues } from '#core/deploy/build/binding-slot-issues.ts'
 import type { BuildRefusalError } from '#core/deploy/build/build-errors.ts'
 import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
-import { type EvaluatedResource, evaluateResourceBindings } from '#core/deploy/build/evaluate-bindings.ts'
+import {
+  type EvaluatedResource,
+  evaluateResourceBindings,
+  writeConflictWarnings,
+} from '#core/deploy/build/evaluate-bindings.ts'
 import { assembleMasterDataResourceBuildGraph } from '#core/deploy/build/graph/build-graph.ts'
 import type { BuildScope } from '#core/deploy/build/graph/build-inputs.ts'
 import type { ExpandedBindings } from '#core/deploy/expansion/binding-expansion.ts'
@@ -111,6 +115,7 @@ function assembleProperties(
     model === undefined ? { row: built, unconverted: [] } : convertModelTimestampFields(built, model, catalog)
   const emittedStaticBindings = new Map(sent.map(({ parameterName, value }) => [parameterName, value]))
   const warnings: readonly MasterDataBuildWarning[] = [
+    ...writeConflictWarnings(resource),
     ...expandedBindings.warnings.map((warning) => ({ ...warning, resourceId })),
     ...stepWarnings,
     ...unresolved.values(),
