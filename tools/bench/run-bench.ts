@@ -3,6 +3,7 @@ import { ensureBuilt } from '../build/setup.mjs'
 import { bridgePieces, closeBridgeWindow } from './bridge-pieces.ts'
 import { catalogLoad } from './catalog-load.ts'
 import { commandLineStart } from './command-line-start.ts'
+import { deployPreparation } from './deploy-preparation.ts'
 import { masterDataAnalysis } from './master-data-analysis.ts'
 import { projectFolder, removeBenchedProject } from './project-folder.ts'
 import { projectHeap, projectModel } from './project-model.ts'
@@ -17,6 +18,7 @@ const benches: readonly Bench[] = [
   ...projectModel,
   ...rowIdentity,
   masterDataAnalysis,
+  ...deployPreparation,
   ...projectFolder,
 ]
 
