@@ -70,18 +70,19 @@ const withheldReferencesOf = (project: Project): readonly DeployWithheldReferenc
 function referenceErrorsOf(project: Project, pkg: Package, type: PackageTypeKey): InstanceValidation['errors'] {
   const resolution = InstanceTypeResolution.resolve({ project, rowPackage: pkg, type })
   if (resolution.kind !== 'resolved') return []
-  const { effectiveProperties, properties } = resolution.context.snapshot.resolved
+  const { effectiveProperties, properties: declared } = resolution.context.snapshot.resolved
+  // Few cells have errors, so that only their properties are looked for in the bindings of the project.
   const isRead = masterDataPropertyReads(project, type, [...project])
-  const readProperties = effectiveProperties.ordered.filter((property) => isRead(property))
+  const properties = effectiveProperties.ordered.filter(holdsReferences)
   const context = CompositeIdentityContext.forPackage(pkg, project, 'deploy')
   const errorsIn = (
     row: Pick<InstanceCellError, 'instanceId' | 'rowKey'>,
     values: ReadonlyMap<PropertyId, StaticValue>,
   ): readonly InstanceCellError[] =>
-    readProperties.flatMap((property) => {
-      const declaration = properties.requireDeclaringType(property.id)
+    properties.flatMap((property) => {
+      const declaration = declared.requireDeclaringType(property.id)
       const cell = { kind: 'cell', ...row, propertyId: property.id, propertyName: property.name } as const
-      return referencesIn(property, values.get(property.id), []).flatMap(({ holder, value, path }) =>
+      const errors = referencesIn(property, values.get(property.id), []).flatMap(({ holder, value, path }) =>
         collectRefProperties([holder], () => declaration).flatMap((reference): readonly InstanceCellError[] => {
           const found = referenceCellCauses({ property: reference, value, context, readByOf: () => 'deploy' })
           if (found === undefined) return []
@@ -89,6 +90,7 @@ function referenceErrorsOf(project: Project, pkg: Package, type: PackageTypeKey)
           return [{ ...cell, ...(path.length === 0 ? {} : { element }), ...found }]
         }),
       )
+      return errors.length > 0 && isRead(property) ? errors : []
     })
   return [
     ...Array.from(pkg.authoredInstances.getByType(type)).flatMap(({ id: instanceId, rowKey, values }) =>
@@ -98,6 +100,12 @@ function referenceErrorsOf(project: Project, pkg: Package, type: PackageTypeKey)
       errorsIn({ instanceId }, overrides),
     ),
   ]
+}
+
+function holdsReferences({ type }: DomainTypeProperty): boolean {
+  const schema = elementSchemaOf(type)
+  if (schema !== undefined) return InlineElementSchema.effectiveProperties(schema).ordered.some(holdsReferences)
+  return (type.kind === 'list' ? type.elementType : type).kind === 'ref'
 }
 
 type HeldValue = {
