@@ -1,17 +1,26 @@
 import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 
+const PURE_TESTS = ['src/core/**/*.test.ts', 'src/codegen/**/*.test.ts']
+
+/** Some tests start whole programs, and the machine may be busy. */
+const HANGING_TEST = 60_000
+
 export default defineConfig({
   test: {
     projects: [
       {
         extends: true,
+        // Pure code keeps no state between files, so the files share what they load: that is most of their time.
+        test: { name: 'core', include: PURE_TESTS, isolate: false, testTimeout: HANGING_TEST },
+      },
+      {
+        extends: true,
         test: {
           name: 'unit',
           include: ['src/**/*.test.{ts,tsx}', 'tools/**/*.test.ts', 'tests/**/*.test.ts'],
-          exclude: ['tests/browser/**'],
-          // Only for tests that hang: some start whole programs, and the machine may be busy.
-          testTimeout: 60_000,
+          exclude: [...PURE_TESTS, 'tests/browser/**'],
+          testTimeout: HANGING_TEST,
         },
       },
       {

@@ -67,6 +67,7 @@ const runners: readonly Runner[] = [
     ...(process.stdout.isTTY ? [] : ['--colors=off']),
   ]),
   accepts('checks', join(root, 'tools/checks/run-checks.ts'), []),
+  tests('tests of the core', 'core'),
   tests('unit tests', 'unit'),
   tests('browser tests', 'browser'),
 ]
