@@ -13,7 +13,7 @@ export type DamagedFile = {
 
 const DAMAGE = 'pages:welcome.openFailure.damage'
 
-/** What the host reports of such files is English and made for programmers. */
+/** What the host reports of such files without a text is English and made for programmers. */
 const DAMAGES: Readonly<Record<string, TextBelow<typeof DAMAGE>>> = {
   parse_error: 'noJson',
   schema_mismatch: 'otherForm',
@@ -26,7 +26,7 @@ export function damagedFiles(error: DisplayError, t: Translate, wording: ErrorWo
   const { restores = [], unchained } = cause
   const diagnostics = error.kind === 'diagnosedError' ? error.diagnostics : []
   const problemOf = (diagnostic: Diagnostic): string => {
-    const damage = DAMAGES[diagnostic.code]
+    const damage = diagnostic.messageKey === undefined ? DAMAGES[diagnostic.code] : undefined
     return damage === undefined ? wording.diagnostic(diagnostic) : t(`${DAMAGE}.${damage}`)
   }
   const found = [

@@ -33,15 +33,19 @@ export function useAdditionForm() {
   }
 }
 
+/** Has its place from the start, so that the form does not move when it comes. */
 export function AdditionProgressLine({ progress }: { progress: AdditionProgress | null }) {
   const t = useTranslate()
-  if (progress === null) return null
-  const { kind, ...params } = progress
+  const { kind, ...params } = progress ?? { kind: null }
   return (
-    <LoadingSpinner
-      variant="inline"
-      label={t(`dialogs:addPackage.progress.${kind}`, params)}
-      testId="addition-progress"
-    />
+    <div className="min-h-5">
+      {kind !== null && (
+        <LoadingSpinner
+          variant="inline"
+          label={t(`dialogs:addPackage.progress.${kind}`, params)}
+          testId="addition-progress"
+        />
+      )}
+    </div>
   )
 }
