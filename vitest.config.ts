@@ -1,5 +1,6 @@
 import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
+import { PATIENCE_MS } from './tests/browser/patience.ts'
 
 const PURE_TESTS = ['src/core/**/*.test.ts', 'src/codegen/**/*.test.ts']
 
@@ -31,9 +32,9 @@ export default defineConfig({
           include: ['tests/browser/**/*.test.ts'],
           fileParallelism: false,
           maxConcurrency: availableParallelism(),
-          expect: { poll: { timeout: 30_000 } },
-          testTimeout: 180_000,
-          hookTimeout: 60_000,
+          expect: { poll: { timeout: PATIENCE_MS } },
+          testTimeout: 3 * PATIENCE_MS,
+          hookTimeout: PATIENCE_MS,
           globalSetup: ['tests/browser/browser-server.ts'],
         },
       },
