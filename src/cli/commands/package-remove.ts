@@ -4,7 +4,8 @@ import { projectLabel } from '#cli/frame/project/project-dir.ts'
 import { type ProjectCommandInput, readPackageId, readProjectLoadRequest } from '#cli/frame/project/project-options.ts'
 import { saveProjectForCommand } from '#cli/frame/project/save-project.ts'
 import { unexpectedArgument } from '#cli/frame/unexpected-argument.ts'
-import { unlocalizedApplicationErrorText } from '#core/messages/unlocalized-error.ts'
+import { translateEnglish } from '#core/messages/english.ts'
+import { errorWordingIn } from '#core/messages/error-wording.ts'
 import type { DependencyDeletion } from '#core/model/project/installation/installed-release.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
@@ -37,8 +38,10 @@ export async function packageRemoveCommand(input: ProjectCommandInput): Promise<
     return failed(`${targetPackageId} does not depend on ${dependencyPackageId}. ${hint}`)
   }
   const removed = removeDependencyAndOrphan(project, removal.value)
-  if (removed.kind === 'failure')
-    return failed(unlocalizedApplicationErrorText(toApplicationError(removed.error.error)))
+  if (removed.kind === 'failure') {
+    const wording = errorWordingIn({ translations: translateEnglish })
+    return failed(wording.errorLine(toApplicationError(removed.error.error)))
+  }
   const saved = await saveProjectForCommand({
     loaded: loaded.value,
     edited: removed.value.project,

@@ -1,4 +1,5 @@
 import type { BackendFailureCode, DeployUiErrorCode } from '#core/contract/backend.ts'
+import { contentErrorParts } from '#core/messages/packages/content-refusal.ts'
 import { installErrorParts } from '#core/messages/packages/install-refusal.ts'
 import { registryFailureLines } from '#core/messages/packages/registry-failure.ts'
 import type { ApplicationError, MessageContext } from '#core/values/errors/application-error.ts'
@@ -220,15 +221,17 @@ function wordedParts(t: Translate, error: ApplicationError): Parts | undefined {
         saveErrorParts(t, error) ??
         localDependencyErrorParts(t, error) ??
         installErrorParts(t, error) ??
-        catalogErrorParts(t, error)
+        catalogErrorParts(t, error) ??
+        contentErrorParts(t, error)
       )
+    case 'packageNotEditable':
+      return { headline: t('validation:packageContent.notEditable', { packageId: error.packageId }), details: [] }
     case 'bindingValidationFailed':
     case 'projectGenerationFailed':
     case 'invalidActionTransforms':
     case 'unresolvedImport':
     case 'ambiguousTypeName':
     case 'dependencyResolutionFailed':
-    case 'packageNotEditable':
     case 'instanceReferenceRewriteBlocked':
     case 'hostRefusal':
       return undefined

@@ -3,8 +3,8 @@ import type {
   RestoreFailure,
   UnchainedRestoreFailures,
 } from '#core/values/errors/application-error.ts'
-import { formatUnknownDetail } from '#core/values/errors/diagnostic-texts.ts'
 import { assertNever } from '#core/values/invariant.ts'
+import { shownValue } from './shown-value.ts'
 import type { TextBelow } from './text-key.ts'
 import type { Translate } from './translator.ts'
 import { unlocalizedApplicationErrorText } from './unlocalized-error.ts'
@@ -57,7 +57,7 @@ export function formatRestoreFailure(
 export function frameLine(t: Translate, { path, problem }: RestoreFailure['frame']): string {
   const at = { path: JSON.stringify(path) }
   const isValueFound = 'value' in problem && problem.value !== undefined
-  const value = isValueFound ? snapshotValue(problem.value) : undefined
+  const value = isValueFound ? shortened(shownValue(problem.value, path)) : undefined
   switch (problem.kind) {
     case 'invalidField': {
       const expected = shortened(problem.expected)
@@ -113,8 +113,6 @@ const isWordedReason = (reason: string): reason is WordedReason => Object.hasOwn
 /** A reason without a text is shown as it is. */
 const valueReason = (t: Translate, reason: string): string =>
   isWordedReason(reason) ? t(`${KEY}.valueReason.${reason}`) : reason
-
-const snapshotValue = (value: unknown): string => shortened(formatUnknownDetail(value))
 
 function shortened(text: string): string {
   const characters = Array.from(text)

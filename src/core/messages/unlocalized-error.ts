@@ -1,5 +1,6 @@
+import { CREDENTIAL_FIELDS } from '#core/catalog/values/credential-fields.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
-import { formatUnknownDetail } from '#core/values/errors/diagnostic-texts.ts'
+import { shownValue } from './shown-value.ts'
 
 /** Code of an error and what it carries, for errors that no message words. */
 export function unlocalizedErrorParts(error: ApplicationError): { code: string; carried: readonly string[] } {
@@ -19,4 +20,7 @@ export function unlocalizedApplicationErrorText(error: ApplicationError): string
 export const carriedLines = (fields: Readonly<Record<string, unknown>> = {}, code: string): readonly string[] =>
   Object.entries(fields)
     .filter(([, value]) => value !== undefined && value !== code)
-    .map(([name, value]) => `${name}: ${typeof value === 'string' ? value : formatUnknownDetail(value)}`)
+    .map(([name, value]) => `${name}: ${carriedText(name, value)}`)
+
+const carriedText = (name: string, value: unknown): string =>
+  typeof value === 'string' && !CREDENTIAL_FIELDS.has(name) ? value : shownValue(value, [name])

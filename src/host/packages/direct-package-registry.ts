@@ -59,7 +59,7 @@ const registryError = ({ message, reason }: RegistryFailure): ApplicationError =
 
 const warningOf = (problem: ProjectLoadDiagnostic): Diagnostic => ({
   ...DiagnosticResult.warning(problem.kind, problem.message),
-  ...('localization' in problem && {
+  ...(problem.localization && {
     messageKey: problem.localization.messageKey,
     metadata: problem.localization.params,
   }),

@@ -2,7 +2,8 @@ import type { BuildBlocker, BuildBlockerCause } from '#core/deploy/build/build-b
 import type { MasterDataBuildError } from '#core/deploy/build/build-errors.ts'
 import type { KeyMetadataReason } from '#core/deploy/rows/composite-metadata.ts'
 import type { UnresolvedRowSourceReason } from '#core/deploy/rows/deploy-row-types.ts'
-import { unlocalizedApplicationErrorText } from '#core/messages/unlocalized-error.ts'
+import { translateEnglish } from '#core/messages/english.ts'
+import { errorWordingIn } from '#core/messages/error-wording.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { formatUnknownDetail } from '#core/values/errors/diagnostic-texts.ts'
 import type { ValidationCode } from '#core/values/errors/validation-code.ts'
@@ -174,9 +175,11 @@ const CODE_TEXTS: Readonly<Record<DeployCode, string>> = {
 
 const isDeployCode = (code: string): code is DeployCode => Object.hasOwn(CODE_TEXTS, code)
 
-/** Errors of other parts of the system are told by their code and what they carry. */
+/** Errors of other parts of the system read as in the window. */
 export function applicationErrorText(error: ApplicationError): string {
-  if (error.kind !== 'validationError' || !isDeployCode(error.code)) return unlocalizedApplicationErrorText(error)
+  if (error.kind !== 'validationError' || !isDeployCode(error.code)) {
+    return errorWordingIn({ translations: translateEnglish }).errorLine(error)
+  }
   const carried: Readonly<Record<string, unknown>> = { ...error.cause, ...error.context }
   return CODE_TEXTS[error.code].replace(/\{(\w+)\}/g, (_, name: string) => carriedText(carried[name]))
 }

@@ -1,11 +1,10 @@
-import { CREDENTIAL_FIELDS } from '#core/catalog/values/credential-fields.ts'
 import type { WarningRowSource } from '#core/deploy/reads/read-warnings.ts'
+import { shownValue } from '#core/messages/shown-value.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import { diagnosticTypeLabelText } from '#core/model/canonical-types/type-labels.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { WithholdingPackage } from '#core/rows/composition/withheld-rows.ts'
 import type { TypeReference } from '#core/rows/identity/instance-view.ts'
-import { formatUnknownDetail } from '#core/values/errors/diagnostic-texts.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 
 const MAX_LISTED_ROWS = 5
@@ -36,8 +35,7 @@ function rowList(rows: readonly string[]): string {
 }
 
 /** Templates hold secrets; what is printed does not. */
-export const valueText = (fieldName: string, value: unknown): string =>
-  fieldName.split(/[.[\]]/).some((step) => CREDENTIAL_FIELDS.has(step)) ? '(hidden)' : formatUnknownDetail(value)
+export const valueText = (fieldName: string, value: unknown): string => shownValue(value, fieldName.split(/[.[\]]/))
 
 /** "requiredFieldBlank" as "required field blank". */
 export const codeWords = (code: string): string => code.replace(/[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`)

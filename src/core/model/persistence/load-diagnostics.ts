@@ -13,6 +13,13 @@ type Problem<Kind extends LoadFailureKind> = {
   readonly paths: Paths
   /** An English sentence. */
   readonly message: string
+  readonly localization?: MessageLocalization
+}
+
+/** What the window says in place of the English message. */
+type LoadText = {
+  readonly key: TextBelow<'validation:adapters.project.load'>
+  readonly params: MessageLocalization['params']
 }
 
 type PlainKind =
@@ -76,8 +83,17 @@ export const ProjectLoadDiagnostics = {
   resourceDirNameMismatch: plain('resource_dir_name_mismatch'),
   schemaMismatch: plain('schema_mismatch'),
 
-  ioError: caused('io_error'),
-  parseError: caused('parse_error'),
+  ioError: (paths: Paths, message: string, cause: string): ProjectLoadDiagnostic => ({
+    ...localized('io_error', paths, message, 'notRead', { path: paths[0], cause }),
+    cause,
+  }),
+
+  parseError: (paths: Paths, message: string, cause: string): ProjectLoadDiagnostic => ({
+    kind: 'parse_error',
+    paths,
+    message,
+    cause,
+  }),
 
   restoreFailed: (paths: Paths, message: string, restore: RestoreFailure): ProjectLoadDiagnostic => ({
     kind: 'restore_failed',
@@ -95,7 +111,9 @@ export const ProjectLoadDiagnostics = {
     const message =
       `Circular dependency detected among ${members}. Dependencies: ${edges}. ` +
       `Example cycle: ${names} (IDs: ${ids})`
-    return { kind: 'circular_dependency', paths, message }
+    return localized('circular_dependency', paths, message, 'circularDependency', {
+      cycle: representativeCycle.packageNames.join(' → '),
+    })
   },
 
   /** `origin` tells whether the package was read from its folder or built from a script. */
@@ -242,11 +260,8 @@ export const ProjectLoadDiagnostics = {
 }
 
 function plain<Kind extends PlainKind>(kind: Kind) {
-  return (paths: Paths, message: string): ProjectLoadDiagnostic => ({ kind, paths, message })
-}
-
-function caused(kind: 'io_error' | 'parse_error') {
-  return (paths: Paths, message: string, cause: string): ProjectLoadDiagnostic => ({ kind, paths, message, cause })
+  return (paths: Paths, message: string, text?: LoadText): ProjectLoadDiagnostic =>
+    text === undefined ? { kind, paths, message } : localized(kind, paths, message, text.key, text.params)
 }
 
 function worded(kind: LocalizedKind) {
@@ -258,13 +273,13 @@ function worded(kind: LocalizedKind) {
   })
 }
 
-const localized = (
-  kind: LocalizedKind,
+const localized = <Kind extends LoadFailureKind>(
+  kind: Kind,
   paths: Paths,
   message: string,
-  key: TextBelow<'validation:adapters.project.load'>,
-  params: MessageLocalization['params'],
-): LocalizedDiagnostic => ({
+  key: LoadText['key'],
+  params: LoadText['params'],
+): Problem<Kind> & { readonly localization: MessageLocalization } => ({
   kind,
   paths,
   message,

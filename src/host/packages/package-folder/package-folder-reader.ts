@@ -214,14 +214,19 @@ export class PackageFolderReader {
     if (resourceFile === undefined) {
       // Nothing is lost with an empty folder.
       if (entries.length === 0) this.strays.push(folder.path)
-      else this.#refuse(part, folder.path, `Resource directory "${folder.name}" has no ${RESOURCE_FILE_NAME} file`)
+      else {
+        const message = `Resource directory "${folder.name}" has no ${RESOURCE_FILE_NAME} file`
+        const text = { key: 'folderLacksFile', params: { path: folder.path, name: RESOURCE_FILE_NAME } } as const
+        this.#report(part, ProjectLoadDiagnostics.invalidEntry([folder.path], message, text))
+      }
       return undefined
     }
     const content = this.#readFile(part, resourceFile.path, masterDataFile)
     if (content === undefined) return undefined
     if (typeof content.id === 'string' && content.id !== folder.name) {
       const message = `Directory name "${folder.name}" doesn't match resource id "${content.id}"`
-      this.#report(part, ProjectLoadDiagnostics.resourceDirNameMismatch([folder.path], message))
+      const text = { key: 'resourceFolderName', params: { path: folder.path, resourceId: content.id } } as const
+      this.#report(part, ProjectLoadDiagnostics.resourceDirNameMismatch([folder.path], message, text))
       return undefined
     }
     const readNames = new Set([RESOURCE_FILE_NAME])
@@ -286,7 +291,8 @@ export class PackageFolderReader {
   }
 
   #refuse(part: PackagePart, path: string, message: string): void {
-    this.#report(part, ProjectLoadDiagnostics.invalidEntry([path], message))
+    const text = { key: 'misplacedEntry', params: { path } } as const
+    this.#report(part, ProjectLoadDiagnostics.invalidEntry([path], message, text))
   }
 
   #report(part: PackagePart, diagnostic: ProjectLoadDiagnostic): void {

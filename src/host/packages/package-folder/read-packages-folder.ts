@@ -46,12 +46,16 @@ export function readPackagesFolder(packagesDir: string, entries: readonly Folder
     if (warning !== undefined) warnings.push(warning)
     const first = packageDtos.get(pkg.id)
     if (first === undefined) packageDtos.set(pkg.id, pkg)
-    else errors.push(ProjectLoadDiagnostics.duplicateId([first.directory, pkg.directory], duplicateMessage(pkg)))
+    else errors.push(duplicatePackage(first, pkg))
   }
   return { packageDtos, errors, warnings }
 }
 
-const duplicateMessage = ({ id }: StoredPackage): string => `Duplicate package id: ${id}`
+const duplicatePackage = (first: StoredPackage, { id, directory }: StoredPackage): ProjectLoadDiagnostic =>
+  ProjectLoadDiagnostics.duplicateId([first.directory, directory], `Duplicate package id: ${id}`, {
+    key: 'duplicatePackageId',
+    params: { packageId: id, other: directory },
+  })
 
 function readStoredPackage(directory: string): Result<StoredPackage, ProjectLoadDiagnostic> {
   const path = join(directory, MANIFEST_FILE_NAME)
@@ -59,7 +63,10 @@ function readStoredPackage(directory: string): Result<StoredPackage, ProjectLoad
   if (manifest.kind === 'failure') {
     return Result.failure(
       manifest.error.kind === 'not_found'
-        ? ProjectLoadDiagnostics.invalidEntry([directory], 'Package directory has no package.json file')
+        ? ProjectLoadDiagnostics.invalidEntry([directory], 'Package directory has no package.json file', {
+            key: 'folderLacksFile',
+            params: { path: directory, name: MANIFEST_FILE_NAME },
+          })
         : readProblem(path, 'package manifest', manifest.error),
     )
   }
@@ -80,5 +87,8 @@ function folderNameWarning({ id, directory, manifest }: StoredPackage): ProjectL
   const stem = packageFileStem(id)
   if (name === stem) return undefined
   const message = `Directory name "${name}" doesn't match package id "${id}" (expected: "${stem}")`
-  return ProjectLoadDiagnostics.schemaMismatch([directory], message)
+  return ProjectLoadDiagnostics.schemaMismatch([directory], message, {
+    key: 'packageFolderName',
+    params: { path: directory, packageId: id, expected: stem },
+  })
 }

@@ -39,9 +39,11 @@ export const readPackageCoordinates = (
 ): Result<PackageCoordinates, ProjectLoadDiagnostic> =>
   Result.mapError(
     Result.combine({ id: () => PackageId.create(id), name: () => PackageName.create(name) }),
-    ({ subject, reason }) =>
-      ProjectLoadDiagnostics.invalidEntry([path], `Invalid ${subject} in the package manifest ${path}: ${reason}`),
+    ({ subject, reason }) => invalidManifest(path, `Invalid ${subject} in the package manifest ${path}: ${reason}`),
   )
+
+const invalidManifest = (path: string, cause: string): ProjectLoadDiagnostic =>
+  ProjectLoadDiagnostics.invalidEntry([path], cause, { key: 'manifestInvalid', params: { path, cause } })
 
 export type RestoredManifest = {
   readonly coordinates: PackageCoordinates | undefined
@@ -58,7 +60,7 @@ export function restoreManifest(
   const problems: ProjectLoadDiagnostic[] = []
   const reported = <T>(result: Result<T, string>): T | undefined => {
     if (result.kind === 'success') return result.value
-    problems.push(ProjectLoadDiagnostics.invalidEntry([origin.path], result.error))
+    problems.push(invalidManifest(origin.path, result.error))
     return undefined
   }
   const declared = Object.entries(manifest.dependencies ?? {}).flatMap(

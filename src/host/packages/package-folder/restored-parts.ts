@@ -68,14 +68,14 @@ export class RestoredParts {
       const entries = contents.codeTemplates.filter(
         ({ outputFileName }) => fileNameKey(outputFileName) === fileNameKey(name),
       )
-      this.#addDuplicates('codeTemplates', `Duplicate code template: ${name}`, entries)
+      this.#addDuplicates('codeTemplates', { claim: 'code template', name }, entries)
       return undefined
     }
     const built = buildPackageFromContents(head, { ...contents, codeTemplates: codeTemplates.value })
     if (built.kind === 'success') return built.value
     for (const problem of built.error) {
-      const message = `Duplicate ${CLAIMS[problem.kind]}: ${claimedText(problem)}`
-      this.#addDuplicates(PART_OF_COLLECTION[problem.collection], message, problem.entries)
+      const claimed = { claim: CLAIMS[problem.kind], name: claimedText(problem) }
+      this.#addDuplicates(PART_OF_COLLECTION[problem.collection], claimed, problem.entries)
     }
     return undefined
   }
@@ -87,7 +87,9 @@ export class RestoredParts {
         if (actionTransformStructuralSeverity(issue) === 'error') continue
         const { code: kind, ...details } = issue
         const message = `The action transform "${transform.name}" can be improved: ${refusalText({ kind, ...details })}`
-        const diagnostic = ProjectLoadDiagnostics.schemaMismatch([this.#files.get(transform) ?? transform.id], message)
+        const file = this.#files.get(transform) ?? transform.id
+        const text = { key: 'transformChoiceMissing', params: { transformName: transform.name, path: file } } as const
+        const diagnostic = ProjectLoadDiagnostics.schemaMismatch([file], message, text)
         this.findings.push({ part: 'actionTransforms', severity: 'warning', diagnostic })
       }
     }
@@ -103,12 +105,18 @@ export class RestoredParts {
 
   #addRejection(part: PackagePart, file: string, subject: string, error: RestoreError): void {
     const message = `A part of the ${subject} ${file} cannot be restored: ${refusalText(error)}`
-    this.#add(part, ProjectLoadDiagnostics.bindingPartialFailure([file], message))
+    const text = { key: 'partUnreadable', params: { path: file } } as const
+    this.#add(part, ProjectLoadDiagnostics.bindingPartialFailure([file], message, text))
   }
 
-  #addDuplicates(part: PackagePart, message: string, entries: readonly object[]): void {
+  #addDuplicates(
+    part: PackagePart,
+    { claim, name }: { readonly claim: string; readonly name: string },
+    entries: readonly object[],
+  ): void {
     const [first = '', ...others] = entries.map((entry) => this.#files.get(entry) ?? '')
-    this.#add(part, ProjectLoadDiagnostics.duplicateId([first, ...others], message))
+    const text = { key: 'duplicateName', params: { name, others: others.join(', ') } } as const
+    this.#add(part, ProjectLoadDiagnostics.duplicateId([first, ...others], `Duplicate ${claim}: ${name}`, text))
   }
 
   #add(part: PackagePart, diagnostic: PackageFinding['diagnostic']): void {

@@ -1,6 +1,8 @@
 import { mkdirSync, realpathSync } from 'node:fs'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { LoadedProject } from '#core/editing/packages/project-commands.ts'
+import type { LoadFailureKind } from '#core/contract/failure-kinds.ts'
+import { translateEnglish } from '#core/messages/english.ts'
 import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#core/model/persistence/load-diagnostics.ts'
 import { type Diagnostic, DiagnosticResult } from '#core/values/errors/diagnostic-result.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
@@ -140,7 +142,12 @@ function grantedFolders(grants: readonly ReadGrant[]): {
   const granted = new Map<PackageId, string>()
   const warnings: ProjectLoadDiagnostic[] = []
   const ignore = (root: string, reason: string) =>
-    warnings.push(ProjectLoadDiagnostics.schemaMismatch([root], `Ignored the read grant for "${root}": ${reason}`))
+    warnings.push(
+      ProjectLoadDiagnostics.schemaMismatch([root], `Ignored the read grant for "${root}": ${reason}`, {
+        key: 'readGrantIgnored',
+        params: { path: root },
+      }),
+    )
   for (const { packageId, root } of grants) {
     const id = PackageId.create(packageId)
     if (id.kind === 'failure') {
@@ -177,8 +184,23 @@ const diagnosticsOf = ({ errors, warnings }: LoadProblems): readonly Diagnostic[
 ]
 
 function toDiagnostic(problem: ProjectLoadDiagnostic, severity: Diagnostic['severity']): Diagnostic {
-  const { kind: code, message } = problem
-  if (!('localization' in problem)) return { code, severity, message }
-  const { messageKey, params: metadata } = problem.localization
+  const { kind: code, localization } = problem
+  const message = messageWithPlace(problem)
+  if (localization === undefined) return { code, severity, message }
+  const { messageKey, params: metadata } = localization
   return { code, severity, message, messageKey, metadata }
+}
+
+/** Their messages name packages or files that anybody finds. */
+const NAMED_WITHOUT_PATH: ReadonlySet<LoadFailureKind> = new Set<LoadFailureKind>([
+  'external_dependency_unavailable',
+  'remote_dependency_unavailable',
+  'stray_entries',
+  'unpinned_dependency',
+])
+
+/** Commands print messages alone. One that names no place is followed by the window's text, which also says what to do. */
+function messageWithPlace({ kind, message, paths, localization }: ProjectLoadDiagnostic): string {
+  if (NAMED_WITHOUT_PATH.has(kind) || paths.some((path) => message.includes(path))) return message
+  return [message, localization ? translateEnglish(localization.messageKey, localization.params) : paths[0]].join('\n')
 }

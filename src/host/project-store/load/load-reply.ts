@@ -42,8 +42,8 @@ const toLoadWarning = (problem: ProjectLoadDiagnostic): LoadWarning =>
   'cause' in problem ? { ...toLoadProblem(problem), cause: problem.cause } : toLoadProblem(problem)
 
 const toLoadProblem = (problem: ProjectLoadDiagnostic): LoadProblem => {
-  const { kind, message } = problem
-  return 'localization' in problem ? { kind, message, localization: problem.localization } : { kind, message }
+  const { kind, message, localization } = problem
+  return localization === undefined ? { kind, message } : { kind, message, localization }
 }
 
 /** Below the project folder with "/", as in all that names a project's files. */

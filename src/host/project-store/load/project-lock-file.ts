@@ -33,7 +33,7 @@ export function readProjectLock(projectDir: string): ProjectLockContent {
     const entry = ProjectLockEntry.restore(stored)
     if (entry.kind === 'failure') {
       const message = `Failed to read ${PROJECT_LOCK_FILE}: invalid lock entry at index ${index}`
-      return { entries: [], errors: [ProjectLoadDiagnostics.schemaMismatch([path], message)], warnings: [] }
+      return { entries: [], errors: [damaged(path, message)], warnings: [] }
     }
     const { packageId } = entry.value
     if (entries.has(packageId)) warnings.push(repeatedEntry(path, label, packageId))
@@ -47,6 +47,7 @@ const repeatedEntry = (path: string, label: string, packageId: PackageId): Proje
   ProjectLoadDiagnostics.duplicateId(
     [path],
     `${path} pins the package "${packageId}" more than once. The first entry counts, and the next save drops ${label}.`,
+    { key: 'lockEntryRepeated', params: { lockFile: path, packageId, entry: label } },
   )
 
 function readErrors(path: string, failure: JsonReadFailure): readonly ProjectLoadDiagnostic[] {
@@ -57,8 +58,11 @@ function readErrors(path: string, failure: JsonReadFailure): readonly ProjectLoa
   const reason = isConflict
     ? 'it holds both sides of a merge conflict ("<<<<<<<"). Settle the conflict in this file, then open the project again.'
     : cause
-  return [ProjectLoadDiagnostics.schemaMismatch([path], `Failed to read ${PROJECT_LOCK_FILE}: ${reason}`)]
+  return [damaged(path, `Failed to read ${PROJECT_LOCK_FILE}: ${reason}`)]
 }
+
+const damaged = (path: string, message: string): ProjectLoadDiagnostic =>
+  ProjectLoadDiagnostics.schemaMismatch([path], message, { key: 'lockFileDamaged', params: { path } })
 
 /** The pins that a project has on disk; for callers that read nothing else of it. */
 export function readProjectLockFile(projectDir: string): Result<readonly ProjectLockEntry[], ProjectLoadDiagnostic> {

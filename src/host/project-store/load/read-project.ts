@@ -82,7 +82,7 @@ function readHeader(
   const refusal = kind === 'schema_violation' ? readProjectHeader(projectDir) : undefined
   return Result.failure(
     refusal
-      ? ProjectLoadDiagnostics.schemaMismatch([path], `${refusal.message}: ${path}`)
+      ? { kind: 'schema_mismatch', paths: [path], message: refusal.message, localization: refusal.localization }
       : readProblem(path, 'project header', header.error),
   )
 }
@@ -125,7 +125,8 @@ async function readOwnPackages(projectDir: string, catalog: Catalog): Promise<Ow
     const names = strays.map((path) => relative(packagesDir, path).split(sep).join('/'))
     warnings.push(ProjectLoadDiagnostics.strayEntries(packagesDir, strays, names))
   }
-  return { stored, packages, errors, warnings, missing }
+  // A dependency may be the package whose manifest could not be read, and nobody should remove it for that.
+  return { stored, packages, errors, warnings, missing: folder.errors.length > 0 ? [] : missing }
 }
 
 /** Somebody copied it there; a save keeps only the project's own packages. */
@@ -134,7 +135,10 @@ function foreignPackage({ id }: Package, packageDir: string): ProjectLoadDiagnos
   const message =
     `The package "${id}" in ${packageDir} says in its package.json that it belongs elsewhere, so the next save would ` +
     'remove it. Delete "varn2" from the file to make it a package of this project, or move the folder out of packages/.'
-  return ProjectLoadDiagnostics.invalidEntry([path], message)
+  return ProjectLoadDiagnostics.invalidEntry([path], message, {
+    key: 'foreignPackage',
+    params: { packageId: id, path: packageDir },
+  })
 }
 
 /** An entry that was left out makes a difference too. */

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { shownValue } from './shown-value.ts'
+
+test.each<[string, unknown, readonly (string | number)[], string]>([
+  ['a value under the name of a secret', 'hunter2', ['request', 'password'], '(hidden)'],
+  ['a secret inside a value', { userId: 'ann', password: 'hunter2' }, [], '{"userId":"ann","password":"(hidden)"}'],
+  [
+    'a binding that fills a secret',
+    [{ parameterName: 'clientSecret', value: 'hunter2' }],
+    ['bindings'],
+    '[{"parameterName":"clientSecret","value":"(hidden)"}]',
+  ],
+  ['anything else', { count: 3 }, ['price'], '{"count":3}'],
+])('a message shows %s', (_, value, path, text) => {
+  expect(shownValue(value, path)).toBe(text)
+})

@@ -1,0 +1,24 @@
+import { CREDENTIAL_FIELDS } from '#core/catalog/values/credential-fields.ts'
+import { formatUnknownDetail } from '#core/values/errors/diagnostic-texts.ts'
+import { isPlainObject } from '#core/values/json/json-kind.ts'
+
+const HIDDEN = '(hidden)'
+
+/** A value inside a message, without secrets. `path` has the names under which it stands. */
+export function shownValue(value: unknown, path: readonly (string | number)[]): string {
+  if (path.some((step) => CREDENTIAL_FIELDS.has(String(step)))) return HIDDEN
+  const text = formatUnknownDetail(value)
+  if (typeof value !== 'object' || value === null) return text
+  try {
+    return JSON.stringify(JSON.parse(text, withoutSecret))
+  } catch {
+    return text
+  }
+}
+
+/** A binding holds its value beside the name of the field. */
+function withoutSecret(name: string, member: unknown): unknown {
+  if (CREDENTIAL_FIELDS.has(name)) return HIDDEN
+  const isSecret = isPlainObject(member) && CREDENTIAL_FIELDS.has(String(member.parameterName)) && 'value' in member
+  return isSecret ? { ...member, value: HIDDEN } : member
+}
