@@ -13,8 +13,11 @@ const missingName: RestoreFailure = {
   file: 'types.json',
 }
 
+const UNKNOWN = '["a",1]: this version of KVX Varn does not know this field'
+
 test.each<[string, RestoreFailure['frame']['problem'], string]>([
   ['a missing field', { kind: 'invalidField', expected: 'text' }, '["a",1]: missing (expected text)'],
+  ['an unknown field', { kind: 'invalidField', expected: 'no such field', value: 3 }, UNKNOWN],
   ['another value', { kind: 'invalidField', expected: 'text', value: [3] }, '["a",1]: expected text, found [3]'],
   [
     'a repeated key, counted from 1',

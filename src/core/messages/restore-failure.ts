@@ -5,7 +5,7 @@ import type {
 } from '#core/values/errors/application-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { shownValue } from './shown-value.ts'
-import type { TextBelow } from './text-key.ts'
+import type { TextBelow, TextKey } from './text-key.ts'
 import type { Translate } from './translator.ts'
 import { unlocalizedApplicationErrorText } from './unlocalized-error.ts'
 
@@ -60,7 +60,8 @@ export function frameLine(t: Translate, { path, problem }: RestoreFailure['frame
   const value = isValueFound ? shortened(shownValue(problem.value, path)) : undefined
   switch (problem.kind) {
     case 'invalidField': {
-      const expected = shortened(problem.expected)
+      if (problem.expected === UNKNOWN_FIELD) return t(`${KEY}.frame.unknownField`, at)
+      const expected = expectedText(t, problem.expected)
       return t(`${KEY}.frame.${isValueFound ? 'invalidField' : 'missingField'}`, { ...at, expected, value })
     }
     case 'duplicateKey':
@@ -99,12 +100,29 @@ function causeLines(t: Translate, { cause }: RestoreFailure, classify: ClassifyR
   )
 }
 
+/** What a restore expects where a field stands that it does not know. */
+const UNKNOWN_FIELD = 'no such field'
+
+const EXPECTED_TEXTS: Readonly<Record<string, TextKey>> = {
+  list: 'common:jsonValueType.array',
+  number: 'common:jsonValueType.number',
+  text: 'common:jsonValueType.string',
+  'true or false': 'common:jsonValueType.boolean',
+}
+
+/** Names of stored records are the same in every language. */
+function expectedText(t: Translate, expected: string): string {
+  const key = EXPECTED_TEXTS[expected]
+  return key === undefined ? shortened(expected) : t(key)
+}
+
 type WordedReason = TextBelow<'validation:restoreFailure.valueReason'>
 
 const WORDED_REASONS: Readonly<Record<WordedReason, true>> = {
   circularReference: true,
   depthLimitExceeded: true,
   identifierFormat: true,
+  reservedId: true,
   unsupportedType: true,
 }
 
