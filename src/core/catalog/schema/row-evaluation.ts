@@ -1,6 +1,10 @@
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
-import { evaluateCondition, INDETERMINATE } from '#core/values/conditions/condition-evaluation.ts'
+import {
+  evaluateCondition,
+  INDETERMINATE,
+  type RequirementContext,
+} from '#core/values/conditions/condition-evaluation.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
 import type { StaticObject, StaticValue } from '#core/values/json/static-value.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
@@ -45,21 +49,30 @@ export const CatalogRowEvaluation = {
       if (unknownFields.has(name)) return INDETERMINATE
       return Object.hasOwn(row, name) ? row[name] : undefined
     }
-    const context = conditionContextOf(fields, valueOfField)
+    // Most fields have no condition, and most rows lack nothing.
+    let context: RequirementContext | undefined
+    const known = (): RequirementContext => {
+      context ??= conditionContextOf(fields, valueOfField)
+      return context
+    }
     return {
       missingRequiredFields: () =>
         fields
-          .filter((field) => Requirement.isAlwaysRequired(resolveCatalogRequirement(field.requirement, context)))
           .filter((field) => {
+            if (field.requirement.kind === 'never') return false
             const value = valueOfField(field)
-            return value !== INDETERMINATE && CatalogRowEvaluation.isAbsentValue(value)
+            if (value === INDETERMINATE || !CatalogRowEvaluation.isAbsentValue(value)) return false
+            return (
+              field.requirement.kind === 'always' ||
+              Requirement.isAlwaysRequired(resolveCatalogRequirement(field.requirement, known()))
+            )
           })
           .map(({ name }) => name),
 
       fieldVisibility(name) {
         const requirement = model.getProperty(name)?.requirement
         if (requirement?.kind !== 'conditional') return 'shown'
-        return VISIBILITY[evaluateCondition(requirement.condition, context)]
+        return VISIBILITY[evaluateCondition(requirement.condition, known())]
       },
     }
   },

@@ -118,16 +118,29 @@ export type UnconvertedTimestamp = {
   readonly path: string
 }
 
+type ModelFields = ReturnType<ModelCatalog['getPropertyEntries']>
+
+const timestampFields = new WeakMap<Catalog, WeakMap<ModelCatalog, ModelFields>>()
+
+const timestampFieldsOf = (model: ModelCatalog, catalog: Catalog): ModelFields =>
+  cachedComputeWeakPair(timestampFields, catalog, model, () =>
+    model
+      .getPropertyEntries()
+      .filter(([, { parsedType, values }]) => values === undefined && containsModelTimestamp(parsedType, catalog)),
+  )
+
 /** A built row with its times as numbers. */
 export function convertModelTimestampFields(
   row: StaticObject,
   model: ModelCatalog,
   catalog: Catalog,
 ): { readonly row: StaticObject; readonly unconverted: readonly UnconvertedTimestamp[] } {
+  const fields = timestampFieldsOf(model, catalog)
+  if (fields.length === 0) return { row, unconverted: [] }
   const unconverted: UnconvertedTimestamp[] = []
-  const members = model.getPropertyEntries().flatMap(([fieldName, { parsedType, values }]): [string, StaticValue][] => {
+  const members = fields.flatMap(([fieldName, { parsedType }]): [string, StaticValue][] => {
     const value = Object.hasOwn(row, fieldName) ? row[fieldName] : undefined
-    if (value === undefined || values !== undefined) return []
+    if (value === undefined) return []
     const refuse = (path: ValuePath) => unconverted.push({ fieldName, path: ValuePath.format(path) })
     return [[fieldName, lowerInRow({ value, type: parsedType, path: [fieldName] }, catalog, refuse)]]
   })

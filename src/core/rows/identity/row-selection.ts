@@ -38,14 +38,14 @@ export type RowLookup =
   | { readonly kind: 'missing' }
   | { readonly kind: 'ambiguous'; readonly instances: readonly MountedRow[] }
 
-type SelectionIndex = {
+type IdIndex = {
   /** Rows that have the id by right: it is composed, or their type composes none. */
   readonly byId: ReadonlyMap<string, readonly InstanceResolverRow[]>
   /** Rows that answer to the id without having it. */
   readonly byOtherId: ReadonlyMap<string, readonly InstanceResolverRow[]>
-  readonly byIdentity: ReadonlyMap<string, readonly InstanceResolverRow[]>
-  readonly byInstance: ReadonlyMap<MountedRow, readonly InstanceResolverRow[]>
 }
+
+type RowsBy<Key> = ReadonlyMap<Key, readonly InstanceResolverRow[]>
 
 const UNKNOWN_ORIGIN: RowOriginKnowledge = { kind: 'unknown' }
 const CONFLICTING = { kind: 'conflicting' } as const
@@ -53,7 +53,9 @@ const CONFLICTING = { kind: 'conflicting' } as const
 /** The rows of one source in their order, found by id, by identity or by the row itself without a search. */
 export class RowSelection {
   readonly rows: readonly InstanceResolverRow[]
-  #index?: SelectionIndex
+  #ids?: IdIndex
+  #byIdentity?: RowsBy<string>
+  #byInstance?: RowsBy<MountedRow>
 
   constructor(rows: readonly InstanceResolverRow[]) {
     this.rows = rows
@@ -77,7 +79,8 @@ export class RowSelection {
    * it before. One that is found by its former id stands for all that share its present one.
    */
   findAllById(id: string): readonly MountedRow[] {
-    const { byId, byOtherId } = this.#indexed()
+    this.#ids ??= indexIds(this.rows)
+    const { byId, byOtherId } = this.#ids
     const holders = byId.get(id)
     if (holders !== undefined) return instancesOf(holders)
     const others = byOtherId.get(id) ?? []
@@ -100,7 +103,8 @@ export class RowSelection {
 
   /** The same row in this selection. Without an origin it must be the only one of its identity. */
   rowWithIdentityOf(instance: MountedRow, origin?: RowOrigin): InstanceResolverRow | undefined {
-    const rows = this.#indexed().byIdentity.get(MountedRow.keyOf(instance)) ?? []
+    this.#byIdentity ??= indexIdentities(this.rows)
+    const rows = this.#byIdentity.get(MountedRow.keyOf(instance)) ?? []
     const matching =
       origin === undefined
         ? rows
@@ -132,12 +136,8 @@ export class RowSelection {
   }
 
   #rowsOf(instance: MountedRow): readonly InstanceResolverRow[] {
-    return this.#indexed().byInstance.get(instance) ?? []
-  }
-
-  #indexed(): SelectionIndex {
-    this.#index ??= indexOf(this.rows)
-    return this.#index
+    this.#byInstance ??= indexInstances(this.rows)
+    return this.#byInstance.get(instance) ?? []
   }
 }
 
@@ -145,24 +145,39 @@ export class RowSelection {
 export const selectionWithOrigins = (rows: readonly InstanceResolverRow[]): RowSelection => new RowSelection(rows)
 
 /** A row that was reached on several ways is one row. */
-const instancesOf = (rows: readonly InstanceResolverRow[]): readonly MountedRow[] => [
-  ...new Set(rows.map(({ instance }) => instance)),
-]
+const instancesOf = (rows: readonly InstanceResolverRow[]): readonly MountedRow[] => {
+  const instances = rows.map(({ instance }) => instance)
+  return instances.length < 2 ? instances : [...new Set(instances)]
+}
 
-function indexOf(rows: readonly InstanceResolverRow[]): SelectionIndex {
+function indexIds(rows: readonly InstanceResolverRow[]): IdIndex {
   const byId = new Map<string, InstanceResolverRow[]>()
   const byOtherId = new Map<string, InstanceResolverRow[]>()
-  const byIdentity = new Map<string, InstanceResolverRow[]>()
-  const byInstance = new Map<MountedRow, InstanceResolverRow[]>()
   for (const row of rows) {
-    const { instance, originalInstance = instance, aliasIds = [], isIdProvisional = false } = row
-    file(isIdProvisional ? byOtherId : byId, instance.id, row)
-    for (const alias of new Set(aliasIds)) if (alias !== instance.id) file(byOtherId, alias, row)
-    file(byIdentity, MountedRow.keyOf(instance), row)
-    file(byInstance, instance, row)
-    if (originalInstance !== instance) file(byInstance, originalInstance, row)
+    const { instance, aliasIds, isIdProvisional = false } = row
+    const { id } = instance
+    file(isIdProvisional ? byOtherId : byId, id, row)
+    if (aliasIds === undefined || aliasIds.length === 0) continue
+    for (const alias of new Set(aliasIds)) if (alias !== id) file(byOtherId, alias, row)
   }
-  return { byId, byOtherId, byIdentity, byInstance }
+  return { byId, byOtherId }
+}
+
+function indexIdentities(rows: readonly InstanceResolverRow[]): RowsBy<string> {
+  const index = new Map<string, InstanceResolverRow[]>()
+  for (const row of rows) file(index, MountedRow.keyOf(row.instance), row)
+  return index
+}
+
+/** Finds a row also as packages store it. */
+function indexInstances(rows: readonly InstanceResolverRow[]): RowsBy<MountedRow> {
+  const index = new Map<MountedRow, InstanceResolverRow[]>()
+  for (const row of rows) {
+    const { instance, originalInstance = instance } = row
+    file(index, instance, row)
+    if (originalInstance !== instance) file(index, originalInstance, row)
+  }
+  return index
 }
 
 function file<Key>(index: Map<Key, InstanceResolverRow[]>, key: Key, row: InstanceResolverRow): void {

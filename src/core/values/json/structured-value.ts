@@ -3,14 +3,16 @@ import { MAX_ARRAY_INDEX, type PathStep } from '#core/values/paths/property-path
 import { Result } from '#core/values/result.ts'
 import { isStaticList, isStaticObject, type StaticObject, StaticValue } from './static-value.ts'
 
-/** A JSON object under construction. It has no prototype, so that every member name is an ordinary member. */
+/** A JSON object under construction. Members are set by `setOwnValue`, so that every name is an ordinary member. */
 export type MutableStructuredValue = { [member: string]: StaticValue }
 
-export const createMutableStructuredValue = (): MutableStructuredValue => Object.create(null)
+export const createMutableStructuredValue = (): MutableStructuredValue => ({})
 
 /** Sets a member of the object itself, whatever its name. */
 export function setOwnValue(target: MutableStructuredValue, name: string, value: StaticValue): void {
-  Object.defineProperty(target, name, { value, writable: true, enumerable: true, configurable: true })
+  // Defining costs many times what assigning does, and only this name needs it.
+  if (name !== '__proto__') target[name] = value
+  else Object.defineProperty(target, name, { value, writable: true, enumerable: true, configurable: true })
 }
 
 /**
@@ -30,6 +32,11 @@ export function normalizeStructuredValue(value: StaticValue, context: string): S
  * may share them. A value of another shape gives way to the container that the path needs.
  */
 export function setNestedValue(root: MutableStructuredValue, steps: readonly PathStep[], value: StaticValue): void {
+  const [first] = steps
+  if (first !== undefined && steps.length === 1 && first.index === undefined) {
+    setOwnValue(root, first.name, value)
+    return
+  }
   let current = root
   for (const [position, step] of steps.entries()) {
     const place = openPlace(current, step)
@@ -62,4 +69,4 @@ function openPlace(owner: MutableStructuredValue, { name, index }: PathStep): Pl
 }
 
 const mutableCopyOf = (value: StaticValue | undefined): MutableStructuredValue =>
-  Object.assign(createMutableStructuredValue(), isStaticObject(value) ? value : undefined)
+  isStaticObject(value) ? { ...value } : createMutableStructuredValue()

@@ -58,10 +58,12 @@ export const BindingParameterPath = {
   asPropertyName: (path: BindingParameterPath): KvxPropertyName | undefined =>
     Result.valueOrUndefined(KvxPropertyName.create(path)),
 
+  /** Whether the path names a whole field. */
+  isTopLevel: (path: BindingParameterPath): boolean => !path.includes('.') && !path.includes('['),
+
   /** Name of the first step, without its index. */
   topLevelName(path: BindingParameterPath): KvxPropertyName {
-    const end = path.search(/[.[]/)
-    return KvxPropertyName.trusted(end === -1 ? path : path.slice(0, end))
+    return KvxPropertyName.trusted(BindingParameterPath.isTopLevel(path) ? path : path.slice(0, path.search(/[.[]/)))
   },
 }
 
@@ -188,7 +190,8 @@ export const ValuePath = {
 
 const formatStep = ({ name, index }: PathStep) => (index === undefined ? name : `${name}[${index}]`)
 
-const stepsOf = (path: BindingParameterPath): PathStep[] => path.split('.').map(parseStep)
+const stepsOf = (path: BindingParameterPath): PathStep[] =>
+  path.includes('.') ? path.split('.').map(parseStep) : [parseStep(path)]
 
 function parseStep(text: string): PathStep {
   const bracket = text.indexOf('[')

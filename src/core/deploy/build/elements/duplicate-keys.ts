@@ -2,9 +2,13 @@ import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import type { DuplicateKeyRow, RowBuildError } from '#core/deploy/build/build-errors.ts'
 import { builtKeys } from '#core/deploy/reads/source-reads/root-scope.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
+import type { StaticObject } from '#core/values/json/static-value.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
-import type { ResourceRows } from './element-build.ts'
+import type { ElementRow, ResourceRows } from './element-build.ts'
+
+type KeyedRow = { readonly resource: MasterDataResource; readonly row: ElementRow }
 
 type DuplicateKeyError = Extract<RowBuildError, { readonly kind: 'duplicateKey' }>
 
@@ -16,14 +20,17 @@ export function findDuplicateKeys(
   packageId: PackageId,
 ): readonly DuplicateKeyError[] {
   if (model.keys.length === 0) return []
-  const keyed = resourceRows.flatMap(({ resource, rows }) =>
-    rows.map((row) => {
-      const keyValues = builtKeys(model, (fieldName) => row.json[fieldName])
-      return { resource, row, keyValues, key: DomainFingerprint.canonicalize([...keyValues.values()]) }
-    }),
-  )
-  const isComplete = ({ keyValues }: (typeof keyed)[number]) => keyValues.size === model.keys.length
-  return Array.from(Map.groupBy(keyed.filter(isComplete), ({ key }) => key).values()).flatMap((group) => {
+  const byKey = new Map<string, KeyedRow[]>()
+  for (const { resource, rows } of resourceRows) {
+    for (const row of rows) {
+      const key = keyTextOf(row.json, model)
+      if (key === undefined) continue
+      const sharing = byKey.get(key)
+      if (sharing === undefined) byKey.set(key, [{ resource, row }])
+      else sharing.push({ resource, row })
+    }
+  }
+  return Array.from(byKey.values()).flatMap((group) => {
     const [first] = group
     if (first === undefined || group.length === 1) return []
     const rows = group.map(({ resource, row: { metadata } }): DuplicateKeyRow => {
@@ -34,6 +41,24 @@ export function findDuplicateKeys(
       const storedInstanceId = sourceRow?.originalInstance?.id ?? instanceId
       return { ...site, instanceId, ...(storedInstanceId === instanceId ? {} : { storedInstanceId }) }
     })
-    return [{ kind: 'duplicateKey', elementName, keyValues: first.keyValues, rows }]
+    return [
+      {
+        kind: 'duplicateKey',
+        elementName,
+        keyValues: builtKeys(model, (fieldName) => first.row.json[fieldName]),
+        rows,
+      },
+    ]
   })
+}
+
+/** Equal for equal keys; nothing for a row that lacks a part of its key. */
+function keyTextOf(json: StaticObject, { keys }: ModelCatalog): string | undefined {
+  let text = ''
+  for (const { fieldName } of keys) {
+    const value = json[fieldName]
+    if (value === undefined) return undefined
+    text += `${DomainFingerprint.canonicalize(value)},`
+  }
+  return text
 }

@@ -13,6 +13,8 @@ import { RowScopeAncestry } from '#core/model/bound-resources/bound-resources.ts
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import type { StaticObject } from '#core/values/json/static-value.ts'
+import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
+import type { ElementResources } from './element-resources.ts'
 
 export type RowMetadata = Exclude<ResourceScopeOrigin, { readonly kind: 'rootUntraversed' }>
 
@@ -32,6 +34,7 @@ export type PreparedRows = readonly ElementRow[]
 class ElementBuildState {
   readonly rowScopeFilter = new RowScopeFilterState()
   readonly prepared = new Map<MasterDataElement, Map<ExpandedFields, PreparedRows>>()
+  readonly elementResources = new Map<MasterDataElement, Map<MasterDataResourceId | undefined, ElementResources>>()
   readonly metadataTargets = new Map<MasterDataResource, CompositeMetadataTarget | null>()
   readonly #log: BuildWarningLog<MasterDataBuildWarning>
   readonly #met = new Set<string>()

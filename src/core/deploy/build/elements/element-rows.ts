@@ -1,5 +1,6 @@
 import type { MasterDataElement } from '#core/catalog/models/master-data-format.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
+import type { ModelTerminal } from '#core/catalog/schema/catalog-type.ts'
 import { CatalogRowEvaluation } from '#core/catalog/schema/row-evaluation.ts'
 import {
   builtKeys,
@@ -7,7 +8,7 @@ import {
   captureResourceScope,
 } from '#core/deploy/reads/source-reads/root-scope.ts'
 import { resolveCompositeMetadataTarget, writeCompositeKeyMetadata } from '#core/deploy/rows/composite-metadata.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import { isStaticList, type StaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import type { MutableStructuredValue } from '#core/values/json/structured-value.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
@@ -20,7 +21,7 @@ import {
   validateItemCount,
   validatePrimitiveChildElement,
 } from './element-checks.ts'
-import { findResourcesForElement } from './element-resources.ts'
+import { type ElementResources, findResourcesForElement } from './element-resources.ts'
 import { buildResourceRows } from './resource-rows.ts'
 
 /** The rows of an element at the top of the master data. What is wrong with their number or values is a failure. */
@@ -43,6 +44,17 @@ export function buildElementWithChildren(
   )
 }
 
+/** Asked again for each row of the parent. */
+const resourcesFor = (
+  element: MasterDataElement,
+  modelRef: ModelTerminal,
+  { input, state }: ElementBuild,
+  parentId: MasterDataResourceId | undefined,
+): ElementResources =>
+  cachedComputeTwoLevel(state.elementResources, element, parentId, () =>
+    findResourcesForElement(element, modelRef, input, parentId),
+  )
+
 export type ElementResourceRows = {
   readonly model: ModelCatalog | undefined
   readonly resourceRows: readonly ResourceRows[]
@@ -60,7 +72,7 @@ export function collectElementResourceRows(
     trace.failures.push({ kind: 'parseElementTypeFailed', elementName, elementType })
     return { model: undefined, resourceRows: [] }
   }
-  const { resources, mismatch } = findResourcesForElement(element, modelRef, input, parentResourceId)
+  const { resources, mismatch } = resourcesFor(element, modelRef, build, parentResourceId)
   if (mismatch !== undefined) state.report(mismatch)
   else if (resources.length === 0 && minimumItems > 0) {
     state.report({ kind: 'noResourceForElement', elementName, elementType })
@@ -141,8 +153,7 @@ function buildChildElement(child: MasterDataElement, parent: BuiltRow, build: El
     return
   }
   const own = json[jsonKey]
-  const isFilled =
-    modelRef !== undefined && findResourcesForElement(child, modelRef, build.input, resource.id).resources.length > 0
+  const isFilled = modelRef !== undefined && resourcesFor(child, modelRef, build, resource.id).resources.length > 0
   if (isHidden || (own !== undefined && !isFilled)) {
     skipElement(child, resource.id, build)
     if (!isHidden) reportItemCount(child, itemCountOf(own), build)

@@ -8,7 +8,10 @@ import { lowerModelTimestampValue } from '#core/catalog/values/model-timestamps.
 import { ACTION_REQUEST_FIELD } from '#core/model/bindings/action-program.ts'
 import { assessActionValue } from '#core/transforms/requests/action-values.ts'
 import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
+import { mapIfChanged } from '#core/values/collections/collection.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { isStaticList, isStaticObject, type StaticObject, type StaticValue } from '#core/values/json/static-value.ts'
+import { createMutableStructuredValue, setOwnValue } from '#core/values/json/structured-value.ts'
 import { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import { ValuePath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
@@ -67,16 +70,28 @@ function serializeModel(
   return isActionFieldsModel(model) ? serializeAction(members, model, place, declared) : members
 }
 
+type TypedFields = ReadonlyMap<string, CatalogTypedField>
+
+const modelFields = new WeakMap<TypedFields, readonly (readonly [string, ParsedCatalogType])[]>()
+
+/** Only fields that hold other models can hold actions. */
+const modelFieldsOf = (fields: TypedFields) =>
+  cachedCompute(modelFields, fields, () =>
+    Array.from(fields, ([name, { parsedType }]) => [name, parsedType] as const).filter(
+      ([, { terminal }]) => terminal.kind === 'model',
+    ),
+  )
+
 function serializeMembers(
   object: StaticObject,
-  fields: ReadonlyMap<string, CatalogTypedField>,
+  fields: TypedFields,
   { path, isEmbedded }: Place,
   declared: DeclaredActions,
 ): StaticObject {
   const changed: [string, StaticValue][] = []
-  for (const [name, { parsedType }] of fields) {
+  for (const [name, parsedType] of modelFieldsOf(fields)) {
     const value = Object.hasOwn(object, name) ? object[name] : undefined
-    if (value === undefined || parsedType.terminal.kind !== 'model') continue
+    if (value === undefined) continue
     const serialized = serializeField(value, parsedType, { path: [...path, name], isEmbedded }, declared)
     if (serialized !== value) changed.push([name, serialized])
   }
@@ -177,14 +192,23 @@ function preparedRequest(
 /** Members without a value are left out: in text nobody removes them any more. */
 const serializeActionRequest = (request: StaticObject): string => JSON.stringify(withoutNulls(request, 'members'))
 
+type RemovedNulls = 'members' | 'membersAndElements'
+
 /** Elements of a request keep their places, which others may count. */
-export function withoutNulls(object: StaticObject, removed: 'members' | 'membersAndElements'): StaticObject {
+export function withoutNulls(object: StaticObject, removed: RemovedNulls): StaticObject {
   const clean = (value: StaticValue): StaticValue => {
     if (isStaticObject(value)) return withoutNulls(value, removed)
     if (!isStaticList(value)) return value
-    return (removed === 'members' ? value : value.filter((item) => item !== null)).map(clean)
+    const isShortened = removed === 'membersAndElements' && value.includes(null)
+    return mapIfChanged(isShortened ? value.filter((item) => item !== null) : value, clean)
   }
-  return Object.fromEntries(
-    Object.entries(object).flatMap(([name, member]) => (member === null ? [] : [[name, clean(member)]])),
-  )
+  const members = Object.values(object)
+  const cleaned = mapIfChanged(members, clean)
+  if (cleaned === members && !members.includes(null)) return object
+  const row = createMutableStructuredValue()
+  for (const [index, name] of Object.keys(object).entries()) {
+    const member = cleaned[index]
+    if (member !== undefined && member !== null) setOwnValue(row, name, member)
+  }
+  return row
 }

@@ -3,7 +3,7 @@ import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { CatalogRowEvaluation } from '#core/catalog/schema/row-evaluation.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { StaticObject } from '#core/values/json/static-value.ts'
-import { createMutableStructuredValue, setNestedValue } from '#core/values/json/structured-value.ts'
+import { createMutableStructuredValue, setNestedValue, setOwnValue } from '#core/values/json/structured-value.ts'
 import type { KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { BindingParameterPath, PropertyPath, type ValuePath } from '#core/values/paths/property-path.ts'
 import { type FieldValue, splitModelBindings } from './split-model-bindings.ts'
@@ -22,6 +22,7 @@ export function filterInstanceBindingsByCondition<Binding extends RowFieldValue>
   model: ModelCatalog,
   conditions: CatalogConditions,
 ): readonly Binding[] {
+  if (!hasConditions(model) && !bindings.some(({ parameterName }) => parameterName.includes('.'))) return bindings
   const byField = Map.groupBy(bindings, ({ parameterName }) => BindingParameterPath.topLevelName(parameterName))
   const evaluation = hasConditions(model)
     ? CatalogRowEvaluation.of(model, rowValueOf(bindings), fieldsOfRuntimeValues(bindings))
@@ -69,7 +70,8 @@ function hiddenInside<Binding extends RowFieldValue>(
 export function rowValueOf(bindings: readonly FieldValue[]): StaticObject {
   const row = createMutableStructuredValue()
   for (const { parameterName, value } of bindings) {
-    setNestedValue(row, PropertyPath.fromBindingParameterPath(parameterName).segments, value)
+    if (BindingParameterPath.isTopLevel(parameterName)) setOwnValue(row, parameterName, value)
+    else setNestedValue(row, PropertyPath.fromBindingParameterPath(parameterName).segments, value)
   }
   return row
 }
