@@ -162,7 +162,7 @@ test('a refusal names the own packages, the option to change, or the command tha
       '--target-package with one of its own packages: core, event',
   )
   expect(await add('--npm', 'items', '--target-package', 'core')).toBe(
-    'There is no public npm package items. Check --npm: the package may be spelled otherwise, or be private.',
+    'There is no public npm package items. Check --npm: it may be misspelled, or the package may be private.',
   )
   servers.publish(manifest({ id: 'items', name: 'Items' }))
   servers.commit('acme/items', manifest({ id: 'items', name: 'Items' }))

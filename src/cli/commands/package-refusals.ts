@@ -77,7 +77,7 @@ function optionRemedy(reason: RegistryFailureReason): string | undefined {
     case 'invalidInput':
       return `Correct --${OPTION_OF_FIELD[reason.field]}.`
     case 'packageNotFound':
-      return `Check --${reason.registry}: the package may be spelled otherwise, or be private.`
+      return `Check --${reason.registry}: it may be misspelled, or the package may be private.`
     case 'noVersionSatisfies':
       return 'Pass another --version-range, or leave it out.'
     case 'commitVersionOutsideRange':

@@ -117,7 +117,7 @@ test('a dependency that could not be fetched is named with the cause and what to
     headline: '"chat", which "shop" needs, could not be fetched.',
     details: [
       'There is no public npm package chat.',
-      'Check "Package name": the package may be spelled otherwise, or be private.',
+      'Check "Package name": it may be misspelled, or the package may be private.',
     ],
   })
 })

@@ -58,7 +58,7 @@ export function readProblem(path: string, subject: string, failure: JsonReadFail
       return ProjectLoadDiagnostics.ioError([path], `Failed to read the ${subject} ${path}: ${cause}`, cause)
     case 'invalid_json': {
       const message = failure.hasConflictMarks
-        ? `The ${subject} ${path} holds both sides of a merge conflict ("<<<<<<<"). Settle the conflict in this file, ` +
+        ? `The ${subject} ${path} holds both sides of a merge conflict ("<<<<<<<"). Resolve the conflict in this file, ` +
           'then open the project again.'
         : `The ${subject} ${path} is not valid JSON: ${cause}`
       return ProjectLoadDiagnostics.parseError([path], message, cause)

@@ -111,7 +111,7 @@ test.each<[string, () => void, readonly string[]]>([
     },
     [
       'The domain type ./domain-types/dt_Item.json is not valid JSON: ',
-      `The instance ./${ROWS}/row_sword.json holds both sides of a merge conflict ("<<<<<<<"). Settle the conflict in ` +
+      `The instance ./${ROWS}/row_sword.json holds both sides of a merge conflict ("<<<<<<<"). Resolve the conflict in ` +
         'this file, then open the project again.',
     ],
   ],

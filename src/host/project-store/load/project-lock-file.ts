@@ -56,7 +56,7 @@ function readErrors(path: string, failure: JsonReadFailure): readonly ProjectLoa
   if (failure.kind === 'io_error') return [ProjectLoadDiagnostics.lockFileUnreadable(path, cause)]
   const isConflict = failure.kind === 'invalid_json' && failure.hasConflictMarks
   const reason = isConflict
-    ? 'it holds both sides of a merge conflict ("<<<<<<<"). Settle the conflict in this file, then open the project again.'
+    ? 'it holds both sides of a merge conflict ("<<<<<<<"). Resolve the conflict in this file, then open the project again.'
     : cause
   return [damaged(path, `Failed to read ${PROJECT_LOCK_FILE}: ${reason}`)]
 }
