@@ -1,7 +1,12 @@
 import { CliFailure, type CliOutcome } from '#cli/frame/cli-result.ts'
 import { loadProjectForCommand } from '#cli/frame/project/load-project.ts'
 import { projectLabel } from '#cli/frame/project/project-dir.ts'
-import { type ProjectCommandInput, readPackageId, readProjectLoadRequest } from '#cli/frame/project/project-options.ts'
+import {
+  DEFAULT_PACKAGE_ID,
+  type ProjectCommandInput,
+  readPackageId,
+  readProjectLoadRequest,
+} from '#cli/frame/project/project-options.ts'
 import { saveProjectForCommand } from '#cli/frame/project/save-project.ts'
 import { unexpectedArgument } from '#cli/frame/unexpected-argument.ts'
 import { translateEnglish } from '#core/messages/english.ts'
@@ -33,9 +38,13 @@ export async function packageRemoveCommand(input: ProjectCommandInput): Promise<
   const { project, lockEntries } = loaded.value.data
   const context = { projectDir: request.value.projectDir, lockEntries }
   const { targetPackageId, dependencyPackageId } = removal.value
-  if (!project.getPackage(targetPackageId)?.dependencies.has(dependencyPackageId)) {
+  const target = project.getPackage(targetPackageId)
+  if (!target?.dependencies.has(dependencyPackageId)) {
     const hint = undeclaredDependencyHint(project, dependencyPackageId, context)
-    return failed(`${targetPackageId} does not depend on ${dependencyPackageId}. ${hint}`)
+    const fact = target
+      ? `${targetPackageId} does not depend on ${dependencyPackageId}`
+      : `The project has no package ${JSON.stringify(targetPackageId)} (--target-package, default ${DEFAULT_PACKAGE_ID})`
+    return failed(`${fact}. ${hint}`)
   }
   const removed = removeDependencyAndOrphan(project, removal.value)
   if (removed.kind === 'failure') {

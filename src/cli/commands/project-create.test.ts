@@ -57,6 +57,7 @@ test.each<[string, readonly [string, ...string[]], string]>([
   ['a reserved name', ['', '--name', 'con'], 'Directory name "con" is a reserved name'],
   ['no name', [''], 'No name is given: pass --name'],
   ['an id without letters', ['', '--name', 'a', '--package-id', '-.-'], 'No folder name can be made from this package'],
+  ['an id that Windows takes for a device', ['', '--name', 'a', '--package-id', 'con'], 'Pass another --package-id'],
   ['an id that is too long', ['', '--name', 'a', '--package-id', 'a'.repeat(300)], '(300 bytes), longer than the file'],
   ['a name that is too long', ['', '--name', long(150)], 'bytes), a path longer than the file system allows. Run'],
   ['a name that no package can have', ['', '--name', long(70)], 'cannot name a project: pass --name with at most 64'],

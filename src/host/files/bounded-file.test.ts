@@ -6,7 +6,8 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { readBoundedProjectFile } from './bounded-file.ts'
 import { ReadBoundary } from './read-boundary.ts'
 
-const NOT_BOUNDED = 'io_error: Lua script must be a bounded regular file'
+const NOT_BOUNDED = 'io_error: Lua script must be a bounded regular file, but it'
+const NOT_A_FILE = `${NOT_BOUNDED} is a link, a folder or a device`
 
 let folder = ''
 
@@ -25,10 +26,14 @@ test.each<[string, (path: string) => void, string]>([
   ['an empty file', (path) => writeFileSync(path, ''), ''],
   ['a text with the mark of some editors', (path) => writeFileSync(path, '\uFEFFreturn 1'), 'return 1'],
   ['a file as large as allowed', (path) => writeFileSync(path, 'x'.repeat(1024 * 1024)), 'x'.repeat(1024 * 1024)],
-  ['a larger one', (path) => writeFileSync(path, 'x'.repeat(1024 * 1024 + 1)), NOT_BOUNDED],
-  ['a link', linkToText, NOT_BOUNDED],
-  ['a folder', (path) => mkdirSync(path), NOT_BOUNDED],
-  ['a pipe that nobody writes to', (path) => execFileSync('mkfifo', [path]), NOT_BOUNDED],
+  [
+    'a larger one',
+    (path) => writeFileSync(path, 'x'.repeat(1024 * 1024 + 1)),
+    `${NOT_BOUNDED} has more than 1048576 bytes`,
+  ],
+  ['a link', linkToText, NOT_A_FILE],
+  ['a folder', (path) => mkdirSync(path), NOT_A_FILE],
+  ['a pipe that nobody writes to', (path) => execFileSync('mkfifo', [path]), NOT_A_FILE],
   [
     'bytes that are no text',
     (path) => writeFileSync(path, Buffer.from([0x2d, 0xe9])),

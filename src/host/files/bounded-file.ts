@@ -39,7 +39,10 @@ export function readBoundedProjectFile(path: string, kind: ProjectFileKind): Res
   if (file instanceof Error) {
     return Result.failure({ kind: errorCode(file) === 'ENOENT' ? 'not_found' : 'io_error', cause: file })
   }
-  if (file.kind === 'failure') return refused(`${label} must be a bounded regular file`)
+  if (file.kind === 'failure') {
+    const fault = file.error === 'tooLarge' ? `has more than ${maxBytes} bytes` : 'is a link, a folder or a device'
+    return refused(`${label} must be a bounded regular file, but it ${fault}`)
+  }
   const { bytes, status } = file.value
   if (!ReadBoundary.admits(path, status)) return refused(`${label} lies outside the folders that may be read`)
   observers.getStore()?.(path, file.value)

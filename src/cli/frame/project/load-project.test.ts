@@ -1,4 +1,4 @@
-import { mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, realpathSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, relative } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
@@ -73,6 +73,39 @@ test('a save deletes nothing that its command never showed', async () => {
       detail: [{ code: 'stray_entries', severity: 'warning' }],
     },
   })
+})
+
+const ROLE_ROWS = 'packages/roles/instances/authored/p-roles/dt_Role'
+
+test.each<[string, () => void, RegExp]>([
+  [
+    'a folder without a package',
+    () => mkdirSync(join(projectDir, 'packages/empty')),
+    /has no package\.json file\n.*packages\/empty has no package\.json\. Restore the file, or delete the folder/,
+  ],
+  [
+    'a row under another name',
+    () => renameSync(join(projectDir, ROLE_ROWS, 'row_master.json'), join(projectDir, ROLE_ROWS, 'copy.json')),
+    /doesn't match the instance it holds.*\n.*\/copy\.json does not belong there\. Move it/,
+  ],
+  [
+    'a newer format',
+    () => writeFileSync(join(projectDir, 'project.json'), '{"schemaVersion": 2}'),
+    /newer version \(schema 2\)\n.*Update KVX Varn, then open the project again\./,
+  ],
+  [
+    'an interrupted save',
+    () => mkdirSync(join(projectDir, 'varn-save-backup')),
+    /no other KVX Varn window or kvxvarn command.*delete that folder and try again/,
+  ],
+  [
+    'a damaged manifest of a package that others need',
+    () => writeFileSync(join(projectDir, 'packages/roles/package.json'), '{'),
+    /^Could not load the project .*:\n.*roles\/package\.json is not valid JSON: [^\n]*$/,
+  ],
+])('%s is told with its place and the way out', async (_, damage, message) => {
+  damage()
+  expect(await load()).toMatchObject({ error: { message: expect.stringMatching(message) } })
 })
 
 test('an interrupted load ends the command', async () => {

@@ -1,7 +1,7 @@
 import { mkdirSync, realpathSync } from 'node:fs'
 import type { Catalog } from '#core/catalog/catalog.ts'
-import type { LoadedProject } from '#core/editing/packages/project-commands.ts'
 import type { LoadFailureKind } from '#core/contract/failure-kinds.ts'
+import type { LoadedProject } from '#core/editing/packages/project-commands.ts'
 import { translateEnglish } from '#core/messages/english.ts'
 import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#core/model/persistence/load-diagnostics.ts'
 import { type Diagnostic, DiagnosticResult } from '#core/values/errors/diagnostic-result.ts'
@@ -112,7 +112,7 @@ async function loadUnderLock(
   options.assertReadBoundary?.()
   const { fetchPinnedRemotePackage, beginUnlockedRemotePackageResolution, allowedExternalRoots = [] } = options
   const cacheRoot = options.remoteCacheRoot ?? cacheRootIn(findAppDataFolder())
-  if (fetchPinnedRemotePackage || beginUnlockedRemotePackageResolution) mkdirSync(cacheRoot, { recursive: true })
+  if (fetchPinnedRemotePackage || beginUnlockedRemotePackageResolution) makeReadable(cacheRoot)
   const { granted, warnings } = grantedFolders(options.authorizedExternalPackages ?? [])
   const roots: readonly ReadRoot[] = [
     { kind: 'exact', path: cacheRoot },
@@ -132,6 +132,13 @@ async function loadUnderLock(
   }
   const { loaded, ...problems } = read.value
   return DiagnosticResult.success(loaded, diagnosticsOf({ ...problems, warnings: [...warnings, ...problems.warnings] }))
+}
+
+/** A folder that is missing cannot be read from later. Where none can be made, only packages that are fetched fail. */
+function makeReadable(cacheRoot: string): void {
+  try {
+    mkdirSync(cacheRoot, { recursive: true })
+  } catch {}
 }
 
 /** The last grant for a package counts. */
@@ -185,7 +192,7 @@ const diagnosticsOf = ({ errors, warnings }: LoadProblems): readonly Diagnostic[
 
 function toDiagnostic(problem: ProjectLoadDiagnostic, severity: Diagnostic['severity']): Diagnostic {
   const { kind: code, localization } = problem
-  const message = messageWithPlace(problem)
+  const message = messageForCommands(problem)
   if (localization === undefined) return { code, severity, message }
   const { messageKey, params: metadata } = localization
   return { code, severity, message, messageKey, metadata }
@@ -199,8 +206,13 @@ const NAMED_WITHOUT_PATH: ReadonlySet<LoadFailureKind> = new Set<LoadFailureKind
   'unpinned_dependency',
 ])
 
-/** Commands print messages alone. One that names no place is followed by the window's text, which also says what to do. */
-function messageWithPlace({ kind, message, paths, localization }: ProjectLoadDiagnostic): string {
-  if (NAMED_WITHOUT_PATH.has(kind) || paths.some((path) => message.includes(path))) return message
-  return [message, localization ? translateEnglish(localization.messageKey, localization.params) : paths[0]].join('\n')
+/**
+ * Commands print messages alone. One that names no place is followed by the window's text, which also says what to do;
+ * for the steps after an interrupted save that text stands alone, as it names the program the way its users do.
+ */
+function messageForCommands({ kind, message, paths, localization }: ProjectLoadDiagnostic): string {
+  const text = localization && translateEnglish(localization.messageKey, localization.params)
+  if (kind === 'interrupted_save') return text ?? message
+  const isPlaced = NAMED_WITHOUT_PATH.has(kind) || paths.some((path) => message.includes(path))
+  return isPlaced ? message : [message, text ?? paths[0]].join('\n')
 }

@@ -76,7 +76,7 @@ function readHeader(
   const { kind, cause } = header.error
   if (kind === 'not_found') {
     const message = `${projectDir} holds no project: there is no ${PROJECT_HEADER_FILE}`
-    return Result.failure(ProjectLoadDiagnostics.ioError([path], message, cause.message))
+    return Result.failure(ProjectLoadDiagnostics.ioError([path, projectDir], message, cause.message))
   }
   // It also knows projects of other versions.
   const refusal = kind === 'schema_violation' ? readProjectHeader(projectDir) : undefined

@@ -1,6 +1,7 @@
 import { realpathSync } from 'node:fs'
 import { relative, sep } from 'node:path'
 import { observeReads } from '#host/files/bounded-file.ts'
+import { asError } from '#host/files/error-code.ts'
 import { type FolderRecord, isSameContent, isStillAsRecorded, recordFolder, withContent } from './folder-record.ts'
 import type { OtherWriters } from './replace-project-files.ts'
 
@@ -24,7 +25,13 @@ export class KnownState {
    */
   async whileLoading<Loaded extends Outcome>(projectDir: string, load: () => Promise<Loaded>): Promise<Loaded> {
     const folder = canonicalPath(projectDir)
-    const record = await recordFolder(folder, this.known.get(folder))
+    const record = await recordFolder(folder, this.known.get(folder)).catch(asError)
+    if (record instanceof Error) {
+      // What cannot be listed cannot be loaded either, and the load says what that is.
+      const refused = await load()
+      if (refused.kind === 'success') throw record
+      return refused
+    }
     const entries = new Map(record.entries)
     const loaded = await observeReads((path, file) => {
       const relativePath = relative(folder, path).replaceAll(sep, '/')
