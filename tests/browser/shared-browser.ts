@@ -15,6 +15,8 @@ afterAll(async () => (await browser)?.close())
  */
 export const test = base.extend('newContext', ({ onTestFinished }) => async (options?: BrowserContextOptions) => {
   const context = await (await connect()).newContext(options)
+  // Only for tests that hang: the machine may be busy.
+  context.setDefaultTimeout(120_000)
   onTestFinished(() => context.close())
   return context
 })

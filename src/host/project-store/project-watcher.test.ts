@@ -86,6 +86,16 @@ test('each change from outside is told once, also in a folder that is new', asyn
   expect(changes).toBe(3)
 })
 
+test('a change that is taken back is told like any other', async () => {
+  startWatching()
+  write(ROW, '<<<<<<< HEAD')
+  await soon(1)
+  write(ROW, 'a=1')
+  await soon(2)
+  await quiet()
+  expect(changes).toBe(2)
+})
+
 test("the caller's own saves are not told, and changes after them are", async () => {
   startWatching()
   await quiet()

@@ -92,7 +92,8 @@ class ProjectWatch {
     if (found === undefined) return this.lookIn(POLL_MS)
 
     const { record, isKnown } = found
-    const isNews = !isKnown && !(this.told && isSameContent(record, this.told))
+    // Somebody who was told of a change must also hear when it is taken back, as at the end of a merge.
+    const isNews = isKnown ? this.told !== undefined : !(this.told && isSameContent(record, this.told))
     this.told = isKnown ? undefined : record
     this.watchFolders(record)
     if (isNews) onChange()
