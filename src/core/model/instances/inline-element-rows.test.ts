@@ -19,6 +19,7 @@ const rounds = PropertyId.trusted('prop_rounds')
 const drops = PropertyId.trusted('prop_drops')
 const code = PropertyId.trusted('prop_code')
 const loose = PropertyId.trusted('prop_loose')
+const alike = PropertyId.trusted('prop_alike')
 const open = PropertyId.trusted('prop_open')
 
 /** Stages have rounds, and rounds have drops; both are told apart by their code. */
@@ -33,6 +34,7 @@ const properties = DeclaredProperties.from(
     storedProperty('code'),
     storedProperty('rounds', { type: inlineListOf(roundSchema) }),
     storedProperty('loose', { type: inlineListOf(storedSchema([])) }),
+    storedProperty('alike', { type: inlineListOf(storedSchema([], { elementKey: [] })) }),
     storedProperty('open', { type: inlineListOf(null) }),
   ].map((stored) => Result.unwrap(propertyOf(stored))),
 )
@@ -53,6 +55,7 @@ test.each<[string, InlineElementPath, object]>([
   ['a text', [rounds, code], { kind: 'schemaUnresolved', cause: { kind: 'notInlineElement', index: 1 } }],
   ['a list without a schema', [open], { kind: 'schemaUnresolved', cause: { kind: 'schemaMissing', propertyId: open } }],
   ['elements without a key', [loose], { kind: 'missingElementKey', propertyId: loose, index: 0 }],
+  ['elements with a key of no members', [alike], { kind: 'missingElementKey', propertyId: alike, index: 0 }],
 ])('%s is no slot', (_, path, error) => {
   expect(slotAt(...path)).toMatchObject({ error })
 })

@@ -103,8 +103,8 @@ export function resolveInlineElementSlot(
   if (site.kind === 'failure') return Result.failure({ kind: 'schemaUnresolved', cause: site.error })
   const { schema, declaringHost } = site.value
   const steps = Result.traverse(site.value.steps, (step, index) => {
-    const { elementKey } = step.schema
-    return elementKey === undefined
+    const { elementKey = [] } = step.schema
+    return elementKey.length === 0
       ? Result.failure({ kind: 'missingElementKey' as const, propertyId: step.propertyId, index })
       : Result.success({ ...step, elementKey })
   })
