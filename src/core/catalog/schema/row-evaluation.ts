@@ -3,6 +3,7 @@ import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import {
   evaluateCondition,
   INDETERMINATE,
+  propertyNamesOf,
   type RequirementContext,
 } from '#core/values/conditions/condition-evaluation.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
@@ -17,67 +18,88 @@ import {
 /** A field is hidden when the values of its row exclude it, and open when values that are not known yet decide. */
 export type FieldVisibility = 'shown' | 'hidden' | 'open'
 
-/** One entry of master data, judged by its own values. */
-export type CatalogRowEvaluation = {
-  /** In the order of the model. A field whose value is not known counts as filled. */
-  missingRequiredFields(): readonly KvxPropertyName[]
-  /** A name that is no field has no condition. */
-  fieldVisibility(name: string): FieldVisibility
-}
-
 type Field = ConditionedField & { readonly name: KvxPropertyName }
 
-const fieldsByModel = new WeakMap<ModelCatalog, readonly Field[]>()
+/** What all rows of a model share. */
+type ModelFields = {
+  /** Those that are required, or can be; in the order of the model. */
+  readonly requirable: readonly Field[]
+  /** Those that conditions read. */
+  readonly conditioning: readonly Field[]
+}
 
-/** The same list for each row, by which the order of the conditions is remembered. */
-const fieldsOf = (model: ModelCatalog): readonly Field[] =>
-  cachedCompute(fieldsByModel, model, () =>
-    model.getPropertyEntries().map(([name, { requirement, defaultValue }]) => ({ name, requirement, defaultValue })),
-  )
+const fieldsByModel = new WeakMap<ModelCatalog, ModelFields>()
+
+const fieldsOf = (model: ModelCatalog): ModelFields =>
+  cachedCompute(fieldsByModel, model, () => {
+    const fields = model
+      .getPropertyEntries()
+      .map(([name, { requirement, defaultValue }]): Field => ({ name, requirement, defaultValue }))
+    const read = new Set(
+      fields.flatMap(({ requirement }) =>
+        requirement.kind === 'conditional' ? propertyNamesOf(requirement.condition) : [],
+      ),
+    )
+    return {
+      requirable: fields.filter(({ requirement }) => Requirement.mayBeRequired(requirement)),
+      conditioning: fields.filter(({ name }) => read.has(name)),
+    }
+  })
 
 const NOTHING_UNKNOWN: ReadonlySet<string> = new Set()
 
-export const CatalogRowEvaluation = {
+/** One entry of master data, judged by the values that it has when it is first asked about a condition. */
+export class CatalogRowEvaluation {
+  readonly #model: ModelCatalog
+  readonly #row: StaticObject
+  readonly #unknownFields: ReadonlySet<string>
+  #context?: RequirementContext
+
+  private constructor(model: ModelCatalog, row: StaticObject, unknownFields: ReadonlySet<string>) {
+    this.#model = model
+    this.#row = row
+    this.#unknownFields = unknownFields
+  }
+
   /** `unknownFields` have values that only the build will show. */
-  of(
-    model: ModelCatalog,
-    row: StaticObject,
-    unknownFields: ReadonlySet<string> = NOTHING_UNKNOWN,
-  ): CatalogRowEvaluation {
-    const fields = fieldsOf(model)
-    const valueOfField = ({ name }: Field) => {
-      if (unknownFields.has(name)) return INDETERMINATE
-      return Object.hasOwn(row, name) ? row[name] : undefined
-    }
-    // Most fields have no condition, and most rows lack nothing.
-    let context: RequirementContext | undefined
-    const known = (): RequirementContext => {
-      context ??= conditionContextOf(fields, valueOfField)
-      return context
-    }
-    return {
-      missingRequiredFields: () =>
-        fields
-          .filter((field) => {
-            if (field.requirement.kind === 'never') return false
-            const value = valueOfField(field)
-            if (value === INDETERMINATE || !CatalogRowEvaluation.isAbsentValue(value)) return false
-            return (
-              field.requirement.kind === 'always' ||
-              Requirement.isAlwaysRequired(resolveCatalogRequirement(field.requirement, known()))
-            )
-          })
-          .map(({ name }) => name),
+  static of(model: ModelCatalog, row: StaticObject, unknownFields = NOTHING_UNKNOWN): CatalogRowEvaluation {
+    return new CatalogRowEvaluation(model, row, unknownFields)
+  }
 
-      fieldVisibility(name) {
-        const requirement = model.getProperty(name)?.requirement
-        if (requirement?.kind !== 'conditional') return 'shown'
-        return VISIBILITY[evaluateCondition(requirement.condition, known())]
-      },
-    }
-  },
+  static isAbsentValue(value: StaticValue | undefined): boolean {
+    return value === undefined || value === null
+  }
 
-  isAbsentValue: (value: StaticValue | undefined): boolean => value === undefined || value === null,
+  /** In the order of the model. A field whose value is not known counts as filled. */
+  missingRequiredFields(): readonly KvxPropertyName[] {
+    const missing: KvxPropertyName[] = []
+    for (const { name, requirement } of fieldsOf(this.#model).requirable) {
+      if (this.#unknownFields.has(name) || !CatalogRowEvaluation.isAbsentValue(this.#valueOf(name))) continue
+      const isRequired =
+        requirement.kind !== 'conditional' ||
+        Requirement.isAlwaysRequired(resolveCatalogRequirement(requirement, this.#known()))
+      if (isRequired) missing.push(name)
+    }
+    return missing
+  }
+
+  /** A name that is no field has no condition. */
+  fieldVisibility(name: string): FieldVisibility {
+    const requirement = this.#model.getProperty(name)?.requirement
+    if (requirement?.kind !== 'conditional') return 'shown'
+    return VISIBILITY[evaluateCondition(requirement.condition, this.#known())]
+  }
+
+  #valueOf(name: string): StaticValue | undefined {
+    return Object.hasOwn(this.#row, name) ? this.#row[name] : undefined
+  }
+
+  #known(): RequirementContext {
+    this.#context ??= conditionContextOf(fieldsOf(this.#model).conditioning, ({ name }) =>
+      this.#unknownFields.has(name) ? INDETERMINATE : this.#valueOf(name),
+    )
+    return this.#context
+  }
 }
 
 const VISIBILITY = { met: 'shown', notMet: 'hidden', indeterminate: 'open' } as const

@@ -31,23 +31,28 @@ export type MasterDataRowTrace = {
 
 /** Ties the rows of the master data to their sources while they are written. */
 export class RowTraceLog {
-  readonly #rows = new Map<StaticObject, TracedRow>()
+  readonly #rows: TracedRow[] = []
+  readonly #removed = new Set<TracedRow>()
+  /** Made when the first row is removed, which is rare. */
+  #byJson?: Map<StaticObject, TracedRow>
   readonly omissions: RowOmission<MasterDataBuildWarning>[] = []
   readonly skippedElements: SkippedElement[] = []
   readonly failures: RowBuildError[] = []
 
   get rows(): readonly TracedRow[] {
-    return [...this.#rows.values()]
+    return this.#rows.filter((row) => !this.#removed.has(row))
   }
 
   add(row: TracedRow): void {
-    this.#rows.set(row.json, row)
+    this.#rows.push(row)
+    this.#byJson?.set(row.json, row)
   }
 
   /** Gives back what was known of a row that is not written after all. */
   remove(json: StaticObject): TracedRow | undefined {
-    const traced = this.#rows.get(json)
-    this.#rows.delete(json)
+    this.#byJson ??= new Map(this.#rows.map((row) => [row.json, row]))
+    const traced = this.#byJson.get(json)
+    if (traced !== undefined) this.#removed.add(traced)
     return traced
   }
 }

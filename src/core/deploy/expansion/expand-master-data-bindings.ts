@@ -78,7 +78,7 @@ function expandResolvedMasterDataBindings(
     coordinate: source.coordinate,
     ...(source.mount === undefined ? {} : { schemaName: source.schemaName }),
     entries,
-    ...(hasUnplacedRows(rows, entries) ? { hasUnplacedSourceRows: true } : {}),
+    ...(parents.size > 0 && hasUnplacedRows(rows, entries) ? { hasUnplacedSourceRows: true } : {}),
     warnings: deduplicateBindingExpansionWarnings([...warnings, ...aggregationWarnings(context)]),
   }
 }

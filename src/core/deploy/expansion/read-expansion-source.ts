@@ -83,6 +83,7 @@ function authoredMountOf(
 }
 
 function annotated(result: SourceReadResult, annotate: (warning: ReadWarning) => ReadWarning): SourceReadResult {
+  if (result.warnings.length === 0) return result
   const warnings = mapIfChanged(result.warnings, annotate)
   return warnings === result.warnings ? result : { ...result, warnings }
 }

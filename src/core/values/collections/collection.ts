@@ -156,8 +156,10 @@ export function mapIfChanged<T>(list: readonly T[], mapper: (item: T, index: num
 
 /** The record with these members, or the same record when it has them already. */
 export function withMembers<T extends object>(record: T, members: Partial<T>): T {
-  const isSame = Object.entries(members).every(([name, member]) => Reflect.get(record, name) === member)
-  return isSame ? record : { ...record, ...members }
+  for (const name of Object.keys(members)) {
+    if (Reflect.get(record, name) !== Reflect.get(members, name)) return { ...record, ...members }
+  }
+  return record
 }
 
 function mapUnique<K, V, E>(items: Iterable<V>, rules: UniqueRules<K, V, E>): Result<ReadonlyMap<K, V>, E> {

@@ -110,7 +110,8 @@ export function conditionOrder(
   return order
 }
 
-function propertyNamesOf(condition: RequirementCondition): string[] {
+/** Names of the properties that a condition reads. */
+export function propertyNamesOf(condition: RequirementCondition): string[] {
   switch (condition.kind) {
     case 'and':
     case 'or':

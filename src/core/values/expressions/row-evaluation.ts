@@ -131,7 +131,21 @@ export function expandExpressionBindings<Binding, Warning>({
     bindings: [...bindings],
     warnings: [...warnings],
   }
-  if (expressions.length === 0) return expanded
+  const [first, ...others] = expressions
+  if (first === undefined) return expanded
+  if (others.length === 0 && !first.parsed.references.some((name) => name === first.parameterName)) {
+    const { resolvedValues, skippedParameters } = state
+    const evaluated = evaluateSingleExpression({
+      collected: first,
+      instanceId,
+      state,
+      resolvedValues,
+      skippedParameters,
+    })
+    if (evaluated.kind === 'success') expanded.bindings.push(evaluated.value)
+    else expanded.warnings.push(evaluated.error)
+    return expanded
+  }
 
   const resolvedValues = new Map(state.resolvedValues)
   const skippedParameters = new Set(state.skippedParameters)

@@ -5,7 +5,7 @@ import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.t
 import type { RowTraceLog } from '#core/deploy/build/row-trace.ts'
 import type { BuildWarningLog } from '#core/deploy/expansion/row-json/build-warning-log.ts'
 import type { DeclaredAction } from '#core/deploy/expansion/row-json/declared-action-values.ts'
-import type { ExpandedFields } from '#core/deploy/reads/expanded-entry.ts'
+import type { ExpandedBinding, ExpandedFields } from '#core/deploy/reads/expanded-entry.ts'
 import { type FilterChainLink, RowScopeFilterState } from '#core/deploy/reads/row-filter/row-scope-filter.ts'
 import type { CapturedResourceScope, ResourceScopeOrigin } from '#core/deploy/reads/source-reads/root-scope.ts'
 import type { CompositeMetadataTarget } from '#core/deploy/rows/composite-metadata.ts'
@@ -35,6 +35,8 @@ class ElementBuildState {
   readonly rowScopeFilter = new RowScopeFilterState()
   readonly prepared = new Map<MasterDataElement, Map<ExpandedFields, PreparedRows>>()
   readonly elementResources = new Map<MasterDataElement, Map<MasterDataResourceId | undefined, ElementResources>>()
+  /** What the last row of each resource sent. */
+  readonly lastSent = new Map<MasterDataResource, readonly ExpandedBinding[]>()
   readonly metadataTargets = new Map<MasterDataResource, CompositeMetadataTarget | null>()
   readonly #log: BuildWarningLog<MasterDataBuildWarning>
   readonly #met = new Set<string>()

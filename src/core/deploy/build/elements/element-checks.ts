@@ -43,8 +43,6 @@ export function validatePrimitiveChildElement(
   state.report({ kind: 'primitiveArrayMissing', ...site, minimumItems, ...length, fieldFill })
 }
 
-const NO_FIELDS: ReadonlySet<string> = new Set()
-
 /** Fields that the backend requires and the row lacks, also inside the objects that it holds. */
 export function reportMissingRequiredFields(
   elementName: string,
@@ -60,8 +58,10 @@ export function reportMissingRequiredFields(
     const fieldFill = ResourceFieldSources.fillOf(fieldSourcesOf(resource, input), fieldName)
     state.report({ kind: 'requiredFieldMissing', ...site, model: resource.location, fieldName, fieldFill })
   }
-  const built = unbound.length === 0 ? NO_FIELDS : new Set(unbound.map(({ jsonKey }) => jsonKey))
-  for (const { model: holder, path } of missingRequiredMembers(json, model, input.scope.catalog, built)) {
+  const members = missingRequiredMembers(json, model, input.scope.catalog, (name) =>
+    unbound.some(({ jsonKey }) => jsonKey === name),
+  )
+  for (const { model: holder, path } of members) {
     const location = { service: holder.serviceName, modelName: holder.name }
     state.report({
       kind: 'requiredFieldMissing',
@@ -80,13 +80,17 @@ export function missingRequiredMembers(
   row: StaticObject,
   model: ModelCatalog,
   catalog: Catalog,
-  skippedFields = NO_FIELDS,
+  isSkipped: (fieldName: string) => boolean = () => false,
   place: ValuePath = [],
 ): readonly MissingMember[] {
   const evaluation = CatalogRowEvaluation.of(model, row)
-  return Object.entries(row).flatMap(([name, value]) => {
-    const found = skippedFields.has(name) ? undefined : model.getModelRef(name)
-    if (found === undefined || evaluation.fieldVisibility(name) === 'hidden') return []
+  const holders = Object.keys(row).filter(
+    (name) => model.getProperty(name)?.parsedType.terminal.kind === 'model' && !isSkipped(name),
+  )
+  return holders.flatMap((name) => {
+    const value = row[name]
+    const found = model.getModelRef(name)
+    if (value === undefined || found === undefined || evaluation.fieldVisibility(name) === 'hidden') return []
     const { targetService, targetModel } = found.ref
     const inner = catalog.getModel(targetService, targetModel)
     if (inner === undefined || isTransactionActionModelRef(targetService, targetModel)) return []

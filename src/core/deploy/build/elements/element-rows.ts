@@ -102,10 +102,8 @@ function finishRow(
   build: ElementBuild,
 ): StaticObject {
   const json: MutableStructuredValue = { ...prepared }
-  const scope = captureResourceScope(build.input.scope.pkg.id, resource, {
-    keys: builtKeys(model, (fieldName) => json[fieldName]),
-    origin: metadata,
-  })
+  const keys = builtKeys(model, (fieldName) => json[fieldName])
+  const scope = captureResourceScope(build.input.scope.pkg.id, resource, { keys, origin: metadata })
   if (model !== undefined) completeRow(element, { json, model, resource, metadata }, scope, build)
   build.trace.add({ json, scope, ancestors: build.ancestors, invocations })
   return json
@@ -117,11 +115,8 @@ function completeRow(
   scope: CapturedResourceScope,
   build: ElementBuild,
 ): void {
-  const unbound = children.filter(({ jsonKey }) => !Object.hasOwn(row.json, jsonKey))
-  if (children.length > 0) {
-    const below = ElementBuild.below(build, scope)
-    for (const child of children) buildChildElement(child, row, below)
-  }
+  const unbound = children.length === 0 ? children : children.filter(({ jsonKey }) => !Object.hasOwn(row.json, jsonKey))
+  for (const child of children) buildChildElement(child, row, scope, build)
   writeKeyMetadata(elementName, row, build)
   reportMissingRequiredFields(elementName, row, unbound, build)
 }
@@ -144,7 +139,12 @@ function writeKeyMetadata(elementName: string, row: BuiltRow, { input, state, tr
   if (failure !== undefined) trace.failures.push(failure)
 }
 
-function buildChildElement(child: MasterDataElement, parent: BuiltRow, build: ElementBuild): void {
+function buildChildElement(
+  child: MasterDataElement,
+  parent: BuiltRow,
+  scope: CapturedResourceScope,
+  build: ElementBuild,
+): void {
   const { json, model, resource } = parent
   const { jsonKey, modelRef, parsedType, maximumItems } = child
   const isHidden = CatalogRowEvaluation.of(model, json).fieldVisibility(jsonKey) === 'hidden'
@@ -159,7 +159,8 @@ function buildChildElement(child: MasterDataElement, parent: BuiltRow, build: El
     if (!isHidden) reportItemCount(child, itemCountOf(own), build)
     return
   }
-  const rows = keptRows(child, buildElementWithChildren(child, build, resource.id), build)
+  const below = isFilled ? ElementBuild.below(build, scope) : build
+  const rows = keptRows(child, buildElementWithChildren(child, below, resource.id), below)
   const [first] = rows
   // What the row binds itself must not be emptied by resources without rows.
   if (first === undefined && own !== undefined) return

@@ -10,7 +10,7 @@ import type { DeclaredAction } from '#core/deploy/expansion/row-json/declared-ac
 import { buildPreparedInstanceJson, type PreparedInstanceJson } from '#core/deploy/expansion/row-json/instance-json.ts'
 import type { RowOmissionReason } from '#core/deploy/expansion/unplaced-rows/unplaced-rows.ts'
 import { markUnsentFieldWarnings } from '#core/deploy/expansion/warnings/unsent-fields.ts'
-import type { ExpandedFields } from '#core/deploy/reads/expanded-entry.ts'
+import type { ExpandedBinding, ExpandedFields } from '#core/deploy/reads/expanded-entry.ts'
 import { filterEntriesByRowScope } from '#core/deploy/reads/row-filter/filter-entries.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
@@ -97,13 +97,12 @@ function prepareRows(
     return []
   }
   const isAction = model !== undefined && isTransactionActionModelRef(model.serviceName, model.name)
-  const fieldSources = fieldSourcesOf(resource, input)
   const rows = lowered.entries.flatMap(({ bindings }): ElementRow[] => {
     const invocations: DeclaredAction[] = []
     const built = buildPreparedInstanceJson(bindings, model, input.scope.catalog, {
       ...site,
       warningLog,
-      fieldSources,
+      fieldSources: () => fieldSourcesOf(resource, input),
       onAction: (action) => invocations.push(action),
       onInvalidAction: refusalOf,
     })
@@ -128,11 +127,22 @@ function reportSlotIssues(
   input: Pick<AssemblyInput, 'scope'>,
   state: ElementBuild['state'],
 ): void {
-  let sentFields: string = resource.id
-  for (const [name, value] of built.emittedStaticBindings) if (value !== null) sentFields += `/${name}`
-  if (!state.isFirst(sentFields)) return
-  for (const issue of sentSlotIssues(resource, built, input.scope)) state.report(issue)
+  const { json, sent } = built
+  const last = state.lastSent.get(resource)
+  if (last !== undefined && sendsSameFields(last, sent)) return
+  state.lastSent.set(resource, sent)
+  const fields = sent.flatMap(({ parameterName, value }) => (value === null ? [] : [parameterName]))
+  if (!state.isFirst([resource.id, ...fields].join('/'))) return
+  const emittedStaticBindings = new Map(sent.map(({ parameterName, value }) => [parameterName, value]))
+  for (const issue of sentSlotIssues(resource, { json, emittedStaticBindings }, input.scope)) state.report(issue)
 }
+
+const sendsSameFields = (a: readonly ExpandedBinding[], b: readonly ExpandedBinding[]): boolean =>
+  a.length === b.length &&
+  a.every(({ parameterName, value }, index) => {
+    const other = b[index]
+    return other?.parameterName === parameterName && (other.value === null) === (value === null)
+  })
 
 export const fieldSourcesOf = (
   resource: MasterDataResource,

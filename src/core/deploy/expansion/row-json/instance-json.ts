@@ -10,7 +10,7 @@ import {
 } from '#core/transforms/requests/action-request-assessment.ts'
 import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
 import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
-import type { StaticObject, StaticValue } from '#core/values/json/static-value.ts'
+import type { StaticObject } from '#core/values/json/static-value.ts'
 import {
   type BindingParameterPath,
   isSameOrDescendantPropertyPath,
@@ -28,7 +28,8 @@ export type InstanceJsonContext = ElementSite & {
   /** Absent for a resource that reads no rows. */
   readonly instanceId?: MountedRowId
   readonly warningLog: Pick<BuildWarningLog, 'record' | 'recordOnce'>
-  readonly fieldSources?: ResourceFieldSources | undefined
+  /** Asked only when a value is no time. */
+  readonly fieldSources?: () => ResourceFieldSources | undefined
   /** Told of every action of the row, inner ones first. */
   readonly onAction?: (action: DeclaredAction) => void
   readonly onInvalidAction?: (issue: ActionValueIssue) => void
@@ -37,7 +38,7 @@ export type InstanceJsonContext = ElementSite & {
 export type PreparedInstanceJson = {
   readonly json: StaticObject
   /** What the bindings gave, as far as it is sent; before times and actions took the backend's form. */
-  readonly emittedStaticBindings: ReadonlyMap<BindingParameterPath, StaticValue>
+  readonly sent: readonly ExpandedBinding[]
 }
 
 /** A row as the backend takes it, apart from its child elements. */
@@ -63,9 +64,8 @@ export function buildPreparedInstanceJson(
             }),
         })
   const sent = applicable.filter(({ parameterName }) => !isResourceNameKey(parameterName))
-  const emittedStaticBindings = new Map(sent.map(({ parameterName, value }) => [parameterName, value]))
   const built = rowValueOf(sent)
-  if (model === undefined) return { json: withoutNulls(built, 'membersAndElements'), emittedStaticBindings }
+  if (model === undefined) return { json: withoutNulls(built, 'membersAndElements'), sent }
 
   const runtimePaths = sent.flatMap(runtimePathsOf)
   const { row, unconverted } = convertModelTimestampFields(built, model, catalog)
@@ -83,7 +83,7 @@ export function buildPreparedInstanceJson(
     },
     ...(context.onInvalidAction === undefined ? {} : { onInvalid: context.onInvalidAction }),
   })
-  return { json: withoutNulls(wire, 'membersAndElements'), emittedStaticBindings }
+  return { json: withoutNulls(wire, 'membersAndElements'), sent }
 }
 
 /** A key of a resource name that could not be put together. What is wrong with the name is told with it. */
@@ -102,7 +102,7 @@ export function reportUnconvertedTimestamp(
     fieldName,
   }
   const ofRow = instanceId === undefined ? {} : { instanceId }
-  const fieldFill = ResourceFieldSources.fillOf(fieldSources, fieldName)
+  const fieldFill = ResourceFieldSources.fillOf(fieldSources?.(), fieldName)
   if (path !== fieldName) warningLog.record({ ...warning, ...ofRow, fieldPath: path })
   else if (fieldFill === 'sameForEveryRow') warningLog.recordOnce({ ...warning, fieldFill })
   else warningLog.record({ ...warning, ...ofRow, fieldFill })

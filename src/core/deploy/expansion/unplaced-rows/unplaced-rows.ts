@@ -7,7 +7,9 @@ import { ancestorsOf, ParentRef } from '#core/model/references/parent-ref.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import type { RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
 import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
@@ -70,21 +72,18 @@ export function collectUnplacedRows<Warning extends RowWarning>(
 ): readonly UnplacedRow<Warning>[] {
   const { resources, expandedBindings, untraversedRootId, skippedElements, warnings } = build
   const index = indexWarnings(warnings)
-  const scopes = Array.from(build.rows, (row) => row.scope)
-  const written = new Set(
-    scopes.flatMap(({ resourceId, origin }) =>
-      origin.kind === 'mounted' ? [storedRowKey({ resourceId, ...origin })] : [],
-    ),
-  )
-  const writtenResources = new Set([...scopes.map(({ resourceId }) => resourceId), untraversedRootId])
+  const written = new Map<MasterDataResourceId, WrittenRows>()
+  for (const { scope } of build.rows) {
+    cachedCompute(written, scope.resourceId, () => new WrittenRows()).add(scope)
+  }
   const omissions = new Map(build.omissions.map((omission) => [storedRowKey(omission), omission.reason]))
   return resources.flatMap((resource) => {
     const expansion = expandedBindings.get(resource.id)
     if (resource.id === untraversedRootId || expansion?.kind !== 'mounted') return []
     return unplacedRowsOf(resource, expansion, {
       ...build,
-      written,
-      writtenResources,
+      written: written.get(resource.id),
+      isWritten: (resourceId) => written.has(resourceId) || resourceId === untraversedRootId,
       omissionsByRow: omissions,
       ofResource: index.get(resource.id),
       isInSkippedElement: placedInSkippedElement(resource, build.scope, skippedElements),
@@ -92,11 +91,34 @@ export function collectUnplacedRows<Warning extends RowWarning>(
   })
 }
 
+/** The rows of one resource that stand in the master data. */
+class WrittenRows {
+  readonly #scopes: CapturedResourceScope[] = []
+  readonly #sourceRows = new Set<RowWithOrigin>()
+  #keys?: ReadonlySet<string>
+
+  add(scope: CapturedResourceScope): void {
+    this.#scopes.push(scope)
+    if (scope.origin.kind === 'mounted' && scope.origin.sourceRow) this.#sourceRows.add(scope.origin.sourceRow)
+  }
+
+  /** Keys are compared only for rows that are not found as the same object. */
+  has(row: StoredRow): boolean {
+    if (row.sourceRow !== undefined && this.#sourceRows.has(row.sourceRow)) return true
+    this.#keys ??= new Set(
+      this.#scopes.flatMap(({ resourceId, origin }) =>
+        origin.kind === 'mounted' ? [storedRowKey({ resourceId, ...origin })] : [],
+      ),
+    )
+    return this.#keys.has(storedRowKey(row))
+  }
+}
+
 type ResourceBuild<Warning> = BuiltRows<Warning> & {
-  /** Keys of rows. */
-  readonly written: ReadonlySet<string>
-  /** Resources with a row, and the namespace. */
-  readonly writtenResources: ReadonlySet<MasterDataResourceId | undefined>
+  /** Those of the resource. */
+  readonly written: WrittenRows | undefined
+  /** Of resources with a row, and of the namespace. */
+  readonly isWritten: (resourceId: MasterDataResourceId) => boolean
   readonly omissionsByRow: ReadonlyMap<string, RowOmissionReason<Warning>>
   readonly ofResource: ResourceWarnings<Warning> | undefined
   readonly isInSkippedElement: boolean
@@ -112,8 +134,7 @@ function unplacedRowsOf<Warning extends RowWarning>(
   const { pkg, project, catalog } = scope
   const missing = sourceRows.flatMap(({ rowId: instanceId, sourceRow }) => {
     const row = { resourceId, instanceId, ...(sourceRow === undefined ? {} : { sourceRow }) }
-    const key = storedRowKey(row)
-    return written.has(key) ? [] : [{ row, key }]
+    return written?.has(row) ? [] : [{ row, key: storedRowKey(row) }]
   })
   if (missing.length === 0) return []
 
@@ -125,7 +146,7 @@ function unplacedRowsOf<Warning extends RowWarning>(
   const fieldSources = catalog && ResourceFieldSources.of({ catalog, pkg, project, resource })
   const resourceRef = ExternalResourceRef.keyOf(ExternalResourceRef.masterData(pkg.id, resourceId))
   const parentId = ParentRef.parentId(resource.parent)
-  const isParentWritten = parentId === undefined || build.writtenResources.has(parentId)
+  const isParentWritten = parentId === undefined || build.isWritten(parentId)
   const reason = {
     kind: build.isInSkippedElement ? 'elementSkipped' : isParentWritten ? 'notSelected' : 'noParent',
   } as const

@@ -1,14 +1,19 @@
+import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
 import { BindingSource, type BindingSourceTerminal, type IdRefTerminal } from '#core/model/bindings/binding-source.ts'
 import type { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import {
   inspectBindingSourceProperty,
   type SourceInspection,
 } from '#core/rows/binding-analysis/sources/source-inspection.ts'
 import { propertyReadSite } from '#core/rows/identity/deploy/deploy-entry-sites.ts'
+import type { InstanceView } from '#core/rows/identity/instance-view.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { DomainTypeId, MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { type ParentMount, parentMountOf, parentRefKeyOf, resolveParentRow } from './parent-instance.ts'
-import { propertyNotFound, readDirectPropertyValue, readPropertyValue } from './property-values.ts'
+import { ownPropertyRefusal, propertyNotFound, readDirectPropertyValue, readPropertyValue } from './property-values.ts'
 import { contextAt, resolveIdRefTargetInstance } from './reference-chain.ts'
 import {
   NOTHING_READ,
@@ -21,6 +26,9 @@ import {
 
 /** What a binding reads for a row. Why a value is missing or doubtful stands in the warnings. */
 export function resolveBindingSource(source: BindingSource, context: SourceReadContext): SourceReadResult {
+  if (isProvenRead(source, context)) {
+    return readPropertyValue(source.terminal.propertyId, context, (reason) => ({ reason }))
+  }
   const { parameterName } = context
   const dependencyResource = BindingSource.firstDependencyResourceKey(source)
   if (dependencyResource !== undefined) {
@@ -33,6 +41,32 @@ export function resolveBindingSource(source: BindingSource, context: SourceReadC
   )
   const result = readTerminal(source.terminal, reached)
   return placed.length === 0 ? result : { ...result, placementDependentParentIds: placed }
+}
+
+/** Rows for which a source is known to read one of their own properties. */
+type ProvenRows = {
+  readonly resource: MasterDataResource
+  readonly view: InstanceView
+  readonly type: PackageTypeKey
+}
+
+const provenReads = new WeakMap<DeployInstanceResolver, Map<BindingSource, ProvenRows>>()
+
+/** Nearly all rows of a resource are of one type, so that the way to the property need be looked at only once. */
+function isProvenRead(source: BindingSource, context: SourceReadContext): boolean {
+  const { scopes, terminal } = source
+  const { instance, instanceResolver, sourceResource: resource, instanceView: view } = context
+  if (scopes.length > 0 || terminal.kind !== 'direct' || instance.kind !== 'authored' || view === undefined)
+    return false
+  const { type } = instance
+  const proven = cachedCompute(provenReads, instanceResolver, () => new Map<BindingSource, ProvenRows>())
+  const known = proven.get(source)
+  if (known?.resource === resource && known.view === view && PackageTypeKey.equals(known.type, type)) return true
+  if (invalidReadSourcePath(source, context) !== undefined || ownPropertyRefusal(terminal, context) !== undefined) {
+    return false
+  }
+  proven.set(source, { resource, view, type })
+  return true
 }
 
 /** The row of the last parent that a source goes through, or the result of the read when it cannot be told. */

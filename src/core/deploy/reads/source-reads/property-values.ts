@@ -23,13 +23,20 @@ import {
 
 /** A property of the row itself. */
 export function readDirectPropertyValue(terminal: DirectTerminal, context: SourceReadContext): SourceReadResult {
-  const { propertyId, mountPath } = terminal
-  const failed = (reason: PropertyReadReason) => propertyNotFound(context, propertyId, reason)
-  if (MountPath.typeRoute(mountPath).kind !== 'local') return failed({ reason: 'nonLocalMountPath' })
-  const mismatch = mountMismatchOf(mountPath, context)
-  if (mismatch !== undefined) return failed(mismatch)
+  const { propertyId } = terminal
+  const refusal = ownPropertyRefusal(terminal, context)
+  if (refusal !== undefined) return propertyNotFound(context, propertyId, refusal)
   return readPropertyValue(propertyId, context, (reason) => ({ reason }))
 }
+
+/** Why the terminal means no property of the row; the same for all rows of a type. */
+export const ownPropertyRefusal = (
+  { mountPath }: DirectTerminal,
+  context: SourceReadContext,
+): PropertyReadReason | undefined =>
+  MountPath.typeRoute(mountPath).kind === 'local'
+    ? mountMismatchOf(mountPath, context)
+    : { reason: 'nonLocalMountPath' }
 
 type MissingValueReason = ReturnType<typeof PropertyValueRead.missingValueReason>
 
@@ -54,8 +61,9 @@ export function readPropertyValue(
       : propertyNotFound(context, propertyId, reasonOf(PropertyValueRead.missingValueReason(property)))
   }
   if (property === undefined || propertyId === RESERVED_ID) return { value, warnings: [] }
-  const warnings = [...valueTypeWarnings(property, value, context), ...sentRefValueWarnings(property, value, context)]
-  return { value, warnings }
+  const ofType = valueTypeWarnings(property, value, context)
+  const ofReferences = sentRefValueWarnings(property, value, context)
+  return { value, warnings: ofType.length === 0 ? ofReferences : [...ofType, ...ofReferences] }
 }
 
 export const propertyNotFound = (

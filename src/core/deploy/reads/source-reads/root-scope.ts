@@ -17,13 +17,14 @@ export type BuiltKeys = ReadonlyMap<KvxPropertyName, StaticValue>
 export const builtKeys = (
   model: Pick<ModelCatalog, 'keys'> | undefined,
   valueOfField: (fieldName: KvxPropertyName) => StaticValue | undefined,
-): BuiltKeys =>
-  new Map(
-    (model?.keys ?? []).flatMap(({ externalName, fieldName }) => {
-      const value = valueOfField(fieldName)
-      return value === undefined ? [] : [[externalName, value] as const]
-    }),
-  )
+): BuiltKeys => {
+  const keys = new Map<KvxPropertyName, StaticValue>()
+  for (const { externalName, fieldName } of model?.keys ?? []) {
+    const value = valueOfField(fieldName)
+    if (value !== undefined) keys.set(externalName, value)
+  }
+  return keys
+}
 
 export type ResourceScopeOrigin =
   | { readonly kind: 'mounted'; readonly instanceId: MountedRowId; readonly sourceRow?: RowWithOrigin }

@@ -48,8 +48,8 @@ export function refTargetOf(
   { id, type }: Pick<DomainTypeProperty, 'id' | 'type'>,
 ): RefTargetRequest | undefined {
   const targetTypeId = PropertyType.referencedTypeId(type, { includeInline: false })
-  const declaringPackageId = declaringPackageOf(context, id)
-  return targetTypeId && declaringPackageId && { declaringPackageId, targetTypeId }
+  const declaringPackageId = targetTypeId && declaringPackageOf(context, id)
+  return declaringPackageId && { declaringPackageId, targetTypeId }
 }
 
 function declaringPackageOf(context: SourceReadContext, propertyId: PropertyId): PackageId | undefined {

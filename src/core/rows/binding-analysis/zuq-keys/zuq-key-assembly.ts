@@ -94,6 +94,9 @@ export function assembleZuqKeyBindings<Binding extends EvaluatedBinding>(
   readonly bindings: readonly (Binding | AssembledZuqBinding)[]
   readonly issues: readonly ZuqAssemblyIssue[]
 } {
+  if (!bindings.some(({ parameterName }) => ZuqKeyPath.parse(parameterName) !== undefined)) {
+    return { bindings, issues: [] }
+  }
   const { groups, regular, issues } = groupZuqKeyBindings(bindings)
   if (groups.length === 0) return { bindings, issues }
   const outcomes = groups.map((group) => ({ group, outcome: assembleZuqGroup(group, parentKeyPaths, fields) }))
