@@ -16,30 +16,31 @@ import { storedRowIdKey } from './deploy-identity-context.ts'
 /** Which packages cannot be sent, because rows lack an id of their own. */
 export class ProjectDeployIdentityScope {
   readonly #project: Project
-  readonly #byAnchor: ReadonlyMap<PackageId, readonly InstanceIdentityDiagnostic[]>
   readonly #own = new Map<PackageId, IdentitySendBlocker | null>()
   readonly #shipping = new Map<PackageId, IdentitySendBlocker | null>()
 
   /** Use `deployIdentityScopeOf`, which gives the same object for the same project. */
   constructor(project: Project) {
     this.#project = project
-    const { diagnostics } = ProjectDiagnostics.analyzeInstanceIdentity(project)
-    this.#byAnchor = Map.groupBy(diagnostics, ({ anchor }) => anchor.packageId)
   }
 
   /** For rows that the package itself stores, sent or not. */
   ownBlockerFor(pkg: Package): IdentitySendBlocker | undefined {
     const bound = requirePackageRevision(this.#project, pkg)
-    return this.#blockerOf(this.#own, bound.pkg.id, () => this.#byAnchor.get(bound.pkg.id) ?? [])
+    return this.#blockerOf(this.#own, bound.pkg.id, () =>
+      ProjectDiagnostics.analyzePackageIdentity(bound.pkg, this.#project),
+    )
   }
 
   /** For rows that the package sends, whoever stores them. */
   shippingBlockerFor(pkg: Package): IdentitySendBlocker | undefined {
     const bound = requirePackageRevision(this.#project, pkg)
     return this.#blockerOf(this.#shipping, bound.pkg.id, () => {
-      const diagnostics = [...this.#byAnchor.values()].flat()
-      if (diagnostics.length === 0) return []
       const { typeKeys } = rowReadPlanOf(bound)
+      const isRead = (type: PackageTypeKey) => typeKeys.has(PackageTypeKey.toKeyString(type))
+      const diagnostics = [...this.#project]
+        .filter(({ authoredInstances }) => authoredInstances.types.some(isRead))
+        .flatMap((holder) => ProjectDiagnostics.analyzePackageIdentity(holder, this.#project))
       const sentRows = new Map<string, ReadonlySet<string>>()
       return diagnostics.filter(({ anchor: { packageId }, instance: { type, rowKeys } }) => {
         const typeKey = PackageTypeKey.toKeyString(type)

@@ -21,7 +21,7 @@ import {
 import { InstanceTypeResolution } from '#core/rows/identity/instance-type-resolution.ts'
 import { CompositeIdentityContext } from '#core/rows/identity/references/composite-identity-context.ts'
 import { masterDataPropertyReads } from '#core/transforms/resource-facts/property-usages.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 
@@ -34,12 +34,11 @@ export function collectTakenOverReferences({
   pkg,
   bound,
 }: Pick<PackageReadScope, 'project' | 'pkg' | 'bound'>): readonly DeployTemplateWarning[] {
-  const withheld = withheldReferencesOf(project)
+  const { typeKeys } = rowReadPlanOf(bound)
+  const withheld = withheldReferencesIn(project, typeKeys)
   const resolver = withheld.length === 0 ? undefined : deployInstanceResolverFor(pkg, project)
   if (resolver?.kind !== 'success') return []
-  const { typeKeys } = rowReadPlanOf(bound)
   return withheld.flatMap(({ referrer, rowType, rowId, rowKey, refId, targetType, targetRowType }) => {
-    if (!typeKeys.has(PackageTypeKey.toKeyString(rowType))) return []
     const { selection } = resolver.value.scopedRowSourceAt(targetRowType)
     if (selection.lookupExactId(refId).kind === 'missing') return []
     return [
@@ -56,18 +55,26 @@ export function collectTakenOverReferences({
   })
 }
 
-const withheldOfProject = new WeakMap<Project, readonly DeployWithheldReference[]>()
+type ReferenceErrors = InstanceValidation['errors']
 
-const withheldReferencesOf = (project: Project): readonly DeployWithheldReference[] =>
-  cachedCompute(withheldOfProject, project, () =>
-    collectDeployWithheldReferences({
-      project,
-      validateForDeploy: (pkg, type) => ({ errors: referenceErrorsOf(project, pkg, type) }),
-    }),
-  )
+const errorsOfProject = new WeakMap<Project, Map<string, ReferenceErrors>>()
+
+/** In the rows of the given types; those of a type are looked through once for all packages that send them. */
+const withheldReferencesIn = (project: Project, typeKeys: ReadonlySet<string>): readonly DeployWithheldReference[] =>
+  collectDeployWithheldReferences({
+    project,
+    validateForDeploy(pkg, type) {
+      const typeKey = PackageTypeKey.toKeyString(type)
+      if (!typeKeys.has(typeKey)) return { errors: [] }
+      const errors = cachedComputeTwoLevel(errorsOfProject, project, `${pkg.id}/${typeKey}`, () =>
+        referenceErrorsOf(project, pkg, type),
+      )
+      return { errors }
+    },
+  })
 
 /** Of the cells that master data reads, in rows of the package and in what it changes in rows of others. */
-function referenceErrorsOf(project: Project, pkg: Package, type: PackageTypeKey): InstanceValidation['errors'] {
+function referenceErrorsOf(project: Project, pkg: Package, type: PackageTypeKey): ReferenceErrors {
   const resolution = InstanceTypeResolution.resolve({ project, rowPackage: pkg, type })
   if (resolution.kind !== 'resolved') return []
   const { effectiveProperties, properties: declared } = resolution.context.snapshot.resolved

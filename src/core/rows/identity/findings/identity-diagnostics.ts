@@ -1,7 +1,9 @@
+import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
 import {
   INSTANCE_IDENTITY_DIAGNOSTIC_CODE,
   type InstanceIdentityFinding,
@@ -18,23 +20,28 @@ export type ProjectInstanceIdentity = {
 }
 
 const identityOfProject = new WeakMap<Project, ProjectInstanceIdentity>()
+const identityOfPackages = new WeakMap<Project, Map<PackageId, readonly InstanceIdentityDiagnostic[]>>()
 
 export const ProjectDiagnostics = {
   /** What is wrong with the ids of all rows, package by package. */
   analyzeInstanceIdentity: (project: Project): ProjectInstanceIdentity =>
     cachedCompute(identityOfProject, project, () => {
-      const diagnostics = [...project].flatMap((pkg) => {
-        const readers = new Map<string, IdentityReader>()
-        return packageInstanceIdentityDiagnostics(pkg, project).map((finding) => {
-          const { type } = finding.source
-          const readBy = cachedCompute(readers, PackageTypeKey.toKeyString(type), () =>
-            rowIdentityReaderOf(project, pkg.id, type),
-          )
-          return { ...finding, readBy }
-        })
-      })
+      const diagnostics = [...project].flatMap((pkg) => ProjectDiagnostics.analyzePackageIdentity(pkg, project))
       const editableDiagnostics = diagnostics.filter(({ anchor }) => project.getPackage(anchor.packageId)?.isEditable)
       return { diagnostics, editableDiagnostics }
+    }),
+
+  /** For the rows that the package stores; the same objects as for the project. */
+  analyzePackageIdentity: (pkg: Package, project: Project): readonly InstanceIdentityDiagnostic[] =>
+    cachedComputeTwoLevel(identityOfPackages, project, pkg.id, () => {
+      const readers = new Map<string, IdentityReader>()
+      return packageInstanceIdentityDiagnostics(pkg, project).map((finding) => {
+        const { type } = finding.source
+        const readBy = cachedCompute(readers, PackageTypeKey.toKeyString(type), () =>
+          rowIdentityReaderOf(project, pkg.id, type),
+        )
+        return { ...finding, readBy }
+      })
     }),
 }
 
