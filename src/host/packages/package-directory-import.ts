@@ -213,8 +213,8 @@ const failureWith = (
 })
 
 const loadFailureOf = (problem: ProjectLoadDiagnostic): PackageLoadFailure => {
-  const { kind, message } = problem
-  return 'localization' in problem ? { kind, message, localization: problem.localization } : { kind, message }
+  const { kind, message, localization } = problem
+  return localization === undefined ? { kind, message } : { kind, message, localization }
 }
 
 const failed = (

@@ -89,16 +89,12 @@ export const ProjectLoadDiagnostics = {
   }),
 
   parseError: (paths: Paths, message: string, cause: string): ProjectLoadDiagnostic => ({
-    kind: 'parse_error',
-    paths,
-    message,
+    ...localized('parse_error', paths, message, 'fileDamaged', { path: paths[0] }),
     cause,
   }),
 
   restoreFailed: (paths: Paths, message: string, restore: RestoreFailure): ProjectLoadDiagnostic => ({
-    kind: 'restore_failed',
-    paths,
-    message,
+    ...localized('restore_failed', paths, message, 'partUnreadable', { path: paths[0] }),
     restore,
   }),
 

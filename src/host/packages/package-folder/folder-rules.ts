@@ -64,7 +64,10 @@ export function readProblem(path: string, subject: string, failure: JsonReadFail
       return ProjectLoadDiagnostics.parseError([path], message, cause)
     }
     case 'schema_violation':
-      return ProjectLoadDiagnostics.schemaMismatch([path], `The ${subject} ${path} cannot be read: ${cause}`)
+      return ProjectLoadDiagnostics.schemaMismatch([path], `The ${subject} ${path} cannot be read: ${cause}`, {
+        key: 'fileInvalid',
+        params: { path },
+      })
     default:
       return assertNever(failure)
   }

@@ -62,7 +62,7 @@ function readErrors(path: string, failure: JsonReadFailure): readonly ProjectLoa
 }
 
 const damaged = (path: string, message: string): ProjectLoadDiagnostic =>
-  ProjectLoadDiagnostics.schemaMismatch([path], message, { key: 'lockFileDamaged', params: { path } })
+  ProjectLoadDiagnostics.schemaMismatch([path], message, { key: 'fileDamaged', params: { path } })
 
 /** The pins that a project has on disk; for callers that read nothing else of it. */
 export function readProjectLockFile(projectDir: string): Result<readonly ProjectLockEntry[], ProjectLoadDiagnostic> {

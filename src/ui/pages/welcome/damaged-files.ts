@@ -1,6 +1,6 @@
 import type { ErrorWording } from '#core/messages/error-wording.ts'
 import { formatRestoreFailure } from '#core/messages/restore-failure.ts'
-import type { TextBelow } from '#core/messages/text-key.ts'
+import type { TextBelow, TextKey } from '#core/messages/text-key.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import { DisplayError } from '#core/values/errors/display-error.ts'
@@ -13,10 +13,10 @@ export type DamagedFile = {
 
 const DAMAGE = 'pages:welcome.openFailure.damage'
 
-/** What the host reports of such files without a text is English and made for programmers. */
-const DAMAGES: Readonly<Record<string, TextBelow<typeof DAMAGE>>> = {
-  parse_error: 'noJson',
-  schema_mismatch: 'otherForm',
+/** The same below the name of the file, which these texts begin with. */
+const DAMAGES: { readonly [Key in TextKey]?: TextBelow<typeof DAMAGE> } = {
+  'validation:adapters.project.load.fileDamaged': 'noJson',
+  'validation:adapters.project.load.fileInvalid': 'otherForm',
 }
 
 /** The files that keep a project from opening, each with what is wrong in it; none for other errors. */
@@ -26,7 +26,7 @@ export function damagedFiles(error: DisplayError, t: Translate, wording: ErrorWo
   const { restores = [], unchained } = cause
   const diagnostics = error.kind === 'diagnosedError' ? error.diagnostics : []
   const problemOf = (diagnostic: Diagnostic): string => {
-    const damage = diagnostic.messageKey === undefined ? DAMAGES[diagnostic.code] : undefined
+    const damage = diagnostic.messageKey && DAMAGES[diagnostic.messageKey]
     return damage === undefined ? wording.diagnostic(diagnostic) : t(`${DAMAGE}.${damage}`)
   }
   const found = [
