@@ -84,6 +84,10 @@ test('a new game gets a package, opens without network, and loses the package ag
   const saved = await saveProjectForCommand({ loaded, edited: loaded.data.project, failureMessage: 'It was not saved' })
   expect(saved).toMatchObject({ value: { writtenPins: [] } })
   expect(pinsOf(projectDir)).toEqual(['base', 'items'])
+  // What is missing may declare it.
+  expect((await run('package', 'remove', '--dir', projectDir, '--package', 'base')).err).toMatch(
+    /"items" could not be loaded: [\s\S]*game does not depend on base\./,
+  )
 
   rmSync(cacheRoot, { recursive: true })
   renameSync(`${cacheRoot}-away`, cacheRoot)
@@ -197,6 +201,9 @@ test('a removal says what leaves, what stays, and how to go on', async () => {
     const { out, err } = await run('package', 'remove', '--dir', projectDir, ...args)
     return (out + err).replace(/\S*varn-project-\w+/g, 'duel')
   }
+  expect(await remove('--package', 'base', '--target-package', 'gmae')).toMatch(
+    /^The project has no package "gmae" \(--target-package, default game\)\. shop declares it/,
+  )
   expect(await remove('--package', 'base')).toBe(
     'game does not depend on base. shop declares it but is read-only, so the declaration leaves only with the ' +
       'dependency that brings shop in: package remove --package shop --target-package event --dir duel and package ' +

@@ -1,4 +1,4 @@
-import { CliFailure, type CliOutcome } from '#cli/frame/cli-result.ts'
+import { type CliDiagnostic, CliFailure, type CliOutcome } from '#cli/frame/cli-result.ts'
 import { loadProjectForCommand } from '#cli/frame/project/load-project.ts'
 import { projectLabel } from '#cli/frame/project/project-dir.ts'
 import {
@@ -7,7 +7,7 @@ import {
   readPackageId,
   readProjectLoadRequest,
 } from '#cli/frame/project/project-options.ts'
-import { saveProjectForCommand } from '#cli/frame/project/save-project.ts'
+import { cliDiagnostics, saveProjectForCommand } from '#cli/frame/project/save-project.ts'
 import { unexpectedArgument } from '#cli/frame/unexpected-argument.ts'
 import { translateEnglish } from '#core/messages/english.ts'
 import { errorWordingIn } from '#core/messages/error-wording.ts'
@@ -36,6 +36,8 @@ export async function packageRemoveCommand(input: ProjectCommandInput): Promise<
   if (loaded.kind === 'failure') return loaded
 
   const { project, lockEntries } = loaded.value.data
+  // Packages that are missing may hold what the answer leaves out.
+  const found = cliDiagnostics(loaded.value.diagnostics)
   const context = { projectDir: request.value.projectDir, lockEntries }
   const { targetPackageId, dependencyPackageId } = removal.value
   const target = project.getPackage(targetPackageId)
@@ -44,7 +46,7 @@ export async function packageRemoveCommand(input: ProjectCommandInput): Promise<
     const fact = target
       ? `${targetPackageId} does not depend on ${dependencyPackageId}`
       : `The project has no package ${JSON.stringify(targetPackageId)} (--target-package, default ${DEFAULT_PACKAGE_ID})`
-    return failed(`${fact}. ${hint}`)
+    return failed(`${fact}. ${hint}`, found)
   }
   const removed = removeDependencyAndOrphan(project, removal.value)
   if (removed.kind === 'failure') {
@@ -59,12 +61,12 @@ export async function packageRemoveCommand(input: ProjectCommandInput): Promise<
   return Result.map(saved, ({ diagnostics }) => ({
     data: { removed: dependencyPackageId, leftWithIt: removed.value.leftWithIt },
     lines: [removalLine(project, removal.value, removed.value, context)],
-    diagnostics,
+    diagnostics: [...found, ...diagnostics],
   }))
 }
 
-const failed = (message: string): CliOutcome =>
-  Result.failure(CliFailure.operation('CLI_PACKAGE_REMOVE_FAILED', message))
+const failed = (message: string, diagnostics: readonly CliDiagnostic[] = []): CliOutcome =>
+  Result.failure({ ...CliFailure.operation('CLI_PACKAGE_REMOVE_FAILED', message), diagnostics })
 
 function readRemoval({ parsed }: ProjectCommandInput): Result<DependencyDeletion, CliFailure> {
   const unexpected = unexpectedArgument(parsed, 'package')
