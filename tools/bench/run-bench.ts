@@ -5,6 +5,7 @@ import { catalogLoad } from './catalog-load.ts'
 import { commandLineStart } from './command-line-start.ts'
 import { deployPreparation } from './deploy-preparation.ts'
 import { masterDataAnalysis } from './master-data-analysis.ts'
+import { closeProjectsWindow, openProjects } from './open-projects.ts'
 import { projectFolder, removeBenchedProject } from './project-folder.ts'
 import { projectHeap, projectModel } from './project-model.ts'
 import { type Bench, measureHeap, measureRatio } from './ratio.ts'
@@ -14,7 +15,7 @@ import { windowStart } from './window-start.ts'
 const benches: readonly Bench[] = [
   commandLineStart,
   catalogLoad,
-  ...(canOpenWindows() ? [windowStart, ...bridgePieces] : []),
+  ...(canOpenWindows() ? [windowStart, ...bridgePieces, ...openProjects] : []),
   ...projectModel,
   ...rowIdentity,
   masterDataAnalysis,
@@ -36,6 +37,7 @@ for (const bench of benches) {
   report(bench, ratio, `${measuredMs.toFixed(1)} ms against ${floorMs.toFixed(1)} ms`)
 }
 await closeBridgeWindow()
+await closeProjectsWindow()
 removeBenchedProject()
 const megabytes = await measureHeap(projectHeap)
 const [first = Number.NaN] = megabytes

@@ -16,7 +16,7 @@ import { addTab, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.t
 import { isDirectoryCapability } from './directory-creation-failure.ts'
 import { runProjectDiskOperation } from './disk-operations.ts'
 import { projectAdapter } from './project-adapter.ts'
-import { dependencyLoadFailuresOf } from './reload-project.ts'
+import { dependencyLoadFailuresOf, loadProblemsOf } from './reload-project.ts'
 import { watchProject } from './watch-projects.tsx'
 
 type Navigate = Parameters<typeof handleSwitchTab>[1]
@@ -123,7 +123,7 @@ async function loadIntoTab(project: DirectoryCapability, targetRoute: string | u
       lockEntries,
       hasUnsavedLockEntries,
       dependencyLoadFailures: failuresStillMissing(_project, dependencyLoadFailuresOf(warnings)),
-      folder: { ...UNCHANGED_FOLDER, loadProblems: warnings },
+      folder: { ...UNCHANGED_FOLDER, loadProblems: loadProblemsOf(warnings) },
       ...(targetRoute !== undefined && { lastRoute: targetRoute }),
     }),
   )

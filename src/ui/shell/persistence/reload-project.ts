@@ -1,3 +1,4 @@
+import type { LoadFailureKind } from '#core/contract/failure-kinds.ts'
 import { namedDiskChanges } from '#core/editing/journal/disk-changes.ts'
 import { ProjectEditJournal } from '#core/editing/journal/project-edit-journal.ts'
 import { failuresStillMissing } from '#core/editing/packages/project-commands.ts'
@@ -90,7 +91,7 @@ function withDiskState(tab: TabSnapshot, journal: ProjectEditJournal, loaded: Lo
       ...UNCHANGED_FOLDER,
       hiddenChanges: [...new Map(named.map((change) => [JSON.stringify(change), change])).values()],
       droppedEdits: droppedEdits + dropped,
-      loadProblems: warnings,
+      loadProblems: loadProblemsOf(warnings),
     },
   } satisfies TabChanges
 }
@@ -139,3 +140,9 @@ export const dependencyLoadFailuresOf = (problems: readonly Diagnostic[]): reado
     const packageId = problem.metadata?.packageId
     return packageId === undefined ? [] : [{ ...problem, packageId }]
   })
+
+/** Without those that saving mends: the project's line offers that by itself. */
+export const loadProblemsOf = (problems: readonly Diagnostic[]): readonly Diagnostic[] =>
+  problems.filter(({ code }) => code !== UNPINNED)
+
+const UNPINNED: LoadFailureKind = 'unpinned_dependency'

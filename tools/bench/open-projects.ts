@@ -1,0 +1,151 @@
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import type { Catalog } from '#core/catalog/catalog.ts'
+import { largeProject } from '#fixtures/large-project.ts'
+import { savedProjectFolder } from '#fixtures/project-folders.ts'
+import { copySampleProject } from '#fixtures/sample-project.ts'
+import { RECENT_PROJECTS_FILE } from '#host/app-data/recent-projects.ts'
+import { loadCatalogFromDirectory } from '#host/catalog-files/load-catalog.ts'
+import { createWindowHost } from '#host/channels/window-host.ts'
+import { loadProjectFolder } from '#host/project-store/load/load-project-folder.ts'
+import { createBrowserShell } from '#host/shell/browser/browser-shell.ts'
+import { APP_ORIGIN, createAppProtocolHandler } from '#host/shell/pages/app-protocol.ts'
+import { createShellEnvironment } from '#host/shell/system/shell-environment.ts'
+import { DEBUGGING_PORT, shownPages } from '../../tests/browser/shown-pages.ts'
+import { root } from '../build/setup.mjs'
+import type { Bench } from './ratio.ts'
+
+/** Times a click from within the page, until the frame with its outcome has been painted. */
+const PAGE = `
+  globalThis.find = (text, within) =>
+    [...document.querySelectorAll(within + ' button')].find((button) => button.textContent.includes(text))
+  globalThis.painted = () =>
+    new Promise((resolve) => requestAnimationFrame(() => setTimeout(() => resolve(performance.now()))))
+  globalThis.timeOf = async (act, isThere = () => true) => {
+    const start = performance.now()
+    act()
+    while (!isThere()) await painted()
+    return (await painted()) - start
+  }
+  globalThis.showsPackages = (count) => () => document.querySelectorAll('[data-testid^=package-actions-]').length === count`
+
+const PACKAGES = 40
+const SAMPLE_PACKAGES = 4
+
+type OpenedWindow = { readonly page: Page; readonly large: string; readonly sample: string; readonly catalog: Catalog }
+
+let opened: Promise<OpenedWindow> | undefined
+let close: (() => Promise<void>) | undefined
+
+export const closeProjectsWindow = async (): Promise<void> => close?.()
+
+/** One window for all rounds; it closes with the bench. */
+function openWindow(): Promise<OpenedWindow> {
+  opened ??= openNewWindow()
+  return opened
+}
+
+async function openNewWindow(): Promise<OpenedWindow> {
+  const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'varn-window-bench-')))
+  const large = await savedProjectFolder(largeProject({ packages: PACKAGES, types: 400, rows: 30_000 }))
+  const sample = copySampleProject()
+  const projects = [large, sample].map((path, index) => ({
+    canonicalPath: path,
+    displayPath: path,
+    id: `${index}`,
+    name: path,
+    openedAt: '2026-11-20T08:30:00Z',
+  }))
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(join(folder, RECENT_PROJECTS_FILE), JSON.stringify({ version: 1, projects }))
+
+  const environment = createShellEnvironment({
+    packaged: false,
+    applicationRoot: root,
+    appDataFolder: folder,
+    commandLine: [],
+  })
+  const shell = createBrowserShell({ environment, browserArguments: DEBUGGING_PORT })
+  close = async () => {
+    await shell.quit()
+    for (const path of [folder, large, sample]) rmSync(path, { recursive: true, force: true })
+  }
+  await shell.start({
+    ...createWindowHost(shell),
+    origin: APP_ORIGIN,
+    serve: createAppProtocolHandler(join(root, 'dist/window')),
+    onLastWindowClosed() {},
+  })
+  await shell.openWindow({ path: '/' })
+  const [page] = (await shownPages(folder)).pages()
+  if (page === undefined) throw new Error('No page is shown')
+  await page.getByTestId('recent-projects').waitFor()
+  await page.evaluate(PAGE)
+  return { page, large, sample, catalog: loadCatalogFromDirectory(join(root, 'catalog')).catalog }
+}
+
+const openRecent = async (page: Page, path: string, packages: number): Promise<number> => {
+  const button = `find(${JSON.stringify(path)}, '[data-testid=recent-projects]')`
+  return page.evaluate(`timeOf(() => ${button}.click(), showsPackages(${packages}))`)
+}
+
+const nameOf = (path: string): string => path.slice(path.lastIndexOf('/') + 1)
+
+const showTab = (page: Page, path: string, packages: number): Promise<number> =>
+  page.evaluate(
+    `timeOf(() => find(${JSON.stringify(nameOf(path))}, '[data-testid=tab-bar]').click(), showsPackages(${packages}))`,
+  )
+
+let areTabsOpen = false
+
+async function openTabs(): Promise<OpenedWindow> {
+  const window = await openWindow()
+  if (areTabsOpen) return window
+  const { page, large, sample } = window
+  await openRecent(page, large, PACKAGES)
+  await page.getByTestId('go-home').click()
+  await openRecent(page, sample, SAMPLE_PACKAGES)
+  areTabsOpen = true
+  return window
+}
+
+export const openProjects: readonly Bench[] = [
+  {
+    name: 'from the click on a recent project to its 40 packages',
+    floorName: 'the host loading the same folder',
+    bar: 3,
+    rounds: 7,
+    async floor() {
+      const { large, catalog } = await openWindow()
+      const begin = performance.now()
+      const loaded = await loadProjectFolder(large, catalog)
+      if (loaded.kind === 'failure') throw new Error(loaded.error.error.errors[0]?.message)
+      return performance.now() - begin
+    },
+    async measured() {
+      const { page, large } = await openWindow()
+      const time = await openRecent(page, large, PACKAGES)
+      await page.keyboard.press('Control+w')
+      await page.getByTestId('recent-projects').waitFor()
+      return time
+    },
+  },
+  {
+    name: 'from the click on another tab to its 40 packages',
+    floorName: 'one changed word on the same page',
+    bar: 3,
+    rounds: 15,
+    async floor() {
+      const { page } = await openTabs()
+      return page.evaluate<number>(`timeOf(() => { document.querySelector('h1').firstChild.data += '.' })`)
+    },
+    async measured() {
+      const { page, large, sample } = await openTabs()
+      const time = await showTab(page, large, PACKAGES)
+      await showTab(page, sample, SAMPLE_PACKAGES)
+      return time
+    },
+  },
+]
