@@ -131,6 +131,18 @@ export type DeployWithheldReference = WithheldReference & {
   readonly rowKey?: AuthoredValueRowKey | undefined
 }
 
+const namingWithheldOfProject = new WeakMap<Project, ReturnType<typeof storedRowTypesReaching>>()
+
+/** Where packages store rows that may refer to a row which a package unknown to them keeps back. */
+const rowTypesNamingWithheld = (project: Project) =>
+  cachedCompute(namingWithheldOfProject, project, () => {
+    const { types, withholderIds } = rowsDeployWithholds(project)
+    const isConcerned = (pkg: Package): boolean =>
+      [...withholderIds].some((id) => !project.dependencyGraph.closureIncludes(pkg, id))
+    const concerned = new Set([...project].filter(isConcerned))
+    return storedRowTypesReaching(project, types).filter(({ pkg }) => concerned.has(pkg))
+  })
+
 /** References that are sent although other packages, unknown to the referring one, keep back the rows they name. */
 export function collectDeployWithheldReferences({
   project,
@@ -139,25 +151,19 @@ export function collectDeployWithheldReferences({
   readonly project: Project
   readonly validateForDeploy: (pkg: Package, type: PackageTypeKey) => InstanceValidation
 }): readonly DeployWithheldReference[] {
-  const { types, withholderIds } = rowsDeployWithholds(project)
-  const isConcerned = (pkg: Package): boolean =>
-    [...withholderIds].some((id) => !project.dependencyGraph.closureIncludes(pkg, id))
-  const concerned = new Set([...project].filter(isConcerned))
-  return storedRowTypesReaching(project, types)
-    .filter(({ pkg }) => concerned.has(pkg))
-    .flatMap(({ pkg: referrer, type: rowType }) => {
-      const references = referencesByCell(validateForDeploy(referrer, rowType), withheldReferenceOf)
-      if (references.length === 0) return []
-      const isSent = sentCellsOf(project, referrer, rowType)
-      return references
-        .filter(({ cell }) => isSent(cell))
-        .map(({ key, cell: { instanceId: rowId, rowKey }, reference }) => ({
-          ...reference,
-          key: DomainFingerprint.canonicalize([referrer.id, PackageTypeKey.toKeyString(rowType), key]),
-          referrer,
-          rowId,
-          rowType,
-          rowKey,
-        }))
-    })
+  return rowTypesNamingWithheld(project).flatMap(({ pkg: referrer, type: rowType }) => {
+    const references = referencesByCell(validateForDeploy(referrer, rowType), withheldReferenceOf)
+    if (references.length === 0) return []
+    const isSent = sentCellsOf(project, referrer, rowType)
+    return references
+      .filter(({ cell }) => isSent(cell))
+      .map(({ key, cell: { instanceId: rowId, rowKey }, reference }) => ({
+        ...reference,
+        key: DomainFingerprint.canonicalize([referrer.id, PackageTypeKey.toKeyString(rowType), key]),
+        referrer,
+        rowId,
+        rowType,
+        rowKey,
+      }))
+  })
 }
