@@ -151,6 +151,11 @@ test('an edit leaves the compositions of other types and all other rows as they 
   expect(compositionOf(project)).toBe(before)
 })
 
+test('a composition names its type alike, whatever else the first caller knew of it', () => {
+  const named = { ...ITEM, typeName: 'Item' }
+  expect(compositionOf(buildProject({ a }), named).type).toEqual(ITEM)
+})
+
 test('a new dependency between two packages changes whose value counts', () => {
   const changing = { a, b: { on: ['a'], changes: r(2) } }
   const under = buildProject({ ...changing, c: { on: ['b'], changes: r(3) } })

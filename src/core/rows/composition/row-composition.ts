@@ -28,6 +28,8 @@ export type RowRecord = { readonly packageId: PackageId; readonly outcome: RowRe
   | { readonly kind: 'overlay'; readonly overlay: OverlayDomainInstance }
 )
 
+export type OverlayRecord = Extract<RowRecord, { readonly kind: 'overlay' }>
+
 /** All that is stored under one row id, and the rows that come of it. */
 export type RowEntry = { readonly records: readonly RowRecord[]; readonly rows: readonly ComposedRow[] }
 
@@ -138,11 +140,13 @@ export class RowComposition {
   readonly #authorIds: AuthorIds
   readonly #evaluations: ReadonlyMap<DomainTypeInstanceId, RowEvaluation>
   #records?: readonly RowRecord[]
+  #overlayRecords?: ReadonlyMap<PackageId, readonly OverlayRecord[]>
   #entries?: ReadonlyMap<DomainTypeInstanceId, RowEntry>
   #writers?: { readonly authors: readonly PackageId[]; readonly overlayWriters: readonly PackageId[] }
 
   constructor({ type, participants, dependencies, candidateRows, includeSuppressed }: CompositionInput) {
-    this.type = type
+    // Whoever asks next gets the same composition, so nothing else that the key of this caller says may stay.
+    this.type = { packageId: type.packageId, domainTypeId: type.domainTypeId }
     this.participants = participants.map(({ packageId }) => packageId)
     this.candidateRows = candidateRows
     this.#stored = participants
@@ -170,7 +174,7 @@ export class RowComposition {
 
   /** All that the packages store for the type. */
   get records(): readonly RowRecord[] {
-    this.#records ??= this.#stored.flatMap(({ packageId, authored, overlays }): RowRecord[] => [
+    this.#records ??= this.#stored.flatMap(({ packageId, authored }): RowRecord[] => [
       ...Array.from(
         authored,
         (instance): RowRecord => ({
@@ -180,17 +184,14 @@ export class RowComposition {
           outcome: this.#authoredOutcome(packageId, instance.id),
         }),
       ),
-      ...Array.from(
-        overlays,
-        (overlay): RowRecord => ({
-          kind: 'overlay',
-          packageId,
-          overlay,
-          outcome: this.#overlayOutcome(packageId, overlay.sourceInstanceId),
-        }),
-      ),
+      ...(this.#overlayRecordsByPackage().get(packageId) ?? []),
     ])
     return this.#records
+  }
+
+  /** What packages change in rows of others. */
+  get overlayRecords(): readonly OverlayRecord[] {
+    return Array.from(this.#overlayRecordsByPackage().values()).flat()
   }
 
   get entries(): ReadonlyMap<DomainTypeInstanceId, RowEntry> {
@@ -214,6 +215,21 @@ export class RowComposition {
     const records = this.entries.get(rowId)?.records ?? []
     const conflicted = records.filter(({ outcome }) => outcome.kind === 'conflicted')
     return [...new Set(conflicted.map(({ packageId }) => packageId))]
+  }
+
+  #overlayRecordsByPackage(): ReadonlyMap<PackageId, readonly OverlayRecord[]> {
+    this.#overlayRecords ??= new Map(
+      this.#stored.map(({ packageId, overlays }) => [
+        packageId,
+        Array.from(overlays, (overlay) => ({
+          kind: 'overlay',
+          packageId,
+          overlay,
+          outcome: this.#overlayOutcome(packageId, overlay.sourceInstanceId),
+        })),
+      ]),
+    )
+    return this.#overlayRecords
   }
 
   #authoredOutcome(packageId: PackageId, rowId: DomainTypeInstanceId): RowRecordOutcome {

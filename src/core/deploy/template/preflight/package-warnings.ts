@@ -5,7 +5,7 @@ import type { PackageReadScope } from '#core/model/compiled-types/package-read-s
 import type { Project } from '#core/model/project/project.ts'
 import type { TypeResolution } from '#core/model/project/types/type-resolutions.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import type { RowRecord } from '#core/rows/composition/row-composition.ts'
+import type { OverlayRecord } from '#core/rows/composition/row-composition.ts'
 import type { InlineElementDeployIssue } from '#core/rows/identity/deploy/deploy-identity-issue.ts'
 import { InstanceTypeResolution } from '#core/rows/identity/instance-type-resolution.ts'
 import { CompositeKeyFailureDetail } from '#core/rows/identity/keys/composite-key-failure.ts'
@@ -13,7 +13,7 @@ import { resourceWriteConflicts } from '#core/transforms/binding-checks/schema/r
 import { overlayTransformHosts } from '#core/transforms/transform-checks/overlays/overlay-transform-selection.ts'
 import { resourceTransformTargets } from '#core/transforms/transform-checks/overlays/resource-transforms.ts'
 import { assertNever } from '#core/values/invariant.ts'
-import type { PackageId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
 import type { ComposedDeployRows, MasterDataDeployRows } from './deploy-rows.ts'
 import { collectTakenOverReferences } from './taken-over-references.ts'
 
@@ -43,12 +43,26 @@ const writeConflictWarnings = ({ pkg }: PackageScope): readonly DeployTemplateWa
     }),
   )
 
-const unresolvedInstanceTypes = ({ pkg, project }: PackageScope): readonly DeployTemplateWarning[] =>
-  Array.from(InstanceTypeResolution.resolveInstances(pkg, project, 'all')).flatMap(({ instance, resolution }) => {
-    if (resolution.kind === 'resolved') return []
-    const instanceId = 'id' in instance ? instance.id : instance.sourceInstanceId
-    return [{ kind: 'instanceTypeUnresolved', instanceId, instanceTypeId: instance.type.domainTypeId }]
+function unresolvedInstanceTypes({ pkg, project }: PackageScope): readonly DeployTemplateWarning[] {
+  const isUnresolved = (type: PackageTypeKey): boolean =>
+    InstanceTypeResolution.resolve({ project, rowPackage: pkg, type }).kind !== 'resolved'
+  const warningOf = (instanceId: DomainTypeInstanceId, type: PackageTypeKey): DeployTemplateWarning => ({
+    kind: 'instanceTypeUnresolved',
+    instanceId,
+    instanceTypeId: type.domainTypeId,
   })
+  const { authoredInstances: rows, overlayInstances: overlays } = pkg
+  return [
+    ...rows.types
+      .filter(isUnresolved)
+      .flatMap((type) => Array.from(rows.getByType(type), ({ id }) => warningOf(id, type))),
+    ...overlays.types
+      .filter(isUnresolved)
+      .flatMap((type) =>
+        Array.from(overlays.getByType(type), ({ sourceInstanceId }) => warningOf(sourceInstanceId, type)),
+      ),
+  ]
+}
 
 /** Transforms over properties that the type no longer inherits: nothing runs them, and their actions are missing. */
 function orphanedTransforms({ pkg, project, bound }: PackageScope): readonly DeployTemplateWarning[] {
@@ -87,14 +101,12 @@ const inlineElementWarning = (found: InlineElementDeployIssue): DeployTemplateWa
   ...found,
 })
 
-type OverlayRecord = Extract<RowRecord, { readonly kind: 'overlay' }>
-
 /** Changes of rows that are not there come before those of rows that a dependency hides. */
 function skippedOverlays(
   { project }: PackageScope,
   { composition, domainType }: ComposedDeployRows,
 ): readonly DeployTemplateWarning[] {
-  const overlays = composition.records.filter((record) => record.kind === 'overlay')
+  const overlays = composition.overlayRecords
   const warningOf = (
     kind: 'overlayOnOwnRow' | 'overlayTargetsMissingRow' | 'overlayOnSuppressedRow',
     source: OverlayRecord,

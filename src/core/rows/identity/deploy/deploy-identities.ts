@@ -66,6 +66,10 @@ export function deriveDeployIdentities(
   const keyed = rows.map(
     ({ instance }, inputIndex): KeyedRow => ({ instance, inputIndex, deployId: deployIdOf(instance) }),
   )
+  if (keepAllIds(keyed)) {
+    const kept = keyed.map((row) => deployRow(row, NO_ALIASES))
+    return { rows: kept, sentRows: kept, issueOrigins: [] }
+  }
   const holders = Map.groupBy(keyed, ({ deployId }) => Result.valueOrUndefined(deployId))
   const storers = Map.groupBy(keyed, ({ instance }) => instance.id)
   const keyPropertyIds = sortedCompositeKeyOrder(type?.identity.compositeKey ?? [])
@@ -87,6 +91,13 @@ export function deriveDeployIdentities(
     issueOrigins: identities.flatMap(({ row: { inputIndex }, issue }) => (issue ? [{ inputIndex, issue }] : [])),
   }
 }
+
+const NO_ALIASES: readonly DomainTypeInstanceId[] = []
+
+/** Every row is sent under the id that it stores, and no two share one. */
+const keepAllIds = (rows: readonly KeyedRow[]): boolean =>
+  rows.every(({ instance, deployId }) => deployId.kind === 'success' && deployId.value === instance.id) &&
+  new Set(rows.map(({ instance }) => instance.id)).size === rows.length
 
 function deployIdComposer(
   type: ResolvedType | undefined,

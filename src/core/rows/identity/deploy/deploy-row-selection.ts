@@ -12,7 +12,7 @@ import type { ComposedRow, RowComposition, UnresolvedRowsReason } from '#core/ro
 import type { NamedTypeKey } from '#core/rows/identity/instance-type-resolution.ts'
 import { CompositeIdentityContext } from '#core/rows/identity/references/composite-identity-context.ts'
 import { electedResolution } from '#core/rows/identity/references/key-targets.ts'
-import { WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
@@ -122,8 +122,31 @@ export function composeDeployRows(project: Project, type: PackageTypeKey): Deplo
   const { composition } = rows
   const { conflicts } = composition
   if (conflicts.length > 0) return { kind: 'conflicted', composition, conflicts }
-  const locatedRows = composition.rows.map((composed) => locatedRow(MountedRow.of(composed.instance), composed))
-  return { kind: 'selected', rows: locatedRows.map(({ row }) => row), locatedRows, composition }
+  return cachedCompute(selectionsOfCompositions, composition, () => new ComposedSelection(composition))
+}
+
+const selectionsOfCompositions = new WeakMap<RowComposition, SelectedDeployRows>()
+
+/** Many ask only for the composition. */
+class ComposedSelection implements SelectedDeployRows {
+  readonly kind = 'selected'
+  readonly composition: RowComposition
+  #locatedRows?: readonly LocatedDeployRow[]
+
+  constructor(composition: RowComposition) {
+    this.composition = composition
+  }
+
+  get locatedRows(): readonly LocatedDeployRow[] {
+    this.#locatedRows ??= this.composition.rows.map((composed) =>
+      locatedRow(MountedRow.of(composed.instance), composed),
+    )
+    return this.#locatedRows
+  }
+
+  get rows(): readonly AuthoredRow[] {
+    return this.locatedRows.map(({ row }) => row)
+  }
 }
 
 /** What a deployment sends for a type, whoever asks. */

@@ -51,6 +51,8 @@ type IdentityInput<SingleEntry extends FixedSingleEntry> = {
   readonly refResolverOf: (rowIndex: number) => KeyReferenceResolver
 }
 
+const NO_ISSUES: readonly never[] = []
+
 /** Under which ids the rows of a type stand, and which of them need another one. */
 export function analyzeTypeInstanceIdentity<SingleEntry extends FixedSingleEntry>({
   resolved,
@@ -61,10 +63,10 @@ export function analyzeTypeInstanceIdentity<SingleEntry extends FixedSingleEntry
   const rowCountByEffectiveId = new Map<DomainTypeInstanceId, number>()
   const rows = Array.from(instances, (instance, index): AnalyzedRow<SingleEntry> => {
     const { id: actualId, rowKey, type } = instance
-    const issues: InstanceIdentityIssue<SingleEntry>[] = []
+    let issues: readonly InstanceIdentityIssue<SingleEntry>[] = NO_ISSUES
     if (fixedSingleEntry !== undefined && actualId !== fixedSingleEntry.fixedId) {
       const { fixedId: expectedId } = fixedSingleEntry
-      issues.push({ kind: 'singleEntryIdDrift', rowKey, type, actualId, expectedId, singleEntry: fixedSingleEntry })
+      issues = [{ kind: 'singleEntryIdDrift', rowKey, type, actualId, expectedId, singleEntry: fixedSingleEntry }]
     }
     let effectiveId = actualId
     if (resolved?.identity.compositeKey !== undefined) {
@@ -76,7 +78,7 @@ export function analyzeTypeInstanceIdentity<SingleEntry extends FixedSingleEntry
       }
       effectiveId = composed.value
       if (effectiveId !== actualId) {
-        issues.push({ kind: 'compositeKeyIdDrift', rowKey, type, actualId, expectedId: effectiveId })
+        issues = [...issues, { kind: 'compositeKeyIdDrift', rowKey, type, actualId, expectedId: effectiveId }]
       }
     }
     rowCountByEffectiveId.set(effectiveId, (rowCountByEffectiveId.get(effectiveId) ?? 0) + 1)

@@ -83,11 +83,13 @@ export function* composeCompositeKeyId(
     }
   }
   if (failure !== undefined) return Result.failure(failure)
-  if (texts.length < members.length) return Result.success({ kind: 'incomplete' })
+  return texts.length < members.length ? Result.success({ kind: 'incomplete' }) : composedOf(type, texts)
+}
+
+function composedOf({ name: typeName }: KeyedType, texts: readonly string[]): Result<ComposedKey, CompositeKeyFailure> {
   const value = texts.join(COMPOSITE_KEY_DELIMITER)
   const id = DomainTypeInstanceId.create(value)
   if (id.kind === 'success') return Result.success({ kind: 'composed', id: id.value })
-  const { name: typeName } = type
   const message = `Composed composite-key id for "${typeName}" is invalid: "${value}"`
   return Result.failure({ reason: 'invalidIdGrammar', typeName, value, message })
 }
@@ -160,11 +162,6 @@ type KeyToCompose = {
   readonly resolve: KeyReferenceResolver
 }
 
-type PlainKey = Pick<KeyToCompose, 'type' | 'members'> & { readonly key: Result<ComposedKey, CompositeKeyFailure> }
-
-/** By the values of a row. A key without references stays until they change. */
-const lastPlainKeys = new WeakMap<RowValues, PlainKey>()
-
 /** Runs a composition to its end and answers each reference that it hands out. */
 export function composeKey({
   type,
@@ -173,16 +170,28 @@ export function composeKey({
   mode,
   resolve,
 }: KeyToCompose): Result<ComposedKey, CompositeKeyFailure> {
-  const last = lastPlainKeys.get(values)
-  if (last?.type === type && last.members === members) return last.key
+  const texts = plainTextsOf(type, members, values)
+  if (texts !== undefined) return composedOf(type, texts)
   const composition = composeCompositeKeyId(type, members, values, mode)
-  const first = composition.next()
-  let step = first
+  let step = composition.next()
   while (!step.done) step = composition.next(resolve(step.value))
-  const key = step.value
-  const isPlain = first.done && key.kind === 'success' && key.value.kind === 'composed'
-  if (isPlain) lastPlainKeys.set(values, { type, members, key })
-  return key
+  return step.value
+}
+
+/** The texts of a key that refers to no row and lacks nothing, as most do. */
+function plainTextsOf(
+  { effectiveProperties }: KeyedType,
+  members: readonly PropertyId[],
+  values: RowValues,
+): readonly string[] | undefined {
+  const texts: string[] = []
+  for (const propertyId of members) {
+    const value = values.get(propertyId)
+    if (typeof value !== 'string' || value === '' || value.includes(COMPOSITE_KEY_DELIMITER)) return undefined
+    if (effectiveProperties.byId.get(propertyId)?.type.kind === 'ref') return undefined
+    texts.push(value)
+  }
+  return texts
 }
 
 /** The id of a row that is complete. */
