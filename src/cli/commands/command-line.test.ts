@@ -1,8 +1,12 @@
 import { type ChildProcess, spawn } from 'node:child_process'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { once } from 'node:events'
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterAll, beforeAll, describe, expect, test } from 'vitest'
+import { setTimeout } from 'node:timers/promises'
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { copySampleProject } from '#fixtures/sample-project.ts'
+import { lockFileOf } from '#host/files/folder-lock.ts'
 import { ACCOUNT, type Backend, PROJECT, startBackend } from '#test-backend/backend-server.ts'
 
 const PROGRAM = join(import.meta.dirname, '../../main.ts')
@@ -122,5 +126,22 @@ describe.skipIf(process.platform === 'win32')('an interrupted program', () => {
     const { status, out, err } = await signalDuringWatch('SIGUSR2', surroundings)
     expect({ status, out }).toEqual({ status: 1, out: '' })
     expect(err).toMatch(/_PROCESSING\nThe command failed unexpectedly: boom\..*\n$/)
+  })
+
+  test.each([
+    ['closed terminal', 1],
+    ['second signal', 2],
+  ])('a %s leaves no lock file in a project', async (_, signals) => {
+    const projectDir = copySampleProject()
+    onTestFinished(() => rmSync(projectDir, { recursive: true }))
+    const child = spawn(process.execPath, [PROGRAM, 'cli', 'package', 'remove', '--dir', projectDir, '--package', 'x'])
+    const ended = once(child, 'exit')
+    await vi.waitFor(() => expect(existsSync(lockFileOf(projectDir))).toBe(true), { timeout: 20_000, interval: 5 })
+    for (let sent = 0; sent < signals; sent += 1) {
+      child.kill('SIGHUP')
+      await setTimeout(5)
+    }
+    await ended
+    expect(existsSync(lockFileOf(projectDir))).toBe(false)
   })
 })

@@ -12,8 +12,8 @@ const IO: CliIo = {
   err: (text) => process.stderr.write(`${text}\n`),
 }
 
-/** Ctrl+C, and what a build server sends to a job that is cancelled. */
-const INTERRUPTIONS = ['SIGINT', 'SIGTERM'] as const
+/** Ctrl+C, what a build server sends to a job that is cancelled, and a terminal that is closed. */
+const INTERRUPTIONS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const
 
 /** How long interrupted work may hold the process once the command has reported. */
 const PATIENCE_MS = 1000
@@ -63,13 +63,22 @@ function createHost(interruption: AbortController): CliHost {
     defaultCatalogsRemedy: `Install ${APP_NAME} again, then run the command again`,
 
     async interruptible(work) {
-      const interrupt = (): void => interruption.abort()
-      // Once: the next signal ends the process, as it does without a listener.
-      for (const signal of INTERRUPTIONS) process.once(signal, interrupt)
+      const interrupt = (): void => {
+        if (interruption.signal.aborted) {
+          // Whoever cannot wait ends the process now. Unlike the signal, this still removes its lock files.
+          stopListening()
+          process.exit(1)
+        }
+        interruption.abort()
+      }
+      const stopListening = (): void => {
+        for (const signal of INTERRUPTIONS) process.off(signal, interrupt)
+      }
+      for (const signal of INTERRUPTIONS) process.on(signal, interrupt)
       try {
         return await work(interruption.signal)
       } finally {
-        for (const signal of INTERRUPTIONS) process.off(signal, interrupt)
+        stopListening()
       }
     },
   }
