@@ -148,20 +148,85 @@ test('an old template of a package without resources goes, and nothing else', as
 const NAMESPACE = { masterData: { Guilds: { model: 'guild/Namespace', bindings: { name: 'static guilds' } } } }
 
 test.each<[string, ShortProject, readonly string[], string]>([
-  [
-    'a stack that two packages share',
-    { 'my.game': NAMESPACE, core: { ...NAMESPACE, display: {} } },
-    ['core', '--stack', 'default'],
-    'CLI_DEPLOY_DEFAULT_STACK',
-  ],
-  ['the default stack, by its name', { default: NAMESPACE }, ['default'], 'CLI_DEPLOY_DEFAULT_STACK'],
+  ['the default stack', { core: NAMESPACE }, ['core', '--stack', 'default'], 'CLI_DEPLOY_DEFAULT_STACK'],
+  ['the default stack by its own name', { default: NAMESPACE }, ['default'], 'CLI_DEPLOY_DEFAULT_STACK'],
   ['a name that no stack can have', { 'my.game': NAMESPACE }, ['my.game'], 'CLI_STACK_NAME_INVALID'],
-  ['a package that is not there', { core: NAMESPACE }, ['game'], 'CLI_PACKAGE_NOT_FOUND'],
-  ['a package and a file', { core: NAMESPACE }, ['core', '--template', 'a.yaml'], 'CLI_OPTION_CONFLICT'],
+  ['a stack when it is not there', { core: NAMESPACE }, ['game'], 'CLI_PACKAGE_NOT_FOUND'],
+  ['a stack beside a file', { core: NAMESPACE }, ['core', '--template', 'a.yaml'], 'CLI_OPTION_CONFLICT'],
 ])('no package is sent to %s', async (_, project, [packageId = '', ...more], code) => {
   const requestCount = backend.requests.length
   const dir = await savedProjectFolder(buildProject(project))
   const { status, out } = await sendPackage(packageId, dir, ...more, '--json')
   expect({ status, code: JSON.parse(out).error.code }).toEqual({ status: 2, code })
   expect(backend.requests).toHaveLength(requestCount)
+})
+
+/** Changes a stored file of the project. */
+function edit(file: string, change: (text: string) => string): void {
+  const path = join(projectDir, 'packages', file)
+  writeFileSync(path, change(readFileSync(path, 'utf8')))
+}
+
+test('packages of one name need a stack that only one of them is sent to', async () => {
+  edit('goods/package.json', (text) => text.replace('"Goods"', '"Guilds "'))
+  expect(await sendPackage('guilds')).toMatchObject({
+    status: 2,
+    err: expect.stringMatching(/^The packages goods, guilds share the stack name Guilds, .* Pass --stack/),
+  })
+  expect(await sendPackage('guilds', projectDir, '--stack', 'clubs')).toMatchObject({ status: 0 })
+})
+
+test('a package without resources is not sent, and that is no failure', async () => {
+  const { status, out } = await sendPackage('season', projectDir, '--json')
+  expect({ status, ...JSON.parse(out) }).toMatchObject({
+    status: 0,
+    data: { stackName: 'Season', action: 'notSent' },
+    diagnostics: [{ severity: 'info', message: expect.stringContaining('stack delete --stack Season removes it') }],
+  })
+})
+
+test.each<[string, string | RegExp, string, string]>([
+  ['CLI_ACTION_TRANSFORM_INCOMPLETE', /,\s*"sourceParameter": "item"/, '', 'no value for "itemName" yet'],
+  ['CLI_ACTION_TRANSFORM_INVALID', '"parameterName": "itemName"', '"parameterName": "itemname"', 'no such field'],
+])('%s: nothing is given away for a transform that gives no action', async (code, before, after, told) => {
+  edit('goods/action-transforms/at_giveItem.json', (text) => text.replace(before, after))
+  const { status, out } = await generate(projectDir, '--json')
+  const { error } = JSON.parse(out)
+  expect({ status, code: error.code, detail: error.detail }).toEqual({ status: 1, code, detail: ['goods'] })
+  expect(error.message).toMatch(new RegExp(`goods: transform at_giveItem of package goods: .*${told}`))
+})
+
+test('rows that belong to no parent row are left out with a word', async () => {
+  const project: ShortProject = {
+    core: {
+      types: { Clan: {}, Rank: { properties: { clan: 'ref Clan' } } },
+      rows: { Clan: { red: {} }, Rank: { first: { clan: 'red' }, spare: {} } },
+      masterData: {
+        ...NAMESPACE.masterData,
+        Clans: {
+          model: 'guild/GuildModel',
+          parent: 'Guilds',
+          mount: 'Clan',
+          bindings: {
+            name: 'Clan.id',
+            defaultMaximumMemberCount: 'static 10',
+            maximumMemberCount: 'static 50',
+            guildMasterRole: 'static first',
+            guildMemberDefaultRole: 'static first',
+          },
+        },
+        Ranks: {
+          model: 'guild/RoleModel',
+          parent: 'Clans',
+          mount: 'Rank',
+          bindings: { name: 'Rank.id', policyDocument: 'static "{}"' },
+        },
+      },
+    },
+  }
+  expect(await generate(await savedProjectFolder(buildProject(project)))).toEqual({
+    status: 0,
+    out: `${outDir}/core.yaml: 2 resources`,
+    err: '[info] core: guild RoleModel (md_Ranks): 1 row is not sent: no row above matches. Rows: spare',
+  })
 })

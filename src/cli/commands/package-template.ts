@@ -109,12 +109,12 @@ export function templateNotes(
 }
 
 const UNSENT_REASONS: Readonly<Record<UnplacedReason<unknown>['kind'], string>> = {
-  notSelected: 'they belong to none of the rows above them',
-  noParent: 'no row above them is sent',
-  elementSkipped: 'the rows above them have no place for them',
-  noAction: 'their transforms give no action',
-  actionRefused: 'their actions cannot be sent',
-  itemCountExceeded: 'the row above them takes fewer',
+  notSelected: 'no row above matches',
+  noParent: 'no row above is sent',
+  elementSkipped: 'the row above has no place for such rows',
+  noAction: 'the transforms give no action',
+  actionRefused: 'the actions cannot be sent',
+  itemCountExceeded: 'the row above takes fewer',
 }
 
 function unsentRowLines(pkg: Package, rows: readonly UnplacedRow<unknown>[]): readonly string[] {
@@ -125,7 +125,7 @@ function unsentRowLines(pkg: Package, rows: readonly UnplacedRow<unknown>[]): re
       const resource = first && pkg.masterDataResources.get(first.resourceId)
       if (first === undefined || resource === undefined) return []
       const count = group.length === 1 ? '1 row is not sent' : `${group.length} rows are not sent`
-      const text = `${modelText(resource.location)} (${resource.id}): ${count}, because ${UNSENT_REASONS[first.reason.kind]}`
+      const text = `${modelText(resource.location)} (${resource.id}): ${count}: ${UNSENT_REASONS[first.reason.kind]}`
       return [{ text, rows: group.map(({ instanceId }) => instanceId) }]
     }),
   )

@@ -7,6 +7,7 @@ import { PackageId } from '#core/values/names/identifiers.ts'
 import { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { GUILD_PACKAGE, guildProject, guildsWithRanks } from '#fixtures/guild-project.ts'
+import { largeProject } from '#fixtures/large-project.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { directSourceOf } from '#fixtures/short-form/references.ts'
@@ -195,4 +196,11 @@ test('packages that would write one file are told, whatever the letter case', ()
     'other.yaml',
     undefined,
   ])
+})
+
+test('a project with resources of five services is sent whole', () => {
+  const project = largeProject({ packages: 10, types: 40, rows: 200, resources: true })
+  const { entries, preflight } = prepareDeployProject(project, catalog)
+  expect(preflight).toMatchObject({ blockingEntries: [], deployablePackageCount: 10 })
+  expect(entries.flatMap(({ preparation }) => DeployTemplatePreparation.warningsOf(preparation))).toEqual([])
 })
