@@ -26,6 +26,9 @@ export function expandInstance(
   const { resource, groups } = expansion
   const context = bindingContextForInstance(expansion, row, overrides)
   const model = expandBindingsForInstance(context, resource.bindings, 'modelBindings')
+  if (resource.actionProgram === undefined && groups.length === 0) {
+    return { entry: { bindings: model.bindings }, warnings: model.warnings }
+  }
   const root = expandProgramForInstance(context, { kind: 'rootProgram' })
   const properties = groups.map(({ propertyName, slot, context: group }) => ({
     propertyName,

@@ -35,6 +35,8 @@ class ElementBuildState {
   readonly rowScopeFilter = new RowScopeFilterState()
   readonly prepared = new Map<MasterDataElement, Map<ExpandedFields, PreparedRows>>()
   readonly elementResources = new Map<MasterDataElement, Map<MasterDataResourceId | undefined, ElementResources>>()
+  /** Those that no resource fills, once this is told. */
+  readonly emptyElements = new Set<ElementResources>()
   /** What the last row of each resource sent. */
   readonly lastSent = new Map<MasterDataResource, readonly ExpandedBinding[]>()
   readonly metadataTargets = new Map<MasterDataResource, CompositeMetadataTarget | null>()

@@ -51,16 +51,18 @@ export function reportMissingRequiredFields(
   unbound: readonly MasterDataElement[],
   { input, state }: ElementBuild,
 ): void {
+  const fields = CatalogRowEvaluation.of(model, json).missingRequiredFields()
+  const members = missingRequiredMembers(json, model, input.scope.catalog, (name) =>
+    unbound.some(({ jsonKey }) => jsonKey === name),
+  )
+  if (fields.length === 0 && members.length === 0) return
   const site = { resourceId: resource.id, elementName, ...instanceOf(metadata) }
-  for (const fieldName of CatalogRowEvaluation.of(model, json).missingRequiredFields()) {
+  for (const fieldName of fields) {
     // One that must have items is missed as an element.
     if (unbound.some(({ jsonKey, minimumItems }) => jsonKey === fieldName && minimumItems > 0)) continue
     const fieldFill = ResourceFieldSources.fillOf(fieldSourcesOf(resource, input), fieldName)
     state.report({ kind: 'requiredFieldMissing', ...site, model: resource.location, fieldName, fieldFill })
   }
-  const members = missingRequiredMembers(json, model, input.scope.catalog, (name) =>
-    unbound.some(({ jsonKey }) => jsonKey === name),
-  )
   for (const { model: holder, path } of members) {
     const location = { service: holder.serviceName, modelName: holder.name }
     state.report({
@@ -83,10 +85,11 @@ export function missingRequiredMembers(
   isSkipped: (fieldName: string) => boolean = () => false,
   place: ValuePath = [],
 ): readonly MissingMember[] {
-  const evaluation = CatalogRowEvaluation.of(model, row)
   const holders = Object.keys(row).filter(
     (name) => model.getProperty(name)?.parsedType.terminal.kind === 'model' && !isSkipped(name),
   )
+  if (holders.length === 0) return []
+  const evaluation = CatalogRowEvaluation.of(model, row)
   return holders.flatMap((name) => {
     const value = row[name]
     const found = model.getModelRef(name)

@@ -153,14 +153,18 @@ function buildChildElement(
     return
   }
   const own = json[jsonKey]
-  const isFilled = modelRef !== undefined && resourcesFor(child, modelRef, build, resource.id).resources.length > 0
+  const found = modelRef && resourcesFor(child, modelRef, build, resource.id)
+  const isFilled = found !== undefined && found.resources.length > 0
   if (isHidden || (own !== undefined && !isFilled)) {
     skipElement(child, resource.id, build)
     if (!isHidden) reportItemCount(child, itemCountOf(own), build)
     return
   }
   const below = isFilled ? ElementBuild.below(build, scope) : build
-  const rows = keptRows(child, buildElementWithChildren(child, below, resource.id), below)
+  // That nothing fills an element is the same for all rows of the parent.
+  const isKnownEmpty = found !== undefined && !isFilled && build.state.emptyElements.has(found)
+  const rows = keptRows(child, isKnownEmpty ? [] : buildElementWithChildren(child, below, resource.id), below)
+  if (found !== undefined && !isFilled) build.state.emptyElements.add(found)
   const [first] = rows
   // What the row binds itself must not be emptied by resources without rows.
   if (first === undefined && own !== undefined) return

@@ -12,6 +12,7 @@ import type { RowOmissionReason } from '#core/deploy/expansion/unplaced-rows/unp
 import { markUnsentFieldWarnings } from '#core/deploy/expansion/warnings/unsent-fields.ts'
 import type { ExpandedBinding, ExpandedFields } from '#core/deploy/reads/expanded-entry.ts'
 import { filterEntriesByRowScope } from '#core/deploy/reads/row-filter/filter-entries.ts'
+import { ParentRef } from '#core/model/references/parent-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
 import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
@@ -52,7 +53,8 @@ export function buildResourceRows(filled: FilledElement, build: ElementBuild): r
   })
   return entries.flatMap((entry) => {
     const { rowId: instanceId, sourceRow } = entry
-    const metadata = { kind: 'mounted', instanceId, ...(sourceRow === undefined ? {} : { sourceRow }) } as const
+    const metadata: RowMetadata =
+      sourceRow === undefined ? { kind: 'mounted', instanceId } : { kind: 'mounted', instanceId, sourceRow }
     return preparedRowsOf(entry, metadata, filled, build)
   })
 }
@@ -63,9 +65,12 @@ const preparedRowsOf = (
   filled: FilledElement,
   build: ElementBuild,
 ): PreparedRows =>
-  cachedComputeTwoLevel(build.state.prepared, filled.element, fields, () =>
-    prepareRows(fields, metadata, filled, build),
-  )
+  // At the top each entry is written once.
+  ParentRef.parentId(filled.resource.parent) === build.input.topLevelParentId
+    ? prepareRows(fields, metadata, filled, build)
+    : cachedComputeTwoLevel(build.state.prepared, filled.element, fields, () =>
+        prepareRows(fields, metadata, filled, build),
+      )
 
 function prepareRows(
   fields: ExpandedFields,

@@ -88,8 +88,10 @@ function serializeMembers(
   { path, isEmbedded }: Place,
   declared: DeclaredActions,
 ): StaticObject {
+  const holders = modelFieldsOf(fields)
+  if (holders.length === 0) return object
   const changed: [string, StaticValue][] = []
-  for (const [name, parsedType] of modelFieldsOf(fields)) {
+  for (const [name, parsedType] of holders) {
     const value = Object.hasOwn(object, name) ? object[name] : undefined
     if (value === undefined) continue
     const serialized = serializeField(value, parsedType, { path: [...path, name], isEmbedded }, declared)

@@ -22,11 +22,14 @@ export function filterInstanceBindingsByCondition<Binding extends RowFieldValue>
   model: ModelCatalog,
   conditions: CatalogConditions,
 ): readonly Binding[] {
-  if (!hasConditions(model) && !bindings.some(({ parameterName }) => parameterName.includes('.'))) return bindings
-  const byField = Map.groupBy(bindings, ({ parameterName }) => BindingParameterPath.topLevelName(parameterName))
   const evaluation = hasConditions(model)
     ? CatalogRowEvaluation.of(model, rowValueOf(bindings), fieldsOfRuntimeValues(bindings))
     : undefined
+  if (bindings.every(({ parameterName }) => BindingParameterPath.isTopLevel(parameterName))) {
+    const isHidden = ({ parameterName }: Binding) => evaluation?.fieldVisibility(parameterName) === 'hidden'
+    return bindings.some(isHidden) ? bindings.filter((binding) => !isHidden(binding)) : bindings
+  }
+  const byField = Map.groupBy(bindings, ({ parameterName }) => BindingParameterPath.topLevelName(parameterName))
   const left = new Set<Binding>()
   for (const [fieldName, ofField] of byField) {
     if (evaluation?.fieldVisibility(fieldName) === 'hidden') {
@@ -77,9 +80,9 @@ export function rowValueOf(bindings: readonly FieldValue[]): StaticObject {
 }
 
 /** Fields whose whole value the client fills in, so that no condition can read it yet. */
-const fieldsOfRuntimeValues = (bindings: readonly RowFieldValue[]): ReadonlySet<string> =>
-  new Set(
-    bindings.flatMap(({ parameterName, runtimePaths }) =>
-      runtimePaths?.some(({ length }) => length === 0) ? [BindingParameterPath.topLevelName(parameterName)] : [],
-    ),
-  )
+function fieldsOfRuntimeValues(bindings: readonly RowFieldValue[]): ReadonlySet<string> | undefined {
+  const filledIn = bindings.filter(({ runtimePaths }) => runtimePaths?.some(({ length }) => length === 0))
+  return filledIn.length === 0
+    ? undefined
+    : new Set(filledIn.map(({ parameterName }) => BindingParameterPath.topLevelName(parameterName)))
+}

@@ -50,9 +50,7 @@ export const CompositeKeyMetadata = {
 
   /** The members come in the order of the id. */
   format: (members: readonly MetadataMember[]): string =>
-    JSON.stringify(
-      Object.fromEntries(members.map(({ name, value }) => [name, { [PRESENT_KEY]: true, [VALUE_KEY]: value }])),
-    ),
+    `{${members.map(({ name, value }) => `"${name}":{"${PRESENT_KEY}":true,"${VALUE_KEY}":${JSON.stringify(value)}}`).join(',')}}`,
 }
 
 /** What generated code has to know of a key member to read it back. */
