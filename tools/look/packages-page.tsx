@@ -2,11 +2,16 @@ import type { FeatureCatalogReply } from '#core/contract/package-channels.ts'
 import { PackageCollection } from '#core/model/packages/package.ts'
 import { restorePackage } from '#core/model/packages/package-snapshot.ts'
 import { Project } from '#core/model/project/project.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { type ShortProject, storedPackage } from '#fixtures/project-builder.ts'
 import type { HostAnswers } from '#fixtures/scripted-window-host.ts'
 import { PackagesPage } from '#ui/pages/packages/packages-page.tsx'
 import { ProjectFrame } from '#ui/shell/navigation/project-frame.tsx'
+import { useProjectNotice } from '#ui/shell/persistence/disk-changes-notice.ts'
+import { NoticeDialogs } from '#ui/shell/persistence/notice-dialogs.tsx'
+import { type FolderCondition, UNCHANGED_FOLDER } from '#ui/shell/workspace/folder-condition.ts'
 import { type DependencyLoadFailure, TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 import { AppWindow, answerAsHost } from './start-page.tsx'
@@ -131,10 +136,18 @@ const ANSWERS: HostAnswers = {
   registryFetchPackage: () => new Promise(() => {}),
 }
 
-function ShownPackages({ project }: { project: ShortProject }) {
+type ShownState = {
+  readonly project: ShortProject
+  /** What has become of the folder. */
+  readonly folder?: Partial<FolderCondition>
+  /** An unsaved package that was fetched. */
+  readonly hasAddition?: boolean
+}
+
+function ShownPackages(state: ShownState) {
   answerAsHost(ANSWERS)
   const { tabs } = useWorkspaceStore()
-  if (tabs.size === 0) openProject(project)
+  if (tabs.size === 0) openProject(state)
   return (
     <AppWindow>
       <ProjectFrame
@@ -146,28 +159,55 @@ function ShownPackages({ project }: { project: ShortProject }) {
         onClose={() => {}}
         onSave={() => {}}
         navItems={[]}
-        notice={null}
-        onNoticeAction={() => {}}
-        onNoticeClose={() => {}}
+        {...useProjectNotice()}
       >
         <PackagesPage />
+        <NoticeDialogs />
       </ProjectFrame>
     </AppWindow>
   )
 }
 
-function openProject(project: ShortProject): void {
-  const tab = TabSnapshot.opened({
+function openProject({ project, folder, hasAddition = false }: ShownState): void {
+  const _project = buildNamedProject(project)
+  const opened = TabSnapshot.opened({
     projectId: 'quest-of-dawn',
     projectPath: '/home/aya/games/quest-of-dawn',
     projectName: 'quest-of-dawn',
-    _project: buildNamedProject(project),
+    _project,
     dependencyLoadFailures: [NOT_FETCHED],
+    folder: { ...UNCHANGED_FOLDER, ...folder },
   })
+  const tab = hasAddition ? { ...opened, editJournal: [{ dirtyVersion: 1, replay: null, before: _project }] } : opened
   useWorkspaceStore.setState({ tabs: new Map([['tab', tab]]), tabOrder: ['tab'], activeTabId: 'tab' })
 }
 
+const GUILDS = {
+  packageId: Result.unwrap(PackageId.create('guilds')),
+  packageName: Result.unwrap(PackageName.create('Guilds')),
+}
+const changedCell = (rowId: string, propertyName: string) => ({
+  package: GUILDS,
+  row: { typeName: 'GuildKind', rowId, propertyName },
+})
+
 export const PACKAGES_SHEETS = {
+  'packages-hidden': () => (
+    <ShownPackages
+      project={SAMPLE}
+      folder={{
+        hiddenChanges: [
+          changedCell('festival', 'maxMembers'),
+          changedCell('clan', 'startMembers'),
+          { package: GUILDS },
+        ],
+        droppedEdits: 1,
+      }}
+      hasAddition
+    />
+  ),
+  'packages-changed': () => <ShownPackages project={SAMPLE} folder={{ foreignChanges: 'guarded' }} hasAddition />,
+  'packages-problems': () => <ShownPackages project={SAMPLE} folder={{ loadProblems: [NOT_FETCHED, NOT_FETCHED] }} />,
   packages: () => <ShownPackages project={SAMPLE} />,
   'packages-new': () => <ShownPackages project={{ game: {} }} />,
   'packages-none': () => <ShownPackages project={{}} />,
