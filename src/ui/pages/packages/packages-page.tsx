@@ -1,6 +1,4 @@
 import { useRef, useState } from 'react'
-import { Navigate } from 'react-router'
-import { WELCOME_ROUTE } from '#core/contract/app-routes.ts'
 import { ProjectEditJournal } from '#core/editing/journal/project-edit-journal.ts'
 import { warningMessages } from '#core/messages/error-wording.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -42,10 +40,7 @@ import { useShownPackage } from './use-shown-package.ts'
 export function PackagesPage() {
   const tabId = useWorkspaceStore((workspace) => workspace.activeTabId)
   const tab = useWorkspaceStore(({ tabs, activeTabId }) => (activeTabId === null ? undefined : tabs.get(activeTabId)))
-  const isLeaving = useWorkspaceStore(({ routeTransition }) => routeTransition.kind === 'pending')
-  if (tabId === null || tab === undefined || tab._project === null) {
-    return isLeaving ? null : <Navigate to={WELCOME_ROUTE} replace />
-  }
+  if (tabId === null || tab === undefined || tab._project === null) return null
   return <ProjectPackages key={tabId} tabId={tabId} tab={tab} project={tab._project} />
 }
 
