@@ -108,6 +108,20 @@ test.each<[string, () => void, RegExp]>([
   expect(await load()).toMatchObject({ error: { message: expect.stringMatching(message) } })
 })
 
+test('a package in a folder that may not be read is told with the option that allows it', async () => {
+  const manifest = { id: 'shared', name: 'Shared', version: '1.0.0' }
+  writeFileSync(join(folder, 'package.json'), JSON.stringify(manifest))
+  const dependencies = { shared: `file:${folder}` }
+  writeFileSync(
+    join(projectDir, 'packages/roles/package.json'),
+    JSON.stringify({ id: 'roles', name: 'Roles', version: '1.0.0', dependencies }),
+  )
+  const { diagnostics } = Result.unwrap(await load())
+  expect(diagnostics.map(({ message }) => message)).toEqual([
+    expect.stringContaining(`In the CLI, that is --allow-external ${folder}.`),
+  ])
+})
+
 test('an interrupted load ends the command', async () => {
   const signal = AbortSignal.abort()
   expect(await load({ signal })).toMatchObject({ error: { code: 'CLI_COMMAND_CANCELLED' } })

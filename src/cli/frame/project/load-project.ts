@@ -1,5 +1,7 @@
+import { ALLOW_EXTERNAL_OPTION } from '#cli/frame/allowed-external-roots.ts'
 import type { CliHost } from '#cli/frame/cli-command.ts'
 import { CliFailure } from '#cli/frame/cli-result.ts'
+import { optionText } from '#cli/frame/shell-word.ts'
 import { entryText } from '#cli/frame/terminal-text.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { PackageRegistry } from '#core/editing/packages/package-registry.ts'
@@ -60,11 +62,23 @@ export async function loadProjectForCommand(
   const loaded = await loadProject({ repository, id, catalog })
   if (signal?.aborted) return Result.failure(CANCELLED)
   if (loaded.kind === 'failure') return Result.failure(await loadFailure(projectDir, loaded.error.diagnostics))
-  const { data, diagnostics } = loaded.value
+  const { data } = loaded.value
+  const diagnostics = loaded.value.diagnostics.map(withCliHint)
   const incomplete = refuseIncomplete ? refuseIncompleteLoad(projectLabel(projectDir), diagnostics) : undefined
   if (incomplete !== undefined) return Result.failure(incomplete)
   const registry = createDirectPackageRegistry(handlers, signal)
   return Result.success({ catalog, repository, registry, projectId: id, data, diagnostics })
+}
+
+/** The window asks whether a folder may be read; a command is told. */
+function withCliHint(diagnostic: Diagnostic): Diagnostic {
+  const { message, messageKey, metadata } = diagnostic
+  const isRefusedFolder = messageKey === 'validation:adapters.project.load.externalDependency.notAllowed'
+  if (!isRefusedFolder || metadata?.path === undefined) return diagnostic
+  return {
+    ...diagnostic,
+    message: `${message} In the CLI, that is ${optionText(ALLOW_EXTERNAL_OPTION, metadata.path)}.`,
+  }
 }
 
 const CANCELLED = CliFailure.operation('CLI_COMMAND_CANCELLED', 'The command was cancelled. Nothing was saved')
