@@ -30,7 +30,9 @@ export function resolveExpansionSource(
   const result = resolveBindingSource(source, {
     instance: row.instance,
     instanceOrigin: row.origin,
-    cellProvenance: row.cellProvenance,
+    get cellProvenance() {
+      return row.cellProvenance
+    },
     sourceResource: authoredResource,
     instanceView,
     scope,

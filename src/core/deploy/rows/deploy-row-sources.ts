@@ -3,7 +3,11 @@ import { enumerateInlineElementRows } from '#core/model/instances/inline-element
 import type { InlineElementSlot } from '#core/model/instances/inline-element-slot.ts'
 import { MountedRow } from '#core/model/instances/mounted-row.ts'
 import type { RowComposition } from '#core/rows/composition/row-composition.ts'
-import { compositionCellProvenance, type RowOrigin } from '#core/rows/composition/row-provenance.ts'
+import {
+  type CellProvenance,
+  compositionCellProvenance,
+  type RowOrigin,
+} from '#core/rows/composition/row-provenance.ts'
 import { inlineElementDeployIssues } from '#core/rows/identity/deploy/deploy-entry-sites.ts'
 import type { DeployIdentities, DeployIdentityRow } from '#core/rows/identity/deploy/deploy-identities.ts'
 import type { InlineElementDeployIssue } from '#core/rows/identity/deploy/deploy-identity-issue.ts'
@@ -15,7 +19,7 @@ import {
 } from '#core/rows/identity/row-selection.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
-import { InlineElementId } from '#core/values/names/identifiers.ts'
+import { InlineElementId, type PackageId } from '#core/values/names/identifiers.ts'
 import type {
   DeployRow,
   DeploySource,
@@ -34,15 +38,59 @@ export type IdentifiedComposition = {
   readonly identities: DeployIdentities
 }
 
-type SourceRow = {
-  readonly listed: InstanceResolverRow
+type ListedParts = Pick<InstanceResolverRow, 'instance' | 'originalInstance'> & {
+  readonly aliasIds: readonly MountedRowId[]
+  readonly isIdProvisional: boolean
   /** Of the composed row that it is, or that holds it. */
   readonly inputIndex: number
 }
 
+/** A row of a composition. Only warnings ask who wrote its cells. */
+class ListedRow implements InstanceResolverRow {
+  readonly instance: MountedRow
+  readonly originalInstance: MountedRow | undefined
+  readonly aliasIds: readonly MountedRowId[]
+  readonly isIdProvisional: boolean
+  readonly inputIndex: number
+  readonly origin: RowOrigin | undefined
+  readonly #composition: RowComposition
+  #cellProvenance?: CellProvenance | undefined
+
+  constructor(parts: ListedParts, composition: RowComposition, origin: RowOrigin | undefined) {
+    this.instance = parts.instance
+    this.originalInstance = parts.originalInstance
+    this.aliasIds = parts.aliasIds
+    this.isIdProvisional = parts.isIdProvisional
+    this.inputIndex = parts.inputIndex
+    this.origin = origin
+    this.#composition = composition
+  }
+
+  get cellProvenance(): CellProvenance | undefined {
+    this.#cellProvenance ??= compositionCellProvenance({
+      composition: this.#composition,
+      inputIndex: this.inputIndex,
+      row: this.originalInstance ?? this.instance,
+      hostType: this.#composition.type,
+    })
+    return this.#cellProvenance
+  }
+}
+
+/** Rows of one author share their origin. */
+function listedRowsOf(composition: RowComposition, rows: readonly ListedParts[]): readonly ListedRow[] {
+  const { type: root } = composition
+  const origins = new Map<PackageId, RowOrigin>()
+  return rows.map((row) => {
+    const authorPackageId = composition.rows[row.inputIndex]?.authorPackageId
+    const origin = authorPackageId && cachedCompute(origins, authorPackageId, () => ({ authorPackageId, root }))
+    return new ListedRow(row, composition, origin)
+  })
+}
+
 type SourceParts<Source> = IdentifiedComposition & {
   readonly source: Source
-  readonly rows: readonly SourceRow[]
+  readonly rows: readonly ListedRow[]
   readonly inlineIssues: readonly InlineElementDeployIssue[]
 }
 
@@ -57,7 +105,7 @@ class ComposedDeployRowSource<Source extends DeploySource> implements ScopedDepl
 
   constructor(parts: SourceParts<Source>) {
     this.source = parts.source
-    this.selection = selectionWithOrigins(parts.rows.map(({ listed }) => listed))
+    this.selection = selectionWithOrigins(parts.rows)
     this.inlineIssues = parts.inlineIssues
     this.#parts = parts
   }
@@ -82,8 +130,7 @@ class ComposedDeployRowSource<Source extends DeploySource> implements ScopedDepl
         issue.kind === 'compositeKeyValueInvalid' ? [inputIndex] : [],
       ),
     )
-    return rows.map(({ listed, inputIndex }) => {
-      const { instance, originalInstance = instance, aliasIds = [] } = listed
+    return rows.map(({ instance, originalInstance = instance, aliasIds, inputIndex }) => {
       const identity = { ...MountedRow.identityOf(originalInstance), owner: this.#ownerAt(inputIndex) }
       return { instance, aliasIds, identity, ...(nameless.has(inputIndex) ? {} : { deployId: instance.id }) }
     })
@@ -106,28 +153,10 @@ export const authoredScopedRows = ({
 }: IdentifiedComposition): ScopedDeployRowSource<OrdinaryDeploySource> =>
   cachedCompute(sourcesOfIdentities, identities, () => {
     const { type: root } = composition
-    const rows = identities.rows.map(({ instance, originalInstance, inputIndex, aliasIds, isIdProvisional }) => ({
-      inputIndex,
-      listed: {
-        instance,
-        originalInstance,
-        aliasIds,
-        isIdProvisional,
-        ...writersOf(composition, { inputIndex, row: originalInstance }),
-      },
-    }))
+    const rows = listedRowsOf(composition, identities.rows)
     const source = { kind: 'resolved', root, coordinate: { kind: 'ordinary', type: root } } as const
     return new ComposedDeployRowSource({ composition, identities, source, rows, inlineIssues: [] })
   })
-
-const writersOf = (
-  composition: RowComposition,
-  { inputIndex, row }: { readonly inputIndex: number; readonly row: MountedRow },
-): Pick<InstanceResolverRow, 'origin' | 'cellProvenance'> => {
-  const { type: root } = composition
-  const cellProvenance = compositionCellProvenance({ composition, inputIndex, row, hostType: root })
-  return { cellProvenance, origin: cellProvenance && { authorPackageId: cellProvenance.authorPackageId, root } }
-}
 
 type DeployElementRow = {
   readonly element: InlineElementRow
@@ -183,15 +212,15 @@ export function inlineScopedRows(owned: OwnedRows): ScopedDeployRowSource<OwnedD
       schemaName: schema.name,
       view: host,
     },
-    rows: elements.rows.map(({ element, aliasIds, host: { inputIndex, isIdProvisional } }) => ({
-      inputIndex,
-      listed: {
+    rows: listedRowsOf(
+      composition,
+      elements.rows.map(({ element, aliasIds, host: { inputIndex, isIdProvisional } }) => ({
         instance: element,
         aliasIds,
         isIdProvisional,
-        ...writersOf(composition, { inputIndex, row: element }),
-      },
-    })),
+        inputIndex,
+      })),
+    ),
     inlineIssues: inlineElementDeployIssues(result, elements.issues),
   })
 }

@@ -104,7 +104,7 @@ export class RowSelection {
   /** The same row in this selection. Without an origin it must be the only one of its identity. */
   rowWithIdentityOf(instance: MountedRow, origin?: RowOrigin): InstanceResolverRow | undefined {
     this.#byIdentity ??= indexIdentities(this.rows)
-    const rows = this.#byIdentity.get(MountedRow.keyOf(instance)) ?? []
+    const rows = this.#byIdentity.get(identityKeyIn(this.rows, instance)) ?? []
     const matching =
       origin === undefined
         ? rows
@@ -165,8 +165,17 @@ function indexIds(rows: readonly InstanceResolverRow[]): IdIndex {
 
 function indexIdentities(rows: readonly InstanceResolverRow[]): RowsBy<string> {
   const index = new Map<string, InstanceResolverRow[]>()
-  for (const row of rows) file(index, MountedRow.keyOf(row.instance), row)
+  for (const row of rows) file(index, identityKeyIn(rows, row.instance), row)
   return index
+}
+
+/** Nearly all rows of a selection are of the type of the first one, and need no more than their own key. */
+function identityKeyIn([first]: readonly InstanceResolverRow[], row: MountedRow): string {
+  const isOfFirstType =
+    row.kind === 'authored' &&
+    first?.instance.kind === 'authored' &&
+    PackageTypeKey.equals(row.type, first.instance.type)
+  return isOfFirstType ? row.rowKey : MountedRow.keyOf(row)
 }
 
 /** Finds a row also as packages store it. */

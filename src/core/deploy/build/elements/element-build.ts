@@ -39,6 +39,7 @@ class ElementBuildState {
   readonly emptyElements = new Set<ElementResources>()
   /** What the last row of each resource sent. */
   readonly lastSent = new Map<MasterDataResource, readonly ExpandedBinding[]>()
+  readonly resourceRefs = new Map<MasterDataResource, string>()
   readonly metadataTargets = new Map<MasterDataResource, CompositeMetadataTarget | null>()
   readonly #log: BuildWarningLog<MasterDataBuildWarning>
   readonly #met = new Set<string>()

@@ -2,12 +2,9 @@ import type { MasterDataElement } from '#core/catalog/models/master-data-format.
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import type { ModelTerminal } from '#core/catalog/schema/catalog-type.ts'
 import { CatalogRowEvaluation } from '#core/catalog/schema/row-evaluation.ts'
-import {
-  builtKeys,
-  type CapturedResourceScope,
-  captureResourceScope,
-} from '#core/deploy/reads/source-reads/root-scope.ts'
+import { builtKeys, type CapturedResourceScope } from '#core/deploy/reads/source-reads/root-scope.ts'
 import { resolveCompositeMetadataTarget, writeCompositeKeyMetadata } from '#core/deploy/rows/composite-metadata.ts'
+import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import { isStaticList, type StaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import type { MutableStructuredValue } from '#core/values/json/structured-value.ts'
@@ -103,7 +100,11 @@ function finishRow(
 ): StaticObject {
   const json: MutableStructuredValue = { ...prepared }
   const keys = builtKeys(model, (fieldName) => json[fieldName])
-  const scope = captureResourceScope(build.input.scope.pkg.id, resource, { keys, origin: metadata })
+  const { id: resourceId, location } = resource
+  const resourceRef = cachedCompute(build.state.resourceRefs, resource, () =>
+    ExternalResourceRef.masterDataKey(build.input.scope.pkg.id, resourceId),
+  )
+  const scope: CapturedResourceScope = { resourceRef, resourceId, location, keys, origin: metadata }
   if (model !== undefined) completeRow(element, { json, model, resource, metadata }, scope, build)
   build.trace.add({ json, scope, ancestors: build.ancestors, invocations })
   return json

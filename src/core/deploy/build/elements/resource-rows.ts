@@ -72,6 +72,8 @@ const preparedRowsOf = (
         prepareRows(fields, metadata, filled, build),
       )
 
+const NO_ACTIONS: readonly DeclaredAction[] = []
+
 function prepareRows(
   fields: ExpandedFields,
   metadata: RowMetadata,
@@ -119,7 +121,7 @@ function prepareRows(
       return []
     }
     reportSlotIssues(resource, built, input, state)
-    return [{ json, metadata, invocations }]
+    return [{ json, metadata, invocations: invocations.length === 0 ? NO_ACTIONS : invocations }]
   })
   if (isAction && rows.length === 0) omit({ kind: 'noAction' })
   return rows

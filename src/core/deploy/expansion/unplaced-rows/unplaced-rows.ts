@@ -8,6 +8,7 @@ import type { KvxResourceLocation } from '#core/model/references/resource-locati
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
+import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { assertNever } from '#core/values/invariant.ts'
@@ -94,17 +95,18 @@ export function collectUnplacedRows<Warning extends RowWarning>(
 /** The rows of one resource that stand in the master data. */
 class WrittenRows {
   readonly #scopes: CapturedResourceScope[] = []
-  readonly #sourceRows = new Set<RowWithOrigin>()
+  readonly #sourceRows = new Map<MountedRowId, RowWithOrigin>()
   #keys?: ReadonlySet<string>
 
   add(scope: CapturedResourceScope): void {
     this.#scopes.push(scope)
-    if (scope.origin.kind === 'mounted' && scope.origin.sourceRow) this.#sourceRows.add(scope.origin.sourceRow)
+    const { origin } = scope
+    if (origin.kind === 'mounted' && origin.sourceRow) this.#sourceRows.set(origin.instanceId, origin.sourceRow)
   }
 
   /** Keys are compared only for rows that are not found as the same object. */
   has(row: StoredRow): boolean {
-    if (row.sourceRow !== undefined && this.#sourceRows.has(row.sourceRow)) return true
+    if (row.sourceRow !== undefined && this.#sourceRows.get(row.instanceId) === row.sourceRow) return true
     this.#keys ??= new Set(
       this.#scopes.flatMap(({ resourceId, origin }) =>
         origin.kind === 'mounted' ? [storedRowKey({ resourceId, ...origin })] : [],
