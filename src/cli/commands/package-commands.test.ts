@@ -176,6 +176,17 @@ test('a refusal names the own packages, the option to change, or the command tha
   )
 })
 
+test('a registry that does not answer is told with the cause, and a wrong setting by its name', async () => {
+  const projectDir = await projectIn({ game: {} })
+  const add = ['package', 'add', '--dir', projectDir, '--npm', 'items']
+  await servers.close()
+  expect((await run(...add)).err).toMatch(/could not be reached\. .* Details: .*ECONNREFUSED/)
+  vi.stubEnv('VARN_DATA_HOME', folder)
+  vi.stubEnv('KVX_PACKAGE_REGISTRY', 'registry.test')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  expect((await runCommand(add)).err).toContain('KVX_PACKAGE_REGISTRY is no address of a package registry. Set ')
+})
+
 test('a pinned commit is installed alone', async () => {
   const commitSha = servers.commit(
     'acme/items',

@@ -55,10 +55,15 @@ function refusalText(error: ApplicationError): string {
 
 /** No option says where a dependency comes from, so that none can mend it. */
 function registryFailureText({ reason, message }: MessageContext, fetched: 'named' | 'dependency'): string {
-  if (!isRegistryFailureReason(reason)) return String(message)
+  // The host names the setting that is wrong.
+  if (!isRegistryFailureReason(reason) || reason.kind === 'registryNotSet') return String(message)
   const cause = formatRegistryFailureCause(translateEnglish, reason)
   const byOption = optionRemedy(reason)
-  if (byOption === undefined) return `${cause} ${editorRemedy(translateEnglish, reason)}`
+  if (byOption === undefined) {
+    // Which host it was, and whether its name, its certificate or a proxy stands in the way.
+    const details = reason.kind === 'unreachable' && typeof message === 'string' ? ` Details: ${message}` : ''
+    return `${cause} ${editorRemedy(translateEnglish, reason)}${details}`
+  }
   return fetched === 'named' ? `${cause} ${byOption}` : cause
 }
 
