@@ -31,5 +31,6 @@ const canonicalInvocation = ({ target, arguments: args }: TransformInvocation): 
 })
 
 /** Items of one name keep their order, which decides which of them takes effect. */
-export const byParameterName = <Item extends { readonly parameterName: string }>(items: readonly Item[]): readonly Item[] =>
-  items.toSorted((a, b) => compareIdentifierOrdinal(a.parameterName, b.parameterName))
+export const byParameterName = <Item extends { readonly parameterName: string }>(
+  items: readonly Item[],
+): readonly Item[] => items.toSorted((a, b) => compareIdentifierOrdinal(a.parameterName, b.parameterName))
