@@ -30,9 +30,7 @@ export function resolveExpansionSource(
   const result = resolveBindingSource(source, {
     instance: row.instance,
     instanceOrigin: row.origin,
-    get cellProvenance() {
-      return row.cellProvenance
-    },
+    cells: row,
     sourceResource: authoredResource,
     instanceView,
     scope,

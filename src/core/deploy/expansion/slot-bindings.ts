@@ -32,10 +32,12 @@ type Bindings = ValueBindingCollection<RuntimeValueBinding>
 type BindingPlan = {
   /** Only expressions read what the other bindings give. */
   readonly hasExpressions: boolean
-  readonly steps: readonly {
-    readonly binding: RuntimeValueBinding
-    readonly execution: MasterDataBindingExecution['kind']
-  }[]
+  readonly steps: readonly BindingStep[]
+}
+
+type BindingStep = {
+  readonly binding: RuntimeValueBinding
+  readonly execution: MasterDataBindingExecution['kind']
 }
 
 const plans = new WeakMap<Bindings, BindingPlan>()
@@ -49,73 +51,85 @@ const planOf = (bindings: Bindings): BindingPlan =>
     })),
   }))
 
+/** A row whose bindings are being read. */
+type RowFill = {
+  readonly context: RowBindingContext
+  readonly site: BindingSite
+  readonly warnings: BindingExpansionWarning[]
+  readonly expressions: CollectedExpression[]
+  /** Only for expressions. */
+  readonly state: ExpressionRowState | undefined
+}
+
 /** The values that bindings give for one row, those of expressions last. */
 export function expandBindingsForInstance(
   context: RowBindingContext,
-  bindings: Bindings,
+  given: Bindings,
   site: BindingSite,
 ): ExpandedSlot {
-  const expanded: ExpandedBinding[] = []
-  const warnings: BindingExpansionWarning[] = []
-  const expressions: CollectedExpression[] = []
-  const { hasExpressions, steps } = planOf(bindings)
+  const { hasExpressions, steps } = planOf(given)
   const state = hasExpressions ? expressionRowState(context) : undefined
-  const track = (name: string, value: StaticValue | undefined): void => {
-    if (state !== undefined) trackResolvedOrInvalidExpressionValue({ name, value, state })
-  }
-  for (const { binding, execution } of steps) {
-    const { parameterName } = binding
-    if (execution === 'omit') state?.skippedParameters.add(parameterName)
-    if (execution === 'defer' || execution === 'refused') {
-      state?.unreadableValues.set(parameterName, { reason: 'bindingNotReadable', bindingKind: binding.kind })
-    }
-    if (execution === 'refused') {
-      warnings.push({ kind: 'unsupportedMasterDataBindingKind', parameterName, bindingKind: binding.kind })
-    }
-    if (execution !== 'execute') continue
-    switch (binding.kind) {
-      case 'static':
-        expanded.push({ parameterName, value: binding.value })
-        track(parameterName, binding.value)
-        break
-      case 'placeholder':
-        expanded.push({ parameterName, value: binding.value, runtimePaths: WHOLE_VALUE })
-        state?.unreadableValues.set(parameterName, { reason: 'bindingNotReadable', bindingKind: binding.kind })
-        break
-      case 'domainProperty': {
-        const { value, warnings: readWarnings } = resolveExpansionBinding(context, binding, site)
-        warnings.push(...readWarnings)
-        if (value !== undefined) expanded.push({ parameterName, value })
-        // What went wrong with the value is told already.
-        if (value === undefined && readWarnings.length > 0) state?.skippedParameters.add(parameterName)
-        else track(parameterName, value)
-        break
-      }
-      case 'expression': {
-        const collected = collectExpressionBinding({
-          binding,
-          instanceId: context.row.instance.id,
-          vocabulary: () => context.expansion.facts.aggregation.vocabulary,
-          expressionContext: ParsedExpression,
-        })
-        if (collected.kind === 'success') expressions.push(collected.value)
-        else {
-          warnings.push(collected.error)
-          state?.skippedParameters.add(parameterName)
-        }
-        break
-      }
-      case 'skip':
-      case 'resourceKey':
-      case 'domainProperties':
-        break
-      default:
-        assertNever(binding)
-    }
-  }
-  if (state === undefined || expressions.length === 0) return { bindings: expanded, warnings }
+  const fill: RowFill = { context, site, warnings: [], expressions: [], state }
+  const filled = steps.map((step) => fillField(step, fill))
+  const bindings = filled.filter((binding) => binding !== undefined)
+  const { warnings, expressions } = fill
+  if (state === undefined || expressions.length === 0) return { bindings, warnings }
   const instanceId = context.row.instance.id
-  return expandExpressionBindings({ instanceId, bindings: expanded, expressions, state, warnings })
+  return expandExpressionBindings({ instanceId, bindings, expressions, state, warnings })
+}
+
+/** Nothing for a binding that gives no value yet, or none at all. */
+function fillField({ binding, execution }: BindingStep, fill: RowFill): ExpandedBinding | undefined {
+  const { parameterName } = binding
+  const { context, site, warnings, expressions, state } = fill
+  if (execution === 'omit') state?.skippedParameters.add(parameterName)
+  if (execution === 'defer' || execution === 'refused') {
+    state?.unreadableValues.set(parameterName, { reason: 'bindingNotReadable', bindingKind: binding.kind })
+  }
+  if (execution === 'refused') {
+    warnings.push({ kind: 'unsupportedMasterDataBindingKind', parameterName, bindingKind: binding.kind })
+  }
+  if (execution !== 'execute') return undefined
+  switch (binding.kind) {
+    case 'static':
+      track(parameterName, binding.value, state)
+      return { parameterName, value: binding.value }
+    case 'placeholder':
+      state?.unreadableValues.set(parameterName, { reason: 'bindingNotReadable', bindingKind: binding.kind })
+      return { parameterName, value: binding.value, runtimePaths: WHOLE_VALUE }
+    case 'domainProperty': {
+      const { value, warnings: readWarnings } = resolveExpansionBinding(context, binding, site)
+      for (const warning of readWarnings) warnings.push(warning)
+      // What went wrong with the value is told already.
+      if (value === undefined && readWarnings.length > 0) state?.skippedParameters.add(parameterName)
+      else track(parameterName, value, state)
+      return value === undefined ? undefined : { parameterName, value }
+    }
+    case 'expression': {
+      const collected = collectExpressionBinding({
+        binding,
+        instanceId: context.row.instance.id,
+        vocabulary: () => context.expansion.facts.aggregation.vocabulary,
+        expressionContext: ParsedExpression,
+      })
+      if (collected.kind === 'success') expressions.push(collected.value)
+      else {
+        warnings.push(collected.error)
+        state?.skippedParameters.add(parameterName)
+      }
+      return undefined
+    }
+    case 'skip':
+    case 'resourceKey':
+    case 'domainProperties':
+      return undefined
+    default:
+      return assertNever(binding)
+  }
+}
+
+function track(name: string, value: StaticValue | undefined, state: ExpressionRowState | undefined): void {
+  if (state !== undefined) trackResolvedOrInvalidExpressionValue({ name, value, state })
 }
 
 const expressionRowState = ({ expansion: { facts, expressionContext } }: RowBindingContext): ExpressionRowState => ({

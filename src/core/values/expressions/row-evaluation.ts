@@ -127,13 +127,8 @@ export function expandExpressionBindings<Binding, Warning>({
   readonly bindings: (Binding | EvaluatedBinding)[]
   readonly warnings: (Warning | ExpressionCycleWarning | ExpressionEvaluationWarning)[]
 } {
-  const expanded: ReturnType<typeof expandExpressionBindings<Binding, Warning>> = {
-    bindings: [...bindings],
-    warnings: [...warnings],
-  }
-  const [first, ...others] = expressions
-  if (first === undefined) return expanded
-  if (others.length === 0 && !first.parsed.references.some((name) => name === first.parameterName)) {
+  const [first] = expressions
+  if (expressions.length === 1 && first && !first.parsed.references.some((name) => name === first.parameterName)) {
     const { resolvedValues, skippedParameters } = state
     const evaluated = evaluateSingleExpression({
       collected: first,
@@ -142,10 +137,15 @@ export function expandExpressionBindings<Binding, Warning>({
       resolvedValues,
       skippedParameters,
     })
-    if (evaluated.kind === 'success') expanded.bindings.push(evaluated.value)
-    else expanded.warnings.push(evaluated.error)
-    return expanded
+    return evaluated.kind === 'success'
+      ? { bindings: [...bindings, evaluated.value], warnings: [...warnings] }
+      : { bindings: [...bindings], warnings: [...warnings, evaluated.error] }
   }
+  const expanded: ReturnType<typeof expandExpressionBindings<Binding, Warning>> = {
+    bindings: [...bindings],
+    warnings: [...warnings],
+  }
+  if (expressions.length === 0) return expanded
 
   const resolvedValues = new Map(state.resolvedValues)
   const skippedParameters = new Set(state.skippedParameters)

@@ -184,11 +184,11 @@ function readCandidate(
   if (selection === undefined || coordinate === undefined || rowSource === undefined) {
     return mount.kind === 'inlineElement' ? Result.failure({ reason: 'sourceUnresolved', mount }) : Result.success()
   }
-  const readValue = ({ instance, origin, cellProvenance }: InstanceResolverRow): StaticValue | undefined =>
+  const readValue = (row: InstanceResolverRow): StaticValue | undefined =>
     resolveBindingSource(binding.source, {
-      instance,
-      instanceOrigin: origin,
-      cellProvenance,
+      instance: row.instance,
+      instanceOrigin: row.origin,
+      cells: row,
       sourceResource: ownerResource,
       instanceView: view,
       scope,

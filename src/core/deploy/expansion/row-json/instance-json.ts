@@ -63,7 +63,9 @@ export function buildPreparedInstanceJson(
               modelName,
             }),
         })
-  const sent = applicable.filter(({ parameterName }) => !isResourceNameKey(parameterName))
+  const sent = applicable.some(({ parameterName }) => isResourceNameKey(parameterName))
+    ? applicable.filter(({ parameterName }) => !isResourceNameKey(parameterName))
+    : applicable
   const built = rowValueOf(sent)
   if (model === undefined) return { json: withoutNulls(built, 'membersAndElements'), sent }
 

@@ -33,7 +33,7 @@ function readFirst(reads: DeployReads, name: string, source: ShortSource, overri
   const { value, warnings } = resolveBindingSource(sourceOf(source), {
     instance: row.instance,
     instanceOrigin: row.origin,
-    cellProvenance: row.cellProvenance,
+    cells: row,
     sourceResource: resource,
     scope: reads.scope,
     parameterName: 'metadata',

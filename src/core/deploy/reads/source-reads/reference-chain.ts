@@ -80,7 +80,7 @@ export function resolveIdRefTargetInstance(
         instanceId: context.instance.id,
         parameterName: context.parameterName,
         refChain: walkedReferences(),
-        referenceRead: referenceReadCell(from.cellProvenance, hop.refPropertyId),
+        referenceRead: referenceReadCell(from.cells?.cellProvenance, hop.refPropertyId),
         ...followed.error,
       }
       return { kind: 'failed', warning }
@@ -150,7 +150,7 @@ export function contextAt(
     ...context,
     instance,
     instanceOrigin: known.kind === 'known' ? known.origin : undefined,
-    cellProvenance: rows.cellProvenanceOf(instance),
+    cells: { cellProvenance: rows.cellProvenanceOf(instance) },
     instanceView,
   }
 }

@@ -95,7 +95,7 @@ export function sentRefValueWarnings(
     return [
       {
         kind: 'refValueTargetNotSent',
-        referenceRead: referenceReadCell(context.cellProvenance, property.id, elementIndex),
+        referenceRead: referenceReadCell(context.cells?.cellProvenance, property.id, elementIndex),
         instanceId: context.instance.id,
         parameterName: context.parameterName,
         propertyId: property.id,

@@ -6,8 +6,9 @@ import type { EffectiveProperties } from '#core/model/domain-types/properties/pr
 import type { MountedRow } from '#core/model/instances/mounted-row.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { MissingTerminal } from '#core/rows/binding-analysis/sources/source-property.ts'
-import type { CellProvenance, RowOrigin, RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
+import type { RowOrigin, RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
 import type { InstanceView } from '#core/rows/identity/instance-view.ts'
+import type { InstanceResolverRow } from '#core/rows/identity/row-selection.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 
@@ -18,7 +19,8 @@ export type ParentInstanceOverrides = ReadonlyMap<MasterDataResourceId, RowWithO
 export type SourceReadContext = {
   readonly instance: MountedRow
   readonly instanceOrigin?: RowOrigin | undefined
-  readonly cellProvenance?: CellProvenance | undefined
+  /** Tells who wrote the cells of the row. */
+  readonly cells?: Pick<InstanceResolverRow, 'cellProvenance'>
   /** Holds the binding that is read; its mount gives the row. */
   readonly sourceResource: MasterDataResource
   /** That of the resource's mount when it is absent. */
