@@ -118,6 +118,12 @@ const FINDINGS: { readonly [Kind in SingleKind]: (warning: DeployTemplateWarning
     text: `the service ${serviceName} has no namespaces; remove its resources from the package`,
   }),
   unsupportedRootResource: plain('only a namespace can stand at the top; move the resource below one'),
+  parentOutsideNamespaces: ({ parentId, reason }) => ({
+    text:
+      reason === 'missing'
+        ? `it stands below ${parentId}, which does not exist; choose another parent`
+        : `it stands below ${parentId}, which stands below it in turn; choose another parent`,
+  }),
   namespaceNonStaticBindings: plain(NOT_BUILT_TEXTS.nonStaticBindings({ kind: 'nonStaticBindings' })),
   namespaceMissingName: plain(NO_NAME),
   namespaceExpansionFailed: ({ reason }) => ({ text: notBuiltText(reason.kind, reason) }),

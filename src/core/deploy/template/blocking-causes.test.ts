@@ -17,6 +17,7 @@ const VERDICTS: Readonly<Record<DeployTemplateWarningKind, readonly [leftOut: st
   noServiceCatalog: ['all namespaces of a service', 'resourceDefinition'],
   noRootModel: ['all namespaces of a service', 'resourceDefinition'],
   unsupportedRootResource: ['a namespace', 'resourceDefinition'],
+  parentOutsideNamespaces: ['a resource with all below it', 'resourceDefinition'],
   namespaceNonStaticBindings: ['a namespace', 'resourceDefinition'],
   namespaceMissingName: ['a namespace', 'resourceDefinition'],
   namespaceExpansionFailed: ['a namespace whose type has no row', 'masterDataRows'],

@@ -25,6 +25,7 @@ const BLOCKING_CAUSE: Causes<
   noServiceCatalog: 'resourceDefinition',
   noRootModel: 'resourceDefinition',
   unsupportedRootResource: 'resourceDefinition',
+  parentOutsideNamespaces: 'resourceDefinition',
   namespaceNonStaticBindings: 'resourceDefinition',
   namespaceMissingName: 'resourceDefinition',
   unsupportedNamespaceChildResource: 'resourceDefinition',

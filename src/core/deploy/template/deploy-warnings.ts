@@ -76,6 +76,11 @@ type WarningFields = {
   readonly noServiceCatalog: { readonly serviceName: KvxServiceName }
   readonly noRootModel: { readonly serviceName: KvxServiceName }
   readonly unsupportedRootResource: MasterDataResourceSite
+  /** No namespace is above the resource, so that no build reaches it. */
+  readonly parentOutsideNamespaces: MasterDataResourceSite & {
+    readonly parentId: MasterDataResourceId
+    readonly reason: 'missing' | 'circular'
+  }
   readonly namespaceNonStaticBindings: MasterDataResourceSite & { readonly deployment?: NamespaceNotBuilt }
   readonly namespaceMissingName: MasterDataResourceSite & { readonly deployment?: NamelessNamespace }
   readonly namespaceExpansionFailed: MasterDataResourceSite &

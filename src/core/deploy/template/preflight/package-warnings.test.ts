@@ -34,6 +34,25 @@ test.each<[string, ShortProject, readonly object[]]>([
     ],
   ],
   [
+    'resources below one that is gone, and in a circle',
+    {
+      core: {
+        ...GUILD_PACKAGE,
+        masterData: {
+          ...GUILD_PACKAGE.masterData,
+          Clans: { ...GUILD_PACKAGE.masterData.Clans, parent: 'Gone' },
+          Odd: { model: 'guild/GuildModel', parent: 'Even' },
+          Even: { model: 'guild/GuildModel', parent: 'Odd' },
+        },
+      },
+    },
+    [
+      { kind: 'parentOutsideNamespaces', resourceId: 'md_Clans', parentId: 'md_Gone', reason: 'missing' },
+      { kind: 'parentOutsideNamespaces', resourceId: 'md_Odd', parentId: 'md_Even', reason: 'circular' },
+      { kind: 'parentOutsideNamespaces', resourceId: 'md_Even', parentId: 'md_Odd', reason: 'circular' },
+    ],
+  ],
+  [
     'two writers of one field',
     {
       core: {

@@ -5,6 +5,8 @@ import type { PackageReadScope } from '#core/model/compiled-types/package-read-s
 import type { Project } from '#core/model/project/project.ts'
 import type { TypeResolution } from '#core/model/project/types/type-resolutions.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { ParentRef } from '#core/model/references/parent-ref.ts'
+import { checkResourceParent } from '#core/model/resources/resource-collections.ts'
 import type { OverlayRecord } from '#core/rows/composition/row-composition.ts'
 import type { InlineElementDeployIssue } from '#core/rows/identity/deploy/deploy-identity-issue.ts'
 import { InstanceTypeResolution } from '#core/rows/identity/instance-type-resolution.ts'
@@ -24,6 +26,7 @@ export const collectDeployTemplateWarnings = (
   scope: PackageScope,
   deployRows: MasterDataDeployRows,
 ): readonly DeployTemplateWarning[] => [
+  ...detachedResources(scope),
   ...writeConflictWarnings(scope),
   ...unresolvedInstanceTypes(scope),
   ...orphanedTransforms(scope),
@@ -34,6 +37,16 @@ export const collectDeployTemplateWarnings = (
   ),
   ...collectTakenOverReferences(scope),
 ]
+
+/** What stands below one of these resources needs no word of its own. */
+const detachedResources = ({ pkg }: PackageScope): readonly DeployTemplateWarning[] =>
+  pkg.masterDataResources.toArray().flatMap((resource) => {
+    const parentId = ParentRef.parentId(resource.parent)
+    const checked = checkResourceParent(pkg.masterDataResources, resource)
+    if (checked.kind === 'success' || parentId === undefined) return []
+    const reason = checked.error.kind === 'resourceParentCycle' ? 'circular' : 'missing'
+    return [{ kind: 'parentOutsideNamespaces', ...MasterDataResourceSite.fromResource(resource), parentId, reason }]
+  })
 
 const writeConflictWarnings = ({ pkg }: PackageScope): readonly DeployTemplateWarning[] =>
   pkg.masterDataResources.toArray().flatMap((resource) =>

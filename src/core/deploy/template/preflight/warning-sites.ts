@@ -70,6 +70,7 @@ export function standaloneSites(packageId: PackageId, warning: DeployTemplateWar
     case 'namespaceExpansionFailed':
       return warning.reason.kind === 'expansionFailed' ? [] : [{ packageId, resourceId: warning.resourceId }]
     case 'unsupportedRootResource':
+    case 'parentOutsideNamespaces':
     case 'namespaceNonStaticBindings':
     case 'namespaceMissingName':
     case 'unsupportedNamespaceChildResource':
