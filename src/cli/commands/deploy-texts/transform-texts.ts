@@ -39,6 +39,8 @@ function placeOf({ where }: TransformValidationError): readonly string[] {
 function gapText(gap: TransformGap): string {
   const place = output(gap.outputIndex)
   switch (gap.kind) {
+    case 'outputMissing':
+      return 'it has no output, so that no action comes of it; add one'
     case 'actionMissing':
       return `${place} sends no action yet; choose one`
     case 'transformMissing':

@@ -133,6 +133,7 @@ test.each<[string, ShortTransform, string, object]>([
 })
 
 test.each<[string, ShortTransform, object]>([
+  ['no output', { outputs: [] }, { kind: 'outputMissing' }],
   ['no action', { outputs: [direct([], { actionName: undefined })] }, { kind: 'actionMissing' }],
   [
     'no transform to call',

@@ -14,7 +14,7 @@ import { type BindingParameterPath, ValuePath } from '#core/values/paths/propert
 
 /** What an output still lacks, so that nothing is sent without a word. */
 export type TransformGap = { readonly outputIndex: number } & (
-  | { readonly kind: 'actionMissing' | 'transformMissing' }
+  | { readonly kind: 'outputMissing' | 'actionMissing' | 'transformMissing' }
   | {
       readonly kind: 'sourceParameterMissing' | 'requiredFieldMissing'
       readonly requestParameter: BindingParameterPath
@@ -26,6 +26,7 @@ export function collectTransformGaps(
   target: VisibleTransform,
   context: TransformValidationContext,
 ): readonly TransformGap[] {
+  if (target.transform.outputs.length === 0) return [{ outputIndex: 0, kind: 'outputMissing' }]
   const unfinished = target.transform.outputs.flatMap((output, outputIndex): readonly TransformGap[] => {
     if (output.kind === 'delegation') {
       return output.invocation.target.kind === 'unselected' ? [{ outputIndex, kind: 'transformMissing' }] : []
