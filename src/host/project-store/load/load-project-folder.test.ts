@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, realpathSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { toProjectSnapshotDto } from '#core/model/project/project-snapshot-codec.ts'
@@ -11,6 +11,7 @@ import { buildPackages, buildProject } from '#fixtures/project-builder.ts'
 import { filesIn, savedProjectFolder, writeFilesIn } from '#fixtures/project-folders.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { FolderLock, lockFileOf } from '#host/files/folder-lock.ts'
+import { KnownState } from '#host/project-store/save/known-state.ts'
 import { loadProjectFolder, type ProjectLoadOptions } from './load-project-folder.ts'
 import { toLoadProjectReply } from './load-reply.ts'
 
@@ -133,6 +134,16 @@ test.each<[string, string | undefined, object]>([
 test('a folder that is gone is missing, not damaged', async () => {
   projectDir = join(cacheRoot, 'gone')
   expect(await load()).toMatchObject({ kind: 'failed', errors: [{ kind: 'project_missing' }], warnings: [] })
+})
+
+test('a project of too many files is refused as such', async () => {
+  projectDir = await savedProjectFolder(PROJECT)
+  const knownState = new KnownState()
+  vi.spyOn(knownState, 'whileLoading').mockImplementation((_, read) => read(new Error('too many files')))
+  expect(await load({ knownState })).toMatchObject({
+    kind: 'failed',
+    errors: [{ message: `${projectDir} could not be read: too many files` }],
+  })
 })
 
 test('whoever finds an interrupted save or a lock reads nothing', async () => {

@@ -61,7 +61,11 @@ export async function loadProjectFolder(
     return failedBy(ProjectLoadDiagnostics.lockUnavailable([canonicalDir], message, { messageKey, params }))
   }
   const { knownState } = options
-  const load = () => loadUnderLock(canonicalDir, catalog, options)
+  const load = async (unlisted?: Error) => {
+    const loaded = await loadUnderLock(canonicalDir, catalog, options)
+    // A load that fails by itself says more.
+    return unlisted && loaded.kind === 'success' ? failedBy(unlistedProject(canonicalDir, unlisted.message)) : loaded
+  }
   const { value: result, lockReleaseFailure } = await lock.value.hold(async () => {
     const leftover = findLeftover(canonicalDir)
     if (leftover !== undefined) return failedBy(leftover)
@@ -72,6 +76,9 @@ export async function loadProjectFolder(
   const outcome = result.kind === 'success' ? 'loaded' : 'failed'
   return withWarning(result, ProjectLoadDiagnostics.lockNotReleased(path, message, outcome))
 }
+
+const unlistedProject = (projectDir: string, cause: string): ProjectLoadDiagnostic =>
+  ProjectLoadDiagnostics.ioError([projectDir], `${projectDir} could not be read: ${cause}`, cause)
 
 function canonicalFolder(projectDir: string): Result<string, ProjectLoadDiagnostic> {
   try {

@@ -21,23 +21,25 @@ export class KnownState {
 
   /**
    * For who holds the folder's lock. The project is known as it was before the load, so that a change in between counts
-   * as somebody else's; after a load that fails, the earlier state stays known.
+   * as somebody else's; after a load that fails, the earlier state stays known. A load that is given an error must fail:
+   * the folder could not be listed, and no save could compare it.
    */
-  async whileLoading<Loaded extends Outcome>(projectDir: string, load: () => Promise<Loaded>): Promise<Loaded> {
+  async whileLoading<Loaded extends Outcome>(
+    projectDir: string,
+    load: (unlisted?: Error) => Promise<Loaded>,
+  ): Promise<Loaded> {
     const folder = canonicalPath(projectDir)
     const record = await recordFolder(folder, this.known.get(folder)).catch(asError)
-    if (record instanceof Error) {
-      // What cannot be listed cannot be loaded either, and the load says what that is.
-      const refused = await load()
-      if (refused.kind === 'success') throw record
-      return refused
-    }
+    if (record instanceof Error) return load(record)
     const entries = new Map(record.entries)
-    const loaded = await observeReads((path, file) => {
-      const relativePath = relative(folder, path).replaceAll(sep, '/')
-      const entry = entries.get(relativePath)
-      if (entry) entries.set(relativePath, withContent(entry, file))
-    }, load)
+    const loaded = await observeReads(
+      (path, file) => {
+        const relativePath = relative(folder, path).replaceAll(sep, '/')
+        const entry = entries.get(relativePath)
+        if (entry) entries.set(relativePath, withContent(entry, file))
+      },
+      () => load(),
+    )
     if (loaded.kind === 'success') this.keep(folder, { ...record, entries })
     return loaded
   }
