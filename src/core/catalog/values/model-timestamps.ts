@@ -118,6 +118,8 @@ export type UnconvertedTimestamp = {
   readonly path: string
 }
 
+const NOTHING_UNCONVERTED: readonly UnconvertedTimestamp[] = []
+
 type ModelFields = ReturnType<ModelCatalog['getPropertyEntries']>
 
 const timestampFields = new WeakMap<Catalog, WeakMap<ModelCatalog, ModelFields>>()
@@ -136,7 +138,7 @@ export function convertModelTimestampFields(
   catalog: Catalog,
 ): { readonly row: StaticObject; readonly unconverted: readonly UnconvertedTimestamp[] } {
   const fields = timestampFieldsOf(model, catalog)
-  if (fields.length === 0) return { row, unconverted: [] }
+  if (fields.length === 0) return { row, unconverted: NOTHING_UNCONVERTED }
   const unconverted: UnconvertedTimestamp[] = []
   const members = fields.flatMap(([fieldName, { parsedType }]): [string, StaticValue][] => {
     const value = Object.hasOwn(row, fieldName) ? row[fieldName] : undefined

@@ -7,18 +7,24 @@ import { sentSlotIssues } from '#core/deploy/build/binding-slot-issues.ts'
 import type { ElementWarning, MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
 import { lowerActionElementEntries } from '#core/deploy/expansion/row-json/action-values.ts'
 import type { DeclaredAction } from '#core/deploy/expansion/row-json/declared-action-values.ts'
-import { buildPreparedInstanceJson, type PreparedInstanceJson } from '#core/deploy/expansion/row-json/instance-json.ts'
+import {
+  buildPreparedInstanceJson,
+  type InstanceJsonContext,
+  type PreparedInstanceJson,
+} from '#core/deploy/expansion/row-json/instance-json.ts'
 import type { RowOmissionReason } from '#core/deploy/expansion/unplaced-rows/unplaced-rows.ts'
 import { markUnsentFieldWarnings } from '#core/deploy/expansion/warnings/unsent-fields.ts'
 import type { ExpandedBinding, ExpandedFields } from '#core/deploy/reads/expanded-entry.ts'
 import { filterEntriesByRowScope } from '#core/deploy/reads/row-filter/filter-entries.ts'
 import { ParentRef } from '#core/model/references/parent-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
 import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
 import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import type { StaticObject } from '#core/values/json/static-value.ts'
-import { type ElementBuild, type ElementRow, instanceOf, type PreparedRows, type RowMetadata } from './element-build.ts'
+import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
+import type { ElementBuild, ElementRow, PreparedRows, RowMetadata } from './element-build.ts'
 
 /** An element of the format as one resource fills it. */
 export type FilledElement = {
@@ -74,57 +80,101 @@ const preparedRowsOf = (
 
 const NO_ACTIONS: readonly DeclaredAction[] = []
 
+/** A row that is being made, and where its faults are told. */
+class PreparedRowContext implements InstanceJsonContext {
+  readonly warningLog: ElementBuild['warningLog']
+  readonly resourceId: MasterDataResourceId
+  readonly elementName: string
+  readonly instanceId: MountedRowId | undefined
+  readonly #resource: MasterDataResource
+  readonly #build: ElementBuild
+  #invocations?: DeclaredAction[]
+
+  constructor({ element, resource }: FilledElement, metadata: RowMetadata, build: ElementBuild) {
+    this.warningLog = build.warningLog
+    this.resourceId = resource.id
+    this.elementName = element.name
+    this.instanceId = metadata.kind === 'mounted' ? metadata.instanceId : undefined
+    this.#resource = resource
+    this.#build = build
+  }
+
+  get site() {
+    const { resourceId, elementName, instanceId } = this
+    return { resourceId, elementName, ...(instanceId === undefined ? {} : { instanceId }) }
+  }
+
+  get invocations(): readonly DeclaredAction[] {
+    return this.#invocations ?? NO_ACTIONS
+  }
+
+  fieldSources(): ResourceFieldSources | undefined {
+    return fieldSourcesOf(this.#resource, this.#build.input)
+  }
+
+  onAction(action: DeclaredAction): void {
+    this.#invocations ??= []
+    this.#invocations.push(action)
+  }
+
+  onInvalidAction(issue: ActionValueIssue): MasterDataBuildWarning {
+    const warning: Extract<ElementWarning, { readonly kind: 'actionValueInvalid' }> = {
+      kind: 'actionValueInvalid',
+      ...this.site,
+      issue,
+    }
+    this.#build.state.report(warning)
+    return warning
+  }
+}
+
 function prepareRows(
   fields: ExpandedFields,
   metadata: RowMetadata,
   filled: FilledElement,
-  { input, state, trace, warningLog }: ElementBuild,
+  build: ElementBuild,
 ): PreparedRows {
-  const { element, model, resource } = filled
-  const { id: resourceId } = resource
-  const site = { resourceId, elementName: element.name, ...instanceOf(metadata) }
-  const refusalOf = (issue: ActionValueIssue) => {
-    const warning: Extract<ElementWarning, { readonly kind: 'actionValueInvalid' }> = {
-      kind: 'actionValueInvalid',
-      ...site,
-      issue,
-    }
-    state.report(warning)
-    return warning
-  }
+  const { model, resource } = filled
+  if (!isAction(model)) return prepareRow(fields.bindings, metadata, filled, build)
   const omit = (reason: RowOmissionReason<MasterDataBuildWarning>) => {
     if (metadata.kind !== 'mounted') return
     const { kind: _, ...row } = metadata
-    trace.omissions.push({ resourceId, ...row, reason })
+    build.trace.omissions.push({ resourceId: resource.id, ...row, reason })
   }
-
-  const lowered = lowerActionElementEntries(fields, model)
-  if (lowered.issues.length > 0) {
-    omit({ kind: 'actionRefused', warnings: lowered.issues.map(refusalOf) })
+  const { entries, issues } = lowerActionElementEntries(fields, model)
+  if (issues.length > 0) {
+    const context = new PreparedRowContext(filled, metadata, build)
+    omit({ kind: 'actionRefused', warnings: issues.map((issue) => context.onInvalidAction(issue)) })
     return []
   }
-  const isAction = model !== undefined && isTransactionActionModelRef(model.serviceName, model.name)
-  const rows = lowered.entries.flatMap(({ bindings }): ElementRow[] => {
-    const invocations: DeclaredAction[] = []
-    const built = buildPreparedInstanceJson(bindings, model, input.scope.catalog, {
-      ...site,
-      warningLog,
-      fieldSources: () => fieldSourcesOf(resource, input),
-      onAction: (action) => invocations.push(action),
-      onInvalidAction: refusalOf,
-    })
-    const { json } = built
-    if (isAction && declaresNoTransactionAction(json)) return []
-    const fieldName = model && missingKeyFieldOf(json, model)
-    if (fieldName !== undefined) {
-      trace.failures.push({ kind: 'missingKeyField', ...site, fieldName })
-      return []
-    }
-    reportSlotIssues(resource, built, input, state)
-    return [{ json, metadata, invocations: invocations.length === 0 ? NO_ACTIONS : invocations }]
-  })
-  if (isAction && rows.length === 0) omit({ kind: 'noAction' })
+  const rows = entries.flatMap(({ bindings }) => prepareRow(bindings, metadata, filled, build))
+  if (rows.length === 0) omit({ kind: 'noAction' })
   return rows
+}
+
+const isAction = (model: ModelCatalog | undefined): boolean =>
+  model !== undefined && isTransactionActionModelRef(model.serviceName, model.name)
+
+/** One row, or none when it lacks its action or a part of its key. */
+function prepareRow(
+  bindings: ExpandedFields['bindings'],
+  metadata: RowMetadata,
+  filled: FilledElement,
+  build: ElementBuild,
+): PreparedRows {
+  const { model, resource } = filled
+  const { input, state, trace } = build
+  const context = new PreparedRowContext(filled, metadata, build)
+  const built = buildPreparedInstanceJson(bindings, model, input.scope.catalog, context)
+  const { json } = built
+  if (isAction(model) && declaresNoTransactionAction(json)) return []
+  const fieldName = model && missingKeyFieldOf(json, model)
+  if (fieldName !== undefined) {
+    trace.failures.push({ kind: 'missingKeyField', ...context.site, fieldName })
+    return []
+  }
+  reportSlotIssues(resource, built, input, state)
+  return [{ json, metadata, invocations: context.invocations }]
 }
 
 /** What is wrong with fixed values is the same in all rows that send the same fields. */

@@ -82,6 +82,9 @@ const modelFieldsOf = (fields: TypedFields) =>
     ),
   )
 
+export const canHoldActions = (model: ModelCatalog): boolean =>
+  isActionFieldsModel(model) || modelFieldsOf(model.properties).length > 0
+
 function serializeMembers(
   object: StaticObject,
   fields: TypedFields,
@@ -198,13 +201,14 @@ type RemovedNulls = 'members' | 'membersAndElements'
 
 /** Elements of a request keep their places, which others may count. */
 export function withoutNulls(object: StaticObject, removed: RemovedNulls): StaticObject {
+  const members = Object.values(object)
+  if (!members.some((member) => member === null || typeof member === 'object')) return object
   const clean = (value: StaticValue): StaticValue => {
     if (isStaticObject(value)) return withoutNulls(value, removed)
     if (!isStaticList(value)) return value
     const isShortened = removed === 'membersAndElements' && value.includes(null)
     return mapIfChanged(isShortened ? value.filter((item) => item !== null) : value, clean)
   }
-  const members = Object.values(object)
   const cleaned = mapIfChanged(members, clean)
   if (cleaned === members && !members.includes(null)) return object
   const row = createMutableStructuredValue()

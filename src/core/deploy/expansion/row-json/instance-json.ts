@@ -19,20 +19,25 @@ import {
 import { PropertyType } from '#core/values/types/property-type.ts'
 import { runtimePathsOf } from './action-values.ts'
 import type { BuildWarningLog, ElementSite } from './build-warning-log.ts'
-import { type DeclaredAction, serializeDeclaredActionValues, withoutNulls } from './declared-action-values.ts'
+import {
+  canHoldActions,
+  type DeclaredAction,
+  serializeDeclaredActionValues,
+  withoutNulls,
+} from './declared-action-values.ts'
 import { filterInstanceBindingsByCondition, rowValueOf } from './sent-bindings.ts'
 
 /** The row that is built, and where its faults are told. */
 export type InstanceJsonContext = ElementSite & {
   readonly elementName: string
   /** Absent for a resource that reads no rows. */
-  readonly instanceId?: MountedRowId
+  readonly instanceId?: MountedRowId | undefined
   readonly warningLog: Pick<BuildWarningLog, 'record' | 'recordOnce'>
   /** Asked only when a value is no time. */
-  readonly fieldSources?: () => ResourceFieldSources | undefined
+  fieldSources?(): ResourceFieldSources | undefined
   /** Told of every action of the row, inner ones first. */
-  readonly onAction?: (action: DeclaredAction) => void
-  readonly onInvalidAction?: (issue: ActionValueIssue) => void
+  onAction?(action: DeclaredAction): void
+  onInvalidAction?(issue: ActionValueIssue): void
 }
 
 export type PreparedInstanceJson = {
@@ -69,8 +74,10 @@ export function buildPreparedInstanceJson(
   const built = rowValueOf(sent)
   if (model === undefined) return { json: withoutNulls(built, 'membersAndElements'), sent }
 
-  const runtimePaths = sent.flatMap(runtimePathsOf)
   const { row, unconverted } = convertModelTimestampFields(built, model, catalog)
+  if (unconverted.length === 0 && !canHoldActions(model)) return { json: withoutNulls(row, 'membersAndElements'), sent }
+
+  const runtimePaths = sent.flatMap(runtimePathsOf)
   const runtimePlaces = runtimePaths.map(ValuePath.format)
   for (const timestamp of unconverted) {
     const isRuntime = runtimePlaces.some((place) => isSameOrDescendantPropertyPath(timestamp.path, place))
@@ -83,7 +90,7 @@ export function buildPreparedInstanceJson(
       if (!action.isEmbedded) reportActionRequest(action, catalog, context)
       context.onAction?.(action)
     },
-    ...(context.onInvalidAction === undefined ? {} : { onInvalid: context.onInvalidAction }),
+    onInvalid: (issue) => context.onInvalidAction?.(issue),
   })
   return { json: withoutNulls(wire, 'membersAndElements'), sent }
 }
@@ -94,8 +101,9 @@ const isResourceNameKey = (parameterName: BindingParameterPath): boolean => para
 export function reportUnconvertedTimestamp(
   { fieldName, path }: UnconvertedTimestamp,
   { serviceName: service, name: modelName }: ModelCatalog,
-  { warningLog, resourceId, elementName, instanceId, fieldSources }: Omit<InstanceJsonContext, 'onAction'>,
+  context: Omit<InstanceJsonContext, 'onAction'>,
 ): void {
+  const { warningLog, resourceId, elementName, instanceId } = context
   const warning = {
     kind: 'timestampValueUnconverted' as const,
     resourceId,
@@ -104,7 +112,7 @@ export function reportUnconvertedTimestamp(
     fieldName,
   }
   const ofRow = instanceId === undefined ? {} : { instanceId }
-  const fieldFill = ResourceFieldSources.fillOf(fieldSources?.(), fieldName)
+  const fieldFill = ResourceFieldSources.fillOf(context.fieldSources?.(), fieldName)
   if (path !== fieldName) warningLog.record({ ...warning, ...ofRow, fieldPath: path })
   else if (fieldFill === 'sameForEveryRow') warningLog.recordOnce({ ...warning, fieldFill })
   else warningLog.record({ ...warning, ...ofRow, fieldFill })
