@@ -107,6 +107,14 @@ const NO_NAME = 'the namespace has no name; enter one'
 const CHILD_UNSUPPORTED =
   'templates cannot hold it below a namespace: players or the backend make it while the game runs; remove it'
 
+const INVALID_FIELD_TEXTS: Readonly<
+  Record<DeployTemplateWarning<'boundFieldInvalid'>['reason'], (field: string) => string>
+> = {
+  unknown: (field) => `the catalog has no field ${field}; choose another field for the value, or remove it`,
+  duplicate: (field) => `several values are given to ${field}; keep one`,
+  takesNoActions: (field) => `${field} takes no actions; choose another field for them`,
+}
+
 const suppressorOf = (outcome: RowRecordOutcome): string =>
   outcome.kind === 'overlayOnSuppressedRow' ? `the package ${outcome.suppressedByPackageId}` : 'a dependency'
 
@@ -123,6 +131,9 @@ const FINDINGS: { readonly [Kind in SingleKind]: (warning: DeployTemplateWarning
       reason === 'missing'
         ? `it stands below ${parentId}, which does not exist; choose another parent`
         : `it stands below ${parentId}, which stands below it in turn; choose another parent`,
+  }),
+  boundFieldInvalid: ({ fieldName, reason, actionName }) => ({
+    text: INVALID_FIELD_TEXTS[reason](`"${fieldName}"${actionName === undefined ? '' : ` of ${actionName}`}`),
   }),
   namespaceNonStaticBindings: plain(NOT_BUILT_TEXTS.nonStaticBindings({ kind: 'nonStaticBindings' })),
   namespaceMissingName: plain(NO_NAME),

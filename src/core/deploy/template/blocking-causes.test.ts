@@ -18,6 +18,7 @@ const VERDICTS: Readonly<Record<DeployTemplateWarningKind, readonly [leftOut: st
   noRootModel: ['all namespaces of a service', 'resourceDefinition'],
   unsupportedRootResource: ['a namespace', 'resourceDefinition'],
   parentOutsideNamespaces: ['a resource with all below it', 'resourceDefinition'],
+  boundFieldInvalid: ['a value of a row', 'resourceDefinition'],
   namespaceNonStaticBindings: ['a namespace', 'resourceDefinition'],
   namespaceMissingName: ['a namespace', 'resourceDefinition'],
   namespaceExpansionFailed: ['a namespace whose type has no row', 'masterDataRows'],

@@ -26,6 +26,7 @@ const BLOCKING_CAUSE: Causes<
   noRootModel: 'resourceDefinition',
   unsupportedRootResource: 'resourceDefinition',
   parentOutsideNamespaces: 'resourceDefinition',
+  boundFieldInvalid: 'resourceDefinition',
   namespaceNonStaticBindings: 'resourceDefinition',
   namespaceMissingName: 'resourceDefinition',
   unsupportedNamespaceChildResource: 'resourceDefinition',

@@ -15,7 +15,7 @@ import type { InlineElementDeployIssue } from '#core/rows/identity/deploy/deploy
 import type { TypeReference } from '#core/rows/identity/instance-view.ts'
 import type { CompositeKeyFailureDetail } from '#core/rows/identity/keys/composite-key-failure.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
-import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
+import type { KvxServiceName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import type {
   DomainTypeId,
   DomainTypeInstanceId,
@@ -80,6 +80,13 @@ type WarningFields = {
   readonly parentOutsideNamespaces: MasterDataResourceSite & {
     readonly parentId: MasterDataResourceId
     readonly reason: 'missing' | 'circular'
+  }
+  /** A value that reaches no field of the resource. */
+  readonly boundFieldInvalid: MasterDataResourceSite & {
+    readonly fieldName: string
+    readonly reason: 'unknown' | 'duplicate' | 'takesNoActions'
+    /** The field is one of the action's request. */
+    readonly actionName?: UnverifiedKvxActionName
   }
   readonly namespaceNonStaticBindings: MasterDataResourceSite & { readonly deployment?: NamespaceNotBuilt }
   readonly namespaceMissingName: MasterDataResourceSite & { readonly deployment?: NamelessNamespace }

@@ -66,7 +66,10 @@ test.each<[string, ShortProject, readonly object[]]>([
         },
       },
     },
-    [{ kind: 'masterDataBuildWarning', resourceId: 'md_Clans', reports: [{ kind: 'conflictingBindingWrites' }] }],
+    [
+      { kind: 'boundFieldInvalid', resourceId: 'md_Clans', fieldName: 'metadata.text', reason: 'unknown' },
+      { kind: 'masterDataBuildWarning', resourceId: 'md_Clans', reports: [{ kind: 'conflictingBindingWrites' }] },
+    ],
   ],
   [
     'a transform over a property that is gone',

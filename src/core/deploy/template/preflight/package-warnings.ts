@@ -1,7 +1,7 @@
 import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type { BuildScope } from '#core/deploy/build/graph/build-inputs.ts'
 import type { ComposedDeployIdentityIssue } from '#core/deploy/rows/deploy-row-types.ts'
 import { type DeployTemplateWarning, MasterDataResourceSite } from '#core/deploy/template/deploy-warnings.ts'
-import type { PackageReadScope } from '#core/model/compiled-types/package-read-scope.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { TypeResolution } from '#core/model/project/types/type-resolutions.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
@@ -17,9 +17,10 @@ import { resourceTransformTargets } from '#core/transforms/transform-checks/over
 import { assertNever } from '#core/values/invariant.ts'
 import type { DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
 import type { ComposedDeployRows, MasterDataDeployRows } from './deploy-rows.ts'
+import { collectInvalidFields } from './invalid-fields.ts'
 import { collectTakenOverReferences } from './taken-over-references.ts'
 
-type PackageScope = Pick<PackageReadScope, 'project' | 'pkg' | 'bound'>
+type PackageScope = Pick<BuildScope, 'project' | 'pkg' | 'bound' | 'catalog'>
 
 /** What a template of the package leaves out or sends otherwise than it is meant, whatever its namespaces are. */
 export const collectDeployTemplateWarnings = (
@@ -27,6 +28,7 @@ export const collectDeployTemplateWarnings = (
   deployRows: MasterDataDeployRows,
 ): readonly DeployTemplateWarning[] => [
   ...detachedResources(scope),
+  ...collectInvalidFields(scope),
   ...writeConflictWarnings(scope),
   ...unresolvedInstanceTypes(scope),
   ...orphanedTransforms(scope),

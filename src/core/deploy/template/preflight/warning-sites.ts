@@ -71,6 +71,7 @@ export function standaloneSites(packageId: PackageId, warning: DeployTemplateWar
       return warning.reason.kind === 'expansionFailed' ? [] : [{ packageId, resourceId: warning.resourceId }]
     case 'unsupportedRootResource':
     case 'parentOutsideNamespaces':
+    case 'boundFieldInvalid':
     case 'namespaceNonStaticBindings':
     case 'namespaceMissingName':
     case 'unsupportedNamespaceChildResource':

@@ -1,0 +1,62 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import { isTransactionActionModelRef } from '#core/catalog/models/transaction-models.ts'
+import type { BuildScope } from '#core/deploy/build/graph/build-inputs.ts'
+import { packageMasterDataAnalysis } from '#core/deploy/rows/package-analysis.ts'
+import { type DeployTemplateWarning, MasterDataResourceSite } from '#core/deploy/template/deploy-warnings.ts'
+import type { ActionProgram } from '#core/model/bindings/action-program.ts'
+import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import type { BindingValidationError } from '#core/transforms/binding-checks/binding-issues.ts'
+import { validateMasterDataSchemaBindings } from '#core/transforms/binding-checks/schema/schema-validation.ts'
+
+type InvalidField = Pick<DeployTemplateWarning<'boundFieldInvalid'>, 'fieldName' | 'reason' | 'actionName'>
+
+/** Values for fields that the backend does not know, and several for one field. */
+export const collectInvalidFields = ({
+  pkg,
+  project,
+  catalog,
+}: Pick<BuildScope, 'pkg' | 'project' | 'catalog'>): readonly DeployTemplateWarning[] => {
+  const { analyses } = packageMasterDataAnalysis({ pkg, project, catalog })
+  return pkg.masterDataResources.toArray().flatMap((resource) => {
+    const core = analyses.get(resource.id)?.documentValidation.core
+    const invalid = [
+      ...(core?.kind === 'completed' ? core.bindingResult.errors.flatMap(invalidFieldOf) : []),
+      ...misplacedActions(resource, catalog),
+      ...MasterDataResource.programScopes(resource).flatMap(({ program }) => invalidRequestFields(program, catalog)),
+    ]
+    return invalid.map(
+      (field): DeployTemplateWarning => ({
+        kind: 'boundFieldInvalid',
+        ...MasterDataResourceSite.fromResource(resource),
+        ...field,
+      }),
+    )
+  })
+}
+
+function invalidFieldOf(error: BindingValidationError): readonly InvalidField[] {
+  if (error.code === 'unknownProperty') return [{ fieldName: error.parameterName, reason: 'unknown' }]
+  return error.code === 'duplicateBinding' ? [{ fieldName: error.parameterName, reason: 'duplicate' }] : []
+}
+
+function misplacedActions(resource: MasterDataResource, catalog: Catalog): readonly InvalidField[] {
+  const model = catalog.getModelFor(resource.location)
+  if (model === undefined) return []
+  return MasterDataResource.listAuthoredActionProperties(resource).flatMap((fieldName): readonly InvalidField[] => {
+    if (model.getProperty(fieldName) === undefined) return [{ fieldName, reason: 'unknown' }]
+    const ref = model.getModelRef(fieldName)?.ref
+    const takesActions = ref !== undefined && isTransactionActionModelRef(ref.targetService, ref.targetModel)
+    return takesActions ? [] : [{ fieldName, reason: 'takesNoActions' }]
+  })
+}
+
+/** Transforms are judged for themselves. */
+function invalidRequestFields(program: ActionProgram | undefined, catalog: Catalog): readonly InvalidField[] {
+  if (program?.kind !== 'concrete') return []
+  const { actionName, requestBindings: bindings } = program
+  const entry = catalog.getTransactionActionEntry(actionName)
+  const slots = entry && catalog.resolveActionParameters(entry.action, entry.service.serviceName)
+  if (slots?.kind !== 'success') return []
+  const { errors } = validateMasterDataSchemaBindings({ properties: slots.value, bindings })
+  return errors.flatMap(invalidFieldOf).map((field) => ({ ...field, actionName }))
+}
