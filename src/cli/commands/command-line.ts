@@ -63,11 +63,12 @@ function createHost(interruption: AbortController): CliHost {
     defaultCatalogsRemedy: `Install ${APP_NAME} again, then run the command again`,
 
     async interruptible(work) {
-      const interrupt = (): void => {
+      const interrupt = (signal: NodeJS.Signals): void => {
         if (interruption.signal.aborted) {
-          // Whoever cannot wait ends the process now. Unlike the signal, this still removes its lock files.
+          // Whoever cannot wait ends the process now, as without a listener, but for its lock files.
           stopListening()
-          process.exit(1)
+          process.emit('exit', 1)
+          process.kill(process.pid, signal)
         }
         interruption.abort()
       }
