@@ -93,6 +93,20 @@ test.each<[string, DeployReads, ShortSource, unknown, object[]]>([
     [{ kind: 'propertyValueTypeMismatch', elementIndex: 1 }],
   ],
   [
+    'nothing for an empty reference that it needs',
+    game({ leader: '' }, CLANS, { leader: { type: 'ref Clan', ...ALWAYS } }),
+    { mount: local('Rank'), property: 'leader' },
+    undefined,
+    [{ kind: 'propertyNotFound', reason: 'valueMissing', propertyName: 'leader' }],
+  ],
+  [
+    'a number in place of a reference as it is',
+    game({ clan: 7 }, CLANS),
+    { mount: local('Rank'), property: 'clan' },
+    7,
+    [{ kind: 'propertyValueTypeMismatch', propertyName: 'clan' }],
+  ],
+  [
     'a reference to a row that is not sent',
     game({ clan: 'green' }, CLANS),
     { mount: local('Rank'), property: 'clan' },

@@ -52,7 +52,8 @@ export function readPropertyValue(
   const value = properties
     ? PropertyValueRead.effectiveValue(instance, propertyId, properties)
     : instance.getValue(propertyId)
-  if (value === undefined || value === null) {
+  const isEmptyReference = property?.type.kind === 'ref' && PropertyValue.isUnsetStoredCell(property.type, value)
+  if (value === undefined || value === null || isEmptyReference) {
     if (property === undefined || properties === undefined) {
       return propertyNotFound(context, propertyId, reasonOf('valueMissing'))
     }
@@ -89,7 +90,9 @@ export function valueTypeWarnings(
   { instance, parameterName }: Pick<SourceReadContext, 'instance' | 'parameterName'>,
 ): readonly SourceReadWarning[] {
   if (PropertyType.isInlineElementList(type)) return []
-  return PropertyValue.findStoredValueIssues(type, value).flatMap(({ issue, index }): SourceReadWarning[] =>
+  // A reference is sent as the id that it holds.
+  const sentType = type.kind === 'ref' ? PropertyType.primitive('string') : type
+  return PropertyValue.findStoredValueIssues(sentType, value).flatMap(({ issue, index }): SourceReadWarning[] =>
     issue.kind === 'primitive'
       ? [
           {
