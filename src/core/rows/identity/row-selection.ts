@@ -54,6 +54,7 @@ const CONFLICTING = { kind: 'conflicting' } as const
 export class RowSelection {
   readonly rows: readonly InstanceResolverRow[]
   #ids?: IdIndex
+  #isOfOneAuthor?: boolean
   #byIdentity?: RowsBy<string>
   #byInstance?: RowsBy<MountedRow>
 
@@ -79,8 +80,7 @@ export class RowSelection {
    * it before. One that is found by its former id stands for all that share its present one.
    */
   findAllById(id: string): readonly MountedRow[] {
-    this.#ids ??= indexIds(this.rows)
-    const { byId, byOtherId } = this.#ids
+    const { byId, byOtherId } = this.#idIndex()
     const holders = byId.get(id)
     if (holders !== undefined) return instancesOf(holders)
     const others = byOtherId.get(id) ?? []
@@ -103,6 +103,13 @@ export class RowSelection {
 
   /** The same row in this selection. Without an origin it must be the only one of its identity. */
   rowWithIdentityOf(instance: MountedRow, origin?: RowOrigin): InstanceResolverRow | undefined {
+    this.#isOfOneAuthor ??= haveOneAuthor(this.rows)
+    if (this.#isOfOneAuthor) {
+      // His rows have identities of their own, so that the row is found by its id.
+      const [row, ...others] = this.#idIndex().byId.get(instance.id) ?? []
+      const isSame = row?.instance === instance && others.length === 0
+      if (isSame && (origin === undefined || (row.origin && RowOrigin.equals(row.origin, origin)))) return row
+    }
     this.#byIdentity ??= indexIdentities(this.rows)
     const rows = this.#byIdentity.get(identityKeyIn(this.rows, instance)) ?? []
     const matching =
@@ -135,6 +142,11 @@ export class RowSelection {
     return others.every((other) => other === first) ? first : CONFLICTING
   }
 
+  #idIndex(): IdIndex {
+    this.#ids ??= indexIds(this.rows)
+    return this.#ids
+  }
+
   #rowsOf(instance: MountedRow): readonly InstanceResolverRow[] {
     this.#byInstance ??= indexInstances(this.rows)
     return this.#byInstance.get(instance) ?? []
@@ -149,6 +161,10 @@ const instancesOf = (rows: readonly InstanceResolverRow[]): readonly MountedRow[
   const instances = rows.map(({ instance }) => instance)
   return instances.length < 2 ? instances : [...new Set(instances)]
 }
+
+/** Rows of one selection share the object that tells their origin. */
+const haveOneAuthor = (rows: readonly InstanceResolverRow[]): boolean =>
+  rows.every(({ origin }) => origin !== undefined && origin === rows[0]?.origin)
 
 function indexIds(rows: readonly InstanceResolverRow[]): IdIndex {
   const byId = new Map<string, InstanceResolverRow[]>()
