@@ -20,7 +20,7 @@ describe.skipIf(!canOpenWindows() || process.platform === 'win32')('the program'
 
   test('the splash comes before any script, the start page in the language of the system', async ({ open, expect }) => {
     const { page } = await open({ systemLanguage: 'ja_JP.UTF-8' })
-    await page.getByRole('heading', { name: '最近使ったプロジェクト' }).waitFor()
+    await page.getByRole('button', { name: 'プロジェクトを開く…' }).waitFor()
     // The texts are the first thing that a script asks for.
     const [painted, scripted] = await page.evaluate(() => [
       performance.getEntriesByName('first-contentful-paint')[0]?.startTime ?? Number.NaN,
@@ -31,17 +31,17 @@ describe.skipIf(!canOpenWindows() || process.platform === 'win32')('the program'
 
   test('a change of language and scheme shows at once and outlasts the program', async ({ open, expect }) => {
     const { program, page } = await open()
-    await page.getByRole('heading', { name: 'Recent projects' }).waitFor()
+    await page.getByRole('button', { name: 'Open project…' }).waitFor()
     await choose(page, 'color-scheme', 'dark')
     await choose(page, 'language', 'ko')
-    await page.getByRole('heading', { name: '최근 프로젝트' }).waitFor()
+    await page.getByRole('button', { name: '프로젝트 열기…' }).waitFor()
     await page.getByRole('menuitem', { name: '파일' }).waitFor()
-    expect(await page.locator('body').innerText()).not.toMatch(/Recent|Version|Language|File|Install/)
+    expect(await page.locator('body').innerText()).not.toMatch(/Open|Version|Language|File|Install/)
     await page.close()
     expect(await ended(program.process)).toBe(0)
 
     const next = await open()
-    await next.page.getByRole('heading', { name: '최근 프로젝트' }).waitFor()
+    await next.page.getByRole('button', { name: '프로젝트 열기…' }).waitFor()
     expect(
       await next.page.evaluate('[document.documentElement.lang, document.documentElement.dataset.themeBoot]'),
     ).toEqual(['ko', 'dark'])
@@ -96,7 +96,7 @@ describe.skipIf(!canOpenWindows() || process.platform === 'win32')('the program'
     program.process.kill('SIGUSR2')
     await expect.poll(() => program.log().match(/report/g)?.length).toBe(2)
     await choose(page, 'language', 'ja')
-    await page.getByRole('heading', { name: '最近使ったプロジェクト' }).waitFor()
+    await page.getByRole('button', { name: 'プロジェクトを開く…' }).waitFor()
     expect(program.process.exitCode).toBeNull()
   })
 

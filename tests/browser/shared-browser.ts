@@ -1,6 +1,7 @@
 import { type Browser, type BrowserContextOptions, chromium } from 'playwright-core'
 import { afterAll, inject } from 'vitest'
 import { test as base } from './app-data-folder.ts'
+import { PATIENCE_MS } from './patience.ts'
 
 let browser: Promise<Browser> | undefined
 const connect = () => {
@@ -17,6 +18,7 @@ export const test = base.extend('newContext', ({ onTestFinished }) => async (opt
   const context = await (await connect()).newContext(options)
   // Only for tests that hang: the machine may be busy.
   context.setDefaultTimeout(120_000)
+  context.setDefaultTimeout(PATIENCE_MS)
   onTestFinished(() => context.close())
   return context
 })
