@@ -16,8 +16,6 @@ afterAll(async () => (await browser)?.close())
  */
 export const test = base.extend('newContext', ({ onTestFinished }) => async (options?: BrowserContextOptions) => {
   const context = await (await connect()).newContext(options)
-  // Only for tests that hang: the machine may be busy.
-  context.setDefaultTimeout(120_000)
   context.setDefaultTimeout(PATIENCE_MS)
   onTestFinished(() => context.close())
   return context
