@@ -137,7 +137,7 @@ export class RowComposition {
   readonly rows: readonly ComposedRow[]
   readonly #stored: readonly Participant[]
   readonly #dependencies: DependencyFacts
-  readonly #authorIds: AuthorIds
+  #authorIds?: AuthorIds
   readonly #evaluations: ReadonlyMap<DomainTypeInstanceId, RowEvaluation>
   #records?: readonly RowRecord[]
   #overlayRecords?: ReadonlyMap<PackageId, readonly OverlayRecord[]>
@@ -151,8 +151,9 @@ export class RowComposition {
     this.candidateRows = candidateRows
     this.#stored = participants
     this.#dependencies = dependencies
-    this.#authorIds = authorIdsByRow(participants)
-    this.#evaluations = evaluateRows(this.#authorIds, participants, dependencies)
+    const [, second] = participants
+    const isWrittenOnce = second === undefined && participants.every(({ overlays }) => overlays.isEmpty)
+    this.#evaluations = isWrittenOnce ? NO_EVALUATIONS : evaluateRows(this.#authors(), participants, dependencies)
     this.conflicts = Array.from(this.#evaluations.values()).flatMap(({ conflicts }) => conflicts)
     this.rows = composedRows(participants, this.#evaluations, includeSuppressed)
   }
@@ -207,7 +208,12 @@ export class RowComposition {
 
   /** The packages that write the row whole. */
   rowAuthorIds(rowId: DomainTypeInstanceId): readonly PackageId[] {
-    return this.#authorIds.get(rowId) ?? []
+    return this.#authors().get(rowId) ?? []
+  }
+
+  #authors(): AuthorIds {
+    this.#authorIds ??= authorIdsByRow(this.#stored)
+    return this.#authorIds
   }
 
   /** The packages whose records of the row lost their effect by a conflict. */
@@ -282,6 +288,8 @@ function authorIdsByRow(participants: readonly Participant[]): AuthorIds {
   }
   return authorIds
 }
+
+const NO_EVALUATIONS: ReadonlyMap<DomainTypeInstanceId, RowEvaluation> = new Map()
 
 /** Only rows with several authors, or with overlays, need a decision. */
 function evaluateRows(
