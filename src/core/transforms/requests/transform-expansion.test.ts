@@ -138,3 +138,15 @@ test('resources of another package are named in full, and an output without its 
     resourceRefRemapDiagnostics: [{ kind: 'resourceRefTargetUnresolvable', ownerPackageId: 'base', outputIndex: 1 }],
   })
 })
+
+test('a circle is told in good time, however many ways lead into it', () => {
+  const calls = Array.from({ length: 40 }, (_, index) => {
+    const transform = index === 39 ? 'start' : `call${index + 1}`
+    return [`call${index}`, { outputs: [{ transform }, { transform }] }]
+  })
+  const { entries, diagnostics } = expand({
+    game: { transforms: { start: { outputs: [{ transform: 'call0' }] }, ...Object.fromEntries(calls) } },
+  })
+  expect(entries).toEqual([])
+  expect(new Set(diagnostics.map(({ kind }) => kind))).toEqual(new Set(['circularReference']))
+})
