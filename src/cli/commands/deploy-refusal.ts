@@ -120,7 +120,7 @@ const suppressorOf = (outcome: RowRecordOutcome): string =>
 
 const FINDINGS: { readonly [Kind in SingleKind]: (warning: DeployTemplateWarning<Kind>) => DeployFinding } = {
   noServiceCatalog: ({ serviceName }) => ({
-    text: `the catalog lacks the service ${serviceName}; use a catalog that has it`,
+    text: `the catalog lacks the service ${serviceName}; choose another service, or use a catalog that has it`,
   }),
   noRootModel: ({ serviceName }) => ({
     text: `the service ${serviceName} has no namespaces; remove its resources from the package`,
@@ -148,7 +148,9 @@ const FINDINGS: { readonly [Kind in SingleKind]: (warning: DeployTemplateWarning
     text: `it stands below the namespace "${namespaceName}" and has no name; enter one`,
   }),
   instanceTypeUnresolved: ({ instanceId, instanceTypeId }) => ({
-    text: `the type ${instanceTypeId} does not exist, but has rows; restore the type or remove them`,
+    text:
+      `the package has rows of the type ${instanceTypeId}, which neither it nor a package that it depends on has; ` +
+      'restore the type or the dependency, or remove the rows',
     rows: [instanceId],
   }),
   actionPropertyTransformTargetMissing: ({ packageId, domainType, targetPropertyId }) => ({

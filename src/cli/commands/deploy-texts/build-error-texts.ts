@@ -96,7 +96,7 @@ const BLOCKER_TEXTS: {
     `the type that it reads does not exist; mount ${mountOwner ?? 'it'} on another one`,
   actionSchemaRequiredForBuild: ({ reason }) =>
     reason.kind === 'modelSchemaUnresolved'
-      ? `the catalog lacks the model ${modelText(reason.model)}; use a catalog that has it`
+      ? `the catalog lacks the model ${modelText(reason.model)}; choose another model, or use a catalog that has it`
       : `the catalog lacks the action ${reason.actionName}; choose another one`,
   actionListAuthoredTwice: ({ propertyName, childIds }) =>
     `"${propertyName}" is filled by the resource and by ${childIds.join(', ')}; keep one of the two`,

@@ -11,6 +11,7 @@ import {
   type DeployFinding,
   fieldText,
   modelText,
+  resourceKeyText,
   rowSourceText,
   typeText,
   withholdersText,
@@ -115,7 +116,7 @@ function refTargetText(read: RefTargetReason): string {
 function keySkipText(skip: ResourceKeySkipReason): string {
   switch (skip.reason) {
     case 'targetModelNotInCatalog':
-      return `the catalog lacks the model ${modelText(skip.targetModel)}; use a catalog that has it`
+      return `the catalog lacks the model ${modelText(skip.targetModel)}; choose another model, or use a catalog that has it`
     case 'unresolvedKeys':
       return `its keys ${skip.keyNames.join(', ')} have no value; bind them`
     case 'targetResolverFailed':
@@ -147,10 +148,10 @@ const REPORT_TEXTS: { readonly [Kind in MasterDataBuildWarning['kind']]: (report
   },
   parentResourceNotFound: (report) =>
     report.reason === 'noParentRows' || report.reason === 'overrideTypeMismatch'
-      ? `${fieldText(report)} reads the parent ${report.parentResourceRefKey}, which has no row; add one`
-      : `${fieldText(report)} reads the parent ${report.parentResourceRefKey}, which does not exist or reads no type; choose another source`,
+      ? `${fieldText(report)} reads the parent ${resourceKeyText(report.parentResourceRefKey)}, which has no row; add one`
+      : `${fieldText(report)} reads the parent ${resourceKeyText(report.parentResourceRefKey)}, which does not exist or reads no type; choose another source`,
   circularParentReference: (report) =>
-    `${fieldText(report)} reads through parents that form a circle at ${report.parentResourceRefKey}; choose another source`,
+    `${fieldText(report)} reads through parents that form a circle at ${resourceKeyText(report.parentResourceRefKey)}; choose another source`,
   ambiguousParentInstance: (report) =>
     `${fieldText(report)} reads a row of ${typeText(report.parentType)}, but ${PARENT_TEXTS[report.reason]}`,
   refValueTargetNotSent: (report) =>
@@ -158,7 +159,7 @@ const REPORT_TEXTS: { readonly [Kind in MasterDataBuildWarning['kind']]: (report
       report.reason.kind === 'missing' ? 'does not exist' : withholdersText(report.reason.withheldBy)
     }`,
   parentScopeUnresolved: (report) =>
-    `rows of ${report.childResourceRefKey} and ${report.ancestorResourceRefKey} cannot be paired: ${ROW_SCOPE_TEXTS[report.issue.kind]}`,
+    `rows of ${resourceKeyText(report.childResourceRefKey)} and ${resourceKeyText(report.ancestorResourceRefKey)} cannot be paired: ${ROW_SCOPE_TEXTS[report.issue.kind]}`,
   rowScopeUnresolved: (report) =>
     report.rowScope.kind === 'allRows'
       ? `its rows cannot be selected: ${ROW_SCOPE_TEXTS[report.issue.kind]}`
@@ -220,7 +221,7 @@ const REPORT_TEXTS: { readonly [Kind in MasterDataBuildWarning['kind']]: (report
   requiredTargetParameterUnbound: (report) =>
     `the transform ${report.transformId} passes on ${report.parameterNames.join(', ')}, which another one requires; enter the values`,
   transformResourceRefUnresolved: (report) =>
-    `the transform ${report.transformId} names ${report.resourceRefKey} of package ${report.ownerPackageId}, which cannot be found from here; choose another resource`,
+    `the transform ${report.transformId} names ${resourceKeyText(report.resourceRefKey)} of package ${report.ownerPackageId}, which cannot be found from here; choose another resource`,
   transformRequestValueInvalid: (report) =>
     `the transform ${report.transformId} gives "${report.requestParameter}" of ${report.actionName} a value that does not fit; correct it`,
   requestSchemaUnresolved: (report) =>
@@ -250,7 +251,7 @@ const REPORT_TEXTS: { readonly [Kind in MasterDataBuildWarning['kind']]: (report
     `"${elementName}" takes rows of ${actualService}, not of ${expectedService}; use a catalog that fits this version`,
   noResourceForElement: ({ elementName }) => `"${elementName}" needs rows, but no resource gives any; add a resource`,
   conditionModelUnresolved: ({ serviceName, modelName }) =>
-    `the catalog lacks the model ${serviceName} ${modelName}; use a catalog that has it`,
+    `the catalog lacks the model ${serviceName} ${modelName}; choose another model, or use a catalog that has it`,
   actionValueInvalid: ({ elementName, issue }) =>
     `"${elementName}" holds a value that is no action${placeText(issue.path)}; choose an action`,
   actionRequestIssue: ({ issue }) =>
@@ -262,9 +263,9 @@ const REPORT_TEXTS: { readonly [Kind in MasterDataBuildWarning['kind']]: (report
   timestampValueUnconverted: ({ fieldName, fieldPath }) =>
     `"${fieldPath ?? fieldName}" holds a text that is no time and is sent as it is; correct it`,
   directChildResourceDropped: ({ resourceRefKey, childModel, parentModel }) =>
-    `${resourceRefKey} is not sent: ${modelText(parentModel)} has no single place for ${modelText(childModel)}; make it an element of a list of the parent`,
+    `${resourceKeyText(resourceRefKey)} has no place in its parent, ${modelText(parentModel)}: no single list there takes ${modelText(childModel)}; name the list, or choose another parent`,
   arrayElementResourceDropped: ({ resourceRefKey, childModel, parentModel, arrayProperty }) =>
-    `${resourceRefKey} is not sent: "${arrayProperty}" of ${modelText(parentModel)} takes no ${modelText(childModel)}; move it elsewhere`,
+    `${resourceKeyText(resourceRefKey)} is not sent: "${arrayProperty}" of ${modelText(parentModel)} takes no ${modelText(childModel)}; move it elsewhere`,
 }
 
 const placeText = (path: ValuePath): string => (path.length === 0 ? '' : ` at "${ValuePath.format(path)}"`)

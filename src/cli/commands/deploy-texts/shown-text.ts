@@ -3,6 +3,7 @@ import { shownValue } from '#core/messages/shown-value.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import { diagnosticTypeLabelText } from '#core/model/canonical-types/type-labels.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import { ResourceRef } from '#core/model/references/resource-ref.ts'
 import type { WithholdingPackage } from '#core/rows/composition/withheld-rows.ts'
 import type { TypeReference } from '#core/rows/identity/instance-view.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
@@ -43,6 +44,9 @@ export const codeWords = (code: string): string => code.replace(/[A-Z]/g, (lette
 export const typeText = ({ label }: TypeReference): string => diagnosticTypeLabelText(label)
 
 export const modelText = ({ service, modelName }: KvxResourceLocation): string => `${service} ${modelName}`
+
+/** A resource as its folder is called; keys of references also hold packages and kinds. */
+export const resourceKeyText = (key: string): string => ResourceRef.fromKey(key)?.resourceId ?? key
 
 export const rowSourceText = (source: WarningRowSource): string =>
   source.kind === 'ordinary' ? typeText(source.domainType) : source.schemaName

@@ -4,6 +4,7 @@ import type { ActionTransformCompilationSource } from '#core/transforms/transfor
 import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
+import { resourceKeyText } from './shown-text.ts'
 
 /** What is wrong with a transform or missing in it, a line each. */
 export const transformLines = ({ packageId, transformId, issues, gaps }: ActionTransformCompilationSource) => [
@@ -61,7 +62,7 @@ const category = ({ actualCategory, expectedCategory }: Categories): string =>
 const unknownAction = ({ actionName }: { readonly actionName: string }): string =>
   `the catalog has no action ${actionName}; choose another`
 const resourceGone = ({ resourceRef }: { readonly resourceRef: { readonly key: string } }): string =>
-  `the resource ${resourceRef.key} cannot be reached; choose another`
+  `the resource ${resourceKeyText(resourceRef.key)} cannot be reached; choose another`
 
 const FIXED_VALUE = 'the fixed value does not fit; change it'
 const WRONG_TYPE = 'the types do not fit; choose another source'

@@ -95,9 +95,12 @@ export class PackageFolderReader {
         const misnamed = isSameFileName(name, expected)
           ? undefined
           : `File name "${name}" doesn't match ${ID_NAMES[part]} "${content.id}" (expected: "${expected}")`
-        const refusal = refusalOf(content) ?? misnamed
-        if (refusal === undefined) records.push(this.#from(path, content))
-        else this.#refuse(part, path, refusal)
+        const invalid = refusalOf(content)
+        if (invalid !== undefined) {
+          const text = { key: 'manifestInvalid', params: { path, cause: invalid } } as const
+          this.#report(part, ProjectLoadDiagnostics.invalidEntry([path], invalid, text))
+        } else if (misnamed !== undefined) this.#refuse(part, path, misnamed)
+        else records.push(this.#from(path, content))
       }
       yield
     }
