@@ -52,9 +52,8 @@ export function reportMissingRequiredFields(
   { input, state }: ElementBuild,
 ): void {
   const fields = CatalogRowEvaluation.of(model, json).missingRequiredFields()
-  const members = missingRequiredMembers(json, model, input.scope.catalog, (name) =>
-    unbound.some(({ jsonKey }) => jsonKey === name),
-  )
+  const isUnbound = (name: string) => unbound.some(({ jsonKey }) => jsonKey === name)
+  const members = missingRequiredMembers(json, model, input.scope.catalog, isUnbound)
   if (fields.length === 0 && members.length === 0) return
   const site = { resourceId: resource.id, elementName, ...instanceOf(metadata) }
   for (const fieldName of fields) {

@@ -53,6 +53,13 @@ const RANKS: Resources = {
   },
 }
 
+test('a number is no key where the backend takes a text', () => {
+  const { failures } = told(
+    guilds({ Clans: { model: 'guild/GuildModel', parent: 'Guild', bindings: { name: 'static 7' } } }),
+  )
+  expect(failures[0]).toMatchObject({ kind: 'missingKeyField', fieldName: 'name' })
+})
+
 test('rows stand below the row that they refer to', () => {
   const build = guilds(RANKS, {
     types: { Rank: { properties: { clan: 'ref Clan' } } },

@@ -209,5 +209,11 @@ export const fieldSourcesOf = (
 /** Its program gave nothing for the row. */
 const declaresNoTransactionAction = ({ action }: StaticObject): boolean => CatalogRowEvaluation.isAbsentValue(action)
 
-const missingKeyFieldOf = (json: StaticObject, { keys }: ModelCatalog): string | undefined =>
-  keys.find(({ fieldName }) => CatalogRowEvaluation.isAbsentValue(json[fieldName]))?.fieldName
+/** A key that is no text where one belongs counts as missing: it would stand for another row than before. */
+const missingKeyFieldOf = (json: StaticObject, model: ModelCatalog): string | undefined =>
+  model.keys.find(({ fieldName }) => {
+    const value = json[fieldName]
+    const type = model.getProperty(fieldName)?.parsedType.terminal
+    const isText = type?.kind === 'primitive' && type.primitiveType === 'string'
+    return CatalogRowEvaluation.isAbsentValue(value) || (isText && typeof value !== 'string')
+  })?.fieldName

@@ -13,13 +13,16 @@ import type { MasterDataResourceId, PackageId } from '#core/values/names/identif
 /** The keys of a row on the backend, by the names under which requests carry them. */
 export type BuiltKeys = ReadonlyMap<KvxPropertyName, StaticValue>
 
+const NO_KEYS: BuiltKeys = new Map()
+
 /** Keys without a value are left out; without a model there are none. */
 export const builtKeys = (
   model: Pick<ModelCatalog, 'keys'> | undefined,
   valueOfField: (fieldName: KvxPropertyName) => StaticValue | undefined,
 ): BuiltKeys => {
+  if (model === undefined || model.keys.length === 0) return NO_KEYS
   const keys = new Map<KvxPropertyName, StaticValue>()
-  for (const { externalName, fieldName } of model?.keys ?? []) {
+  for (const { externalName, fieldName } of model.keys) {
     const value = valueOfField(fieldName)
     if (value !== undefined) keys.set(externalName, value)
   }
