@@ -95,7 +95,7 @@ test.each<[string, () => void, RegExp]>([
       change('md_guildModel', (stored) =>
         JSON.parse(JSON.stringify(stored).replace('"propertyId":"id"', '"propertyId":"prop_gone"')),
       ),
-    /guilds: guild GuildModel \(md_guildModel\): the key "name" gets no value; bind it/,
+    /guilds: guild GuildModel \(md_guildModel\): the key "name" gets no value that can be one; bind it/,
   ],
   [
     'a damaged file',

@@ -38,7 +38,8 @@ const ERROR_TEXTS: { readonly [Kind in MasterDataBuildError['kind']]: (error: Er
     const count = rows.length === 2 ? 'two' : rows.length
     return `${count} rows have the key ${shown.join(', ')}; give each its own`
   },
-  missingKeyField: ({ fieldName }) => `the key "${fieldName}" gets no value; bind it to one that the row has`,
+  missingKeyField: ({ fieldName }) =>
+    `the key "${fieldName}" gets no value that can be one; bind it to a text that the row has`,
   compositeKeyMetadataUnsupported: ({ reason }) => metadataText(reason.kind, reason),
   compositeKeyMetadataConflict: () =>
     'the metadata of the row is needed for its composite key, but holds another text; leave "metadata" unbound',
