@@ -119,6 +119,15 @@ test.each<[string, () => void, RegExp]>([
   expect(filesIn(outDir)).toEqual(files)
 })
 
+test('a project that lost its packages is told so', async () => {
+  rmSync(join(projectDir, 'packages'), { recursive: true })
+  expect(await generate()).toEqual({
+    status: 0,
+    out: '',
+    err: '[info] No template was written: the project has no packages',
+  })
+})
+
 test('all templates are written or none', async () => {
   const occupied = join(outDir, 'guilds.yaml')
   mkdirSync(occupied, { recursive: true })

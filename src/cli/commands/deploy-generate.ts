@@ -71,13 +71,17 @@ function buildTemplates(deployed: ProjectToDeploy): Result<BuiltTemplates, CliFa
     }),
     packagesWithout,
     notes:
-      packagesWithout.length === 0 ? notes : [...notes, { severity: 'info', message: withoutText(packagesWithout) }],
+      packagesWithout.length > 0 || entries.length === 0
+        ? [...notes, { severity: 'info', message: withoutText(packagesWithout) }]
+        : notes,
   })
 }
 
 const withoutText = (packageIds: readonly PackageId[]): string =>
-  `No template for ${packageIds.join(', ')}, without resources. A stack that was made for such a package stays as it ` +
-  'is; stack delete removes it'
+  packageIds.length === 0
+    ? 'No template was written: the project has no packages'
+    : `No template for ${packageIds.join(', ')}, without resources. A stack that was made for such a package stays as it ` +
+      'is; stack delete removes it'
 
 function refusalOf(entry: DeployTemplateExportEntry, deployed: ProjectToDeploy): TemplateRefusal | undefined {
   const { packageId, preparation, fileName } = entry

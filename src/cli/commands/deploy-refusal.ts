@@ -147,10 +147,10 @@ const FINDINGS: { readonly [Kind in SingleKind]: (warning: DeployTemplateWarning
   namespaceChildMissingName: ({ namespaceName }) => ({
     text: `it stands below the namespace "${namespaceName}" and has no name; enter one`,
   }),
-  instanceTypeUnresolved: ({ instanceId, instanceTypeId }) => ({
+  instanceTypeUnresolved: ({ instanceId, instanceTypeId, instanceTypePackageId }) => ({
     text:
-      `the package has rows of the type ${instanceTypeId}, which neither it nor a package that it depends on has; ` +
-      'restore the type or the dependency, or remove the rows',
+      `there are rows of the type ${instanceTypeId} of package ${instanceTypePackageId}, which the package cannot ` +
+      'reach; restore the type or the dependency, or remove the rows',
     rows: [instanceId],
   }),
   actionPropertyTransformTargetMissing: ({ packageId, domainType, targetPropertyId }) => ({

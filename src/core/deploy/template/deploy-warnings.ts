@@ -104,6 +104,8 @@ type WarningFields = {
   readonly instanceTypeUnresolved: {
     readonly instanceId: DomainTypeInstanceId
     readonly instanceTypeId: DomainTypeId
+    /** The package that the type should belong to. */
+    readonly instanceTypePackageId: PackageId
   }
   readonly actionPropertyTransformTargetMissing: {
     readonly packageId: PackageId

@@ -65,6 +65,7 @@ function unresolvedInstanceTypes({ pkg, project }: PackageScope): readonly Deplo
     kind: 'instanceTypeUnresolved',
     instanceId,
     instanceTypeId: type.domainTypeId,
+    instanceTypePackageId: type.packageId,
   })
   const { authoredInstances: rows, overlayInstances: overlays } = pkg
   return [
