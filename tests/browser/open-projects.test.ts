@@ -1,19 +1,27 @@
 import { once } from 'node:events'
 import { existsSync, mkdirSync, readFileSync, renameSync, rmdirSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { describe, onTestFinished } from 'vitest'
+import { describe } from 'vitest'
 import { lockInOtherProcess } from '#fixtures/lock-in-other-process.ts'
 import { filesIn } from '#fixtures/project-folders.ts'
 import { canOpenPages } from './find-browser.ts'
-import { copiedSampleProject, openInTab, renamePackage, savedMark, tabOf, unsavedMark } from './project-tabs.ts'
+import {
+  copiedSampleProject,
+  type OnTestFinished,
+  openInTab,
+  renamePackage,
+  savedMark,
+  tabOf,
+  unsavedMark,
+} from './project-tabs.ts'
 import { type ShownApplication, test } from './shown-application.ts'
 
 const editFile = (path: string, edit: (text: string) => string): void =>
   writeFileSync(path, edit(readFileSync(path, 'utf8')))
 
 /** Gives the folder of the sample project, which stands in the active tab. */
-async function openSampleProject(application: ShownApplication): Promise<string> {
-  const folder = copiedSampleProject()
+async function openSampleProject(application: ShownApplication, onTestFinished: OnTestFinished): Promise<string> {
+  const folder = copiedSampleProject(onTestFinished)
   await openInTab(application, folder)
   return folder
 }
@@ -25,10 +33,11 @@ describe.skipIf(!canOpenPages())('open projects', { concurrent: true }, () => {
   test('an edit made while the project is saved stays unsaved, and the next save writes it', async ({
     openApplication,
     expect,
+    onTestFinished,
   }) => {
     const application = await openApplication()
     const { page, requests, holdAnswers } = application
-    const folder = await openSampleProject(application)
+    const folder = await openSampleProject(application, onTestFinished)
     await renamePackage(page, 'roles', 'Ranks')
     const release = holdAnswers('saveProject')
     await page.keyboard.press('Control+s')
@@ -53,10 +62,11 @@ describe.skipIf(!canOpenPages())('open projects', { concurrent: true }, () => {
   test('what others change on disk comes in by itself, or on top of it what is unsaved', async ({
     openApplication,
     expect,
+    onTestFinished,
   }) => {
     const application = await openApplication()
     const { page } = application
-    const folder = await openSampleProject(application)
+    const folder = await openSampleProject(application, onTestFinished)
     const line = page.getByTestId('project-line')
     const types = join(folder, 'packages/roles/domain-types')
     const typesOfRoles = () => page.getByTestId('package-roles').getByRole('gridcell').nth(1).innerText()
@@ -96,10 +106,11 @@ describe.skipIf(!canOpenPages())('open projects', { concurrent: true }, () => {
 
   test('while a file has conflict marks its project stays as it is, until they are gone', async ({
     openApplication,
+    onTestFinished,
   }) => {
     const application = await openApplication()
     const { page } = application
-    const folder = await openSampleProject(application)
+    const folder = await openSampleProject(application, onTestFinished)
     const row = join(folder, 'packages/roles/instances/authored/p-roles/dt_Role/row_member.json')
     const text = readFileSync(row, 'utf8')
     writeFileSync(row, `<<<<<<< HEAD\n${text}=======\n${text}>>>>>>> theirs\n`)
@@ -109,10 +120,17 @@ describe.skipIf(!canOpenPages())('open projects', { concurrent: true }, () => {
     await page.getByTestId('project-line').waitFor({ state: 'detached' })
   })
 
-  test('the cross of an unsaved tab asks, and does what was answered', async ({ openApplication, expect }) => {
+  test('the cross of an unsaved tab asks, and does what was answered', async ({
+    openApplication,
+    expect,
+    onTestFinished,
+  }) => {
     const application = await openApplication()
     const { page } = application
-    const [dropped, kept] = [await openSampleProject(application), await openSampleProject(application)]
+    const [dropped, kept] = [
+      await openSampleProject(application, onTestFinished),
+      await openSampleProject(application, onTestFinished),
+    ]
     const before = filesIn(dropped)
     await renamePackage(page, 'roles', 'Ranks')
     await page.keyboard.press('Control+Tab')
@@ -140,10 +158,11 @@ describe.skipIf(!canOpenPages())('open projects', { concurrent: true }, () => {
   test('a window with unsaved work asks once before it closes, and stays when it cannot save', async ({
     openApplication,
     expect,
+    onTestFinished,
   }) => {
     const application = await openApplication()
     const { page, requests } = application
-    const folder = await openSampleProject(application)
+    const folder = await openSampleProject(application, onTestFinished)
     await renamePackage(page, 'roles', 'Ranks')
     const close = () => page.close({ runBeforeUnload: true })
     const question = page.getByTestId('unsaved-changes')
@@ -166,10 +185,11 @@ describe.skipIf(!canOpenPages())('open projects', { concurrent: true }, () => {
   test('a folder that does not open says what it is, and opens once that is mended', async ({
     openApplication,
     expect,
+    onTestFinished,
   }) => {
     const application = await openApplication()
     const { page, shell } = application
-    const folder = copiedSampleProject()
+    const folder = copiedSampleProject(onTestFinished)
     const header = join(folder, 'project.json')
     const text = readFileSync(header, 'utf8')
     const failure = page.getByTestId('open-failure')

@@ -76,7 +76,7 @@ export function PackageList({ packages, usersOf, onAction, shownId, list }: Pack
   )
 }
 
-const HEAD_CLASSES = 'sticky top-0 z-10 h-8 bg-background font-normal max-sm:h-3'
+const HEAD_CLASSES = 'sticky top-0 z-10 h-8 bg-background font-normal max-sm:h-5'
 const NUMBER_CLASSES = 'w-24 px-3 text-right tabular-nums max-sm:hidden'
 
 function Section({ title, children }: { title: string; children: ReactNode }) {
