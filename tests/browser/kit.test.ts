@@ -149,6 +149,23 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
     await focusReaches(page, 'package-chat')
   })
 
+  test('the menu of the packages opens at the row whose button is pressed, and closes at a second press', async ({
+    open,
+    expect,
+  }) => {
+    const page = await open('packages')
+    const menu = page.getByTestId('package-menu')
+    await page.getByTestId('package-actions-guilds').click()
+    await page.getByRole('menu', { name: /Guilds/ }).waitFor()
+    const top = (await menu.boundingBox())?.y ?? 0
+    await page.getByTestId('package-actions-chat').click()
+    await page.getByRole('menu', { name: /Chat/ }).waitFor()
+    await expect.poll(async () => (await menu.boundingBox())?.y).toBeGreaterThan(top)
+    await page.getByTestId('package-actions-chat').click()
+    await menu.waitFor({ state: 'detached' })
+    await focusReaches(page, 'package-chat')
+  })
+
   test('a new package gets its id from its name and is shown, and an addition that lasts is cancelled at once', async ({
     open,
     expect,

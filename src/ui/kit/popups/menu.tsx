@@ -1,5 +1,13 @@
 import { DropdownMenu as Primitive } from 'radix-ui'
-import { createContext, type ReactElement, type ReactNode, useContext, useRef } from 'react'
+import {
+  createContext,
+  type ReactElement,
+  type ReactNode,
+  type Ref,
+  useContext,
+  useImperativeHandle,
+  useRef,
+} from 'react'
 import { classNames } from '#ui/kit/class-names.ts'
 import { MENU_BOX_CLASSES, MENU_ITEM_CLASSES, MENU_SEPARATOR_CLASSES } from './menu-frame.ts'
 
@@ -12,6 +20,8 @@ type MenuProps = {
   open?: boolean
   onOpenChange?: (open: boolean) => void
   align?: 'start' | 'center' | 'end'
+  /** Where the button does not name it. */
+  label?: string | undefined
   testId?: string
 }
 
@@ -20,7 +30,7 @@ type Choose = (act: () => void) => void
 const ChoiceContext = createContext<Choose>((act) => act())
 
 /** Drop-down menu. What was chosen runs when the button has the focus again, so that a dialog gives it back there. */
-export function Menu({ trigger, children, open, onOpenChange, align = 'start', testId }: MenuProps) {
+export function Menu({ trigger, children, open, onOpenChange, align = 'start', label, testId }: MenuProps) {
   const chosen = useRef<(() => void) | null>(null)
   return (
     // A modal menu would take the page's scroll bar away while it is open, and move everything.
@@ -32,6 +42,7 @@ export function Menu({ trigger, children, open, onOpenChange, align = 'start', t
           sideOffset={4}
           collisionPadding={8}
           data-testid={testId}
+          {...(label !== undefined && { 'aria-label': label, 'aria-labelledby': undefined })}
           onCloseAutoFocus={() => {
             const act = chosen.current
             chosen.current = null
@@ -51,6 +62,21 @@ export function Menu({ trigger, children, open, onOpenChange, align = 'start', t
       </Primitive.Portal>
     </Primitive.Root>
   )
+}
+
+type SharedMenuProps = Omit<MenuProps, 'trigger'> & {
+  /** The one that it opens at, and that gets the focus back. */
+  button: HTMLElement | null
+}
+
+/** One menu for the buttons of all rows of a list: one for each row would take longer to draw than the rows. */
+export function SharedMenu({ button, ...props }: SharedMenuProps) {
+  return <Menu {...props} trigger={<ButtonElsewhere button={button} />} />
+}
+
+function ButtonElsewhere({ button, ref }: { button: HTMLElement | null; ref?: Ref<HTMLElement | null> }) {
+  useImperativeHandle<HTMLElement | null, HTMLElement | null>(ref ?? null, () => button, [button])
+  return null
 }
 
 type MenuItemProps = {

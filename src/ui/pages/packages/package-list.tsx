@@ -1,11 +1,21 @@
 import { Ellipsis } from 'lucide-react'
-import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useId, useState } from 'react'
+import {
+  type KeyboardEvent,
+  type PointerEvent,
+  type ReactNode,
+  type RefObject,
+  useEffect,
+  useId,
+  useRef,
+  useState,
+} from 'react'
 import { NameList } from '#core/messages/name-list.ts'
+import type { Translate } from '#core/messages/translator.ts'
 import type { PackageRef } from '#core/model/packages/package.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
-import { Menu, MenuItem, MenuSeparator } from '#ui/kit/popups/menu.tsx'
+import { MenuItem, MenuSeparator, SharedMenu } from '#ui/kit/popups/menu.tsx'
 import { isKeyOfRow, type RowFocusProps, rowElement, useRowFocus } from '#ui/kit/tables/use-row-focus.ts'
 import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
 import type { UIPackageModel } from '#ui/shell/stores/project-read-model.ts'
@@ -21,11 +31,21 @@ type PackageListProps = {
   readonly list: RefObject<HTMLTableElement | null>
 }
 
+/** Of the row whose menu was opened last. */
+type OpenedMenu = {
+  readonly pkg: UIPackageModel | undefined
+  readonly button: HTMLElement | null
+  readonly isOpen: boolean
+}
+
+const NO_MENU: OpenedMenu = { pkg: undefined, button: null, isOpen: false }
+
 export function PackageList({ packages, usersOf, onAction, shownId, list }: PackageListProps) {
   const t = useTranslate()
   const own = packages.filter(({ isEditable }) => isEditable)
   const added = packages.filter(({ isEditable }) => !isEditable)
   const { onKeyDown, rowProps } = useRowFocus([...own, ...added].map(({ id }) => id))
+  const [menu, setMenu] = useState(NO_MENU)
   useEffect(() => {
     const row = rowElement(list.current, shownId)
     row?.scrollIntoView({ block: 'nearest' })
@@ -37,42 +57,86 @@ export function PackageList({ packages, usersOf, onAction, shownId, list }: Pack
     listed.map((pkg) => (
       <PackageRow
         key={pkg.id}
+        t={t}
         pkg={pkg}
         users={usersOf(pkg.id)}
         isShown={pkg.id === shownId}
         rowProps={rowProps(pkg.id)}
+        isMenuOpen={menu.isOpen && menu.pkg?.id === pkg.id}
+        onMenu={(isOpen, button) => setMenu({ pkg, button, isOpen })}
         onAction={(action) => onAction(action, pkg)}
       />
     ))
   return (
-    <table
-      ref={list}
-      // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: its rows take the focus
-      role="grid"
-      aria-label={t('pages:packages.title')}
-      data-testid="package-list"
-      onKeyDown={onKeyDown}
-      className="w-full table-fixed border-collapse"
+    <>
+      <table
+        ref={list}
+        // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: its rows take the focus
+        role="grid"
+        aria-label={t('pages:packages.title')}
+        data-testid="package-list"
+        onKeyDown={onKeyDown}
+        className="w-full table-fixed border-collapse"
+      >
+        <thead>
+          <tr className="text-muted text-sm">
+            <th scope="col" className={HEAD_CLASSES}>
+              <span className="sr-only">{t('pages:packages.column.name')}</span>
+            </th>
+            <th scope="col" className={classNames(HEAD_CLASSES, NUMBER_CLASSES)}>
+              {t('pages:packages.column.types')}
+            </th>
+            <th scope="col" className={classNames(HEAD_CLASSES, NUMBER_CLASSES)}>
+              {t('pages:packages.column.resources')}
+            </th>
+            <th scope="col" className={classNames(HEAD_CLASSES, 'w-12')}>
+              <span className="sr-only">{t('pages:packages.column.actions')}</span>
+            </th>
+          </tr>
+        </thead>
+        {own.length > 0 && <Section title={t('pages:packages.own')}>{rowsOf(own)}</Section>}
+        {added.length > 0 && <Section title={t('pages:packages.added')}>{rowsOf(added)}</Section>}
+      </table>
+      <PackageMenu
+        {...menu}
+        onOpenChange={(isOpen) => setMenu({ ...menu, isOpen })}
+        onAction={(action) => menu.pkg !== undefined && onAction(action, menu.pkg)}
+      />
+    </>
+  )
+}
+
+type PackageMenuProps = OpenedMenu & {
+  readonly onOpenChange: (isOpen: boolean) => void
+  readonly onAction: (action: PackageAction) => void
+}
+
+function PackageMenu({ pkg, button, isOpen, onOpenChange, onAction }: PackageMenuProps) {
+  const t = useTranslate()
+  return (
+    <SharedMenu
+      button={button}
+      label={t('pages:packages.actionsOf', { name: pkg?.name ?? '' })}
+      open={isOpen}
+      onOpenChange={onOpenChange}
+      align="end"
+      testId="package-menu"
     >
-      <thead>
-        <tr className="text-muted text-sm">
-          <th scope="col" className={HEAD_CLASSES}>
-            <span className="sr-only">{t('pages:packages.column.name')}</span>
-          </th>
-          <th scope="col" className={classNames(HEAD_CLASSES, NUMBER_CLASSES)}>
-            {t('pages:packages.column.types')}
-          </th>
-          <th scope="col" className={classNames(HEAD_CLASSES, NUMBER_CLASSES)}>
-            {t('pages:packages.column.resources')}
-          </th>
-          <th scope="col" className={classNames(HEAD_CLASSES, 'w-12')}>
-            <span className="sr-only">{t('pages:packages.column.actions')}</span>
-          </th>
-        </tr>
-      </thead>
-      {own.length > 0 && <Section title={t('pages:packages.own')}>{rowsOf(own)}</Section>}
-      {added.length > 0 && <Section title={t('pages:packages.added')}>{rowsOf(added)}</Section>}
-    </table>
+      {pkg?.isEditable && (
+        <>
+          <MenuItem onSelect={() => onAction('editDetails')} testId="package-edit-details">
+            {t('pages:packages.action.editDetails')}
+          </MenuItem>
+          <MenuItem onSelect={() => onAction('changeId')} testId="package-change-id">
+            {t('pages:packages.action.changeId')}
+          </MenuItem>
+          <MenuSeparator />
+        </>
+      )}
+      <MenuItem destructive onSelect={() => onAction('delete')} testId="package-delete">
+        {t('pages:packages.action.delete')}
+      </MenuItem>
+    </SharedMenu>
   )
 }
 
@@ -95,19 +159,21 @@ function Section({ title, children }: { title: string; children: ReactNode }) {
 }
 
 type PackageRowProps = {
+  t: Translate
   pkg: UIPackageModel
   users: readonly PackageRef[]
   isShown: boolean
   rowProps: RowFocusProps
+  isMenuOpen: boolean
+  onMenu: (isOpen: boolean, button: HTMLElement | null) => void
   onAction: (action: PackageAction) => void
 }
 
-function PackageRow({ pkg, users, isShown, rowProps, onAction }: PackageRowProps) {
-  const t = useTranslate()
+function PackageRow({ t, pkg, users, isShown, rowProps, isMenuOpen, onMenu, onAction }: PackageRowProps) {
   const { id, name, domainTypeCount, resourceCount, isEditable } = pkg
-  const [isMenuOpen, setIsMenuOpen] = useState(false)
+  const menuButton = useRef<HTMLButtonElement>(null)
   const keys: Readonly<Record<string, () => void>> = {
-    Enter: () => setIsMenuOpen(true),
+    Enter: () => onMenu(true, menuButton.current),
     F2: () => isEditable && onAction('editDetails'),
     Delete: () => onAction('delete'),
     // What the key is called on a Mac.
@@ -118,6 +184,12 @@ function PackageRow({ pkg, users, isShown, rowProps, onAction }: PackageRowProps
     if (act === undefined || !isKeyOfRow(event)) return
     event.preventDefault()
     act()
+  }
+  function onPress(event: PointerEvent<HTMLButtonElement>) {
+    if (event.button !== 0 || event.ctrlKey) return
+    onMenu(!isMenuOpen, event.currentTarget)
+    // Else the press would take the focus from the menu that it opens.
+    if (!isMenuOpen) event.preventDefault()
   }
   return (
     <tr
@@ -134,55 +206,33 @@ function PackageRow({ pkg, users, isShown, rowProps, onAction }: PackageRowProps
         <div title={name} className="truncate font-medium">
           {name}
         </div>
-        <div className="wrap-anywhere text-muted text-sm">
-          <PackageFacts pkg={pkg} users={users} />
-        </div>
+        <div className="wrap-anywhere text-muted text-sm">{packageFacts(t, pkg, users)}</div>
       </td>
       <td className={NUMBER_CLASSES}>{domainTypeCount}</td>
       <td className={NUMBER_CLASSES}>{resourceCount}</td>
       <td className="pr-3 text-right">
-        <Menu
-          open={isMenuOpen}
-          onOpenChange={setIsMenuOpen}
-          align="end"
-          testId="package-menu"
-          trigger={
-            <Button
-              variant="quiet"
-              size="icon"
-              tabIndex={-1}
-              aria-label={t('pages:packages.actionsOf', { name })}
-              // The keys are those of the row, so that it has the focus also when the menu or a dialog gives it back.
-              onFocus={({ currentTarget }) => currentTarget.closest('tr')?.focus()}
-              testId={`package-actions-${id}`}
-            >
-              <Ellipsis aria-hidden="true" />
-            </Button>
-          }
+        <Button
+          ref={menuButton}
+          variant="quiet"
+          size="icon"
+          tabIndex={-1}
+          aria-label={t('pages:packages.actionsOf', { name })}
+          aria-haspopup="menu"
+          aria-expanded={isMenuOpen}
+          onPointerDown={onPress}
+          // The keys are those of the row, so that it has the focus also when the menu or a dialog gives it back.
+          onFocus={({ currentTarget }) => currentTarget.closest('tr')?.focus()}
+          testId={`package-actions-${id}`}
         >
-          {isEditable && (
-            <>
-              <MenuItem onSelect={() => onAction('editDetails')} testId="package-edit-details">
-                {t('pages:packages.action.editDetails')}
-              </MenuItem>
-              <MenuItem onSelect={() => onAction('changeId')} testId="package-change-id">
-                {t('pages:packages.action.changeId')}
-              </MenuItem>
-              <MenuSeparator />
-            </>
-          )}
-          <MenuItem destructive onSelect={() => onAction('delete')} testId="package-delete">
-            {t('pages:packages.action.delete')}
-          </MenuItem>
-        </Menu>
+          <Ellipsis aria-hidden="true" />
+        </Button>
       </td>
     </tr>
   )
 }
 
 /** What tells one package from another, and for an added one who wants it. */
-function PackageFacts({ pkg: { id, version, source }, users }: { pkg: UIPackageModel; users: readonly PackageRef[] }) {
-  const t = useTranslate()
+function packageFacts(t: Translate, { id, version, source }: UIPackageModel, users: readonly PackageRef[]): string {
   if (source.kind === 'project') return id
   const facts = [id, t(`pages:packages.origin.${source.kind}`, { version })]
   if (users.length > 0) facts.push(t('pages:packages.usedBy', { packages: NameList.formatPackages(t, users) }))
