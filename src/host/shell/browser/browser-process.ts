@@ -34,6 +34,8 @@ export const describeEnd = ({ cause, lastWords }: BrowserEnd): string => lastWor
 /** How long a browser of the run before may take to leave the profile. */
 const PROFILE_WAIT_MS = 10_000
 const END_LIMIT_MS = 10_000
+/** The browser gave up while another one was just letting go of the profile. */
+const PROFILE_IN_USE = 21
 
 /** The browser lives on without windows and ends by itself when the pipe closes, so it never outlives the host. */
 export async function startBrowser(setup: BrowserSetup): Promise<BrowserProcess> {
@@ -51,7 +53,7 @@ export async function startBrowser(setup: BrowserSetup): Promise<BrowserProcess>
     const outcome = await connect(child, setup.profileFolder)
     if (outcome.kind === 'running') return runningBrowser(setup, child, outcome.connection, outcome.ended)
     // With code 0 another browser had the profile: normally the one of the last run, which is still ending.
-    const isTaken = outcome.end.code === 0
+    const isTaken = outcome.end.code === 0 || outcome.end.code === PROFILE_IN_USE
     if (!isTaken || Date.now() > givenUp) {
       const reason = isTaken
         ? `its profile folder ${setup.profileFolder} is in use by another browser`
