@@ -2,7 +2,12 @@ import type { LoadReply } from '#core/contract/project-channels.ts'
 
 const ROWS = 'packages/guilds/instances/authored/p-guilds/dt_GuildKind'
 const folder = '/home/aya/games/quest-of-dawn'
-const invalid = (file: string, message: string) => ({ kind: 'schema_mismatch', file, message }) as const
+const worded = (key: 'fileDamaged' | 'fileInvalid' | 'partUnreadable', path: string) => ({
+  file: path,
+  localization: { messageKey: `validation:adapters.project.load.${key}`, params: { path } } as const,
+})
+const invalid = (file: string, message: string) =>
+  ({ kind: 'schema_mismatch', message, ...worded('fileInvalid', file) }) as const
 
 /** What the host answers for a project with six damaged files. */
 export const DAMAGED_PROJECT: LoadReply = {
@@ -10,17 +15,17 @@ export const DAMAGED_PROJECT: LoadReply = {
   errors: [
     {
       kind: 'parse_error',
-      file: `${ROWS}/row_clan.json`,
+      ...worded('fileDamaged', `${ROWS}/row_clan.json`),
       message: `The instance ${folder}/${ROWS}/row_clan.json holds both sides of a merge conflict ("<<<<<<<"). Settle the conflict in this file, then open the project again.`,
     },
     {
       kind: 'parse_error',
-      file: `${ROWS}/row_friends.json`,
+      ...worded('fileDamaged', `${ROWS}/row_friends.json`),
       message: `The instance ${folder}/${ROWS}/row_friends.json is not valid JSON: Expected property name or '}' in JSON at position 1 (line 1 column 2)`,
     },
     {
       kind: 'restore_failed',
-      file: 'packages/guilds/user-data/ud_joinedGuild.json',
+      ...worded('partUnreadable', 'packages/guilds/user-data/ud_joinedGuild.json'),
       message: `Failed to restore the user data resource ${folder}/packages/guilds/user-data/ud_joinedGuild.json: invalidField (expected="resource location", path="location")`,
       restore: {
         frame: { path: ['location'], problem: { kind: 'invalidField', expected: 'resource location' } },

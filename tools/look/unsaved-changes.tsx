@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { DisplayError } from '#core/values/errors/display-error.ts'
+import { judgedSaveReasonError } from '#core/messages/save-reason.ts'
+import type { DisplayError } from '#core/values/errors/display-error.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { UnsavedChangesDialog } from '#ui/shell/navigation/unsaved-changes-dialog.tsx'
 import { type SourceSummary, useUnsavedChangesStore } from '#ui/shell/navigation/unsaved-changes-store.ts'
@@ -66,7 +67,14 @@ export function UnsavedChanges() {
 
 async function saveProject(tabId: string): Promise<DisplayError | null> {
   if (tabId === 'ranking') return new Promise(() => {})
-  if (tabId !== 'quest-of-dawn') return DisplayError.adapter('DISK_FULL', 'ENOSPC: no space left on device')
+  if (tabId !== 'quest-of-dawn') {
+    return judgedSaveReasonError({
+      code: 'writeFailed',
+      params: { file: `/home/aya/games/${tabId}/project.json`, cause: 'ENOSPC: no space left on device' },
+      failureKind: 'diskFull',
+      judgment: 'file',
+    })
+  }
   const { tabs } = useWorkspaceStore.getState()
   useWorkspaceStore.setState({ tabs: new Map([...tabs].filter(([id]) => id !== tabId)) })
   return null

@@ -1,5 +1,6 @@
 import type { StaticValueIssueDetail } from '#core/catalog/values/static-value-issue.ts'
 import { formatJsonValueTypeLabel } from '#core/messages/labels.ts'
+import { NameList } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { assertNever } from '#core/values/invariant.ts'
 
@@ -35,7 +36,7 @@ export function formatStaticValueReason(t: Translate, detail: StaticValueReason)
       const { allowedValues, value } = detail
       return allowedValues.length === 0
         ? t(`${KEY}.notEnumValue.noValues`, { value })
-        : t(`${KEY}.notEnumValue.values`, { allowedValues: allowedValues.join(', '), value })
+        : t(`${KEY}.notEnumValue.values`, { allowedValues: NameList.format(t, allowedValues), value })
     }
     case 'notString':
     case 'notArray':
