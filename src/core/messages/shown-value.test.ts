@@ -10,6 +10,12 @@ test.each<[string, unknown, readonly (string | number)[], string]>([
     ['bindings'],
     '[{"parameterName":"clientSecret","value":"(hidden)"}]',
   ],
+  [
+    'a binding that fills a secret inside a field',
+    { parameterName: 'appLovinMaxes[0].eventKey', value: 'hunter2' },
+    [],
+    '{"parameterName":"appLovinMaxes[0].eventKey","value":"(hidden)"}',
+  ],
   ['anything else', { count: 3 }, ['price'], '{"count":3}'],
 ])('a message shows %s', (_, value, path, text) => {
   expect(shownValue(value, path)).toBe(text)

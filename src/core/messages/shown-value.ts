@@ -4,9 +4,9 @@ import { isPlainObject } from '#core/values/json/json-kind.ts'
 
 const HIDDEN = '(hidden)'
 
-/** A value inside a message, without secrets. `path` has the names under which it stands. */
+/** A value inside a message, without secrets. `path` has the names under which it stands, each also a path itself. */
 export function shownValue(value: unknown, path: readonly (string | number)[]): string {
-  if (path.some((step) => CREDENTIAL_FIELDS.has(String(step)))) return HIDDEN
+  if (path.some((step) => namesSecret(String(step)))) return HIDDEN
   const text = formatUnknownDetail(value)
   if (typeof value !== 'object' || value === null) return text
   try {
@@ -18,7 +18,10 @@ export function shownValue(value: unknown, path: readonly (string | number)[]): 
 
 /** A binding holds its value beside the name of the field. */
 function withoutSecret(name: string, member: unknown): unknown {
-  if (CREDENTIAL_FIELDS.has(name)) return HIDDEN
-  const isSecret = isPlainObject(member) && CREDENTIAL_FIELDS.has(String(member.parameterName)) && 'value' in member
+  if (namesSecret(name)) return HIDDEN
+  const isSecret = isPlainObject(member) && namesSecret(String(member.parameterName)) && 'value' in member
   return isSecret ? { ...member, value: HIDDEN } : member
 }
+
+/** Bindings also name fields inside others, such as "setting.clientSecret". */
+const namesSecret = (path: string): boolean => path.split(/[.[\]]/).some((name) => CREDENTIAL_FIELDS.has(name))

@@ -36,7 +36,7 @@ function rowList(rows: readonly string[]): string {
 }
 
 /** Templates hold secrets; what is printed does not. */
-export const valueText = (fieldName: string, value: unknown): string => shownValue(value, fieldName.split(/[.[\]]/))
+export const valueText = (fieldName: string, value: unknown): string => shownValue(value, [fieldName])
 
 /** "requiredFieldBlank" as "required field blank". */
 export const codeWords = (code: string): string => code.replace(/[A-Z]/g, (letter) => ` ${letter.toLowerCase()}`)
