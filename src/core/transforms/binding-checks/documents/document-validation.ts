@@ -1,5 +1,5 @@
 import { ActionCategory } from '#core/catalog/actions/action-category.ts'
-import { TransformTarget } from '#core/model/bindings/transform-invocation.ts'
+import { ActionProgram, retainedProgramTarget } from '#core/model/bindings/action-program.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { type HiddenFields, staticallyHiddenModelFields } from '#core/rows/binding-analysis/hidden-fields.ts'
@@ -150,9 +150,7 @@ function captureProgram(
   // A resource that is an action itself has one entry for each action.
   const isList = documentProgram.scope.kind === 'rootProgram' || ('isList' in documentProgram && documentProgram.isList)
   if (program?.kind === 'concrete') {
-    const previous = previousPrograms.find(
-      (stored) => stored.kind === 'concrete' && stored.actionName === program.actionName,
-    )
+    const previous = continuedProgram(program, previousPrograms)
     const { result, requestProperties } = validateConcreteProgram({ program, category, catalog, previous })
     return classifyActionProgramSaveFacts({ program, isList, result, callFacts: [], requestProperties })
   }
@@ -173,13 +171,11 @@ function callFindings(
     case 'domainProperty':
       return NO_CALLS
     case 'transform': {
-      const { invocation } = program
-      const stored = previousPrograms.flatMap((previous) => (previous.kind === 'transform' ? previous.invocation : []))
-      const previous = stored.find(({ target }) => TransformTarget.equals(target, invocation.target)) ?? stored[0]
+      const previous = continuedProgram(program, previousPrograms)
       return collectTransformInvocationValidationIssues({
-        invocation,
+        invocation: program.invocation,
         context: contextOf(),
-        previous,
+        previous: previous?.kind === 'transform' ? previous.invocation : undefined,
         expectedCategory: category,
       })
     }
@@ -189,3 +185,11 @@ function callFindings(
       return assertNever(program)
   }
 }
+
+/** The stored program that an edited one continues: one that is the same, else one that calls the same. */
+const continuedProgram = (
+  program: ActionProgram,
+  previousPrograms: readonly ActionProgram[],
+): ActionProgram | undefined =>
+  previousPrograms.find((stored) => ActionProgram.equals(stored, program)) ??
+  previousPrograms.find((stored) => retainedProgramTarget(program, stored))
