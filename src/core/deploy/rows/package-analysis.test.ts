@@ -213,6 +213,11 @@ test.each<[string, object, readonly object[]]>([
   expect(tried).toEqual(expected.map((warning) => expect.objectContaining(warning)))
 })
 
+test('a request whose values cannot be tried is told like a field', () => {
+  const { analysis } = analysisOf({ model: 'transaction/AcquireAction', program: acquire(purchase) }, { rows: {} })
+  expect(findingsOf(analysis)).toEqual(['domainInstanceUnavailable'])
+})
+
 test('an edit of a row leaves the analysis of resources alone that another row stands for', () => {
   const project = largeProject({ packages: 4, types: 12, rows: 120 })
   const analysesOf = (revision: Project) =>

@@ -1,5 +1,4 @@
 import { ActionCategory } from '#core/catalog/actions/action-category.ts'
-import { getStructuralBindingSources } from '#core/model/bindings/binding-kinds.ts'
 import { type ProjectPackage, requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
 import type { OwnedStructureOccurrence } from '#core/model/resources/master-data/resource-structure.ts'
@@ -57,6 +56,7 @@ import {
   resourceMountOccurrence,
   resourceProgramPlacement,
 } from '#core/transforms/binding-checks/resources/resource-facts.ts'
+import { sourceSites } from '#core/transforms/binding-checks/resources/scoped-sources.ts'
 import { storedMasterModelBindingMount } from '#core/transforms/binding-checks/resources/stored-binding-mounts.ts'
 import type { BindingFindings } from '#core/transforms/binding-checks/schema/schema-validation.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
@@ -237,8 +237,8 @@ function rowWarningOf(
     (isMounted ? undefined : mountPathRequiredWarning(resource)) ?? resourceProviderWarning(resource, bound)
   // A mount that leads nowhere has a finding of its own.
   if (provider !== undefined || sample !== undefined || resourceMountOccurrence(question) !== undefined) return provider
-  const sources = resource.declaredBindings.toArray().flatMap(getStructuralBindingSources)
-  return sources.length > 0 ? { kind: 'domainInstanceUnavailable' } : undefined
+  const readsRows = sourceSites(resource).some(({ binding }) => binding !== undefined)
+  return readsRows ? { kind: 'domainInstanceUnavailable' } : undefined
 }
 
 /** Values that do not fit their fields, for those who build the rows and know which of them are sent. */
