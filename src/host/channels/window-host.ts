@@ -10,6 +10,7 @@ import { runPathCommandInstall, shimPath } from '#host/shell/system/path-command
 import { RELEASE_SETTINGS } from '#host/shell/system/release-settings.ts'
 import { checkForAppUpdate } from '#host/shell/system/update-check.ts'
 import { createWindowLanguages } from '#host/shell/system/window-language.ts'
+import { describeThrown } from './describe-thrown.ts'
 import type { registerProjectHost } from './project-host.ts'
 import { createWindowChannels } from './window-channels.ts'
 
@@ -43,11 +44,18 @@ export function createWindowHost(shell: DesktopShell, packageSources: RemotePack
   }
   shell.setApplicationMenu(buildApplicationMenu(environment.platform, installItem))
 
-  let projectHost: Promise<ReturnType<typeof registerProjectHost>> | undefined
+  let projectHost: Promise<ReturnType<typeof registerProjectHost> | undefined> | undefined
+  /** Undefined when its files are gone, as after a new build; the next request tries again. */
   async function loadProjectHost() {
-    const { registerProjectHost } = await import('./project-host.ts')
-    const { textFor } = languages
-    return registerProjectHost(channels, { shell, packageSources, recentProjects, textFor, log: console.error })
+    try {
+      const { registerProjectHost } = await import('./project-host.ts')
+      const { textFor } = languages
+      return registerProjectHost(channels, { shell, packageSources, recentProjects, textFor, log: console.error })
+    } catch (error) {
+      projectHost = undefined
+      console.error(`[Channels] The channels of projects could not be loaded: ${describeThrown(error)}`)
+      return undefined
+    }
   }
 
   return {
@@ -61,7 +69,7 @@ export function createWindowHost(shell: DesktopShell, packageSources: RemotePack
     },
     onWindowClosed(window) {
       languages.forgetWindow(window)
-      void projectHost?.then(({ onWindowClosed }) => onWindowClosed(window))
+      void projectHost?.then((host) => host?.onWindowClosed(window))
     },
     async greet(window) {
       // The window remembers a user who has declined.
