@@ -92,6 +92,8 @@ export class LocalDependencyGrants {
   /** One answer for each package, however many places name it. */
   async authorize(request: AuthorizationRequest): Promise<LocalDependencyAuthorization> {
     const { owner, locators, bindPending = false, assertCurrent } = request
+    // Most projects need no other folder, and a damaged list of grants must not keep them from being saved.
+    if (locators.length === 0) return { missing: [], authorizedPackages: [] }
     const projectRoot = this.inspectDirectory(request.projectRoot)
     const grants = (await this.store.read()).filter((grant) => isSameFolder(grant.projectRoot, projectRoot))
     const pending = bindPending ? this.pending.filter((grant) => grant.owner === owner) : []

@@ -11,8 +11,10 @@ import { createScriptedShell, type ScriptedShell, type ScriptedWindow } from '#f
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { createRecentProjectsStore } from '#host/app-data/recent-projects.ts'
 import { createChannelRegistry } from '#host/channels/channel-registry.ts'
+import { ObstacleError } from '#host/files/obstacle-error.ts'
 import { LocalDependencyGrants } from '#host/packages/local-dependency-grants.ts'
 import { composeRemotePackageAccess } from '#host/packages/remote-package-access.ts'
+import type { JsonValue } from '#host/shell/desktop-shell.ts'
 import { listRecentProjects } from './list-recent-projects.ts'
 import { registerProjectIpc } from './project-channels.ts'
 import type { FolderQuestions } from './project-services.ts'
@@ -176,6 +178,24 @@ test.each([
   await projectWithLibrary()
   questions.requestReadGrants.mockResolvedValue(answer)
   expect(await loadProject(await openProject())).toMatchObject(expected)
+})
+
+test('a project without other folders opens and is saved whatever became of the list of those allowed', async () => {
+  writeFileSync(join(folder, 'grants.json'), 'damaged')
+  projectDir = await savedProjectFolder(GAME)
+  const capabilityId = await openProject()
+  expect(await saveLoaded(capabilityId, await loadProject(capabilityId))).toMatchObject({ kind: 'success' })
+})
+
+test('the window learns what on this computer keeps a project from being saved', async () => {
+  await projectWithLibrary()
+  questions.requestReadGrants.mockResolvedValue('openWithout')
+  const projectCapabilityId = await openProject()
+  const { project: projectDto } = await ask<{ project: JsonValue }>('loadProject', { projectCapabilityId })
+  const obstacle = { kind: 'noDialogProgram' } as const
+  questions.pickDependencyForSave.mockRejectedValue(new ObstacleError(obstacle, 'No program shows dialogs'))
+  const outcome = await window.request('saveProject', { projectCapabilityId, projectDto, lockEntries: [] })
+  expect(outcome).toMatchObject({ rejection: { obstacle } })
 })
 
 test('a save asks for the folders that the project would lack when it opens again', async () => {

@@ -6,6 +6,7 @@ import { describeThrown } from '#host/channels/describe-thrown.ts'
 import { DocumentGoneError, type HandlerContext } from '#host/channels/handler-context.ts'
 import { DirectoryCapabilityError } from '#host/files/directory-capability-error.ts'
 import { fileFailureKindOf } from '#host/files/file-failure-kind.ts'
+import { ObstacleError } from '#host/files/obstacle-error.ts'
 import { localDependencyRefusalOf } from '#host/packages/local-dependency-grants.ts'
 import { localFileLocatorsOf } from '#host/packages/local-file-locators.ts'
 import { saveProjectFromIpc } from '#host/project-store/save/save-reply.ts'
@@ -32,12 +33,15 @@ export const saveProject =
         knownState: openProjects.knownStateOf(context.window, projectCapabilityId),
       })
     } catch (error) {
-      if (error instanceof DocumentGoneError || error instanceof DirectoryCapabilityError) throw error
+      if (EXPLAINED_ERRORS.some((kind) => error instanceof kind)) throw error
       services.log(`[Projects] Saving ${projectDir} failed: ${describeThrown(error)}`)
       const reason = { code: 'failedUnexpectedly', params: {}, failureKind: fileFailureKindOf(error) } as const
       return failed({ kind: 'reason', message: 'The project could not be saved', reason })
     }
   }
+
+/** Their rejections tell the window what is wrong. */
+const EXPLAINED_ERRORS = [DocumentGoneError, DirectoryCapabilityError, ObstacleError]
 
 const failed = (error: SaveError): SaveReply => ({ kind: 'failure', error, diagnostics: [] })
 
