@@ -38,6 +38,15 @@ type DirectoryNumbers<Id> = { readonly device: Id; readonly inode: Id }
 /** macOS may give a name back with its letters composed in another way. */
 export const isSamePath = (a: string, b: string): boolean => a.normalize('NFC') === b.normalize('NFC')
 
+/** A folder that is gone, or cannot be reached, keeps its name. */
+export function canonicalPathOf(folder: string): string {
+  try {
+    return realpathSync.native(folder)
+  } catch {
+    return folder
+  }
+}
+
 /** For the folder of a project; throws when it is none, or is replaced at this moment. */
 export function readProjectDirectoryIdentity(path: string): DirectoryIdentity {
   const identity = readDirectoryIdentity(path)

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, realpathSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, realpathSync, renameSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -193,6 +193,13 @@ test('packages in other folders are read where that is allowed', async () => {
     },
     errors: [],
   })
+})
+
+test('a folder may be allowed by a link to it, though the project names the folder itself', async () => {
+  const library = await projectWithLibrary()
+  const link = join(cacheRoot, 'link')
+  symlinkSync(library, link)
+  expect(await load({ allowedExternalRoots: [link] })).toMatchObject({ kind: 'loaded', errors: [] })
 })
 
 test('a project opens without the folders that it may not read', async () => {

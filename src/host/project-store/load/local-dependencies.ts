@@ -9,6 +9,7 @@ import { parseDependencySpec } from '#core/model/persistence/package-manifest.ts
 import { packageFileStem } from '#core/model/persistence/persistence-naming.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
+import { canonicalPathOf } from '#host/files/directory-identity.ts'
 import { isInside } from '#host/files/guarded-file.ts'
 import { ReadBoundary, type ReadRoot } from '#host/files/read-boundary.ts'
 import type { LocalFileLocator } from '#host/packages/local-file-locators.ts'
@@ -85,7 +86,7 @@ function findPackage(
   { packageId, path }: LocalFileLocator & { readonly packageId: PackageId },
   { granted, allowedRoots }: ExternalFolders,
 ): LocalDependency['found'] {
-  const folder = granted.get(packageId) ?? (allowedRoots.some((root) => isInside(root, path)) ? path : undefined)
+  const folder = granted.get(packageId) ?? (isInAny(allowedRoots, path) ? path : undefined)
   if (folder === undefined) return Result.failure({ kind: 'notAllowed' })
   const manifest = readPackageManifest(folder, 'published')
   if (manifest.kind === 'failure') {
@@ -99,6 +100,10 @@ function findPackage(
     ? Result.success({ folder, manifest: manifest.value })
     : Result.failure({ kind: 'otherPackage', found: id })
 }
+
+/** Links may lead to either: the folder counts, not the way to it. */
+const isInAny = (roots: readonly string[], folder: string): boolean =>
+  roots.some((root) => isInside(root, folder) || isInside(canonicalPathOf(root), canonicalPathOf(folder)))
 
 /** For asking, before the project is opened, whether these may be read. What is damaged is told by the load. */
 export function localFolderLocators(

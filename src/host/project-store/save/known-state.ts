@@ -1,6 +1,6 @@
-import { realpathSync } from 'node:fs'
 import { relative, sep } from 'node:path'
 import { observeReads } from '#host/files/bounded-file.ts'
+import { canonicalPathOf } from '#host/files/directory-identity.ts'
 import { asError } from '#host/files/error-code.ts'
 import { type FolderRecord, isSameContent, isStillAsRecorded, recordFolder, withContent } from './folder-record.ts'
 import type { OtherWriters } from './replace-project-files.ts'
@@ -28,7 +28,7 @@ export class KnownState {
     projectDir: string,
     load: (unlisted?: Error) => Promise<Loaded>,
   ): Promise<Loaded> {
-    const folder = canonicalPath(projectDir)
+    const folder = canonicalPathOf(projectDir)
     const record = await recordFolder(folder, this.known.get(folder)).catch(asError)
     if (record instanceof Error) return load(record)
     const entries = new Map(record.entries)
@@ -49,7 +49,7 @@ export class KnownState {
     projectDir: string,
     save: (otherWriters: OtherWriters) => Promise<Saved>,
   ): Promise<Saved> {
-    const folder = canonicalPath(projectDir)
+    const folder = canonicalPathOf(projectDir)
     let found: FolderRecord | undefined
     try {
       const saved = await save({
@@ -75,7 +75,7 @@ export class KnownState {
 
   /** The folder as it is now, and whether that is news to the caller. */
   async compare(projectDir: string): Promise<{ readonly record: FolderRecord; readonly isKnown: boolean }> {
-    const folder = canonicalPath(projectDir)
+    const folder = canonicalPathOf(projectDir)
     for (;;) {
       const { swaps } = this
       const record = await recordFolder(folder, this.known.get(folder))
@@ -105,14 +105,5 @@ export class KnownState {
   private keep(folder: string, record: FolderRecord): void {
     this.known.set(folder, record)
     for (const listener of this.listeners) listener()
-  }
-}
-
-/** A folder that is gone keeps its name: what happens to it is for the load or save to tell. */
-function canonicalPath(folder: string): string {
-  try {
-    return realpathSync.native(folder)
-  } catch {
-    return folder
   }
 }
