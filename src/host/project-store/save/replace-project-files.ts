@@ -49,7 +49,12 @@ export async function replaceProjectFiles<Refusal>(
     if (files.kind === 'failure') return files
     const staged = await stageFiles(disk, projectDir, files.value)
     if (staged.kind === 'failure') return staged
-    await otherWriters.seeStaged(saveFoldersOf(projectDir).stagingDir)
+    try {
+      await otherWriters.seeStaged(saveFoldersOf(projectDir).stagingDir)
+    } catch (error) {
+      // What cannot be read now could not be opened later, such as a project of too many files.
+      return Result.failure(SaveStepFailure.readFailed(projectDir, error))
+    }
 
     // From here to the renamed backup folder nothing else of this process runs.
     replacement.assertAuthorized()

@@ -7,7 +7,7 @@ import { assertNever } from '#core/values/invariant.ts'
 import { isLockLeftBehind, lockFileOf } from '#host/files/folder-lock.ts'
 import { statusOf } from '#host/files/guarded-file.ts'
 import { isIgnoredName } from '#host/files/ignored-names.ts'
-import { MANAGED_ENTRIES } from '#host/project-store/managed-entries.ts'
+import { MANAGED_ENTRIES, type ManagedEntry } from '#host/project-store/managed-entries.ts'
 import { saveFoldersOf } from './save-folders.ts'
 
 /** What an interrupted save left, and how a person sets it right. */
@@ -55,6 +55,15 @@ export function judgeSaveBackup(projectDir: string): SaveBackupState | undefined
   }
 }
 
+/** For texts that only gain by it: nothing also where the folder cannot be looked at. */
+export function findSaveBackup(projectDir: string): SaveBackupState | undefined {
+  try {
+    return judgeSaveBackup(projectDir)
+  } catch {
+    return undefined
+  }
+}
+
 function judgeWithoutStagedEntries(projectDir: string, dirs: readonly string[]): SaveBackupState {
   const { stagingDir, backupDir } = saveFoldersOf(projectDir)
   const backupEntries = managedEntriesIn(backupDir)
@@ -77,7 +86,7 @@ function judgeWithoutStagedEntries(projectDir: string, dirs: readonly string[]):
 
 const namesIn = (folder: string): readonly string[] => readdirSync(folder).filter((name) => !isIgnoredName(name))
 
-const managedEntriesIn = (folder: string): readonly string[] =>
+const managedEntriesIn = (folder: string): readonly ManagedEntry[] =>
   MANAGED_ENTRIES.filter((entry) => statusOf(join(folder, entry)) !== undefined)
 
 export const describeInterruptedSave = (state: SaveBackupState): InterruptedSave => ({

@@ -20,7 +20,7 @@ import {
 } from './persisted-file-names.ts'
 import { type ProjectContentFailure, projectFilesOf } from './project-files.ts'
 import { replaceProjectFiles } from './replace-project-files.ts'
-import { judgeSaveBackup } from './save-backup-state.ts'
+import { findSaveBackup } from './save-backup-state.ts'
 import type { SaveDisk } from './save-disk.ts'
 import { SaveStepFailure } from './save-step-failure.ts'
 
@@ -81,16 +81,7 @@ function findProjectFolder(projectDir: string): Result<string, SaveStepFailure> 
 function lockFailure(projectDir: string, refusal: FolderLockRefusal): LockFailure {
   const { message } = refusal
   if (refusal.kind === 'failed') return { kind: 'lock_failed', path: refusal.path, cause: refusal.cause, message }
-  return { kind: 'lock_held', refusal, backups: backupsOf(projectDir), message }
-}
-
-/** Only adds to what is said of the lock. */
-function backupsOf(projectDir: string): SaveBackupState | undefined {
-  try {
-    return judgeSaveBackup(projectDir)
-  } catch {
-    return undefined
-  }
+  return { kind: 'lock_held', refusal, backups: findSaveBackup(projectDir), message }
 }
 
 const lockNotReleased = ({ message, path: lockFile }: LockReleaseFailure): Diagnostic => ({

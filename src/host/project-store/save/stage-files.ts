@@ -5,6 +5,7 @@ import { Result } from '#core/values/result.ts'
 import { statusOf } from '#host/files/guarded-file.ts'
 import { inSlices } from '#host/files/in-slices.ts'
 import { readRegularFile } from '#host/files/regular-file.ts'
+import { PROJECT_HEADER_FILE } from '#host/project-store/project-header.ts'
 import type { SaveDisk } from './save-disk.ts'
 import { saveFoldersOf } from './save-folders.ts'
 import { SaveStepFailure } from './save-step-failure.ts'
@@ -12,7 +13,6 @@ import { SaveStepFailure } from './save-step-failure.ts'
 /** All that the managed entries of a project hold, by path below the project folder, with "/". */
 export type ProjectFiles = ReadonlyMap<string, string | Uint8Array>
 
-const HEADER = 'project.json'
 const FLUSHES_AT_ONCE = 64
 
 /**
@@ -24,7 +24,8 @@ export async function stageFiles(
   projectDir: string,
   files: ProjectFiles,
 ): Promise<Result<undefined, SaveStepFailure>> {
-  const header = files.get(HEADER) ?? invariantViolation('Invariant violation: a project is saved without its header')
+  const header =
+    files.get(PROJECT_HEADER_FILE) ?? invariantViolation('Invariant violation: a project is saved without its header')
   const staging = new StagingWriter(disk, projectDir)
   try {
     await inSlices(staging.makeFolders(foldersOf(files)))
@@ -78,7 +79,7 @@ class StagingWriter {
 
   *addFiles(files: ProjectFiles): Generator<undefined, void> {
     for (const [path, content] of files) {
-      if (path === HEADER) continue
+      if (path === PROJECT_HEADER_FILE) continue
       this.location = path
       const bytes = Buffer.from(content)
       if (!this.linkStoredFile(path, bytes)) {
@@ -120,11 +121,11 @@ class StagingWriter {
   }
 
   async addHeader(text: string | Uint8Array): Promise<void> {
-    this.location = HEADER
-    const unfinished = join(this.stagingDir, 'project.json.new')
+    this.location = PROJECT_HEADER_FILE
+    const unfinished = join(this.stagingDir, `${PROJECT_HEADER_FILE}.new`)
     this.disk.write(unfinished, text)
     await this.disk.flush(unfinished)
-    this.disk.rename(unfinished, join(this.stagingDir, HEADER))
+    this.disk.rename(unfinished, join(this.stagingDir, PROJECT_HEADER_FILE))
   }
 
   *flushFolders(): Generator<undefined, void> {
