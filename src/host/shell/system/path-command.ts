@@ -2,9 +2,9 @@ import { delimiter, dirname, join, resolve } from 'node:path'
 import type { TextBelow, TextParams } from '#core/messages/text-key.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { COMMAND_NAME } from '#core/values/app-identity.ts'
+import { quoteForShell } from '#core/values/names/shell-quoting.ts'
 import type { DesktopShell, MessageBox, ShellEnvironment } from '#host/shell/desktop-shell.ts'
 import { writePathShim } from './path-shim.ts'
-import { quoteForShell } from './shell-quoting.ts'
 
 export type PathCommandInstall = {
   readonly translate: Translate

@@ -3,10 +3,10 @@ import { mkdir, mkdtemp, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { COMMAND_NAME } from '#core/values/app-identity.ts'
 import { errorText } from '#core/values/errors/error-text.ts'
-import { errorCode } from '#host/files/error-code.ts'
+import { quoteForShell } from '#core/values/names/shell-quoting.ts'
+import { fileFailureKindOf } from '#host/files/file-failure-kind.ts'
 import { replaceFile } from '#host/files/replace-file.ts'
 import type { DesktopShell, ShellEnvironment } from '#host/shell/desktop-shell.ts'
-import { quoteForShell } from './shell-quoting.ts'
 
 export type PathShim = {
   readonly path: string
@@ -24,7 +24,8 @@ export async function writePathShim(shim: PathShim): Promise<PathShimOutcome> {
     await writeExecutable(shim.path, shim.content)
     return { kind: 'installed' }
   } catch (error) {
-    if (shim.environment.platform === 'darwin' && isDenied(error)) return installAsAdministrator(shim)
+    const isDenied = fileFailureKindOf(error) === 'accessDenied'
+    if (shim.environment.platform === 'darwin' && isDenied) return installAsAdministrator(shim)
     return { kind: 'failed', message: errorText(error) }
   }
 }
@@ -57,5 +58,3 @@ async function writeExecutable(path: string, text: string): Promise<void> {
   await mkdir(dirname(path), { recursive: true })
   await replaceFile({ path, tempPath: `${path}.${randomUUID()}.tmp`, text, mode: 0o755 })
 }
-
-const isDenied = (error: unknown): boolean => ['EACCES', 'EPERM'].includes(errorCode(error) ?? '')
