@@ -2,15 +2,11 @@ import type { RecentProjectsStore } from '#host/app-data/recent-projects.ts'
 import type { ShellWindow } from '#host/shell/desktop-shell.ts'
 import { type ChannelRegistry, createChannelRegistry } from './channel-registry.ts'
 import { installPathCommand, type PathCommandInstall } from './install-path-command.ts'
-import { openDownloadPage } from './open-download-page.ts'
-import { listRecentProjects } from './projects/list-recent-projects.ts'
-import { removeRecentProject } from './projects/remove-recent-project.ts'
-import { respondToAppClose } from './respond-to-app-close.ts'
-import { setAppLanguage } from './set-app-language.ts'
 
 export type WindowChannelServices = {
   readonly recentProjects: RecentProjectsStore
   readonly pathCommand: PathCommandInstall
+  /** From now on the host's own dialogs for this window speak its language. */
   setWindowLanguage(window: ShellWindow, language: string): void
   /** False when the page could not be opened. */
   openLocalizedPage(language: string): Promise<boolean>
@@ -22,11 +18,20 @@ export type WindowChannelServices = {
 export function createWindowChannels(services: WindowChannelServices): ChannelRegistry {
   const { recentProjects, pathCommand, setWindowLanguage, openLocalizedPage, log } = services
   const channels = createChannelRegistry(log)
-  channels.register('listRecentProjects', listRecentProjects(recentProjects))
-  channels.register('removeRecentProject', removeRecentProject(recentProjects))
-  channels.register('respondToAppClose', respondToAppClose)
-  channels.register('setAppLanguage', setAppLanguage(setWindowLanguage))
+  channels.register('listRecentProjects', () => recentProjects.list())
+  channels.register('removeRecentProject', async ({ recentProjectId }, { assertCurrent }): Promise<true> => {
+    assertCurrent()
+    await recentProjects.remove(recentProjectId, assertCurrent)
+    return true
+  })
+  channels.register('respondToAppClose', ({ requestId, decision }, { window }) =>
+    window.answerClose(requestId, decision),
+  )
+  channels.register('setAppLanguage', ({ language }, { window }) => {
+    setWindowLanguage(window, language)
+    return null
+  })
   channels.register('installPathCommand', installPathCommand(pathCommand))
-  channels.register('openDownloadPage', openDownloadPage(openLocalizedPage))
+  channels.register('openDownloadPage', ({ language }) => openLocalizedPage(language))
   return channels
 }

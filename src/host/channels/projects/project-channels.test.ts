@@ -15,7 +15,6 @@ import { ObstacleError } from '#host/files/obstacle-error.ts'
 import { LocalDependencyGrants } from '#host/packages/local-dependency-grants.ts'
 import { composeRemotePackageAccess } from '#host/packages/remote-package-access.ts'
 import type { JsonValue } from '#host/shell/desktop-shell.ts'
-import { listRecentProjects } from './list-recent-projects.ts'
 import { registerProjectIpc } from './project-channels.ts'
 import type { FolderQuestions } from './project-services.ts'
 
@@ -35,7 +34,7 @@ beforeEach(async () => {
   shell = createScriptedShell()
   const channels = createChannelRegistry((line) => log.push(line))
   const recentProjects = createRecentProjectsStore({ getFilePath: () => join(folder, 'recent.json') })
-  channels.register('listRecentProjects', listRecentProjects(recentProjects))
+  channels.register('listRecentProjects', () => recentProjects.list())
   const { onWindowClosed } = registerProjectIpc(channels, {
     recentProjects,
     localDependencies: grants,

@@ -74,7 +74,7 @@ async function openFolder(path: string, { window, assertCurrent }: HandlerContex
   return { kind: 'open', project: filesystemCapabilities.issueDirectory(window, 'project', probe.targetPath) }
 }
 
-const createProjectDirectory: ChannelHandler<'createProjectDirectory'> = async (
+const createProjectDirectory: ChannelHandler<'createProjectDirectory'> = (
   { parentCapabilityId, dirName },
   { window, assertCurrent },
 ) => {
@@ -89,7 +89,7 @@ const createProjectDirectory: ChannelHandler<'createProjectDirectory'> = async (
     parent.revalidate()
   }
   try {
-    const created = await createProjectDirectoryAt(parent.path, dirName, assertAuthorized)
+    const created = createProjectDirectoryAt(parent.path, dirName, assertAuthorized)
     // The parent stays usable for another name.
     if (created.kind === 'failure') return created
     assertAuthorized()
