@@ -1,8 +1,9 @@
-import { lstat, mkdir } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import type { z } from 'zod'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import { errorCode } from './error-code.ts'
+import { statusOf } from './guarded-file.ts'
 import { readRegularFile } from './regular-file.ts'
 import { replaceFile } from './replace-file.ts'
 
@@ -53,8 +54,7 @@ export async function writeJsonAtomically(write: JsonFileWrite): Promise<void> {
   assertCurrent()
   await mkdir(folder, { recursive: true, mode: 0o700 })
   assertCurrent()
-  await isPlainFile(path, label)
-
+  requirePlainFile(path, label)
   await replaceFile({
     path,
     tempPath: join(folder, `.${tempPrefix}-${randomId()}.tmp`),
@@ -64,13 +64,8 @@ export async function writeJsonAtomically(write: JsonFileWrite): Promise<void> {
   })
 }
 
-/** False when nothing is there. */
-async function isPlainFile(path: string, label: string): Promise<boolean> {
-  const status = await lstat(path).catch((error) => {
-    if (error.code === 'ENOENT') return null
-    throw error
-  })
-  if (status === null) return false
-  if (!status.isFile()) throw new Error(`${label} must be a regular file`)
-  return true
+/** Or none yet. A link would be replaced, and its owner wonder where the file has gone. */
+function requirePlainFile(path: string, label: string): void {
+  const status = statusOf(path)
+  if (status !== undefined && !status.isFile()) throw new Error(`${label} must be a regular file`)
 }

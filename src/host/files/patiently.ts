@@ -1,7 +1,8 @@
 import { errorCode } from './error-code.ts'
 
-/** How Windows refuses to move what a virus scanner or an editor holds for a moment. */
-const HELD_CODES: readonly (string | undefined)[] = ['EPERM', 'EACCES', 'EBUSY']
+/** The way in which Windows refuses what a virus scanner or an editor holds for a moment. */
+export const isHeldFile = (error: unknown): boolean => ['EPERM', 'EACCES', 'EBUSY'].includes(errorCode(error) ?? '')
+
 const HELD_MS = 1000
 const RETRY_MS = 20
 
@@ -12,7 +13,7 @@ export function patiently(move: () => void): void {
       move()
       return
     } catch (error) {
-      if (waited >= HELD_MS || !HELD_CODES.includes(errorCode(error))) throw error
+      if (waited >= HELD_MS || !isHeldFile(error)) throw error
     }
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, RETRY_MS)
   }

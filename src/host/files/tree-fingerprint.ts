@@ -2,7 +2,7 @@ import type { Hash } from 'node:crypto'
 import { type BigIntStats, lstatSync, readdirSync, readlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
-import { errorCode } from './error-code.ts'
+import { fileFailureKindOf } from './file-failure-kind.ts'
 import { isIgnoredName } from './ignored-names.ts'
 import { inSlices } from './in-slices.ts'
 import { readRegularFile } from './regular-file.ts'
@@ -78,7 +78,7 @@ function unlessGone<T>(look: () => T): T | undefined {
   try {
     return look()
   } catch (error) {
-    if (errorCode(error) === 'ENOENT' || errorCode(error) === 'ENOTDIR') return undefined
+    if (fileFailureKindOf(error) === 'missing') return undefined
     throw error
   }
 }

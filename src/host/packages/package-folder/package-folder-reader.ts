@@ -209,6 +209,7 @@ export class PackageFolderReader {
     }
     return resources
   }
+
   #readMasterDataFolder(folder: FolderEntry): PersistedResource | undefined {
     const part = 'masterDataResources'
     const entries = this.#listInner(folder, part)
