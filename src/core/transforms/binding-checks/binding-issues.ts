@@ -120,12 +120,12 @@ export const BindingValidationResult = {
         }),
 }
 
-const TOLERATED: Readonly<Record<ParameterBindingError['code'], boolean>> = {
+const TOLERATED: Readonly<
+  Record<Exclude<ParameterBindingError['code'], 'pathConflict' | 'decodeElementTypeIncompatible'>, boolean>
+> = {
   sparseArrayIndices: true,
   schemaUnresolved: true,
   unknownZuqKey: true,
-  pathConflict: true,
-  decodeElementTypeIncompatible: true,
   duplicateBinding: false,
   bindingInputInvalid: false,
   targetNotBindable: false,

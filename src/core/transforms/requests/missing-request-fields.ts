@@ -34,10 +34,10 @@ export function missingRequestPaths(
   for (let level = levels.pop(); level !== undefined; level = levels.pop()) {
     const { value, path } = level
     const isIndeterminate = (place: ValuePath) => ValuePath.isWithinAny(place, indeterminatePaths)
-    const required = evaluateCatalogFieldRequirements(level.slots, ({ name }) =>
+    const decided = evaluateCatalogFieldRequirements(level.slots, ({ name }) =>
       isIndeterminate([...path, name]) ? INDETERMINATE : ownValue(value, name),
     )
-    for (const slot of required) {
+    for (const slot of decided) {
       const place = [...path, slot.name]
       const member = ownValue(value, slot.name)
       if (isIndeterminate(place)) continue

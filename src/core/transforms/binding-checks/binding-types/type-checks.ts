@@ -175,7 +175,7 @@ type ProgramTypeInput = Pick<MasterDataTypeInput, 'options'> & {
 }
 
 /** Arguments of transforms are judged with their calls. */
-export function checkProgramTypes(
+function checkProgramTypes(
   { program, category, actionProperty }: DocumentProgram,
   { options, catalog, resource }: ProgramTypeInput,
 ): ProgramTypeCheck {

@@ -7,6 +7,7 @@ import {
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import type { ExistencePropertyIssue } from '#core/transforms/binding-checks/binding-warnings.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
 
 /** Whether a property can tell if the player has the record. */
 export function evaluateExistencePropertyIssue(
@@ -20,6 +21,7 @@ export function evaluateExistencePropertyIssue(
   if (context === undefined) return { kind: 'mountUnresolved', mount: resolveDiagnosticMountLabel(mount, scope) }
   const property = context.effectiveProperties.byId.get(propertyId)
   if (property === undefined) return { kind: 'propertyNotFound' }
-  const isFlag = property.type.kind === 'primitive' && property.type.primitiveType === 'bool'
-  return isFlag ? undefined : { kind: 'propertyNotBool', propertyName: property.name }
+  return PropertyType.isBoolPrimitive(property.type)
+    ? undefined
+    : { kind: 'propertyNotBool', propertyName: property.name }
 }

@@ -6,6 +6,7 @@ import { ResourceRef } from '#core/model/references/resource-ref.ts'
 import { MasterDataRowSelection } from '#core/model/resources/master-data/row-selection.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { inspectBindingSourceProperty } from '#core/rows/binding-analysis/sources/source-inspection.ts'
+import { checkBindingSourceProvider } from '#core/rows/binding-analysis/sources/source-scopes.ts'
 import { collectZuqFieldMountIncompatibilities } from '#core/rows/binding-analysis/zuq-keys/zuq-field-mounts.ts'
 import { resolveMasterDataRowScope } from '#core/rows/row-scopes/matched-row-scope.ts'
 import type { ResourceDiagnostic } from '#core/transforms/binding-checks/binding-warnings.ts'
@@ -20,7 +21,6 @@ import {
 } from '#core/transforms/binding-checks/documents/resource-model-fields.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { findArrayElementLocationMismatch } from './array-elements.ts'
-import { sourceProviderIssue } from './parent-providers.ts'
 import { rememberedFact, resourceMountOccurrence, resourceReferenceFact } from './resource-facts.ts'
 import { sourceSites } from './scoped-sources.ts'
 import { directMountOf, storedMasterModelBindingMount } from './stored-binding-mounts.ts'
@@ -95,7 +95,7 @@ export const collectSourcePathDiagnostics = (
     if (binding === undefined) return []
     const inspection = inspectBindingSourceProperty({ source, resource, bound })
     if (inspection.kind === 'success') return []
-    if (sourceProviderIssue({ source, bindingName, resourceId: resource.id }, bound)) return []
+    if (checkBindingSourceProvider(source, bound.pkg.masterDataResources)) return []
     const { issue } = inspection.error
     const hasProvenance = scope.kind === 'modelBindings' && issue.kind === 'mountPathUnresolvable'
     return [

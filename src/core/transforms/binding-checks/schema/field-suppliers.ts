@@ -2,7 +2,7 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { isTransactionActionModelRef } from '#core/catalog/models/transaction-models.ts'
 import { ZuqKeyPath } from '#core/catalog/values/auto-resolvable-zuq-keys.ts'
-import { classifyZuqKeyValue } from '#core/catalog/values/zuq-keys.ts'
+import { classifyZuqKeyValue, editableZuqKeyNames } from '#core/catalog/values/zuq-keys.ts'
 import { staticParentZuqKeyValues } from '#core/model/bound-resources/parent-keys.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { ZuqMountLink } from '#core/model/resources/master-data/zuq-mount-link.ts'
@@ -77,12 +77,12 @@ const parentKeyPaths = (
 /** Fields whose resource name is complete without a binding. */
 const suppliedZuqFields = (model: ModelCatalog, supplied: ReadonlySet<ZuqKeyPath>): readonly string[] =>
   model.getPropertyEntries().flatMap(([name, { zuqFormat }]) => {
-    const keys = zuqFormat?.userKeys ?? []
-    const isSupplied = keys.every((key) => {
-      const path = ZuqKeyPath.fromParts(name, key.name)
+    const keyNames = zuqFormat === undefined ? [] : editableZuqKeyNames(zuqFormat)
+    const isSupplied = keyNames.every((keyName) => {
+      const path = ZuqKeyPath.fromParts(name, keyName)
       return path !== undefined && supplied.has(path)
     })
-    return keys.length > 0 && isSupplied ? [name] : []
+    return keyNames.length > 0 && isSupplied ? [name] : []
   })
 
 /** What is wrong with a mount is told of the mount, and not again as a missing value. */
