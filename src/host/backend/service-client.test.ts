@@ -33,45 +33,42 @@ test('a query holds the text "null" for absent fields and leaves out an absent c
   const { client, request } = deployClient()
   await client.describeStacks({ pageToken: 't2', limit: undefined })
   const query = { namePrefix: 'null', pageToken: 't2', limit: 'null' }
-  expect(request).toHaveBeenLastCalledWith('GET', `${deployHost}/stack`, headers, query, undefined)
+  expect(request).toHaveBeenLastCalledWith({ method: 'GET', url: `${deployHost}/stack`, headers, params: query })
   await client.getStack({ stackName: 'My/Stack $&', contextStack: 'c', requestId: '' })
-  expect(request).toHaveBeenLastCalledWith(
-    'GET',
-    `${deployHost}/stack/My%2FStack%20%24%26`,
+  expect(request).toHaveBeenLastCalledWith({
+    method: 'GET',
+    url: `${deployHost}/stack/My%2FStack%20%24%26`,
     headers,
-    { contextStack: 'c' },
-    undefined,
-  )
+    params: { contextStack: 'c' },
+  })
 })
 
 test('a body holds every field of its operation', async () => {
   const { client, request } = deployClient()
   await client.createStack({ name: 'harbour', template: 'T', requestId: 'r1' })
-  expect(request).toHaveBeenLastCalledWith(
-    'POST',
-    `${deployHost}/stack`,
-    { ...headers, 'X-KVX-REQUEST-ID': 'r1' },
-    undefined,
-    { contextStack: null, name: 'harbour', description: null, mode: null, template: 'T', uploadToken: null },
-  )
+  expect(request).toHaveBeenLastCalledWith({
+    method: 'POST',
+    url: `${deployHost}/stack`,
+    headers: { ...headers, 'X-KVX-REQUEST-ID': 'r1' },
+    body: { contextStack: null, name: 'harbour', description: null, mode: null, template: 'T', uploadToken: null },
+  })
 })
 
 test('changes of player data carry their own headers', async () => {
   const { client, request } = projectClient()
   await client.dumpUserData({ userId: 'u1', duplicationAvoider: 'd1' })
-  expect(request).toHaveBeenLastCalledWith(
-    'POST',
-    'https://project.region-1.example.com/account/me/project/dump/u1',
-    { ...headers, 'X-KVX-DUPLICATION-AVOIDER': 'd1' },
-    undefined,
-    { contextStack: null },
-  )
+  expect(request).toHaveBeenLastCalledWith({
+    method: 'POST',
+    url: 'https://project.region-1.example.com/account/me/project/dump/u1',
+    headers: { ...headers, 'X-KVX-DUPLICATION-AVOIDER': 'd1' },
+    body: { contextStack: null },
+  })
 })
 
 test('an absent name travels as "null", and one that would leave its place in the path is refused', async () => {
   const { client, request } = deployClient()
   await client.getStackStatus({ stackName: '' })
-  expect(request.mock.calls[0]?.[1]).toBe(`${deployHost}/stack/null/status`)
+  expect(request.mock.calls[0]?.[0].url).toBe(`${deployHost}/stack/null/status`)
   await expect(client.deleteStack({ stackName: '..' })).rejects.toMatchObject({ code: 'REQUEST_REJECTED' })
   expect(request).toHaveBeenCalledOnce()
 })
@@ -86,8 +83,8 @@ test('the endpoint of a client class replaces the one in the settings', async ()
   DeployRestClient.ENDPOINT_HOST = 'https://other.example/{service}'
   const deploy = deployClient()
   await deploy.client.getServiceVersion({})
-  expect(deploy.request.mock.calls[0]?.[1]).toBe('https://other.example/deploy/system/version')
+  expect(deploy.request.mock.calls[0]?.[0].url).toBe('https://other.example/deploy/system/version')
   const project = projectClient()
   await project.client.getServiceVersion({})
-  expect(project.request.mock.calls[0]?.[1]).toBe('https://project.region-1.example.com/system/version')
+  expect(project.request.mock.calls[0]?.[0].url).toBe('https://project.region-1.example.com/system/version')
 })

@@ -43,15 +43,9 @@ export class ServiceClient {
     return this.session.constant.ENDPOINT_HOST
   }
 
-  request(
-    method: BackendRequest['method'],
-    url: string,
-    headers: BackendRequest['headers'],
-    params: BackendRequest['params'],
-    body: BackendRequest['body'],
-  ): Promise<unknown> {
+  request(request: Omit<BackendRequest, 'maxAnswerBytes'>): Promise<unknown> {
     const { transport, limits, maxAnswerBytes } = this.session
-    return sendBackendRequest(transport, { method, url, headers, params, body, maxAnswerBytes }, limits)
+    return sendBackendRequest(transport, { ...request, maxAnswerBytes }, limits)
   }
 
   operation<Field extends string, Result>(
@@ -64,13 +58,12 @@ export class ServiceClient {
       const url = this.endpoint
         .replaceAll('{service}', this.service)
         .replaceAll('{region}', hostPart(this.session.region))
-      const answer = await this.request(
+      const answer = await this.request({
         method,
-        url + path.replace(/\{(\w+)\}/g, (_, name) => pathSegment(name, values.get(name))),
-        { ...this.session.createAuthorizedHeaders(), ...extraHeaders(['requestId', ...headerFields], values) },
-        isQuery ? queryOf(fields, values) : undefined,
-        isQuery ? undefined : bodyOf(fields, values),
-      )
+        url: url + path.replace(/\{(\w+)\}/g, (_, name) => pathSegment(name, values.get(name))),
+        headers: { ...this.session.createAuthorizedHeaders(), ...extraHeaders(['requestId', ...headerFields], values) },
+        ...(isQuery ? { params: queryOf(fields, values) } : { body: bodyOf(fields, values) }),
+      })
       return result.fromDict(answer)
     }
   }
