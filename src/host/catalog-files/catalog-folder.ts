@@ -63,5 +63,5 @@ export function collectCatalogJsonPaths({
 }
 
 /** Bytes of a regular file inside the root, read whole although others may change the folder meanwhile. */
-export const readCatalogEntryFile = (realRoot: string, file: string): Uint8Array =>
-  readGuardedFile({ realRoot, subject: 'Catalog entry', activity: 'reading' }, file)
+export const readCatalogEntryFile = (realRoot: string, file: string, entry = statusOf(file)): Buffer =>
+  readGuardedFile({ realRoot, subject: 'Catalog entry', activity: 'reading' }, file, entry)

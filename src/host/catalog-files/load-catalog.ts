@@ -1,4 +1,4 @@
-import { lstatSync, realpathSync } from 'node:fs'
+import { realpathSync } from 'node:fs'
 import { join } from 'node:path'
 import type { AssembledCatalog } from '#core/catalog/files/assemble-catalog.ts'
 import type { CatalogDiagnostic } from '#core/catalog/files/catalog-diagnostic.ts'
@@ -10,6 +10,7 @@ import {
 } from '#core/catalog/files/catalog-source-reader.ts'
 import type { CatalogFileDescription } from '#core/catalog/files/service-files.ts'
 import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
+import { statusOf } from '#host/files/guarded-file.ts'
 import { readCatalogEntryFile } from './catalog-folder.ts'
 
 export type CatalogFileReader = {
@@ -59,9 +60,10 @@ export function createCatalogFolderReader(root: string): CatalogFileReader {
   return {
     read(relativePath) {
       const file = join(root, relativePath)
-      if (lstatSync(file, { throwIfNoEntry: false }) === undefined) return undefined
+      const entry = statusOf(file)
+      if (entry === undefined) return undefined
       realRoot ??= realpathSync.native(root)
-      return Buffer.from(readCatalogEntryFile(realRoot, file)).toString('utf8')
+      return readCatalogEntryFile(realRoot, file, entry).toString('utf8')
     },
   }
 }

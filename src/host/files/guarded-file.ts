@@ -13,9 +13,16 @@ export type GuardedFolder = {
 /** Should a link have taken the file's place just now. Windows has no such flag. */
 const READ_NO_LINK = constants.O_RDONLY | (constants.O_NOFOLLOW ?? 0)
 
-/** Bytes of a regular file inside the folder, whole and reached without links; throws otherwise. */
-export function readGuardedFile({ realRoot, subject, activity }: GuardedFolder, path: string): Uint8Array {
-  if (!statusOf(path)?.isFile()) throw new Error(`${subject} must be a regular non-symlink file: ${path}`)
+/**
+ * Bytes of a regular file inside the folder, whole and reached without links; throws otherwise. `entry` is the status
+ * that the caller has just read.
+ */
+export function readGuardedFile(
+  { realRoot, subject, activity }: GuardedFolder,
+  path: string,
+  entry = statusOf(path),
+): Buffer {
+  if (!entry?.isFile()) throw new Error(`${subject} must be a regular non-symlink file: ${path}`)
   const realPath = realpathSync.native(path)
   if (!isInside(realRoot, realPath)) throw new Error(`${subject} escapes its root: ${path}`)
   const file = openSync(realPath, READ_NO_LINK)

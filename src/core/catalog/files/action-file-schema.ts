@@ -1,10 +1,13 @@
 import { z } from 'zod'
+import type { ActionParameter } from '#core/catalog/models/service-catalog.ts'
+import type { CatalogEnumValues } from '#core/catalog/values/catalog-value.ts'
 import { KvxActionName, KvxActionParameterName, KvxModelName } from '#core/values/names/catalog-names.ts'
-import { withRequirement } from './field-requirement.ts'
+import { readRequirement } from './field-requirement.ts'
 import {
   catalogTextSchema,
   catalogTypeSchema,
   enumValuesSchema,
+  type IssueSink,
   namedEntriesSchema,
   nameSchema,
 } from './field-schema.ts'
@@ -16,10 +19,10 @@ const storedParameterSchema = z.strictObject({
   condition: z.string().nullable(),
 })
 
-const operationParameterSchema = storedParameterSchema.transform(withRequirement)
+const operationParameterSchema = storedParameterSchema.transform(toActionParameter)
 const transactionParameterSchema = storedParameterSchema
   .extend({ values: enumValuesSchema.optional() })
-  .transform(withRequirement)
+  .transform(toActionParameter)
 
 const operationActionSchema = z.strictObject({
   model: nameSchema(KvxModelName),
@@ -35,7 +38,6 @@ const transactionActionSchema = z.strictObject({
   parameters: namedEntriesSchema(KvxActionParameterName, transactionParameterSchema),
 })
 
-export type ActionParameterEntry = z.output<typeof transactionParameterSchema>
 export type OperationActionEntry = z.output<typeof operationActionSchema>
 export type TransactionActionEntry = z.output<typeof transactionActionSchema>
 
@@ -44,3 +46,11 @@ export const actionFileSchema = namedEntriesSchema(KvxActionName, operationActio
 
 /** The actions that the backend runs on a player's behalf inside a transaction. */
 export const transactionFileSchema = namedEntriesSchema(KvxActionName, transactionActionSchema)
+
+function toActionParameter(
+  stored: z.output<typeof storedParameterSchema> & { readonly values?: CatalogEnumValues },
+  sink: IssueSink,
+): ActionParameter {
+  const { type, description, values } = stored
+  return { parsedType: type, requirement: readRequirement(stored, sink), description, values }
+}

@@ -2,21 +2,15 @@ import { resolveOperationActionHost } from '#core/catalog/actions/operation-acti
 import { BindSurfaceCatalog } from '#core/catalog/bind/bind-surface.ts'
 import { Catalog } from '#core/catalog/catalog.ts'
 import type { MasterDataFormat } from '#core/catalog/models/master-data-format.ts'
-import { toModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { ModelCollection } from '#core/catalog/models/model-collection.ts'
 import { resolveRootModel } from '#core/catalog/models/root-model.ts'
-import { type ActionParameter, type OperationAction, ServiceCatalog } from '#core/catalog/models/service-catalog.ts'
-import type {
-  KvxActionName,
-  KvxActionParameterName,
-  KvxModelName,
-  KvxServiceName,
-} from '#core/values/names/catalog-names.ts'
+import { type OperationAction, ServiceCatalog } from '#core/catalog/models/service-catalog.ts'
+import type { KvxActionName, KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { Result } from '#core/values/result.ts'
-import type { ActionParameterEntry, OperationActionEntry, TransactionActionEntry } from './action-file-schema.ts'
+import type { OperationActionEntry, TransactionActionEntry } from './action-file-schema.ts'
 import type { CatalogDiagnostic } from './catalog-diagnostic.ts'
 import { assemblyFailureDiagnostic, collectMissingActionModelDiagnostics } from './catalog-diagnostics.ts'
-import type { ModelEntry } from './model-file-schema.ts'
+import { type ModelEntry, toModelCatalog } from './model-file-schema.ts'
 import type { ServiceEntry } from './service-list-schema.ts'
 
 /** The contents of a service's files, each as its schema gives it. */
@@ -74,11 +68,7 @@ function buildServiceCatalog(
   const root = resolveRootModel({ serviceName, entry, models })
   if (root.diagnostic) diagnostics.push(root.diagnostic)
 
-  const transactions = Array.from(data.transactions ?? [], ([action, stored]) => ({
-    action,
-    ...stored,
-    parameters: toActionParameters(stored.parameters),
-  }))
+  const transactions = Array.from(data.transactions ?? [], ([action, stored]) => ({ action, ...stored }))
   diagnostics.push(
     ...collectMissingActionModelDiagnostics({ entries: transactions, models, serviceName, kind: 'transaction' }),
   )
@@ -93,7 +83,7 @@ function buildServiceCatalog(
       serviceName,
     })
     if (host.diagnostic) diagnostics.push(host.diagnostic)
-    return { action, ...stored, model: host.model, parameters: toActionParameters(stored.parameters) }
+    return { action, ...stored, model: host.model }
   })
   diagnostics.push(
     ...collectMissingActionModelDiagnostics({ entries: operations, models, serviceName, kind: 'operation' }),
@@ -111,13 +101,3 @@ function buildServiceCatalog(
     bind,
   })
 }
-
-const toActionParameters = (
-  entries: ReadonlyMap<KvxActionParameterName, ActionParameterEntry>,
-): ReadonlyMap<KvxActionParameterName, ActionParameter> =>
-  new Map(
-    Array.from(entries, ([name, { type, requirement, description, values }]) => [
-      name,
-      { parsedType: type, requirement, description, values },
-    ]),
-  )

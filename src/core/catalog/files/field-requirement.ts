@@ -5,24 +5,18 @@ import type { IssueSink } from './field-schema.ts'
 
 type StoredRequirement = { readonly required: boolean; readonly condition?: string | null }
 
-/** Turns the stored flag and condition text of a field into its requirement, or refuses the field. */
-export function withRequirement<Field extends StoredRequirement>(
-  field: Field,
-  sink: IssueSink,
-): Omit<Field, keyof StoredRequirement> & { readonly requirement: Requirement } {
-  const { required, condition, ...rest } = field
+/** What the stored flag and condition text of a field say; reports a text that is no condition. */
+export function readRequirement({ required, condition }: StoredRequirement, sink: IssueSink): Requirement {
   if (condition === undefined || condition === null || condition === '') {
-    return { ...rest, requirement: required ? Requirement.always() : Requirement.never() }
+    return required ? Requirement.always() : Requirement.never()
   }
   const parsed = parseRequirementCondition(condition)
-  if (parsed === undefined) {
-    sink.addIssue({
-      code: 'custom',
-      path: ['condition'],
-      input: condition,
-      message: `condition must be a valid requirement expression, got "${condition}"`,
-    })
-    return z.NEVER
-  }
-  return { ...rest, requirement: Requirement.conditional(parsed, required) }
+  if (parsed !== undefined) return Requirement.conditional(parsed, required)
+  sink.addIssue({
+    code: 'custom',
+    path: ['condition'],
+    input: condition,
+    message: `condition must be a valid requirement expression, got "${condition}"`,
+  })
+  return z.NEVER
 }

@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { CatalogTypeParser, type ParsedCatalogType } from '#core/catalog/schema/catalog-type.ts'
 import type { CatalogText } from '#core/catalog/values/catalog-text.ts'
 import type { CatalogEnumValues } from '#core/catalog/values/catalog-value.ts'
+import { isPlainObject } from '#core/values/json/json-kind.ts'
 import type { BrandedText } from '#core/values/names/branded-text.ts'
 import type { IdentifierType } from '#core/values/names/identifiers.ts'
 
@@ -46,7 +47,11 @@ export function namedEntriesSchema<Name extends BrandedText<string>, Entry>(
   type: IdentifierType<Name>,
   entrySchema: z.ZodType<Entry>,
 ): z.ZodType<ReadonlyMap<Name, Entry>> {
-  return z.record(z.string(), z.unknown()).transform((entries, context) => {
+  return z.unknown().transform((entries, context) => {
+    if (!isPlainObject(entries)) {
+      context.addIssue({ code: 'invalid_type', expected: 'record', input: entries })
+      return z.NEVER
+    }
     const read = new Map<Name, Entry>()
     for (const [text, input] of Object.entries(entries)) {
       const name = type.create(text)

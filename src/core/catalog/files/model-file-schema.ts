@@ -1,8 +1,10 @@
 import { z } from 'zod'
+import { type MasterLink, ModelCatalog, type ModelProperty } from '#core/catalog/models/model-catalog.ts'
+import type { ModelKey } from '#core/catalog/models/model-key-chain.ts'
 import { describeZuqFormatIssue } from '#core/values/errors/diagnostic-texts.ts'
-import { KvxModelName, KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import { KvxModelName, KvxPropertyName, type KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { parseZuqFormat, type ZuqFormat } from '#core/values/names/zuq-format.ts'
-import { withRequirement } from './field-requirement.ts'
+import { readRequirement } from './field-requirement.ts'
 import {
   catalogTextSchema,
   catalogTypeSchema,
@@ -18,11 +20,19 @@ const zuqFormatSchema: z.ZodType<ZuqFormat> = z.string().transform((text, contex
   return z.NEVER
 })
 
-const keySchema = z.strictObject({
-  external_name: nameSchema(KvxPropertyName),
-  field_name: nameSchema(KvxPropertyName),
-  type: catalogTypeSchema,
-})
+const keySchema = z
+  .strictObject({
+    external_name: nameSchema(KvxPropertyName),
+    field_name: nameSchema(KvxPropertyName),
+    type: catalogTypeSchema,
+  })
+  .transform(
+    (stored): ModelKey => ({
+      externalName: stored.external_name,
+      fieldName: stored.field_name,
+      parsedType: stored.type,
+    }),
+  )
 
 const propertySchema = z
   .strictObject({
@@ -35,7 +45,17 @@ const propertySchema = z
     me: z.boolean().optional(),
     condition: z.string().nullish(),
   })
-  .transform(withRequirement)
+  .transform(
+    (stored, sink): ModelProperty => ({
+      parsedType: stored.type,
+      requirement: readRequirement(stored, sink),
+      description: stored.description,
+      values: stored.values,
+      zuqFormat: stored.zuqFormat,
+      defaultValue: stored.default,
+      isCurrentUser: stored.me === true,
+    }),
+  )
 
 const modelSchema = z.strictObject({
   description: catalogTextSchema,
@@ -50,9 +70,27 @@ const modelSchema = z.strictObject({
   properties: namedEntriesSchema(KvxPropertyName, propertySchema),
 })
 
-export type KeyEntry = z.output<typeof keySchema>
-export type PropertyEntry = z.output<typeof propertySchema>
 export type ModelEntry = z.output<typeof modelSchema>
 
 /** The models of one service by name, in the order in which they are listed everywhere. */
 export const modelFileSchema = namedEntriesSchema(KvxModelName, modelSchema)
+
+export function toModelCatalog(serviceName: KvxServiceName, name: KvxModelName, entry: ModelEntry): ModelCatalog {
+  return new ModelCatalog({
+    serviceName,
+    name,
+    description: entry.description,
+    parent: entry.parent ?? undefined,
+    listable: entry.listable,
+    parentKeys: entry.parentKeys,
+    keys: entry.keys,
+    properties: entry.properties,
+    masterLink: toMasterLink(entry),
+    dataKind: entry.isMasterData ? 'masterData' : entry.isUserData ? 'userData' : 'other',
+  })
+}
+
+function toMasterLink({ masterData, masterDataOptional }: ModelEntry): MasterLink {
+  if (masterData === undefined) return { kind: 'none' }
+  return { kind: masterDataOptional ? 'optional' : 'required', modelName: masterData }
+}

@@ -1,9 +1,8 @@
-import type { KeyEntry, ModelEntry, PropertyEntry } from '#core/catalog/files/model-file-schema.ts'
 import type { CatalogText } from '#core/catalog/values/catalog-text.ts'
 import type { CatalogTypedField } from '#core/catalog/values/catalog-value.ts'
 import type { Requirement } from '#core/values/conditions/requirement.ts'
 import type { RequirementCondition } from '#core/values/conditions/requirement-condition.ts'
-import { KvxModelName, KvxPropertyName, type KvxServiceName } from '#core/values/names/catalog-names.ts'
+import { type KvxModelName, KvxPropertyName, type KvxServiceName } from '#core/values/names/catalog-names.ts'
 import type { ZuqFormat } from '#core/values/names/zuq-format.ts'
 import { recordClass } from '#core/values/record-class.ts'
 import { Result } from '#core/values/result.ts'
@@ -125,45 +124,4 @@ export class ModelCatalog extends recordClass<ModelRecord>() {
     if (catalogZuqFormat !== zuqFormat) return Result.failure({ reason: 'zuqFormatMismatch', catalogZuqFormat })
     return Result.success(property)
   }
-}
-
-/** The entry has passed the schema of the model file, so its names are taken as they are. */
-export function toModelCatalog(serviceName: KvxServiceName, name: KvxModelName, entry: ModelEntry): ModelCatalog {
-  return new ModelCatalog({
-    serviceName,
-    name,
-    description: entry.description,
-    parent: entry.parent === null ? undefined : KvxModelName.trusted(entry.parent),
-    listable: entry.listable,
-    parentKeys: entry.parentKeys.map(toModelKey),
-    keys: entry.keys.map(toModelKey),
-    properties: new Map(Array.from(entry.properties, ([property, stored]) => [property, toModelProperty(stored)])),
-    masterLink: toMasterLink(entry),
-    dataKind: entry.isMasterData ? 'masterData' : entry.isUserData ? 'userData' : 'other',
-  })
-}
-
-function toModelKey(entry: KeyEntry): ModelKey {
-  return {
-    externalName: KvxPropertyName.trusted(entry.external_name),
-    fieldName: KvxPropertyName.trusted(entry.field_name),
-    parsedType: entry.type,
-  }
-}
-
-function toModelProperty(entry: PropertyEntry): ModelProperty {
-  return {
-    parsedType: entry.type,
-    requirement: entry.requirement,
-    description: entry.description,
-    values: entry.values,
-    zuqFormat: entry.zuqFormat,
-    defaultValue: entry.default,
-    isCurrentUser: entry.me === true,
-  }
-}
-
-function toMasterLink({ masterData, masterDataOptional }: ModelEntry): MasterLink {
-  if (masterData === undefined) return { kind: 'none' }
-  return { kind: masterDataOptional ? 'optional' : 'required', modelName: KvxModelName.trusted(masterData) }
 }
