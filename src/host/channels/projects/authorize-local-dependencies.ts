@@ -38,7 +38,11 @@ export async function authorizeLocalDependencies({
     if (missing !== undefined) {
       const goesOn = await prompt(missing, authorization.missing)
       request.assertCurrent()
-      if (!goesOn) return { kind: 'cancelled', missing, authorization }
+      if (!goesOn) {
+        // The user may have allowed some before declining another.
+        authorization = await grants.authorize({ ...request, locators })
+        return { kind: 'cancelled', missing, authorization }
+      }
     } else if (authorization.authorizedPackages.length === known) {
       // Packages that were allowed since the last look may need others.
       return { kind: 'authorized', authorization }

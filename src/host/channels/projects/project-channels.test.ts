@@ -197,6 +197,18 @@ test('the window learns what on this computer keeps a project from being saved',
   expect(outcome).toMatchObject({ rejection: { obstacle } })
 })
 
+test('a user who opens a project without one package gets those that were allowed before', async () => {
+  const library = await projectWithLibrary()
+  questions.requestReadGrants.mockImplementation(async ({ assertCurrent }, projectRoot) => {
+    const selectedPath = join(library, 'lib')
+    await grants.grantSelectedPackage({ projectRoot, packageId: 'lib', selectedPath, assertCurrent })
+    return 'openWithout'
+  })
+  expect(await loadProject(await openProject())).toMatchObject({
+    project: { packages: [{ id: 'game' }, { id: 'lib' }] },
+  })
+})
+
 test('a save asks for the folders that the project would lack when it opens again', async () => {
   await projectWithLibrary()
   questions.requestReadGrants.mockResolvedValue('openWithout')
