@@ -1,17 +1,28 @@
 import { expect, test } from 'vitest'
+import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { localFileLocatorsOf } from './local-file-locators.ts'
 
+const foldersOf = (project: ShortProject) =>
+  localFileLocatorsOf(buildProject(project)).map(({ packageId, path }) => `${packageId}: ${path}`)
+
+const needs = (packageId: string, path: string) => ({
+  dependencies: [{ packageId, source: { kind: 'localFile', path } }],
+})
+
 test('every folder that packages or their dependencies name is given once, in project order', () => {
-  const at = (path: string) => ({ kind: 'localFile', path })
-  const packages = [
-    { id: 'game', source: { kind: 'project' }, dependencies: [{ packageId: 'items', source: at('/a/items') }] },
-    { id: 'items', source: at('/a/items'), dependencies: [{ packageId: 'maps', source: at('/a/maps') }] },
-    { id: 'shop', source: at('/a/shop'), dependencies: [{ packageId: 'items', source: at('/b/items') }] },
-  ]
-  expect(localFileLocatorsOf({ packages, namespacePrefix: '' })).toEqual([
-    { packageId: 'items', path: '/a/items' },
-    { packageId: 'maps', path: '/a/maps' },
-    { packageId: 'shop', path: '/a/shop' },
-    { packageId: 'items', path: '/b/items' },
-  ])
+  const folders = foldersOf({
+    game: { on: ['items'] },
+    items: { from: 'localFile', ...needs('maps', '/a/maps') },
+    shop: { from: 'localFile', ...needs('items', '/b/items') },
+  })
+  expect(folders).toEqual(['items: /packages/items', 'maps: /a/maps', 'shop: /packages/shop', 'items: /b/items'])
+})
+
+test('folders that no opening of the project reads are left out', () => {
+  const folders = foldersOf({
+    game: needs('items', '/a/items'),
+    items: {},
+    shop: { from: 'npm', ...needs('maps', '/home/publisher/maps') },
+  })
+  expect(folders).toEqual([])
 })

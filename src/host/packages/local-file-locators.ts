@@ -1,34 +1,28 @@
-import { z } from 'zod'
-import type { ProjectSnapshot } from '#core/contract/project-channels.ts'
+import { PackageSource } from '#core/model/package-sources/package-source.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
 
 /** A package in a folder of its own, as a project names it. */
 export type LocalFileLocator = { readonly packageId: string; readonly path: string }
 
-/** As much of a package snapshot as tells where packages are read from. */
-const sourcedPackage = z.object({
-  id: z.string(),
-  source: z.unknown(),
-  dependencies: z.array(z.object({ packageId: z.string(), source: z.unknown() })),
-})
-
-const localFileSource = z.object({ kind: z.literal('localFile'), path: z.string() })
-
-/** Each once, in the order in which the project names them: a package before what it depends on. */
-export function localFileLocatorsOf({ packages }: ProjectSnapshot): readonly LocalFileLocator[] {
+/**
+ * The folders from which a project reads packages when it is opened. Each once, in the order in which the project names
+ * them: a package before what it depends on.
+ */
+export function localFileLocatorsOf({ packages }: Project): readonly LocalFileLocator[] {
   const locators = new Map<string, LocalFileLocator>()
-  const add = (packageId: string, source: unknown) => {
-    const localFile = localFileSource.safeParse(source)
-    if (!localFile.success) return
-    const { path } = localFile.data
+  const add = (packageId: PackageId, source: PackageSource) => {
+    if (source.kind !== 'localFile') return
+    const held = packages.get(packageId)
+    if (held && PackageSource.isPersistedInProjectDirectory(held.source)) return
+    const { path } = source
     const key = JSON.stringify([packageId, path])
     if (!locators.has(key)) locators.set(key, { packageId, path })
   }
-  for (const value of packages) {
-    const snapshot = sourcedPackage.safeParse(value)
-    // Such a package fails to be restored, and the restore says why.
-    if (!snapshot.success) continue
-    const { id, source, dependencies } = snapshot.data
+  for (const { id, source, dependencies } of packages) {
     add(id, source)
+    // A folder that a remote package names was one of its publisher's.
+    if (PackageSource.isRemote(source)) continue
     for (const dependency of dependencies) add(dependency.packageId, dependency.source)
   }
   return [...locators.values()]

@@ -209,6 +209,16 @@ test('a user who opens a project without one package gets those that were allowe
   })
 })
 
+test('a save asks for no folder of a package that the project holds itself', async () => {
+  const source = { kind: 'localFile', path: join(folder, 'gone/packages/lib') }
+  projectDir = await savedProjectFolder(
+    buildProject({ game: { dependencies: [{ packageId: 'lib', source }] }, lib: {} }),
+  )
+  const capabilityId = await openProject()
+  expect(await saveLoaded(capabilityId, await loadProject(capabilityId))).toMatchObject({ kind: 'success' })
+  expect(questions.pickDependencyForSave).not.toHaveBeenCalled()
+})
+
 test('a save asks for the folders that the project would lack when it opens again', async () => {
   await projectWithLibrary()
   questions.requestReadGrants.mockResolvedValue('openWithout')

@@ -1,4 +1,5 @@
-import type { LocalDependencyRefusal, ProjectSnapshot, SaveError, SaveReply } from '#core/contract/project-channels.ts'
+import type { LocalDependencyRefusal, SaveError, SaveReply } from '#core/contract/project-channels.ts'
+import type { Project } from '#core/model/project/project.ts'
 import { restoreProjectSnapshot } from '#core/model/project/project-snapshot-codec.ts'
 import type { RestorePath } from '#core/values/errors/restore-error.ts'
 import type { ChannelHandler } from '#host/channels/channel-registry.ts'
@@ -23,7 +24,7 @@ export const saveProject =
       const [rejection] = restored.rejections
       // It would be missing from the folder afterwards.
       if (rejection !== undefined) return unrestorable(rejection.path)
-      const refusal = await refusalOfFolders(services, context, projectDir, projectDto)
+      const refusal = await refusalOfFolders(services, context, projectDir, restored.value)
       if (refusal !== undefined) return failed(refusal)
       return await saveProjectFromIpc({
         project: restored.value,
@@ -53,7 +54,7 @@ async function refusalOfFolders(
   services: ProjectServices,
   context: HandlerContext,
   projectDir: string,
-  project: ProjectSnapshot,
+  project: Project,
 ): Promise<SaveError | undefined> {
   const locators = localFileLocatorsOf(project)
   let refusal: LocalDependencyRefusal | undefined
