@@ -1,3 +1,6 @@
+import { setImmediate } from 'node:timers/promises'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import { expect, test } from 'vitest'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -150,13 +153,26 @@ test('a field that is the same for every row is mended in the resource', () => {
   expect(fills).toEqual(['sameForEveryRow', 'perRow', 'perRow'])
 })
 
-test('the sources stay the same objects when only rows change', () => {
+/** The fields before and after an edit of rows, and the project before it. */
+function editedRows() {
   const before = questionOf(quests({}))
   const { authoredInstances } = questionOf(quests({}, { rows: { Quest: { first: { code: 'first' } } } })).pkg
-  const pkg = before.pkg.withFields({ authoredInstances })
-  const revision = Result.unwrap(before.project.forPackageRevision(pkg))
-  expect(revision.project).not.toBe(before.project)
-  expect(ResourceFieldSources.of({ ...before, ...revision })).toBe(ResourceFieldSources.of(before))
+  const revision = Result.unwrap(before.project.forPackageRevision(before.pkg.withFields({ authoredInstances })))
+  const after = { ...before, ...revision }
+  const fields = [before, after].map((question) => ResourceFieldSources.of(question)?.fields)
+  return { fields, after, earlier: new WeakRef(before.project) }
+}
+
+test('the fields are kept when only rows change, but not the earlier rows', async () => {
+  const { fields, after, earlier } = editedRows()
+  expect(fields[1]).toBe(fields[0])
+  setFlagsFromString('--expose-gc')
+  const collectGarbage: () => void = runInNewContext('gc')
+  // What a weak reference was made for lives until its task has ended.
+  await setImmediate()
+  collectGarbage()
+  expect(earlier.deref()).toBeUndefined()
+  expect(ResourceFieldSources.of(after)?.fields).toBe(fields[0])
 })
 
 test.each<[string, string, object, boolean]>([

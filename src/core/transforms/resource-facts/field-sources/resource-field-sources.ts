@@ -5,12 +5,17 @@ import type { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import { bindMasterDataResource } from '#core/model/bound-resources/bound-resources.ts'
 import { type MountedSite, mountedSiteEffectiveProperties } from '#core/model/project/mounted-site.ts'
+import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { PropertyValueRead } from '#core/rows/checks/cell-rules.ts'
 import { ACTION_FIELDS, programFieldSource } from '#core/transforms/binding-checks/documents/program-fields.ts'
-import { type BoundResourceQuestion, rememberedFact } from '#core/transforms/binding-checks/resources/resource-facts.ts'
+import type {
+  BoundResourceQuestion,
+  ResourceQuestion,
+} from '#core/transforms/binding-checks/resources/resource-facts.ts'
 import { type RowPlacement, rowPlacementOf } from '#core/transforms/resource-facts/row-placement.ts'
 import { projectTargets } from '#core/transforms/transform-checks/overlays/transform-row-targets.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { BindingParameterPath, isSameOrDescendantPropertyPath } from '#core/values/paths/property-path.ts'
@@ -26,13 +31,25 @@ import {
 const UNBOUND: FieldSource = { kind: 'noValue', bound: false }
 const UNKNOWN: FieldSource = { kind: 'unknown' }
 
+const sourcesOfRevision = new WeakChainCache<ResourceFieldSources>()
+
+/** The fields outlive edits of rows; the sources hold their revision, and so live no longer than that. */
+const fieldsOfStructure = new WeakChainCache<ResourceFields>()
+
 /** Where the fields of a master data resource get their values from. Evaluates no row. */
 export class ResourceFieldSources {
   /** Nothing when the catalog lacks the model of the resource. */
-  static readonly of = rememberedFact((question): ResourceFieldSources | undefined => {
-    const model = question.catalog.getModelFor(question.resource.location)
-    return model && new ResourceFieldSources(model, question)
-  })
+  static of({ catalog, pkg, project, resource }: ResourceQuestion): ResourceFieldSources | undefined {
+    const model = catalog.getModelFor(resource.location)
+    if (model === undefined) return undefined
+    const bound = requirePackageRevision(project, pkg)
+    return cachedComputeWeakChain(
+      sourcesOfRevision,
+      [bound, catalog, resource],
+      '',
+      () => new ResourceFieldSources(model, { catalog, resource, bound }),
+    )
+  }
 
   readonly model: ModelCatalog
   /** Text of the rows that the resource reads; absent without a mount. */
@@ -66,7 +83,13 @@ export class ResourceFieldSources {
   }
 
   get fields(): ResourceFields {
-    this.#fields ??= this.#resolveFields()
+    const { catalog, resource, bound } = this.#question
+    this.#fields ??= cachedComputeWeakChain(
+      fieldsOfStructure,
+      [bound.project.structure, catalog, resource],
+      bound.pkg.id,
+      () => this.#resolveFields(),
+    )
     return this.#fields
   }
 
