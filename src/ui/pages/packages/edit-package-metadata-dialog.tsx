@@ -37,8 +37,8 @@ export function EditPackageMetadataDialog({
       testId="edit-package-metadata-dialog"
       submitTestId="edit-package-metadata-submit"
       errorTestId="edit-package-metadata-error"
-      submitLabel={t('common:button.save')}
-      submittingLabel={t('common:button.saving')}
+      submitLabel={t('common:button.change')}
+      submittingLabel={t('common:button.changing')}
       schema={z.object({ name: PackageFields.name(t), version: PackageFields.version(t) })}
       defaultValues={{ name, version }}
       requireDirty
