@@ -85,10 +85,12 @@ type MenuItemProps = {
   disabled?: boolean
   /** Turns red under pointer and focus. */
   destructive?: boolean
+  /** Does the same without the menu, as the keyboard is labelled. */
+  shortcut?: string
   testId?: string
 }
 
-export function MenuItem({ children, onSelect, disabled, destructive = false, testId }: MenuItemProps) {
+export function MenuItem({ children, onSelect, disabled, destructive = false, shortcut, testId }: MenuItemProps) {
   const choose = useContext(ChoiceContext)
   return (
     <Primitive.Item
@@ -98,6 +100,7 @@ export function MenuItem({ children, onSelect, disabled, destructive = false, te
       className={classNames(MENU_ITEM_CLASSES, destructive && 'data-highlighted:text-destructive')}
     >
       {children}
+      {shortcut !== undefined && <kbd className="ml-auto font-sans text-muted text-sm">{shortcut}</kbd>}
     </Primitive.Item>
   )
 }

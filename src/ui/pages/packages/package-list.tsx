@@ -124,7 +124,7 @@ function PackageMenu({ pkg, button, isOpen, onOpenChange, onAction }: PackageMen
     >
       {pkg?.isEditable && (
         <>
-          <MenuItem onSelect={() => onAction('editDetails')} testId="package-edit-details">
+          <MenuItem onSelect={() => onAction('editDetails')} shortcut="F2" testId="package-edit-details">
             {t('pages:packages.action.editDetails')}
           </MenuItem>
           <MenuItem onSelect={() => onAction('changeId')} testId="package-change-id">
