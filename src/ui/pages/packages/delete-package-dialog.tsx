@@ -16,20 +16,17 @@ export function DeletePackageDialog({ deletion, onOpenChange, removePackage, onD
   const t = useTranslate()
   const { packageId, packageName: name } = deletion.pkg
   if (deletion.kind === 'needed') {
+    const users = NameList.formatPackages(t, deletion.neededBy)
+    const names = NameList.formatPackages(t, deletion.deleteFirst)
+    const isSaidAtOnce = users === names
     return (
       <Dialog open onOpenChange={onOpenChange}>
         <DialogContent
           title={t('dialogs:deletePackage.needed.title', { name })}
-          description={t('dialogs:deletePackage.needed.reason', {
-            names: NameList.formatPackages(t, deletion.neededBy),
-          })}
+          description={isSaidAtOnce ? undefined : t('dialogs:deletePackage.needed.reason', { names: users })}
           testId="package-needed-dialog"
         >
-          <p>
-            {t('dialogs:deletePackage.needed.deleteFirst', {
-              names: NameList.formatPackages(t, deletion.deleteFirst),
-            })}
-          </p>
+          <p>{t(`dialogs:deletePackage.needed.${isSaidAtOnce ? 'deleteUsersFirst' : 'deleteFirst'}`, { names })}</p>
         </DialogContent>
       </Dialog>
     )
