@@ -3,6 +3,8 @@ import { useTranslation } from 'react-i18next'
 import { judgedSaveReasonError } from '#core/messages/save-reason.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 import { Button } from '#ui/kit/button.tsx'
+import { ErrorWordingProvider } from '#ui/kit/status/error-wording-context.tsx'
+import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { UnsavedChangesDialog } from '#ui/shell/navigation/unsaved-changes-dialog.tsx'
 import { type SourceSummary, useUnsavedChangesStore } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
@@ -60,7 +62,9 @@ export function UnsavedChanges() {
         5
       </Button>
       <output data-testid="outcome">{outcome}</output>
-      <UnsavedChangesDialog saveProject={saveProject} />
+      <ErrorWordingProvider wordError={useErrorWording().errorAlert}>
+        <UnsavedChangesDialog saveProject={saveProject} />
+      </ErrorWordingProvider>
     </div>
   )
 }

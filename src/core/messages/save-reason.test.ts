@@ -36,11 +36,11 @@ test.each<[string, Parameters<typeof judgedSaveReasonError>[0], string]>([
     'what to do about a full disk',
     {
       code: 'writeFailed',
-      params: { file: '/p/project.json', cause: 'ENOSPC' },
+      params: { file: '/p/project.json', cause: 'ENOSPC: no space left on device' },
       judgment: 'file',
       failureKind: 'diskFull',
     },
-    '/p/project.json could not be written (ENOSPC). Free some space',
+    '/p/project.json could not be written (the disk is full). Free some space',
   ],
   [
     'which id is too long',

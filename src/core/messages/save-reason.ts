@@ -64,9 +64,15 @@ export function saveErrorParts(
 ): { readonly headline: string; readonly details: readonly string[] } | undefined {
   const reason = code.replace(/^projectSave\./, '')
   if (reason === code || !isSaveCode(reason)) return undefined
-  const headline = t(messageKey ?? TEXTS[reason], { ...context, context: variantOf(reason, context) })
   const { failureKind } = context
-  return { headline, details: isHostFileFailureKind(failureKind) ? [t(`validation:fileFailure.${failureKind}`)] : [] }
+  const isJudged = isHostFileFailureKind(failureKind)
+  const headline = t(messageKey ?? TEXTS[reason], {
+    ...context,
+    context: variantOf(reason, context),
+    // Of the other failures only the system's own words are known.
+    ...(isJudged && failureKind !== 'other' && { cause: t(`validation:fileFailureCause.${failureKind}`) }),
+  })
+  return { headline, details: isJudged ? [t(`validation:fileFailure.${failureKind}`)] : [] }
 }
 
 function variantOf(code: SaveReasonCode, context: Readonly<Record<string, unknown>>): unknown {
