@@ -11,6 +11,8 @@ type FormTextFieldProps<Name extends string> = {
   placeholder?: string
   /** In place of only storing what was typed. */
   onType?: (text: string) => void
+  /** Gets what is pasted, and what stands here when the field is left; true when it has stored that itself. */
+  onWholeText?: (text: string) => boolean
   testId?: string
 }
 
@@ -22,6 +24,7 @@ export function FormTextField<Name extends string>({
   hint,
   placeholder,
   onType = (text) => form.setValue(name, text),
+  onWholeText,
   testId,
 }: FormTextFieldProps<Name>) {
   return (
@@ -32,6 +35,8 @@ export function FormTextField<Name extends string>({
           <Input
             value={form.values[name]}
             onChange={(event) => onType(event.target.value)}
+            onPaste={(event) => onWholeText?.(event.clipboardData.getData('text')) && event.preventDefault()}
+            onBlur={() => onWholeText?.(form.values[name])}
             readOnly={form.submitting}
             placeholder={placeholder}
             autoComplete="off"

@@ -51,7 +51,7 @@ type ProjectPackagesProps = { readonly tabId: string; readonly tab: TabSnapshot;
 function ProjectPackages({ tabId, tab, project }: ProjectPackagesProps) {
   const t = useTranslate()
   const { packages, usersOf } = getUIProjectModel(project)
-  const features = useFeatureList()
+  const [features, readFeatures] = useFeatureList()
   const list = useRef<HTMLTableElement>(null)
   const [dialog, setDialog] = useState<OpenDialog | null>(null)
   const [shownId, show] = useShownPackage()
@@ -123,6 +123,7 @@ function ProjectPackages({ tabId, tab, project }: ProjectPackagesProps) {
       <FeaturesDialog
         {...additionProps('feature')}
         features={features}
+        onRetry={readFeatures}
         isAdded={(id) => project.packages.has(id)}
         add={async (wanted, options) =>
           features?.kind === 'success' ? addFeature({ ...wanted, features: features.value }, options) : null

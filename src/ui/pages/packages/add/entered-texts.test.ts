@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { PackageId } from '#core/values/names/identifiers.ts'
-import { readGitHubAddress, readGitHubRepository, readGitHubVersion } from './github-address.ts'
+import { readGitHubRepository, readGitHubVersion, withAddressTakenApart } from './github-address.ts'
+import { readRegistryPackage } from './registry-package.ts'
 import { suggestedPackageId } from './suggested-package-id.ts'
 
 test.each([
@@ -21,13 +22,17 @@ test.each([
   [' https://github.com/studio/kit/tree/main/packages/loot%20box/ ', 'studio/kit', 'packages/loot box', ''],
   ['https://github.com/studio/kit/tree/v1.4.0/loot', 'studio/kit', 'loot', 'v1.4.0'],
   [`https://github.com/studio/kit/commit/${commit}`, 'studio/kit', '', commit],
-])('the address %s fills the fields', (text, repository, folder, ref) => {
-  expect(readGitHubAddress(text)).toEqual({ repository, folder, ref })
+])('the address %s fills the fields', (text, repository, folder, version) => {
+  const fields = { repository: text, folder: '', version: '' }
+  expect(withAddressTakenApart(fields)).toEqual({ repository, folder, version })
 })
 
 test.each(['studio/guilds', 'https://github.com/studio', 'https://gitlab.com/studio/guilds', 'http://github.com/a/b'])(
   '%s is no address of a repository',
-  (text) => expect(readGitHubAddress(text)).toBeUndefined(),
+  (text) => {
+    const fields = { repository: text, folder: 'loot', version: '1.4.0' }
+    expect(withAddressTakenApart(fields)).toBe(fields)
+  },
 )
 
 test('a repository has two names; a version is a range, a whole commit or nothing', () => {
@@ -42,4 +47,14 @@ test('a repository has two names; a version is a range, a whole commit or nothin
     { commitSha: commit },
   ])
   for (const text of ['develop', commit.slice(0, 7)]) expect(readGitHubVersion(text), text).toBeUndefined()
+})
+
+test.each([
+  ['season-pass', 'season-pass'],
+  ['https://www.npmjs.com/package/season-pass', 'season-pass'],
+  ['https://registry.studio.example/package/@studio/season-pass/', '@studio/season-pass'],
+  ['https://www.npmjs.com/package/season-pass/v/1.4.0', undefined],
+  ['https://www.npmjs.com/season-pass', undefined],
+])('%s names the package %s of the registry', (text, packageName) => {
+  expect(readRegistryPackage(text)?.packageName).toBe(packageName)
 })

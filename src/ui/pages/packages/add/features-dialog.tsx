@@ -3,6 +3,7 @@ import { z } from 'zod'
 import {
   type Feature,
   FeatureCatalog,
+  type FeatureCatalogFailure,
   type FeatureIndex,
   type TextsByLanguage,
 } from '#core/editing/packages/feature-catalog.ts'
@@ -10,97 +11,93 @@ import { computeLocalizedDisplayEntry } from '#core/messages/localized-entry.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import { APP_VERSION } from '#core/values/app-identity.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
+import { Button } from '#ui/kit/button.tsx'
 import { Dialog, DialogContent } from '#ui/kit/dialogs/dialog.tsx'
-import { FormDialog } from '#ui/kit/dialogs/form-dialog.tsx'
 import { FormField, FormItem, FormMessage } from '#ui/kit/fields/form-field.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
+import { useClipboardCopy } from '#ui/shell/hooks/use-clipboard-copy.ts'
 import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
-import { type AdditionDialogProps, AdditionProgressLine, useAdditionForm } from './addition-form.tsx'
-import { firstTargetValues, type TargetPackage, targetOf, targetShape } from './target-package.ts'
-import { TargetPackageField } from './target-package-field.tsx'
+import { AdditionDialog, type AdditionDialogProps } from './addition-dialog.tsx'
+import type { TargetPackage } from './target-package.ts'
 import type { FeatureList } from './use-feature-list.ts'
 
 type WantedFeature = { readonly featureId: PackageId; readonly target: TargetPackage }
 
 type FeaturesDialogProps = AdditionDialogProps<WantedFeature> & {
   readonly features: FeatureList
+  readonly onRetry: () => void
   readonly isAdded: (featureId: PackageId) => boolean
 }
 
-export function FeaturesDialog({ features, ...props }: FeaturesDialogProps) {
+export function FeaturesDialog({ features, onRetry, ...props }: FeaturesDialogProps) {
   const t = useTranslate()
   if (features?.kind === 'success') return <FeatureForm {...props} features={features.value} />
   return (
     <Dialog open={props.open} onOpenChange={props.onOpenChange}>
       <DialogContent title={t('dialogs:addPackage.feature.title')} testId="features-failed">
-        {features !== null && (
-          <StatusAlert
-            severity="error"
-            title={t('pages:simple.catalog.loadFailed')}
-            description={t(`pages:simple.catalog.loadFailedReason.${features.error.kind}`, features.error)}
-          />
-        )}
+        {features !== null && <UnreadFeatures failure={features.error} onRetry={onRetry} />}
       </DialogContent>
     </Dialog>
   )
 }
 
-function FeatureForm({
-  open,
-  onOpenChange,
-  ownPackages,
-  add,
-  onAdded,
-  features,
-  isAdded,
-}: Omit<FeaturesDialogProps, 'features'> & { readonly features: FeatureIndex }) {
+/** The list ships with the application: its reader can only install that again, and hand on the details. */
+function UnreadFeatures({ failure, onRetry }: { failure: FeatureCatalogFailure; onRetry: () => void }) {
   const t = useTranslate()
-  const { progress, submit } = useAdditionForm()
+  const copy = useClipboardCopy()
+  const title = t('pages:simple.catalog.loadFailed')
+  const reason = t(`pages:simple.catalog.loadFailedReason.${failure.kind}`, failure)
+  const description = failure.kind === 'requestFailed' ? reason : t('dialogs:addPackage.feature.notInstalled')
   return (
-    <FormDialog
-      open={open}
-      onOpenChange={onOpenChange}
-      title={t('dialogs:addPackage.feature.title')}
-      testId="features-dialog"
-      schema={z.object({
-        featureId: z.string().min(1, t('dialogs:addPackage.feature.missing')),
-        ...targetShape(t, ownPackages),
-      })}
-      defaultValues={{ featureId: '', ...firstTargetValues(ownPackages) }}
-      submitLabel={t('dialogs:addPackage.submit')}
-      submittingLabel={t('common:button.adding')}
-      submitTestId="features-submit"
-      errorTestId="features-error"
-      canCancelSubmit
-      onSubmit={({ featureId, ...target }, context) =>
-        submit(context, (options) =>
-          add({ featureId: PackageId.trusted(featureId), target: targetOf(target) }, options),
-        )
-      }
-      onSuccess={onAdded}
+    <>
+      <StatusAlert severity="error" title={title} description={description} />
+      <div className="flex flex-wrap gap-2">
+        <Button size="small" onClick={onRetry} testId="features-retry">
+          {t('common:button.tryAgain')}
+        </Button>
+        <Button size="small" variant="quiet" onClick={() => copy(`${title}\n${reason}`)}>
+          {t('pages:welcome.openFailure.copy')}
+        </Button>
+      </div>
+    </>
+  )
+}
+
+type FeatureFormProps = AdditionDialogProps<WantedFeature> & {
+  readonly features: FeatureIndex
+  readonly isAdded: (featureId: PackageId) => boolean
+}
+
+function FeatureForm({ features, isAdded, ...props }: FeatureFormProps) {
+  const t = useTranslate()
+  const title = t('dialogs:addPackage.feature.title')
+  return (
+    <AdditionDialog
+      {...props}
+      title={title}
+      testId="features"
+      schema={z.object({ featureId: z.string().min(1, t('dialogs:addPackage.feature.missing')) })}
+      defaultValues={{ featureId: '' }}
+      wantedFor={({ featureId }, target) => ({ featureId: PackageId.trusted(featureId), target })}
       fields={(form) => (
-        <>
-          <FormField form={form} name="featureId">
-            <FormItem>
-              <div role="radiogroup" aria-label={t('dialogs:addPackage.feature.title')} className="flex flex-col gap-1">
-                {Array.from(features.values(), (feature) => (
-                  <FeatureChoice
-                    key={feature.id}
-                    feature={feature}
-                    features={features}
-                    isAdded={isAdded(feature.id)}
-                    isChosen={form.values.featureId === feature.id}
-                    isLocked={form.submitting}
-                    onChoose={() => form.setValue('featureId', feature.id)}
-                  />
-                ))}
-              </div>
-              <FormMessage />
-            </FormItem>
-          </FormField>
-          <TargetPackageField form={form} ownPackages={ownPackages} />
-          <AdditionProgressLine progress={progress} />
-        </>
+        <FormField form={form} name="featureId">
+          <FormItem>
+            <div role="radiogroup" aria-label={title} className="flex flex-col gap-1">
+              {Array.from(features.values(), (feature) => (
+                <FeatureChoice
+                  key={feature.id}
+                  feature={feature}
+                  features={features}
+                  isAdded={isAdded(feature.id)}
+                  isChosen={form.values.featureId === feature.id}
+                  isLocked={form.submitting}
+                  onChoose={() => form.setValue('featureId', feature.id)}
+                />
+              ))}
+            </div>
+            <FormMessage />
+          </FormItem>
+        </FormField>
       )}
     />
   )

@@ -3,17 +3,25 @@ import { type GitHubPackageSource, PackageSource } from '#core/model/package-sou
 import { GITHUB_WEB_ORIGIN } from '#core/model/package-sources/remote-package-locator.ts'
 import { Result } from '#core/values/result.ts'
 
-/** What the address of a GitHub page says, as the form asks for it. */
-export type GitHubAddress = {
+/** What the form asks for. */
+export type GitHubFields = {
   /** "owner/repository" */
   readonly repository: string
   readonly folder: string
   /** A tag, a commit or another branch than the usual one; else empty. */
-  readonly ref: string
+  readonly version: string
 }
 
-/** Reads a pasted address; undefined for anything else. A branch with a slash in its name cannot be told from folders. */
-export function readGitHubAddress(text: string): GitHubAddress | undefined {
+/** Spreads the address of a page over the fields; anything else stays. */
+export function withAddressTakenApart(fields: GitHubFields): GitHubFields {
+  const address = readGitHubAddress(fields.repository)
+  if (address === undefined) return fields
+  const { repository, folder, version } = address
+  return { repository, folder: folder || fields.folder, version: version || fields.version }
+}
+
+/** Undefined for anything else. A branch with a slash in its name cannot be told from folders. */
+function readGitHubAddress(text: string): GitHubFields | undefined {
   const address = text.trim().replace(/^(?=github\.com\/)/i, 'https://')
   if (!URL.canParse(address)) return undefined
   const { origin, pathname } = new URL(address)
@@ -21,9 +29,9 @@ export function readGitHubAddress(text: string): GitHubAddress | undefined {
   const [owner, repo, view, named = '', ...folders] = pathname.split('/').filter(Boolean).map(decoded)
   if (owner === undefined || repo === undefined) return undefined
   const repository = `${owner}/${repo.replace(/\.git$/, '')}`
-  const ref = /^(?:main|master)$/.test(named) ? '' : named
-  if (view === 'commit') return { repository, folder: '', ref }
-  return view === 'tree' ? { repository, folder: folders.join('/'), ref } : { repository, folder: '', ref: '' }
+  const version = /^(?:main|master)$/.test(named) ? '' : named
+  if (view === 'commit') return { repository, folder: '', version }
+  return view === 'tree' ? { repository, folder: folders.join('/'), version } : { repository, folder: '', version: '' }
 }
 
 function decoded(segment: string): string {

@@ -1,50 +1,42 @@
 import { z } from 'zod'
-import { FormDialog } from '#ui/kit/dialogs/form-dialog.tsx'
+import type { DialogForm } from '#ui/kit/dialogs/use-dialog-form.ts'
 import { FormTextField } from '#ui/kit/fields/form-text-field.tsx'
 import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
 import type { RemoteAddition } from './add-remote-package.ts'
-import { type AdditionDialogProps, AdditionProgressLine, useAdditionForm } from './addition-form.tsx'
-import { readGitHubAddress, readGitHubRepository, readGitHubVersion } from './github-address.ts'
-import { firstTargetValues, targetOf, targetShape } from './target-package.ts'
-import { TargetPackageField } from './target-package-field.tsx'
+import { AdditionDialog, type AdditionDialogProps } from './addition-dialog.tsx'
+import { type GitHubFields, readGitHubRepository, readGitHubVersion, withAddressTakenApart } from './github-address.ts'
 
-export function GitHubDialog({ open, onOpenChange, ownPackages, add, onAdded }: AdditionDialogProps<RemoteAddition>) {
+export function GitHubDialog(props: AdditionDialogProps<RemoteAddition>) {
   const t = useTranslate()
-  const { progress, submit } = useAdditionForm()
+  const address = z.object({ repository: z.string(), folder: z.string(), version: z.string() })
+  const parts = z.object({
+    repository: z.string().transform((text, context) => {
+      const source = readGitHubRepository(text)
+      if (source !== undefined) return source
+      context.addIssue(t('dialogs:addPackage.github.repositoryInvalid'))
+      return z.NEVER
+    }),
+    folder: z.string(),
+    version: z.string().transform((text, context) => {
+      const version = readGitHubVersion(text)
+      if (version !== undefined) return version
+      context.addIssue(t('dialogs:addPackage.github.versionInvalid'))
+      return z.NEVER
+    }),
+  })
   return (
-    <FormDialog
-      open={open}
-      onOpenChange={onOpenChange}
+    <AdditionDialog
+      {...props}
       title={t('dialogs:addPackage.github.title')}
-      testId="github-dialog"
-      schema={z.object({
-        repository: z.string().transform((text, context) => {
-          const source = readGitHubRepository(text)
-          if (source !== undefined) return source
-          context.addIssue(t('dialogs:addPackage.github.repositoryInvalid'))
-          return z.NEVER
-        }),
-        folder: z.string(),
-        version: z.string().transform((text, context) => {
-          const version = readGitHubVersion(text)
-          if (version !== undefined) return version
-          context.addIssue(t('dialogs:addPackage.github.versionInvalid'))
-          return z.NEVER
-        }),
-        ...targetShape(t, ownPackages),
-      })}
-      defaultValues={{ repository: '', folder: '', version: '', ...firstTargetValues(ownPackages) }}
-      submitLabel={t('dialogs:addPackage.submit')}
-      submittingLabel={t('common:button.adding')}
-      submitTestId="github-submit"
-      errorTestId="github-error"
-      canCancelSubmit
-      onSubmit={({ repository, folder, version: { versionRange, ...commit }, ...target }, context) => {
+      testId="github"
+      // Enter submits the address while it still stands in its field.
+      schema={address.transform(withAddressTakenApart).pipe(parts)}
+      defaultValues={{ repository: '', folder: '', version: '' }}
+      wantedFor={({ repository, folder, version: { versionRange, ...commit } }, target) => {
         const subdirectory = folder.trim().replace(/^\/+|\/+$/g, '')
         const source = { ...repository, ...(subdirectory !== '' && { subdirectory }), ...commit }
-        return submit(context, (options) => add({ source, versionRange, target: targetOf(target) }, options))
+        return { source, versionRange, target }
       }}
-      onSuccess={onAdded}
       fields={(form) => (
         <>
           <FormTextField
@@ -52,13 +44,7 @@ export function GitHubDialog({ open, onOpenChange, ownPackages, add, onAdded }: 
             name="repository"
             label={t('common:installField.repo')}
             hint={t('dialogs:addPackage.github.repositoryHint')}
-            onType={(text) => {
-              const address = readGitHubAddress(text)
-              form.setValue('repository', address?.repository ?? text)
-              if (address === undefined) return
-              if (address.folder !== '') form.setValue('folder', address.folder)
-              if (address.ref !== '') form.setValue('version', address.ref)
-            }}
+            onWholeText={(text) => takeAddressApart(form, text)}
             testId="github-repository"
           />
           <FormTextField
@@ -75,10 +61,18 @@ export function GitHubDialog({ open, onOpenChange, ownPackages, add, onAdded }: 
             placeholder={t('dialogs:addPackage.newestVersion')}
             testId="github-version"
           />
-          <TargetPackageField form={form} ownPackages={ownPackages} />
-          <AdditionProgressLine progress={progress} />
         </>
       )}
     />
   )
+}
+
+/** False for a text that is no address. */
+function takeAddressApart(form: DialogForm<GitHubFields>, text: string): boolean {
+  const { folder, version } = form.values
+  const entered = { repository: text, folder, version }
+  const fields = withAddressTakenApart(entered)
+  if (fields === entered) return false
+  for (const name of ['repository', 'folder', 'version'] as const) form.setValue(name, fields[name])
+  return true
 }

@@ -10,10 +10,12 @@ import { requireHostBridge } from '#ui/shell/bridge.ts'
 /** Null until the host has answered. */
 export type FeatureList = Result<FeatureIndex, FeatureCatalogFailure> | null
 
-export function useFeatureList(): FeatureList {
+/** The list, and how to read it once more. */
+export function useFeatureList(): readonly [FeatureList, () => void] {
   const [list, setList] = useState<FeatureList>(null)
-  useEffect(() => void readFeatures().then(setList), [])
-  return list
+  const read = () => void readFeatures().then(setList)
+  useEffect(read, [])
+  return [list, read]
 }
 
 async function readFeatures(): Promise<Result<FeatureIndex, FeatureCatalogFailure>> {
