@@ -49,7 +49,9 @@ export const createPackageDirectoryImporter = ({
       const services = await catalog()
       return await ReadBoundary.enter(accepted.value.authorizedReadRoot, [], () => load(accepted.value, services))
     } catch (error) {
-      return failed([unexpectedFailure(errorCode(error))])
+      const code = errorCode(error)
+      if (code === undefined) console.error('[Packages] A package folder could not be loaded', error)
+      return failed([unexpectedFailure(code)])
     }
   },
 })
