@@ -6,7 +6,7 @@ import { PackageError } from '#core/model/package-sources/package-error.ts'
 import type { KeptByReadOnlyPackages } from '#core/model/project/edits/project-package-edits.ts'
 import { type ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
-import { CoreError, type DuplicateEntity, type IdentifierFormatReason } from '#core/values/errors/core-error.ts'
+import { CoreError, DUPLICATE_ENTITIES, type IdentifierFormatReason } from '#core/values/errors/core-error.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
 
@@ -33,24 +33,6 @@ const TYPE_FAULTS: Readonly<Record<DomainTypeStructuralError['code'], object>> =
   reservedPropertyName: bonus,
 }
 
-const ENTITIES: Readonly<Record<DuplicateEntity, true>> = {
-  ActionTransformId: true,
-  ActionTransformName: true,
-  AuthoredInstanceRowKey: true,
-  CodeTemplateOutputFileName: true,
-  DelegatedAction: true,
-  DependencyPackageId: true,
-  DomainTypeId: true,
-  DomainTypeName: true,
-  MasterDataResourceId: true,
-  OverlayInstanceSourceId: true,
-  PackageId: true,
-  ParameterOverride: true,
-  TargetPropertyId: true,
-  UiComponentDefinitionId: true,
-  UserDataResourceId: true,
-}
-
 const NAME_REASONS: Readonly<Record<IdentifierFormatReason, true>> = {
   containsWhitespace: true,
   empty: true,
@@ -66,7 +48,7 @@ const keptByOthers: KeptByReadOnlyPackages = { kind: 'keptByReadOnlyPackages', p
 
 const errors: readonly ApplicationError[] = [
   ...keysOf(TYPE_FAULTS).map((code) => typedValidationError({ code, cause: { code, ...TYPE_FAULTS[code] } })),
-  ...keysOf(ENTITIES).map((entity) => toApplicationError(CoreError.duplicate(entity, 'x'))),
+  ...DUPLICATE_ENTITIES.map((entity) => toApplicationError(CoreError.duplicate(entity, 'x'))),
   ...keysOf(NAME_REASONS).map((reason) => toApplicationError(CoreError.identifierFormat('PropertyName', reason))),
   toApplicationError(CoreError.identifierFormat('LocalizedDisplay', 'invalidFormat')),
   toApplicationError(PackageError.invalidSourceField('localFilePath', 'x')),

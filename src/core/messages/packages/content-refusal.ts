@@ -8,7 +8,12 @@ import type { KeptByReadOnlyPackages } from '#core/model/project/edits/project-p
 import type { DuplicateCanonicalOverlay } from '#core/model/project/types/declaration-roots.ts'
 import type { ErrorRecord, TypedValidationError } from '#core/values/errors/application-error.ts'
 import type { InvalidNameCause } from '#core/values/errors/application-error-mapping.ts'
-import type { DuplicateEntity, DuplicateError, IdentifierFormatReason } from '#core/values/errors/core-error.ts'
+import {
+  DUPLICATE_ENTITIES,
+  type DuplicateEntity,
+  type DuplicateError,
+  type IdentifierFormatReason,
+} from '#core/values/errors/core-error.ts'
 
 const KEY = 'validation:packageContent'
 
@@ -96,26 +101,9 @@ function refusalText(t: Translate, cause: ErrorRecord | undefined): string | und
   }
 }
 
-const DUPLICATE_ENTITIES: Readonly<Record<DuplicateEntity, true>> = {
-  ActionTransformId: true,
-  ActionTransformName: true,
-  AuthoredInstanceRowKey: true,
-  CodeTemplateOutputFileName: true,
-  DelegatedAction: true,
-  DependencyPackageId: true,
-  DomainTypeId: true,
-  DomainTypeName: true,
-  MasterDataResourceId: true,
-  OverlayInstanceSourceId: true,
-  PackageId: true,
-  ParameterOverride: true,
-  TargetPropertyId: true,
-  UiComponentDefinitionId: true,
-  UserDataResourceId: true,
-}
-
 /** Errors also come from the other process. */
-const isDuplicateEntity = (entity: string): entity is DuplicateEntity => Object.hasOwn(DUPLICATE_ENTITIES, entity)
+const isDuplicateEntity = (entity: string): entity is DuplicateEntity =>
+  DUPLICATE_ENTITIES.some((known) => known === entity)
 
 const NAME_TEXTS: Readonly<Record<IdentifierFormatReason, TextKey>> = {
   containsWhitespace: `${KEY}.invalidName.containsWhitespace`,

@@ -80,7 +80,7 @@ test.each(LANGUAGES)('every refused installation has its text in %s', async (lan
   const plain = Object.keys(CONTEXTS)
     .filter(isCode)
     .map((code) => typedValidationError({ code, context: CONTEXTS[code] }))
-  for (const error of [...plain, ...VARIANTS]) expect(installErrorParts(t, error)?.headline).not.toBe('')
+  for (const error of [...plain, ...VARIANTS]) expect(installErrorParts(t, error)?.headline).toMatch(/./)
 })
 
 const t = await strictTranslator('en')

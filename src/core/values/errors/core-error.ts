@@ -16,22 +16,25 @@ export type IdentifierFormatReason =
 export type DuplicateError = { readonly kind: 'duplicate'; readonly entity: DuplicateEntity; readonly value: string }
 
 /** What may stand only once in its collection. */
-export type DuplicateEntity =
-  | 'ActionTransformId'
-  | 'ActionTransformName'
-  | 'AuthoredInstanceRowKey'
-  | 'CodeTemplateOutputFileName'
-  | 'DelegatedAction'
-  | 'DependencyPackageId'
-  | 'DomainTypeId'
-  | 'DomainTypeName'
-  | 'MasterDataResourceId'
-  | 'OverlayInstanceSourceId'
-  | 'PackageId'
-  | 'ParameterOverride'
-  | 'TargetPropertyId'
-  | 'UiComponentDefinitionId'
-  | 'UserDataResourceId'
+export const DUPLICATE_ENTITIES = [
+  'ActionTransformId',
+  'ActionTransformName',
+  'AuthoredInstanceRowKey',
+  'CodeTemplateOutputFileName',
+  'DelegatedAction',
+  'DependencyPackageId',
+  'DomainTypeId',
+  'DomainTypeName',
+  'MasterDataResourceId',
+  'OverlayInstanceSourceId',
+  'PackageId',
+  'ParameterOverride',
+  'TargetPropertyId',
+  'UiComponentDefinitionId',
+  'UserDataResourceId',
+] as const
+
+export type DuplicateEntity = (typeof DUPLICATE_ENTITIES)[number]
 
 export const CoreError = {
   notFound: (entity: string, key: string): NotFoundError => ({ kind: 'notFound', entity, key }),
