@@ -1,8 +1,9 @@
 /**
  * Look that all dialogs share. The body scrolls; title and buttons stay in place. Centred without a transform, which
- * would cut off the lists that open inside.
+ * would cut off the lists that open inside. Toasts stand between backdrop and box; the backdrop of a second dialog covers
+ * the first one.
  */
-export const DIALOG_BACKDROP_CLASSES = 'fixed inset-0 z-40 animate-appear bg-backdrop'
+export const DIALOG_BACKDROP_CLASSES = 'fixed inset-0 z-30 animate-appear bg-backdrop [[role$=dialog]~&]:z-40'
 export const DIALOG_BOX_CLASSES =
   'fixed inset-0 z-40 m-auto flex h-fit max-h-[calc(100vh-4rem)] w-[calc(100vw-4rem)] max-w-lg ' +
   'animate-appear flex-col rounded-lg border border-border bg-raised shadow-raised'

@@ -21,6 +21,9 @@ export const TOAST_FLOOR = '--toast-floor'
 
 const toastFloor = (margin: number) => ({ bottom: `calc(${margin}px + var(${TOAST_FLOOR}, 0px))` })
 
+/** Over the backdrop of a dialog, so that they can be read, and under the dialog, whose buttons must be in reach. */
+const LAYER = { zIndex: 35 }
+
 /** Where toasts and notices appear; stands once in the application. */
 export function Toaster() {
   const { t } = useTranslation('common')
@@ -34,6 +37,7 @@ export function Toaster() {
       closeButton
       offset={toastFloor(24)}
       mobileOffset={toastFloor(16)}
+      style={LAYER}
       icons={ICONS}
       containerAriaLabel={t('notices')}
       toastOptions={{

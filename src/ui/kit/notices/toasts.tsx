@@ -6,8 +6,9 @@ import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
 
 const ERROR_DURATION_MS = 12_000
 
-export function showSuccess(message: ReactNode): void {
-  toast.success(message, { testId: 'toast-success' })
+/** A second one with the same id takes the place of the first. */
+export function showSuccess(message: ReactNode, id?: string): void {
+  toast.success(message, { id, testId: 'toast-success' })
 }
 
 export function showWarning(message: ReactNode): void {

@@ -5,7 +5,7 @@ import type { DisplayError } from '#core/values/errors/display-error.ts'
 import { dismissToast, showLastingError, showSuccess, showWarning } from '#ui/kit/notices/toasts.tsx'
 import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
 import { commitOpenEditor } from '#ui/shell/navigation/frame-commands.ts'
-import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
+import { useWorkspaceStore, type Workspace } from '#ui/shell/workspace/workspace-store.ts'
 import { type ChosenFolder, createProjectFolder, type NewProject } from './create-project.ts'
 import { type OpeningOutcome, openProjectFolder, openSelection, type ProjectSelection } from './open-project.ts'
 import { saveOperationTab } from './save-operation-tab.ts'
@@ -48,7 +48,7 @@ async function saveActiveTab(t: Translate): Promise<boolean> {
   const { activeTabId: tabId } = useWorkspaceStore.getState()
   if (tabId === null) return false
   const error = await saveTab(tabId, t)
-  if (error !== null) showLastingError(saveToast(tabId), error)
+  if (error !== null) showSaveFailure(tabId, error)
   return error === null
 }
 
@@ -62,5 +62,18 @@ export async function saveTab(tabId: string, t: Translate): Promise<DisplayError
   return refusal
 }
 
-/** What is to be done about a failed save stands there until the next one succeeds. */
+/** Stands there until the next save succeeds, or until there is nothing left to do about it. */
+function showSaveFailure(tabId: string, error: DisplayError): void {
+  const changesOf = ({ tabs }: Workspace) => tabs.get(tabId)?.folder.foreignChanges
+  const obstacle = changesOf(useWorkspaceStore.getState())
+  showLastingError(saveToast(tabId), error)
+  const end = useWorkspaceStore.subscribe((workspace) => {
+    const changes = changesOf(workspace)
+    const isTakenIn = obstacle !== 'none' && changes === 'none'
+    if (changes !== undefined && !isTakenIn) return
+    end()
+    dismissToast(saveToast(tabId))
+  })
+}
+
 const saveToast = (tabId: string): string => `save-${tabId}`
