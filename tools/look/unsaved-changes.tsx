@@ -63,7 +63,7 @@ export function UnsavedChanges() {
       </Button>
       <output data-testid="outcome">{outcome}</output>
       <ErrorWordingProvider wordError={useErrorWording().errorAlert}>
-        <UnsavedChangesDialog saveProject={saveProject} />
+        <UnsavedChangesDialog saveProject={saveProject} takeInChanges={() => setOutcome('taken in')} />
       </ErrorWordingProvider>
     </div>
   )
