@@ -5,12 +5,17 @@ import type { StaticObject, StaticValue } from '#core/values/json/static-value.t
 import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
+import type { ShortBindings } from '#fixtures/short-form/resources.ts'
 import { smallCatalog as catalog } from '#fixtures/small-catalog.ts'
 import { carriesBindingValue, sentBindingSlotIssues } from './wire-values.ts'
 
-/** An item whose size is fixed to the text "five". */
-function sentWith(json: StaticObject, emitted: Readonly<Record<string, StaticValue>>) {
-  const bindings = { name: 'static sword', kind: 'static bundle', bundleSize: 'static five' }
+/** An item whose size is fixed to the text "five", or bound otherwise. */
+function sentWith(
+  json: StaticObject,
+  emitted: Readonly<Record<string, StaticValue>>,
+  size: ShortBindings[string] = 'static five',
+) {
+  const bindings = { name: 'static sword', kind: 'static bundle', bundleSize: size }
   const project = buildProject({ game: { masterData: { Items: { model: 'shop/ItemModel', bindings } } } })
   const { pkg } = requirePackage(project, PackageId.trusted('game'))
   const resource = pkg.masterDataResources.get(MasterDataResourceId.trusted('md_Items'))
@@ -31,6 +36,12 @@ test.each<[string, StaticObject, Readonly<Record<string, StaticValue>>, readonly
   ['as null', { bundleSize: null }, { bundleSize: null }, []],
 ])('a fixed value of the wrong type that is sent %s', (_, json, emitted, expected) => {
   expect(sentWith(json, emitted)).toEqual(expected.map((issue) => ({ kind: 'bindingSlotIssue', ...issue })))
+})
+
+test('a calculation shows only in the entry that its result does not fit', () => {
+  const size = { kind: 'expression', expression: '"five" + 1', inlineElements: [] }
+  expect(sentWith({ bundleSize: 'five1' }, {}, size)).toEqual([{ kind: 'bindingSlotIssue', ...atSize }])
+  expect(sentWith({ bundleSize: 5 }, {}, size)).toEqual([])
 })
 
 const issueAt = (parameterName: string, place: object = {}): BindingSlotIssue => ({

@@ -20,7 +20,10 @@ export type BuiltEntry = {
 
 const wireValues = createStaticValueValidationContext('modelWire')
 
-/** Whether the values that bindings fix still fit their fields in the entry that was built. */
+/**
+ * Whether the values that bindings fix still fit their fields in the entry that was built, and whether the results of
+ * calculations do, whose types nobody knows before.
+ */
 export function validateMasterDataStaticWireValues({
   bindings,
   entry: { json, emittedStaticBindings },
@@ -34,7 +37,7 @@ export function validateMasterDataStaticWireValues({
   readonly authoredMismatches?: StaticMismatches
 }): BindingFindings {
   const findings = bindings.preferredBindings.toArray().flatMap((binding) => {
-    if (binding.kind !== 'static') return []
+    if (binding.kind !== 'static' && binding.kind !== 'expression') return []
     const { parameterName } = binding
     const path = PropertyPath.fromBindingParameterPath(parameterName)
     const owner = path.segments.at(-1)?.index === undefined ? 'binding' : 'arrayElement'
@@ -43,7 +46,8 @@ export function validateMasterDataStaticWireValues({
     const slot = CatalogSchemaProperty.resolvePathString(properties, parameterName)
     if (slot === undefined) return []
     const { errors, warnings } = wireValues.findSlotIssues({ parameterName, value, slot, owner })
-    const isUnchanged = StaticValue.equals(emittedStaticBindings?.get(parameterName), binding.value)
+    const isUnchanged =
+      binding.kind === 'static' && StaticValue.equals(emittedStaticBindings?.get(parameterName), binding.value)
     const authored = (isUnchanged && authoredMismatches?.get(binding)) || []
     return [{ errors: errors.map((error) => authoredErrorOf(error, authored) ?? error), warnings }]
   })
