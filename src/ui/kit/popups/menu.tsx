@@ -20,17 +20,22 @@ type MenuProps = {
   open?: boolean
   onOpenChange?: (open: boolean) => void
   align?: 'start' | 'center' | 'end'
+  /** In place of `align`: the point where the user asked for it. */
+  at?: MenuPoint | undefined
   /** Where the button does not name it. */
   label?: string | undefined
   testId?: string
 }
+
+/** From the lower left corner of the button. */
+export type MenuPoint = { readonly right: number; readonly down: number }
 
 type Choose = (act: () => void) => void
 
 const ChoiceContext = createContext<Choose>((act) => act())
 
 /** Drop-down menu. What was chosen runs when the button has the focus again, so that a dialog gives it back there. */
-export function Menu({ trigger, children, open, onOpenChange, align = 'start', label, testId }: MenuProps) {
+export function Menu({ trigger, children, open, onOpenChange, align = 'start', at, label, testId }: MenuProps) {
   const chosen = useRef<(() => void) | null>(null)
   return (
     // A modal menu would take the page's scroll bar away while it is open, and move everything.
@@ -38,8 +43,9 @@ export function Menu({ trigger, children, open, onOpenChange, align = 'start', l
       <Primitive.Trigger asChild>{trigger}</Primitive.Trigger>
       <Primitive.Portal>
         <Primitive.Content
-          align={align}
-          sideOffset={4}
+          align={at === undefined ? align : 'start'}
+          alignOffset={at?.right}
+          sideOffset={at?.down ?? 4}
           collisionPadding={8}
           data-testid={testId}
           {...(label !== undefined && { 'aria-label': label, 'aria-labelledby': undefined })}

@@ -50,6 +50,11 @@ export const isKeyOfRow = (event: KeyboardEvent<HTMLElement>): boolean =>
 export const rowElement = (list: HTMLElement | null, key: string | undefined): HTMLElement | null =>
   key === undefined ? null : (list?.querySelector<HTMLElement>(`[data-row="${CSS.escape(key)}"]`) ?? null)
 
+/** The row that has the focus, had it last or gets it first. */
+const currentRow = (list: HTMLElement | null): HTMLElement | null =>
+  list?.querySelector<HTMLElement>('[data-row][tabindex="0"]') ?? null
+
+export const currentRowKey = (list: HTMLElement | null): string | undefined => currentRow(list)?.dataset.row
+
 /** For when the row that had the focus is gone. */
-export const focusCurrentRow = (list: HTMLElement | null): void =>
-  list?.querySelector<HTMLElement>('[data-row][tabindex="0"]')?.focus()
+export const focusCurrentRow = (list: HTMLElement | null): void => currentRow(list)?.focus()

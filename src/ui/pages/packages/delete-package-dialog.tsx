@@ -52,6 +52,7 @@ export function DeletePackageDialog({ deletion, onOpenChange, removePackage, onD
       onConfirm={removePackage}
       onConfirmed={onDeleted}
     >
+      <p>{t(`dialogs:deletePackage.${isOwn ? 'ownFiles' : 'addedFiles'}`)}</p>
       {usedBy.length > 0 && (
         <p data-testid="delete-package-users">
           {t(`dialogs:deletePackage.${isOwn ? 'usedByOwn' : 'usedByAdded'}`, { names })}

@@ -1,6 +1,7 @@
 import { Ellipsis } from 'lucide-react'
 import {
   type KeyboardEvent,
+  type MouseEvent,
   type PointerEvent,
   type ReactNode,
   type RefObject,
@@ -11,11 +12,12 @@ import {
 } from 'react'
 import { NameList } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
+import type { PackageSource } from '#core/model/package-sources/package-source.ts'
 import type { PackageRef } from '#core/model/packages/package.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
-import { MenuItem, MenuSeparator, SharedMenu } from '#ui/kit/popups/menu.tsx'
+import { MenuItem, type MenuPoint, MenuSeparator, SharedMenu } from '#ui/kit/popups/menu.tsx'
 import { isKeyOfRow, type RowFocusProps, rowElement, useRowFocus } from '#ui/kit/tables/use-row-focus.ts'
 import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
 import type { UIPackageModel } from '#ui/shell/stores/project-read-model.ts'
@@ -36,6 +38,8 @@ type OpenedMenu = {
   readonly pkg: UIPackageModel | undefined
   readonly button: HTMLElement | null
   readonly isOpen: boolean
+  /** Under the pointer, after a right click on the row. */
+  readonly at?: MenuPoint | undefined
 }
 
 const NO_MENU: OpenedMenu = { pkg: undefined, button: null, isOpen: false }
@@ -49,8 +53,8 @@ export function PackageList({ packages, usersOf, onAction, shownId, list }: Pack
   useEffect(() => {
     const row = rowElement(list.current, shownId)
     row?.scrollIntoView({ block: 'nearest' })
-    // A closing dialog gives the focus back to what may be gone.
-    if (row !== null) setTimeout(() => document.activeElement === document.body && row.focus())
+    // A closing dialog first gives the focus back to what opened it; another one may be open by now.
+    if (row !== null) setTimeout(() => isFocusFree() && row.focus())
   }, [shownId, list])
 
   const rowsOf = (listed: readonly UIPackageModel[]) =>
@@ -63,7 +67,7 @@ export function PackageList({ packages, usersOf, onAction, shownId, list }: Pack
         isShown={pkg.id === shownId}
         rowProps={rowProps(pkg.id)}
         isMenuOpen={menu.isOpen && menu.pkg?.id === pkg.id}
-        onMenu={(isOpen, button) => setMenu({ pkg, button, isOpen })}
+        onMenu={(isOpen, button, at) => setMenu({ pkg, button, isOpen, at })}
         onAction={(action) => onAction(action, pkg)}
       />
     ))
@@ -111,7 +115,9 @@ type PackageMenuProps = OpenedMenu & {
   readonly onAction: (action: PackageAction) => void
 }
 
-function PackageMenu({ pkg, button, isOpen, onOpenChange, onAction }: PackageMenuProps) {
+const isFocusFree = (): boolean => document.activeElement?.closest('[role$=dialog], [role=menu]') == null
+
+function PackageMenu({ pkg, button, isOpen, at, onOpenChange, onAction }: PackageMenuProps) {
   const t = useTranslate()
   return (
     <SharedMenu
@@ -120,6 +126,7 @@ function PackageMenu({ pkg, button, isOpen, onOpenChange, onAction }: PackageMen
       open={isOpen}
       onOpenChange={onOpenChange}
       align="end"
+      at={at}
       testId="package-menu"
     >
       {pkg?.isEditable && (
@@ -158,6 +165,8 @@ function Section({ title, children }: { title: string; children: ReactNode }) {
   )
 }
 
+const RIGHT_BUTTON = 2
+
 type PackageRowProps = {
   t: Translate
   pkg: UIPackageModel
@@ -165,7 +174,7 @@ type PackageRowProps = {
   isShown: boolean
   rowProps: RowFocusProps
   isMenuOpen: boolean
-  onMenu: (isOpen: boolean, button: HTMLElement | null) => void
+  onMenu: (isOpen: boolean, button: HTMLElement | null, at?: MenuPoint) => void
   onAction: (action: PackageAction) => void
 }
 
@@ -191,14 +200,27 @@ function PackageRow({ t, pkg, users, isShown, rowProps, isMenuOpen, onMenu, onAc
     // Else the press would take the focus from the menu that it opens.
     if (!isMenuOpen) event.preventDefault()
   }
+  /** Also comes from the keyboard, which has no point to open the menu at. */
+  function onContextMenu(event: MouseEvent<HTMLTableRowElement>) {
+    event.preventDefault()
+    const button = menuButton.current
+    const corner = button?.getBoundingClientRect()
+    const isPointer = event.button === RIGHT_BUTTON && corner !== undefined
+    onMenu(
+      true,
+      button,
+      isPointer ? { right: event.clientX - corner.left, down: event.clientY - corner.bottom } : undefined,
+    )
+  }
   return (
     <tr
       {...rowProps}
       aria-label={name}
       data-testid={`package-${id}`}
       onKeyDown={onKeyDown}
+      onContextMenu={onContextMenu}
       className={classNames(
-        'scroll-my-10 border-border border-t -outline-offset-2 transition-colors',
+        'select-none scroll-my-10 border-border border-t -outline-offset-2 transition-colors',
         isShown ? 'bg-selected' : 'hover:bg-hover',
       )}
     >
@@ -206,7 +228,12 @@ function PackageRow({ t, pkg, users, isShown, rowProps, isMenuOpen, onMenu, onAc
         <div title={name} className="truncate font-medium">
           {name}
         </div>
-        <div className="wrap-anywhere text-muted text-sm">{packageFacts(t, pkg, users)}</div>
+        <div
+          title={pkg.source.kind === 'localFile' ? pkg.source.path : undefined}
+          className="wrap-anywhere text-muted text-sm"
+        >
+          {packageFacts(t, pkg, users)}
+        </div>
       </td>
       <td className={NUMBER_CLASSES}>{domainTypeCount}</td>
       <td className={NUMBER_CLASSES}>{resourceCount}</td>
@@ -232,9 +259,20 @@ function PackageRow({ t, pkg, users, isShown, rowProps, isMenuOpen, onMenu, onAc
 }
 
 /** What tells one package from another, and for an added one who wants it. */
-function packageFacts(t: Translate, { id, version, source }: UIPackageModel, users: readonly PackageRef[]): string {
-  if (source.kind === 'project') return id
-  const facts = [id, t(`pages:packages.origin.${source.kind}`, { version })]
+function packageFacts(t: Translate, pkg: UIPackageModel, users: readonly PackageRef[]): string {
+  if (pkg.source.kind === 'project') return pkg.id
+  const facts = [pkg.id, packageOrigin(t, pkg.version, pkg.source)]
   if (users.length > 0) facts.push(t('pages:packages.usedBy', { packages: NameList.formatPackages(t, users) }))
   return facts.join(' · ')
+}
+
+const packageOrigin = (t: Translate, version: string, source: Exclude<PackageSource, { kind: 'project' }>): string =>
+  source.kind === 'localFile'
+    ? t('pages:packages.origin.localFile', { version, folder: sourceFolderName(source.path) })
+    : t(`pages:packages.origin.${source.kind}`, { version })
+
+/** Of the project that the package is from; its own folder is named like the package. */
+function sourceFolderName(path: string): string {
+  const names = path.split(/[\\/]/).filter((name) => name !== '' && name !== '..')
+  return (names.at(-2) === 'packages' ? names.at(-3) : undefined) ?? names.at(-1) ?? path
 }

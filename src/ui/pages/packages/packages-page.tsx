@@ -8,7 +8,7 @@ import { CenteredStateCard } from '#ui/kit/layout/centered-state-card.tsx'
 import { EditorPageHeader } from '#ui/kit/layout/editor-page-header.tsx'
 import { showLastingError, showWarning } from '#ui/kit/notices/toasts.tsx'
 import { ErrorDetailList } from '#ui/kit/status/error-detail-list.tsx'
-import { focusCurrentRow } from '#ui/kit/tables/use-row-focus.ts'
+import { currentRowKey, focusCurrentRow } from '#ui/kit/tables/use-row-focus.ts'
 import { usePackageManagement } from '#ui/shell/hooks/use-package-management.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
@@ -26,6 +26,7 @@ import { FolderDialog } from './add/folder-dialog.tsx'
 import { GitHubDialog } from './add/github-dialog.tsx'
 import { RegistryDialog } from './add/registry-dialog.tsx'
 import type { Addition } from './add/run-addition.ts'
+import type { TargetPackage } from './add/target-package.ts'
 import { offersFeatures, useFeatureList } from './add/use-feature-list.ts'
 import { CreatePackageDialog } from './create-package-dialog.tsx'
 import { DeletePackageDialog } from './delete-package-dialog.tsx'
@@ -44,7 +45,10 @@ export function PackagesPage() {
   return <ProjectPackages key={tabId} tabId={tabId} tab={tab} project={tab._project} />
 }
 
-type OpenDialog = { readonly kind: PackageOrigin } | { readonly kind: PackageAction; readonly pkg: UIPackageModel }
+/** `firstId` is the own package for which something is most likely added. */
+type OpenDialog =
+  | { readonly kind: PackageOrigin; readonly firstId: string | undefined }
+  | { readonly kind: PackageAction; readonly pkg: UIPackageModel }
 
 type ProjectPackagesProps = { readonly tabId: string; readonly tab: TabSnapshot; readonly project: Project }
 
@@ -56,9 +60,11 @@ function ProjectPackages({ tabId, tab, project }: ProjectPackagesProps) {
   const [dialog, setDialog] = useState<OpenDialog | null>(null)
   const [shownId, show] = useShownPackage()
   const [isAdding, setIsAdding] = useState(false)
+  const lastTargetId = useRef<PackageId>(undefined)
   const ownPackages = packages.filter(({ isEditable }) => isEditable)
 
-  function tellOfAddition({ installedPackageId, warnings }: Addition) {
+  function tellOfAddition({ installedPackageId, warnings }: Addition, target: TargetPackage) {
+    lastTargetId.current = target.kind === 'present' ? target.packageId : undefined
     show(installedPackageId)
     if (warnings.length > 0) showWarning(<ErrorDetailList details={warningMessages(t, warnings)} />)
   }
@@ -66,20 +72,24 @@ function ProjectPackages({ tabId, tab, project }: ProjectPackagesProps) {
   async function choose(kind: PackageOrigin) {
     const [only, ...others] = ownPackages
     if (kind !== 'folder' || only === undefined || others.length > 0) {
-      setDialog({ kind })
+      const currentId = currentRowKey(list.current)
+      const isOwn = ownPackages.some(({ id }) => id === currentId)
+      setDialog({ kind, firstId: isOwn ? currentId : lastTargetId.current })
       return
     }
     setIsAdding(true)
-    const outcome = await addFromFolder({ kind: 'present', packageId: only.id })
+    const target = { kind: 'present', packageId: only.id } as const
+    const outcome = await addFromFolder(target)
     setIsAdding(false)
     if (outcome?.kind === 'failure') showLastingError('add-from-folder', outcome.error)
-    if (outcome?.kind === 'success') tellOfAddition(outcome.value)
+    if (outcome?.kind === 'success') tellOfAddition(outcome.value, target)
   }
 
+  const firstId = dialog !== null && 'firstId' in dialog ? dialog.firstId : undefined
   const additionProps = (kind: PackageOrigin) => ({
     open: dialog?.kind === kind,
     onOpenChange: () => setDialog(null),
-    ownPackages,
+    ownPackages: ownPackages.toSorted((a, b) => Number(b.id === firstId) - Number(a.id === firstId)),
     onAdded: tellOfAddition,
   })
   return (
@@ -114,6 +124,16 @@ function ProjectPackages({ tabId, tab, project }: ProjectPackagesProps) {
               shownId={shownId}
               list={list}
             />
+            {isUntouched(packages) && (
+              <div className="flex flex-wrap items-center gap-3 px-4 pt-6 text-muted">
+                <p>{t('pages:packages.empty.hint')}</p>
+                {offersFeatures(features) && (
+                  <Button size="small" onClick={() => choose('feature')} testId="add-first-feature">
+                    {t('pages:packages.empty.addFeature')}
+                  </Button>
+                )}
+              </div>
+            )}
           </div>
         )}
       </main>
@@ -139,6 +159,10 @@ function ProjectPackages({ tabId, tab, project }: ProjectPackagesProps) {
     </div>
   )
 }
+
+/** As a new project is: it holds one empty package of the user's own. */
+const isUntouched = ([only, ...others]: readonly UIPackageModel[]): boolean =>
+  others.length === 0 && only?.isEditable === true && only.domainTypeCount === 0 && only.resourceCount === 0
 
 type OwnPackageDialogsProps = {
   readonly project: Project
