@@ -176,6 +176,25 @@ test.each<[string, ShortPackage, [property: string, type?: string], readonly obj
     [{ ...scope, resourceId: 'md_Shops', ancestor: { resourceId: 'md_Shops', typeName: 'Shop' } }],
   ],
   [
+    'the actions that a resource sets in its place',
+    {
+      types: { Reward: { properties: { acquireActions: 'acquireAction[]' } } },
+      masterData: { Items: items({ mount: 'Reward', groups: { acquireActions: { action: 'KvxShop:Acquire' } } }) },
+    },
+    ['acquireActions', 'Reward'],
+    [
+      {
+        kind: 'bindingRead',
+        determination: 'determined',
+        resourceId: 'md_Items',
+        kvxPropertyName: 'acquireActions',
+        source: { kind: 'actionProgram' },
+        actionProperty: 'acquireActions',
+        actionPropertyIndex: 0,
+      },
+    ],
+  ],
+  [
     'an expression',
     {
       masterData: {

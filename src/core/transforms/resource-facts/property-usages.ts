@@ -8,6 +8,7 @@ import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
+import { collectActionProgramUsages } from './action-program-usages.ts'
 import {
   collectMasterDataPropertyBindings,
   collectUserDataPropertyBindings,
@@ -42,6 +43,7 @@ export function enumeratePropertyUsages(
     scan,
     masterData.filter((resource) => mayName(resource, property)),
   )
+  collectActionProgramUsages(scan, catalog, masterData)
   collectUserDataPropertyBindings(scan, resources.userData)
   collectMountScopeUsages(scan, catalog, masterData, property)
   collectExpressionPropertyUsages(scan, masterData)
@@ -59,7 +61,9 @@ function mayName(resource: MasterDataResource, { id, type }: UsedProperty): bool
 
 const answersOfStructure = new WeakMap<ProjectStructure, Map<string, boolean>>()
 
-/** Tells whether master data of the packages uses a property of a type, certainly or maybe. */
+const needsValues = (usage: PropertyUsageSite): boolean => !('source' in usage && usage.source.kind === 'actionProgram')
+
+/** Tells whether master data of the packages needs the values of a property of a type, certainly or maybe. */
 export function masterDataPropertyReads(
   project: Project,
   type: PackageTypeKey,
@@ -76,7 +80,7 @@ export function masterDataPropertyReads(
         const target = canonicalTypeUsageTarget({ project }, type, property.id)
         return bounds.some((bound) => {
           const resources = { masterData: bound.pkg.masterDataResources, userData: [] }
-          return enumeratePropertyUsages(bound, undefined, target, property, resources).length > 0
+          return enumeratePropertyUsages(bound, undefined, target, property, resources).some(needsValues)
         })
       },
     )

@@ -28,7 +28,8 @@ export type PropertyUsage =
       readonly kind: 'bindingRead'
       readonly determination: 'determined'
       readonly kvxPropertyName: UsageParameterName
-      readonly source: { readonly kind: 'structural' }
+      /** An action program reads no value of the property, but stands in its place. */
+      readonly source: { readonly kind: 'structural' | 'actionProgram' }
       /** The action property whose program reads, and the position of its group. */
       readonly actionProperty?: KvxPropertyName
       readonly actionPropertyIndex?: number
