@@ -40,7 +40,7 @@ export class RowTraceLog {
   readonly failures: RowBuildError[] = []
 
   get rows(): readonly TracedRow[] {
-    return this.#rows.filter((row) => !this.#removed.has(row))
+    return this.#removed.size === 0 ? this.#rows : this.#rows.filter((row) => !this.#removed.has(row))
   }
 
   add(row: TracedRow): void {

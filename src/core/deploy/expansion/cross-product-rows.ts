@@ -16,10 +16,10 @@ export type ExpandedRows = {
 /** One entry for each row. What a binding reads of a parent follows from the row itself. */
 export function expandRows(context: BindingExpansionContext, rows: readonly InstanceResolverRow[]): ExpandedRows {
   const warnings: BindingExpansionWarning[] = []
-  const entries = rows.map((sourceRow): ExpandedEntry => {
-    const expanded = expandInstance(context, sourceRow)
+  const entries = rows.map((row): ExpandedEntry => {
+    const expanded = expandInstance(context, row)
     for (const warning of expanded.warnings) warnings.push(warning)
-    return { rowId: sourceRow.instance.id, ...expanded.entry, sourceRow }
+    return expanded.entry
   })
   return { entries, warnings }
 }
@@ -65,7 +65,7 @@ export function expandCrossProductParentRows(
     }
     for (const { parentInstanceIds, overrides: parentInstanceRows } of combinations) {
       const expanded = expandInstance(context, sourceRow, parentInstanceRows)
-      entries.push({ rowId, ...expanded.entry, parentInstanceIds, parentInstanceRows, sourceRow })
+      entries.push({ ...expanded.entry, parentInstanceIds, parentInstanceRows })
       warn(expanded.warnings)
     }
   }

@@ -1,4 +1,4 @@
-import type { ExpandedFields } from '#core/deploy/reads/expanded-entry.ts'
+import type { ExpandedEntry } from '#core/deploy/reads/expanded-entry.ts'
 import type { ParentInstanceOverrides } from '#core/deploy/reads/source-reads/source-read-context.ts'
 import type { InstanceResolverRow } from '#core/rows/identity/row-selection.ts'
 import type { BindingExpansionContext, RowBindingContext } from './expansion-context.ts'
@@ -7,7 +7,7 @@ import { expandProgramForInstance } from './programs/expand-program.ts'
 import { expandBindingsForInstance } from './slot-bindings.ts'
 
 export type ExpandedInstance = {
-  readonly entry: ExpandedFields
+  readonly entry: ExpandedEntry
   readonly warnings: readonly BindingExpansionWarning[]
 }
 
@@ -27,7 +27,7 @@ export function expandInstance(
   const context = bindingContextForInstance(expansion, row, overrides)
   const model = expandBindingsForInstance(context, resource.bindings, 'modelBindings')
   if (resource.actionProgram === undefined && groups.length === 0) {
-    return { entry: { bindings: model.bindings }, warnings: model.warnings }
+    return { entry: { rowId: row.instance.id, bindings: model.bindings, sourceRow: row }, warnings: model.warnings }
   }
   const root = expandProgramForInstance(context, { kind: 'rootProgram' })
   const properties = groups.map(({ propertyName, slot, context: group }) => ({
@@ -36,7 +36,9 @@ export function expandInstance(
   }))
   return {
     entry: {
+      rowId: row.instance.id,
       bindings: model.bindings,
+      sourceRow: row,
       ...(root.program === undefined ? {} : { actionProgram: root.program }),
       ...(groups.length === 0
         ? {}

@@ -71,12 +71,14 @@ export function expandBindingsForInstance(
   const state = hasExpressions ? expressionRowState(context) : undefined
   const fill: RowFill = { context, site, warnings: [], expressions: [], state }
   const filled = steps.map((step) => fillField(step, fill))
-  const bindings = filled.filter((binding) => binding !== undefined)
+  const bindings = filled.every(isFilled) ? filled : filled.filter(isFilled)
   const { warnings, expressions } = fill
   if (state === undefined || expressions.length === 0) return { bindings, warnings }
   const instanceId = context.row.instance.id
   return expandExpressionBindings({ instanceId, bindings, expressions, state, warnings })
 }
+
+const isFilled = (binding: ExpandedBinding | undefined): binding is ExpandedBinding => binding !== undefined
 
 /** Nothing for a binding that gives no value yet, or none at all. */
 function fillField({ binding, execution }: BindingStep, fill: RowFill): ExpandedBinding | undefined {

@@ -150,8 +150,14 @@ export abstract class EditableCollection<K, V, Self extends EditableCollection<K
 
 /** The mapped list, or the same list when every element was mapped to itself. */
 export function mapIfChanged<T>(list: readonly T[], mapper: (item: T, index: number) => T): readonly T[] {
-  const mapped = list.map(mapper)
-  return mapped.some((item, index) => item !== list[index]) ? mapped : list
+  let mapped: T[] | undefined
+  for (const [index, item] of list.entries()) {
+    const next = mapper(item, index)
+    if (next === item) continue
+    mapped ??= [...list]
+    mapped[index] = next
+  }
+  return mapped ?? list
 }
 
 /** The record with these members, or the same record when it has them already. */

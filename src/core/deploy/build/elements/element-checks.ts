@@ -52,8 +52,7 @@ export function reportMissingRequiredFields(
   { input, state }: ElementBuild,
 ): void {
   const fields = CatalogRowEvaluation.of(model, json).missingRequiredFields()
-  const isUnbound = (name: string) => unbound.some(({ jsonKey }) => jsonKey === name)
-  const members = missingRequiredMembers(json, model, input.scope.catalog, isUnbound)
+  const members = missingRequiredMembers(json, model, input.scope.catalog, unbound)
   if (fields.length === 0 && members.length === 0) return
   const site = { resourceId: resource.id, elementName, ...instanceOf(metadata) }
   for (const fieldName of fields) {
@@ -81,13 +80,23 @@ export function missingRequiredMembers(
   row: StaticObject,
   model: ModelCatalog,
   catalog: Catalog,
-  isSkipped: (fieldName: string) => boolean = () => false,
+  skipped: readonly MasterDataElement[] = [],
   place: ValuePath = [],
 ): readonly MissingMember[] {
   const holders = Object.keys(row).filter(
-    (name) => model.getProperty(name)?.parsedType.terminal.kind === 'model' && !isSkipped(name),
+    (name) =>
+      model.getProperty(name)?.parsedType.terminal.kind === 'model' && !skipped.some(({ jsonKey }) => jsonKey === name),
   )
-  if (holders.length === 0) return []
+  return holders.length === 0 ? [] : missingIn(holders, row, model, catalog, place)
+}
+
+function missingIn(
+  holders: readonly string[],
+  row: StaticObject,
+  model: ModelCatalog,
+  catalog: Catalog,
+  place: ValuePath,
+): readonly MissingMember[] {
   const evaluation = CatalogRowEvaluation.of(model, row)
   return holders.flatMap((name) => {
     const value = row[name]

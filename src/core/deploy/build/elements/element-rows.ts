@@ -5,6 +5,7 @@ import { CatalogRowEvaluation } from '#core/catalog/schema/row-evaluation.ts'
 import { builtKeys, type CapturedResourceScope } from '#core/deploy/reads/source-reads/root-scope.ts'
 import { resolveCompositeMetadataTarget, writeCompositeKeyMetadata } from '#core/deploy/rows/composite-metadata.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import { isStaticList, type StaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import type { MutableStructuredValue } from '#core/values/json/structured-value.ts'
@@ -36,10 +37,14 @@ export function buildElementWithChildren(
   parentResourceId: MasterDataResourceId | undefined,
 ): readonly StaticObject[] {
   const { model, resourceRows } = collectElementResourceRows(element, build, parentResourceId)
-  return resourceRows.flatMap(({ resource, rows }) =>
-    rows.map((row) => finishRow(element, row, { model, resource }, build)),
-  )
+  return resourceRows.flatMap(({ resource, rows }) => {
+    const source = { model, resource, resourceRef: resourceRefOf(resource, build) }
+    return rows.map((row) => finishRow(element, row, source, build))
+  })
 }
+
+const resourceRefOf = (resource: MasterDataResource, { state, input }: ElementBuild): string =>
+  cachedCompute(state.resourceRefs, resource, () => ExternalResourceRef.masterDataKey(input.scope.pkg.id, resource.id))
 
 /** Asked again for each row of the parent. */
 const resourcesFor = (
@@ -91,19 +96,21 @@ export function collectElementResourceRows(
 
 type BuiltRow = ParentRow & { readonly json: MutableStructuredValue }
 
+/** What the rows share that one resource gives to an element. */
+type RowSource = Pick<ElementResourceRows, 'model'> &
+  Pick<CapturedResourceScope, 'resourceRef'> &
+  Pick<ResourceRows, 'resource'>
+
 /** The same row stands below several parent rows as an object of its own, by which the trace knows it. */
 function finishRow(
   element: MasterDataElement,
   { json: prepared, metadata, invocations }: ElementRow,
-  { model, resource }: Pick<ElementResourceRows, 'model'> & Pick<ResourceRows, 'resource'>,
+  { model, resource, resourceRef }: RowSource,
   build: ElementBuild,
 ): StaticObject {
   const json: MutableStructuredValue = { ...prepared }
   const keys = builtKeys(model, (fieldName) => json[fieldName])
   const { id: resourceId, location } = resource
-  const resourceRef = cachedCompute(build.state.resourceRefs, resource, () =>
-    ExternalResourceRef.masterDataKey(build.input.scope.pkg.id, resourceId),
-  )
   const scope: CapturedResourceScope = { resourceRef, resourceId, location, keys, origin: metadata }
   if (model !== undefined) completeRow(element, { json, model, resource, metadata }, scope, build)
   build.trace.add({ json, scope, ancestors: build.ancestors, invocations })
@@ -116,7 +123,8 @@ function completeRow(
   scope: CapturedResourceScope,
   build: ElementBuild,
 ): void {
-  const unbound = children.length === 0 ? children : children.filter(({ jsonKey }) => !Object.hasOwn(row.json, jsonKey))
+  const isBound = ({ jsonKey }: MasterDataElement) => Object.hasOwn(row.json, jsonKey)
+  const unbound = children.some(isBound) ? children.filter((child) => !isBound(child)) : children
   for (const child of children) buildChildElement(child, row, scope, build)
   writeKeyMetadata(elementName, row, build)
   reportMissingRequiredFields(elementName, row, unbound, build)

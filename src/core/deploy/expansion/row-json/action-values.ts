@@ -10,6 +10,7 @@ import type {
 import { ACTION_REQUEST_FIELD } from '#core/model/bindings/action-program.ts'
 import { type ActionValueMember, assessActionValue } from '#core/transforms/requests/action-values.ts'
 import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
+import { mapIfChanged } from '#core/values/collections/collection.ts'
 import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import { normalizeStructuredValue } from '#core/values/json/structured-value.ts'
 import { BindingParameterPath, PropertyPath, ValuePath } from '#core/values/paths/property-path.ts'
@@ -62,7 +63,7 @@ export function projectActionPropertyBindings(expanded: ExpandedBindings, model:
   if (expanded.kind === 'unmountedSingleEntry') {
     return { ...expanded, singleEntry: injectActionPropertyEntry(expanded.singleEntry, model) }
   }
-  return { ...expanded, entries: expanded.entries.map((entry) => injectActionPropertyEntry(entry, model)) }
+  return { ...expanded, entries: mapIfChanged(expanded.entries, (entry) => injectActionPropertyEntry(entry, model)) }
 }
 
 function injectActionPropertyEntry<Entry extends ExpandedFields>(entry: Entry, model: ModelCatalog): Entry {

@@ -82,8 +82,9 @@ const modelFieldsOf = (fields: TypedFields) =>
     ),
   )
 
-export const canHoldActions = (model: ModelCatalog): boolean =>
-  isActionFieldsModel(model) || modelFieldsOf(model.properties).length > 0
+/** Whether the row is an action or fills a field that takes one. */
+export const mayHoldActions = (row: StaticObject, model: ModelCatalog): boolean =>
+  isActionFieldsModel(model) || modelFieldsOf(model.properties).some(([name]) => Object.hasOwn(row, name))
 
 function serializeMembers(
   object: StaticObject,

@@ -11,17 +11,13 @@ import {
 import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
 import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
 import type { StaticObject } from '#core/values/json/static-value.ts'
-import {
-  type BindingParameterPath,
-  isSameOrDescendantPropertyPath,
-  ValuePath,
-} from '#core/values/paths/property-path.ts'
+import { isSameOrDescendantPropertyPath, ValuePath } from '#core/values/paths/property-path.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import { runtimePathsOf } from './action-values.ts'
 import type { BuildWarningLog, ElementSite } from './build-warning-log.ts'
 import {
-  canHoldActions,
   type DeclaredAction,
+  mayHoldActions,
   serializeDeclaredActionValues,
   withoutNulls,
 } from './declared-action-values.ts'
@@ -53,37 +49,47 @@ export function buildPreparedInstanceJson(
   catalog: Catalog,
   context: InstanceJsonContext,
 ): PreparedInstanceJson {
-  const { warningLog, resourceId, elementName } = context
-  const applicable =
-    model === undefined
-      ? bindings
-      : filterInstanceBindingsByCondition(bindings, model, {
-          catalog,
-          reportUnresolvedModel: (serviceName, modelName) =>
-            warningLog.recordOnce({
-              kind: 'conditionModelUnresolved',
-              resourceId,
-              elementName,
-              serviceName,
-              modelName,
-            }),
-        })
-  const sent = applicable.some(({ parameterName }) => isResourceNameKey(parameterName))
-    ? applicable.filter(({ parameterName }) => !isResourceNameKey(parameterName))
+  const applicable = model === undefined ? bindings : applicableBindings(bindings, model, catalog, context)
+  const sent = applicable.some(isResourceNameKey)
+    ? applicable.filter((binding) => !isResourceNameKey(binding))
     : applicable
   const built = rowValueOf(sent)
   if (model === undefined) return { json: withoutNulls(built, 'membersAndElements'), sent }
 
   const { row, unconverted } = convertModelTimestampFields(built, model, catalog)
-  if (unconverted.length === 0 && !canHoldActions(model)) return { json: withoutNulls(row, 'membersAndElements'), sent }
+  const isFinished = unconverted.length === 0 && !mayHoldActions(row, model)
+  const wire = isFinished ? row : withWireActions({ row, unconverted, sent }, model, catalog, context)
+  return { json: withoutNulls(wire, 'membersAndElements'), sent }
+}
 
+const applicableBindings = (
+  bindings: readonly ExpandedBinding[],
+  model: ModelCatalog,
+  catalog: Catalog,
+  { warningLog, resourceId, elementName }: InstanceJsonContext,
+): readonly ExpandedBinding[] =>
+  filterInstanceBindingsByCondition(bindings, model, {
+    catalog,
+    reportUnresolvedModel: (serviceName, modelName) =>
+      warningLog.recordOnce({ kind: 'conditionModelUnresolved', resourceId, elementName, serviceName, modelName }),
+  })
+
+type ConvertedRow = Pick<PreparedInstanceJson, 'sent'> & ReturnType<typeof convertModelTimestampFields>
+
+/** The row with its actions in the backend's form. Tells which times are none, unless the client fills them in. */
+function withWireActions(
+  { row, unconverted, sent }: ConvertedRow,
+  model: ModelCatalog,
+  catalog: Catalog,
+  context: InstanceJsonContext,
+): StaticObject {
   const runtimePaths = sent.flatMap(runtimePathsOf)
   const runtimePlaces = runtimePaths.map(ValuePath.format)
   for (const timestamp of unconverted) {
     const isRuntime = runtimePlaces.some((place) => isSameOrDescendantPropertyPath(timestamp.path, place))
     if (!isRuntime) reportUnconvertedTimestamp(timestamp, model, context)
   }
-  const wire = serializeDeclaredActionValues(row, model, {
+  return serializeDeclaredActionValues(row, model, {
     catalog,
     runtimePaths,
     onAction(action) {
@@ -92,11 +98,10 @@ export function buildPreparedInstanceJson(
     },
     onInvalid: (issue) => context.onInvalidAction?.(issue),
   })
-  return { json: withoutNulls(wire, 'membersAndElements'), sent }
 }
 
 /** A key of a resource name that could not be put together. What is wrong with the name is told with it. */
-const isResourceNameKey = (parameterName: BindingParameterPath): boolean => parameterName.endsWith('}')
+const isResourceNameKey = ({ parameterName }: ExpandedBinding): boolean => parameterName.endsWith('}')
 
 export function reportUnconvertedTimestamp(
   { fieldName, path }: UnconvertedTimestamp,

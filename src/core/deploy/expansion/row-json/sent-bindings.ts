@@ -22,17 +22,26 @@ export function filterInstanceBindingsByCondition<Binding extends RowFieldValue>
   model: ModelCatalog,
   conditions: CatalogConditions,
 ): readonly Binding[] {
-  const evaluation = hasConditions(model)
-    ? CatalogRowEvaluation.of(model, rowValueOf(bindings), fieldsOfRuntimeValues(bindings))
-    : undefined
-  if (bindings.every(({ parameterName }) => BindingParameterPath.isTopLevel(parameterName))) {
-    const isHidden = ({ parameterName }: Binding) => evaluation?.fieldVisibility(parameterName) === 'hidden'
-    return bindings.some(isHidden) ? bindings.filter((binding) => !isHidden(binding)) : bindings
-  }
+  const isFlat = bindings.every(fillsWholeField)
+  if (isFlat && !hasConditions(model)) return bindings
+  const evaluation = CatalogRowEvaluation.of(model, rowValueOf(bindings), fieldsOfRuntimeValues(bindings))
+  const isHidden = ({ parameterName }: Binding) => evaluation.fieldVisibility(parameterName) === 'hidden'
+  if (isFlat) return bindings.some(isHidden) ? bindings.filter((binding) => !isHidden(binding)) : bindings
+  return withoutHidden(bindings, model, evaluation, conditions)
+}
+
+const fillsWholeField = ({ parameterName }: RowFieldValue): boolean => BindingParameterPath.isTopLevel(parameterName)
+
+function withoutHidden<Binding extends RowFieldValue>(
+  bindings: readonly Binding[],
+  model: ModelCatalog,
+  evaluation: CatalogRowEvaluation,
+  conditions: CatalogConditions,
+): readonly Binding[] {
   const byField = Map.groupBy(bindings, ({ parameterName }) => BindingParameterPath.topLevelName(parameterName))
   const left = new Set<Binding>()
   for (const [fieldName, ofField] of byField) {
-    if (evaluation?.fieldVisibility(fieldName) === 'hidden') {
+    if (evaluation.fieldVisibility(fieldName) === 'hidden') {
       for (const binding of ofField) left.add(binding)
     } else if (ofField.some(({ parameterName }) => parameterName.includes('.'))) {
       for (const binding of hiddenInside(fieldName, ofField, model, conditions)) left.add(binding)

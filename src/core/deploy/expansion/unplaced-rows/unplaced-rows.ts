@@ -8,7 +8,6 @@ import type { KvxResourceLocation } from '#core/model/references/resource-locati
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
-import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { assertNever } from '#core/values/invariant.ts'
@@ -75,7 +74,7 @@ export function collectUnplacedRows<Warning extends RowWarning>(
   const index = indexWarnings(warnings)
   const written = new Map<MasterDataResourceId, WrittenRows>()
   for (const { scope } of build.rows) {
-    cachedCompute(written, scope.resourceId, () => new WrittenRows()).add(scope)
+    cachedCompute(written, scope.resourceId, () => new WrittenRows(scope.resourceId, build.rows)).add(scope)
   }
   const omissions = new Map(build.omissions.map((omission) => [storedRowKey(omission), omission.reason]))
   return resources.flatMap((resource) => {
@@ -94,22 +93,26 @@ export function collectUnplacedRows<Warning extends RowWarning>(
 
 /** The rows of one resource that stand in the master data. */
 class WrittenRows {
-  readonly #scopes: CapturedResourceScope[] = []
-  readonly #sourceRows = new Map<MountedRowId, RowWithOrigin>()
+  readonly #resourceId: MasterDataResourceId
+  readonly #all: BuiltRows<unknown>['rows']
+  readonly #sourceRows = new Set<RowWithOrigin>()
   #keys?: ReadonlySet<string>
 
-  add(scope: CapturedResourceScope): void {
-    this.#scopes.push(scope)
-    const { origin } = scope
-    if (origin.kind === 'mounted' && origin.sourceRow) this.#sourceRows.set(origin.instanceId, origin.sourceRow)
+  constructor(resourceId: MasterDataResourceId, all: BuiltRows<unknown>['rows']) {
+    this.#resourceId = resourceId
+    this.#all = all
+  }
+
+  add({ origin }: CapturedResourceScope): void {
+    if (origin.kind === 'mounted' && origin.sourceRow) this.#sourceRows.add(origin.sourceRow)
   }
 
   /** Keys are compared only for rows that are not found as the same object. */
   has(row: StoredRow): boolean {
-    if (row.sourceRow !== undefined && this.#sourceRows.get(row.instanceId) === row.sourceRow) return true
+    if (row.sourceRow !== undefined && this.#sourceRows.has(row.sourceRow)) return true
     this.#keys ??= new Set(
-      this.#scopes.flatMap(({ resourceId, origin }) =>
-        origin.kind === 'mounted' ? [storedRowKey({ resourceId, ...origin })] : [],
+      Array.from(this.#all).flatMap(({ scope: { resourceId, origin } }) =>
+        resourceId === this.#resourceId && origin.kind === 'mounted' ? [storedRowKey({ resourceId, ...origin })] : [],
       ),
     )
     return this.#keys.has(storedRowKey(row))

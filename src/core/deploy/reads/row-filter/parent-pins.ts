@@ -124,6 +124,7 @@ export function fanoutPositionOf(
   entries: readonly ExpandedEntry[],
   nearestFirst: readonly FilterChainLink[],
 ): number | undefined {
+  if (pinIndexOf(entries).carriers === 'none') return undefined
   const position = nearestFirst.findIndex(({ resourceId, instanceId }) =>
     parentPinAxis(entries, resourceId).byRowId.has(instanceId),
   )
