@@ -199,6 +199,7 @@ export const PACKAGES_SHEETS = {
         hiddenChanges: [
           changedCell('festival', 'maxMembers'),
           changedCell('clan', 'startMembers'),
+          { package: GUILDS, metadata: { member: 'name', onDisk: 'Clans' } },
           { package: GUILDS },
         ],
         droppedEdits: 1,

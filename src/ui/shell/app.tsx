@@ -15,10 +15,12 @@ import { useShortcuts } from '#ui/shell/navigation/shortcuts.ts'
 import { UnsavedChangesDialog } from '#ui/shell/navigation/unsaved-changes-dialog.tsx'
 import { useCloseGuard } from '#ui/shell/navigation/use-leave-guards.ts'
 import { useHostNotices } from '#ui/shell/notices/use-host-notices.ts'
+import { takeInChanges } from '#ui/shell/persistence/disk-changes-notice.ts'
 import { saveTab } from '#ui/shell/persistence/use-project-lifecycle.ts'
 import type { CSharpGeneration } from '#ui/shell/start/csharp-generation.ts'
 import { CSharpGenerationProvider } from '#ui/shell/start/csharp-generation-context.tsx'
 import { useUIStore } from '#ui/shell/stores/ui-store.ts'
+import { handleSwitchTab } from '#ui/shell/workspace/tab-moves.ts'
 
 type Router = ComponentProps<typeof RouterProvider>['router']
 
@@ -55,7 +57,13 @@ function AppContent({ router }: { router: Router }) {
           <RouterProvider router={router} />
         </div>
       </div>
-      <UnsavedChangesDialog saveProject={(tabId) => saveTab(tabId, t)} />
+      <UnsavedChangesDialog
+        saveProject={(tabId) => saveTab(tabId, t)}
+        takeInChanges={(tabId) => {
+          handleSwitchTab(tabId, router.navigate)
+          void takeInChanges(tabId)
+        }}
+      />
       <Toaster />
     </ErrorWordingProvider>
   )

@@ -23,8 +23,16 @@ export type StoredRow = {
 
 export type RowChange = { readonly row: StoredRow; readonly propertyId?: PropertyId }
 
-/** What changed on disk: a value, a row as a whole, or something else in a package. */
-export type DiskChange = { readonly packageId: PackageId } & (RowChange | { readonly row?: never })
+const METADATA = ['name', 'version'] as const
+
+/** A package was given another name or version. */
+export type MetadataChange = { readonly member: (typeof METADATA)[number]; readonly onDisk: string }
+
+/** What changed on disk: a value, a row as a whole, the package's name or version, or something else in it. */
+export type DiskChange = { readonly packageId: PackageId } & (
+  | RowChange
+  | { readonly row?: never; readonly metadata?: MetadataChange }
+)
 
 /** Changes of the disk that the project does not show under the edits that were made again. */
 export type ChangesUnderEdits<Change> = {
@@ -79,6 +87,7 @@ export function diskChangesUnderEdits({
       masked.push(...changes.masked.map((change) => ({ packageId, ...change })))
       hidden.push(...changes.hidden.map((change) => ({ packageId, ...change })))
     }
+    masked.push(...lostMetadata(states).map((metadata) => ({ packageId, metadata })))
     if (losesOtherContent(states)) masked.push({ packageId })
   }
   return { masked, hidden }
@@ -138,9 +147,19 @@ const renamedAs = (pkg: Package, renames: readonly PackageIdRename[]): Package =
     pkg,
   )
 
+/** Nothing of a deleted package: that one is told as a whole. */
+const lostMetadata = ({ base, disk, merged }: PackageStates): readonly MetadataChange[] =>
+  METADATA.filter((member) => merged && losesChange(base?.[member], disk[member], merged[member])).map((member) => ({
+    member,
+    onDisk: disk[member],
+  }))
+
 function losesOtherContent({ base, disk, merged }: PackageStates): boolean {
   if (disk.structure === base?.structure || disk.structure === merged?.structure) return false
-  const [before, onDisk, now] = [base, disk, merged].map((pkg) => pkg && packageToSnapshotDto(withoutRows(pkg)))
+  const toldBefore = merged && { name: merged.name, version: merged.version }
+  const [before, onDisk, now] = [base, disk, merged].map(
+    (pkg) => pkg && { ...packageToSnapshotDto(withoutRows(pkg)), ...toldBefore },
+  )
   return losesChange(before, onDisk, now)
 }
 
@@ -175,10 +194,11 @@ function membersOf(value: unknown): ReadonlyMap<unknown, unknown> | undefined {
 const recordId = (record: unknown): unknown =>
   isPlainObject(record) ? (record.id ?? record.packageId ?? record.outputFileName) : undefined
 
-/** A change in the words that the user knows. Without a type and a row it is something else in the package. */
+/** A change in the words that the user knows. Without a row or metadata it is something else in the package. */
 export type NamedDiskChange = {
   readonly package: PackageRef
   readonly row?: { readonly typeName: string; readonly rowId: string; readonly propertyName?: string }
+  readonly metadata?: MetadataChange
 }
 
 /** Packages that the project no longer has are named as the disk has them. */
@@ -187,17 +207,18 @@ export const namedDiskChanges = (
   changes: readonly DiskChange[],
   disk: Project = project,
 ): readonly NamedDiskChange[] =>
-  changes.flatMap((change) => {
+  changes.flatMap((change): readonly NamedDiskChange[] => {
     const holder = [project, disk].find(({ packages }) => packages.has(change.packageId))
     if (holder === undefined) return []
     const packageRef = holder.packageRef(change.packageId)
-    return [change.row === undefined ? { package: packageRef } : { package: packageRef, row: namedRow(holder, change) }]
+    if (change.row !== undefined) return [{ package: packageRef, row: namedRow(holder, change) }]
+    return [{ package: packageRef, ...(change.metadata && { metadata: change.metadata }) }]
   })
 
 function namedRow(
   project: Project,
   { packageId, row: { type, id }, propertyId }: { readonly packageId: PackageId } & RowChange,
-): NamedDiskChange['row'] {
+): NonNullable<NamedDiskChange['row']> {
   const views = writerViewsOf(project, type)
   const view = views.resolutionOf(packageId)
   const typeName = view.kind === 'resolved' ? view.definitionDomainType.name : type.domainTypeId

@@ -54,8 +54,14 @@ const takeAwayRow: ProjectEditReplay = (project) =>
 const deleteEvent: ProjectEditReplay = (project) =>
   Result.map(remove({ project, packageId: event }), (reduced) => reduced.project)
 
-const nameShop: ProjectEditReplay = (project) =>
-  editProjectPackage(project, shop, (pkg) => EditablePackage.updateMetadata(pkg, { name: PackageName.trusted('Duel') }))
+const nameAs =
+  (name: string, packageId = shop): ProjectEditReplay =>
+  (project) =>
+    editProjectPackage(project, packageId, (pkg) =>
+      EditablePackage.updateMetadata(pkg, { name: PackageName.trusted(name) }),
+    )
+
+const nameShop = nameAs('Duel')
 
 const renameShop: Pick<ProjectEdit, 'replay' | 'rename'> = {
   replay: (project) => renameLocalPackage(project, shop, store),
@@ -110,13 +116,28 @@ test.each<[string, readonly RecordedEdit[], Stored, { masked?: string[]; hidden?
   })
 })
 
-test('a type that changed on disk in a deleted package is told with its package', () => {
-  const disk = buildProject({ shop: {}, event: { types: { Added: {} } } })
+test.each([
+  ['type', buildProject({ shop: {}, event: { types: { Added: {} } } }), 'event'],
+  ['name', Result.unwrap(nameAs('Party', event)(buildProject({ shop: {}, event: {} }), catalog)), 'Party'],
+])('a %s that changed on disk in a deleted package is told with its package', (_, disk, name) => {
   const journal: ProjectEditJournal = [
     { dirtyVersion: 1, before: buildProject({ shop: {}, event: {} }), replay: deleteEvent },
   ]
   const { project, masked } = ProjectEditJournal.replay({ journal, disk, catalog })
-  expect(told(project, masked, disk)).toEqual(['event'])
+  expect(told(project, masked, disk)).toEqual([name])
+})
+
+test.each([
+  [
+    'its name',
+    {},
+    [{ package: { packageId: shop, packageName: 'Duel' }, metadata: { member: 'name', onDisk: 'Store' } }],
+  ],
+  ['its name alone, beside a new type', { Added: {} }, [{ metadata: { member: 'name', onDisk: 'Store' } }]],
+])('of a package that both sides renamed, %s is told', (_, types, expected) => {
+  const renamed = Result.unwrap(nameAs('Store')(projectOf({ types }), catalog))
+  const { project, masked } = ProjectEditJournal.replay({ journal: journalOf(nameShop), disk: renamed, catalog })
+  expect(namedDiskChanges(project, masked, renamed)).toMatchObject(expected)
 })
 
 test('edits that no longer apply are dropped, and the others follow each other', () => {

@@ -1,22 +1,25 @@
 import { AlertDialog as Primitive } from 'radix-ui'
 import { useRef, useState } from 'react'
 import { Button } from '#ui/kit/button.tsx'
-import {
-  DIALOG_BACKDROP_CLASSES,
-  DIALOG_BODY_CLASSES,
-  DIALOG_BOX_CLASSES,
-  DIALOG_FOOTER_CLASSES,
-} from '#ui/kit/dialogs/dialog-frame.ts'
+import { DecisionFooter } from '#ui/kit/dialogs/decision-footer.tsx'
+import { DIALOG_BACKDROP_CLASSES, DIALOG_BODY_CLASSES, DIALOG_BOX_CLASSES } from '#ui/kit/dialogs/dialog-frame.ts'
 import { useFocusReturn } from '#ui/kit/dialogs/use-focus-return.ts'
 import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { useStillBusy } from '#ui/kit/status/use-still-busy.ts'
 import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
+import { isChangedOnDisk } from '#ui/shell/persistence/save-operation-tab.ts'
 import { cancelTransition, goOn, type SaveProject, type SaveRefusal, saveAndGoOn } from './transition-answers.ts'
 import { type PendingTransition, type SourceSummary, useUnsavedChangesStore } from './unsaved-changes-store.ts'
 
+type UnsavedChangesDialogProps = {
+  saveProject: SaveProject
+  /** Shows a project and takes in what others have changed in its folder. */
+  takeInChanges: (tabId: string) => void
+}
+
 /** The one question before a page, a tab or the window is left with something unsaved; stands once in the window. */
-export function UnsavedChangesDialog({ saveProject }: { saveProject: SaveProject }) {
+export function UnsavedChangesDialog({ saveProject, takeInChanges }: UnsavedChangesDialogProps) {
   const transition = useUnsavedChangesStore((state) => state.pendingTransition)
   const isSaving = useRef(false)
   const firstAnswer = useRef<HTMLButtonElement>(null)
@@ -40,6 +43,7 @@ export function UnsavedChangesDialog({ saveProject }: { saveProject: SaveProject
               key={transition.kind}
               transition={transition}
               firstAnswer={firstAnswer}
+              takeInChanges={takeInChanges}
               save={async () => {
                 isSaving.current = true
                 try {
@@ -61,9 +65,10 @@ type QuestionProps = {
   /** What Enter gives. */
   firstAnswer: { current: HTMLButtonElement | null }
   save: () => Promise<readonly SaveRefusal[]>
+  takeInChanges: (tabId: string) => void
 }
 
-function Question({ transition, firstAnswer, save }: QuestionProps) {
+function Question({ transition, firstAnswer, save, takeInChanges }: QuestionProps) {
   const t = useTranslate()
   const [isSaving, setIsSaving] = useState(false)
   const [refusals, setRefusals] = useState<readonly SaveRefusal[]>([])
@@ -73,6 +78,8 @@ function Question({ transition, firstAnswer, save }: QuestionProps) {
   // Unfinished entries cannot be saved from outside their editor.
   const canSave = sources.every((source) => source.kind === 'project')
   const { title, hint } = wordQuestion(t, transition)
+  // Saved again, it would be refused again.
+  const changedOnDisk = refusals.find(({ error }) => isChangedOnDisk(error))
 
   async function saveAll() {
     setIsSaving(true)
@@ -106,18 +113,19 @@ function Question({ transition, firstAnswer, save }: QuestionProps) {
           ))}
         </div>
       )}
-      <div className={DIALOG_FOOTER_CLASSES}>
-        {canSave && (
-          <Button held={isSaving} onClick={goOn} testId="unsaved-discard" className="mr-auto">
-            {t('common:unsavedTransition.answer.dontSave')}
+      <DecisionFooter
+        drop={
+          <Button variant="destructive" held={isSaving} onClick={goOn} testId="unsaved-discard">
+            {t(`common:unsavedTransition.answer.${isNavigation ? 'leave' : 'dontSave'}`)}
           </Button>
-        )}
+        }
+      >
         <Primitive.Cancel asChild>
           <Button held={isSaving} ref={canSave ? undefined : firstAnswer}>
             {t(isNavigation ? 'common:unsavedTransition.answer.stay' : 'common:button.cancel')}
           </Button>
         </Primitive.Cancel>
-        {canSave ? (
+        {canSave && changedOnDisk === undefined && (
           <Button
             variant="primary"
             ref={firstAnswer}
@@ -128,12 +136,21 @@ function Question({ transition, firstAnswer, save }: QuestionProps) {
           >
             {t(isSlow ? 'common:save.saving' : 'common:save.unsaved')}
           </Button>
-        ) : (
-          <Button variant="destructive" onClick={goOn} testId="unsaved-discard">
-            {t(`common:unsavedTransition.answer.${isNavigation ? 'leave' : 'dontSave'}`)}
+        )}
+        {changedOnDisk !== undefined && (
+          <Button
+            variant="primary"
+            autoFocus
+            onClick={() => {
+              cancelTransition()
+              takeInChanges(changedOnDisk.project.tabId)
+            }}
+            testId="unsaved-take-in"
+          >
+            {t('common:projectLine.action.changedOnDisk')}
           </Button>
         )}
-      </div>
+      </DecisionFooter>
     </>
   )
 }

@@ -1,5 +1,5 @@
 import type { LoadFailureKind } from '#core/contract/failure-kinds.ts'
-import { namedDiskChanges } from '#core/editing/journal/disk-changes.ts'
+import { type NamedDiskChange, namedDiskChanges } from '#core/editing/journal/disk-changes.ts'
 import { ProjectEditJournal } from '#core/editing/journal/project-edit-journal.ts'
 import { failuresStillMissing } from '#core/editing/packages/project-commands.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
@@ -89,12 +89,16 @@ function withDiskState(tab: TabSnapshot, journal: ProjectEditJournal, loaded: Lo
     savedVersion: savedVersionAfter(tab, replayed.journal),
     folder: {
       ...UNCHANGED_FOLDER,
-      hiddenChanges: [...new Map(named.map((change) => [JSON.stringify(change), change])).values()],
+      hiddenChanges: [...new Map(named.map((change) => [placeOf(change), change])).values()],
       droppedEdits: droppedEdits + dropped,
       loadProblems: loadProblemsOf(warnings),
     },
   } satisfies TabChanges
 }
+
+/** Where a change happened, whatever stands there now. */
+const placeOf = ({ package: { packageId }, row, metadata }: NamedDiskChange): string =>
+  JSON.stringify([packageId, row, metadata?.member])
 
 /** Without an edit left, the project is as it is on disk. */
 const savedVersionAfter = ({ dirtyVersion }: TabSnapshot, journal: ProjectEditJournal): number =>

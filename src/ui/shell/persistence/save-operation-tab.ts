@@ -60,7 +60,8 @@ async function savePresentState(tabId: string) {
 /** As the host refuses. */
 const CHANGED_ON_DISK = typedValidationError({ code: 'projectSave.changedOnDisk', context: {} })
 
-function isChangedOnDisk(error: DisplayError): boolean {
+/** Others have changed the folder, which has to be taken in first. */
+export function isChangedOnDisk(error: DisplayError): boolean {
   const cause = DisplayError.applicationError(error)
   return cause?.kind === 'validationError' && cause.code === CHANGED_ON_DISK.code
 }
