@@ -8,7 +8,9 @@ const parse = (text: string) => {
   return path
 }
 
-test.each(['rewards', 'rewards[0].count', 'a.b[9999].c', 'eventId.{eventName}'])(
+const deepPath = (steps: number): string => Array(steps).fill('a').join('.')
+
+test.each(['rewards', 'rewards[0].count', 'a.b[9999].c', 'eventId.{eventName}', deepPath(32)])(
   '%s is a path and is written as it was read',
   (text) => {
     const path = parse(text)
@@ -27,7 +29,8 @@ test.each([
   '{eventName}',
   'rewards[10000]',
   'rewards[4000000000].count',
-  `${'a.'.repeat(32)}a`,
+  deepPath(33),
+  `${deepPath(32)}.{a}`,
 ])('%j is no path', (text) => {
   expect(PropertyPath.parse(text)).toBeUndefined()
   expect(BindingParameterPath.create(text).kind).toBe('failure')

@@ -23,7 +23,7 @@ export type BindingParameterPath = BrandedText<'BindingParameterPath'>
 
 const FIELD = '[A-Za-z][A-Za-z0-9]*'
 const INDEXED_FIELD = `${FIELD}(?:\\[(?:0|[1-9][0-9]*)\\])?`
-const PATH = new RegExp(`^${INDEXED_FIELD}(?:\\.${INDEXED_FIELD}){0,${MAX_STEPS - 2}}(?:\\.\\{${FIELD}\\})?$`)
+const PATH = new RegExp(`^${INDEXED_FIELD}(?:\\.${INDEXED_FIELD})*(?:\\.\\{${FIELD}\\})?$`)
 
 const isIndex = (index: number) => Number.isInteger(index) && index >= 0 && index <= MAX_ARRAY_INDEX
 
@@ -32,7 +32,9 @@ export const BindingParameterPath = {
 
   create(value: unknown): Result<BindingParameterPath, IdentifierFormatError> {
     const created = createPatternedId<BindingParameterPath>(value, PATH, BindingParameterPath.subject)
-    if (created.kind === 'failure' || stepsOf(created.value).every(({ index = 0 }) => isIndex(index))) return created
+    if (created.kind === 'failure') return created
+    const steps = stepsOf(created.value)
+    if (steps.length <= MAX_STEPS && steps.every(({ index = 0 }) => isIndex(index))) return created
     return Result.failure(CoreError.identifierFormat(BindingParameterPath.subject, 'invalidFormat'))
   },
 
