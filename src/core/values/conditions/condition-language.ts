@@ -4,10 +4,10 @@ import { writeStringLiteral } from '#core/values/json/string-literal.ts'
 import { Result } from '#core/values/result.ts'
 import { type ConditionToken, scanConditionTokens } from './condition-tokens.ts'
 import {
+  type ComparisonOperator,
   type EqualityCondition,
   type JunctionCondition,
   MAX_REQUIREMENT_CONDITION_DEPTH,
-  type OrderingCondition,
   type RequirementCondition,
   restoreRequirementCondition,
 } from './requirement-condition.ts'
@@ -27,16 +27,18 @@ export function parseRequirementCondition(text: string): RequirementCondition | 
 
 type Reader = { readonly tokens: readonly ConditionToken[]; position: number; depth: number }
 
-type Comparison = EqualityCondition['kind'] | OrderingCondition['kind']
-
-const COMPARISONS: Readonly<Record<string, Comparison>> = {
+const COMPARISONS = {
   '==': 'eq',
   '!=': 'neq',
   '>': 'gt',
   '>=': 'gte',
   '<': 'lt',
   '<=': 'lte',
-}
+} as const satisfies Readonly<Record<string, ComparisonOperator>>
+
+type ComparisonSymbol = keyof typeof COMPARISONS
+
+const isComparisonSymbol = (symbol: string): symbol is ComparisonSymbol => Object.hasOwn(COMPARISONS, symbol)
 
 function accept(reader: Reader, kind: ConditionToken['kind'], value?: string): string | undefined {
   const token = reader.tokens[reader.position]
@@ -81,8 +83,7 @@ function parseNestedPart(reader: Reader): RequirementCondition | undefined {
 function parseComparison(reader: Reader, propertyName: string): RequirementCondition | undefined {
   if (accept(reader, 'WORD', 'in') !== undefined) return parseAlternatives(reader, propertyName)
   const token = reader.tokens[reader.position]
-  const kind =
-    token?.kind === 'SYMBOL' && Object.hasOwn(COMPARISONS, token.value) ? COMPARISONS[token.value] : undefined
+  const kind = token?.kind === 'SYMBOL' && isComparisonSymbol(token.value) ? COMPARISONS[token.value] : undefined
   if (kind === undefined) return { kind: 'eq', propertyName, value: true }
   reader.position += 1
   const value = acceptLiteral(reader)
@@ -159,7 +160,15 @@ export function formatConditionDslAtDepth(condition: RequirementCondition, depth
   }
 }
 
-const SYMBOLS = { eq: '==', neq: '!=', gt: '>', gte: '>=', lt: '<', lte: '<=' }
+/** Each comparison is written as it is read. */
+const SYMBOLS: { readonly [Symbol in ComparisonSymbol as (typeof COMPARISONS)[Symbol]]: Symbol } = {
+  eq: '==',
+  neq: '!=',
+  gt: '>',
+  gte: '>=',
+  lt: '<',
+  lte: '<=',
+}
 
 const formatComparison = (propertyName: string, symbol: string, literal: string) =>
   /^[^{}]+$/.test(propertyName) ? `{${propertyName}} ${symbol} ${literal}` : undefined

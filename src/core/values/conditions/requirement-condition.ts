@@ -52,7 +52,7 @@ const FIELDS = {
   and: ['children'],
   or: ['children'],
   not: ['child'],
-}
+} satisfies Readonly<Record<RequirementCondition['kind'], readonly string[]>>
 
 /** `path` holds the nodes above the value. */
 export function restoreRequirementCondition(

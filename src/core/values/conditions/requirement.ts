@@ -15,7 +15,11 @@ export type ConditionalRequirement = {
 const ALWAYS: Requirement = { kind: 'always' }
 const NEVER: Requirement = { kind: 'never' }
 
-const FIELDS = { always: [], never: [], conditional: ['condition', 'requiredWhenMet'] }
+const FIELDS: Readonly<Record<Requirement['kind'], readonly string[]>> = {
+  always: [],
+  never: [],
+  conditional: ['condition', 'requiredWhenMet'],
+}
 
 export const Requirement = {
   always: (): Requirement => ALWAYS,

@@ -268,13 +268,16 @@ function restoreCauseOf(refusal: DomainRefusal | undefined): RestoreCause {
   return { kind: 'unrecognized', causeKind: refusal.kind }
 }
 
-const MAPPED_KINDS: ReadonlySet<string> = new Set([
-  ...Object.keys(CODE_OF_KIND),
-  'identifierFormat',
-  'invalidDomainTypeStructure',
-  'invalidResourceStructure',
-  'invalidActionTransformStructure',
-])
+/** Every kind that is mapped, but for those that application errors have too. */
+const MAPPED_KINDS: Readonly<
+  Record<Exclude<MappableError['kind'], 'notFound' | 'restoreError' | 'packageNotEditable'>, unknown>
+> = {
+  ...CODE_OF_KIND,
+  identifierFormat: true,
+  invalidDomainTypeStructure: true,
+  invalidResourceStructure: true,
+  invalidActionTransformStructure: true,
+}
 
 /** Tells what still has to be mapped from what is an application error or a display error already. */
 export const isMappableError = (error: DomainRefusal): error is MappableError =>
@@ -282,4 +285,4 @@ export const isMappableError = (error: DomainRefusal): error is MappableError =>
 
 /** An application error may itself be the refusal; its "notFound" names other fields than the core's. */
 const isMappable = (refusal: DomainRefusal): refusal is MappableError =>
-  MAPPED_KINDS.has(refusal.kind) || (refusal.kind === 'notFound' && 'entity' in refusal)
+  Object.hasOwn(MAPPED_KINDS, refusal.kind) || (refusal.kind === 'notFound' && 'entity' in refusal)

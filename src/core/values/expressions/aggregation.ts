@@ -1,7 +1,7 @@
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
-import { DomainTypeId, type PropertyId } from '#core/values/names/identifiers.ts'
+import { DomainTypeId, PROPERTY_ID_PREFIX, type PropertyId } from '#core/values/names/identifiers.ts'
 import { type InlineElementMountPath, MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
@@ -96,8 +96,6 @@ export type AggregationError =
       readonly typeName: string
       readonly propertyName: string
     }
-
-const PROPERTY_ID_PREFIX = 'prop_'
 
 export function evaluateAggregationFunction(
   call: { readonly functionName: AggregationFunctionName; readonly propertyArgument: string },

@@ -62,7 +62,9 @@ const domainTypeIdType = generatedIdType<DomainTypeId>('DomainTypeId', 'dt_')
 
 export const PackageId = { ...packageIdType, verify: packageIdType.create }
 export const DomainTypeId = { ...domainTypeIdType, verify: domainTypeIdType.create }
-export const PropertyId = generatedIdType<PropertyId>('PropertyId', 'prop_')
+/** Tells a property's id from its name. */
+export const PROPERTY_ID_PREFIX = 'prop_'
+export const PropertyId = generatedIdType<PropertyId>('PropertyId', PROPERTY_ID_PREFIX)
 export const DomainTypeInstanceId = patternedIdType<DomainTypeInstanceId>('DomainTypeInstanceId', ROW_ID)
 export const InlineElementId = patternedIdType<InlineElementId>('InlineElementId', ROW_ID)
 export const MasterDataResourceId = generatedIdType<MasterDataResourceId>('MasterDataResourceId', 'md_')

@@ -23,8 +23,14 @@ export type InlineElementMountPath = {
 /** Names the domain type, or the inline list inside one, whose rows a resource or a binding reads. */
 export type MountPath = DomainTypeMountPath | InlineElementMountPath
 
-const DOMAIN_TYPE_FIELDS = { local: ['typeId'], dependency: ['firstHopPackageId', 'typeId'] }
-const FIELDS = { ...DOMAIN_TYPE_FIELDS, inlineElement: ['host', 'propertyPath'] }
+const DOMAIN_TYPE_FIELDS: Readonly<Record<DomainTypeMountPath['kind'], readonly string[]>> = {
+  local: ['typeId'],
+  dependency: ['firstHopPackageId', 'typeId'],
+}
+const FIELDS: Readonly<Record<MountPath['kind'], readonly string[]>> = {
+  ...DOMAIN_TYPE_FIELDS,
+  inlineElement: ['host', 'propertyPath'],
+}
 
 const local = (typeId: DomainTypeId): LocalMountPath => ({ kind: 'local', typeId })
 
