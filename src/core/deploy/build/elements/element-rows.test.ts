@@ -60,6 +60,17 @@ test('a number is no key where the backend takes a text', () => {
   expect(failures[0]).toMatchObject({ kind: 'missingKeyField', fieldName: 'name' })
 })
 
+test('a calculation is judged in every row, since only some results may fit the field', () => {
+  const half = { kind: 'expression', expression: '$defaultMaximumMemberCount / 2', inlineElements: [] }
+  const bindings = { name: 'Size.id', defaultMaximumMemberCount: 'Size.count', maximumMemberCount: half }
+  const build = guilds(
+    { Clans: { model: 'guild/GuildModel', parent: 'Guild', mount: 'Size', bindings } },
+    { types: { Size: { properties: { count: 'int32' } } }, rows: { Size: { even: { count: 4 }, odd: { count: 5 } } } },
+  )
+  const slotIssues = told(build).warnings.filter(({ kind }) => kind === 'bindingSlotIssue')
+  expect(slotIssues).toMatchObject([{ cause: { code: 'valueTypeMismatch', parameterName: 'maximumMemberCount' } }])
+})
+
 test('rows stand below the row that they refer to', () => {
   const build = guilds(RANKS, {
     types: { Rank: { properties: { clan: 'ref Clan' } } },

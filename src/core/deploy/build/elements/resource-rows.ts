@@ -21,7 +21,7 @@ import type { MasterDataResource } from '#core/model/resources/master-data-resou
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
 import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
-import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import type { StaticObject } from '#core/values/json/static-value.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import type { ElementBuild, ElementRow, PreparedRows, RowMetadata } from './element-build.ts'
@@ -177,7 +177,7 @@ function prepareRow(
   return [{ json, metadata, invocations: context.invocations }]
 }
 
-/** What is wrong with fixed values is the same in all rows that send the same fields. */
+/** What is wrong with fixed values is the same in all rows that send the same fields; calculations vary by row. */
 function reportSlotIssues(
   resource: MasterDataResource,
   built: PreparedInstanceJson,
@@ -186,19 +186,36 @@ function reportSlotIssues(
 ): void {
   const { json, sent } = built
   const last = state.lastSent.get(resource)
-  if (last !== undefined && sendsSameFields(last, sent)) return
+  const calculated = calculatedFieldsOf(resource)
+  if (last !== undefined && sendsSameFields(last, sent, calculated)) return
   state.lastSent.set(resource, sent)
-  const fields = sent.flatMap(({ parameterName, value }) => (value === null ? [] : [parameterName]))
+  const fields = sent.flatMap(({ parameterName, value }) => {
+    if (value === null) return []
+    return calculated.has(parameterName) ? [parameterName, JSON.stringify(value)] : [parameterName]
+  })
   if (!state.isFirst([resource.id, ...fields].join('/'))) return
   const emittedStaticBindings = new Map(sent.map(({ parameterName, value }) => [parameterName, value]))
   for (const issue of sentSlotIssues(resource, { json, emittedStaticBindings }, input.scope)) state.report(issue)
 }
 
-const sendsSameFields = (a: readonly ExpandedBinding[], b: readonly ExpandedBinding[]): boolean =>
+const sendsSameFields = (
+  a: readonly ExpandedBinding[],
+  b: readonly ExpandedBinding[],
+  calculated: ReadonlySet<string>,
+): boolean =>
   a.length === b.length &&
   a.every(({ parameterName, value }, index) => {
     const other = b[index]
-    return other?.parameterName === parameterName && (other.value === null) === (value === null)
+    if (other?.parameterName !== parameterName || (other.value === null) !== (value === null)) return false
+    return other.value === value || !calculated.has(parameterName)
+  })
+
+const calculatedFields = new WeakMap<MasterDataResource, ReadonlySet<string>>()
+
+const calculatedFieldsOf = (resource: MasterDataResource): ReadonlySet<string> =>
+  cachedCompute(calculatedFields, resource, () => {
+    const bindings = resource.declaredBindings.preferredBindings.toArray()
+    return new Set(bindings.flatMap(({ kind, parameterName }) => (kind === 'expression' ? [parameterName] : [])))
   })
 
 export const fieldSourcesOf = (
