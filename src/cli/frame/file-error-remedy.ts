@@ -3,6 +3,7 @@ const REMEDIES: ReadonlyMap<string | undefined, string> = new Map([
   ['EPERM', 'Give your user the right to it, or choose another path'],
   ['EROFS', 'The disk is read-only: choose a path on another one'],
   ['EISDIR', 'It is a directory: name a file'],
+  ['EEXIST', 'A file is where the directory should be: move it, or choose another path'],
   ['ENOTDIR', 'A part of the path is a file: name a path that leads through directories'],
   ['ELOOP', 'Its symbolic links lead back to themselves: fix them, or choose another path'],
   ['ENAMETOOLONG', 'The path is too long: choose a shorter one'],

@@ -51,7 +51,8 @@ test('the application error is found under diagnostics and behind an adapter err
 
 test.each([
   ['an error', new Error('Boom'), 'Boom'],
-  ['a text', 'Boom', '"Boom"'],
+  ['an error without a message', new TypeError(), 'TypeError'],
+  ['a text', 'Boom', 'Boom'],
   ['nothing', undefined, 'undefined'],
 ])('%s thrown anywhere becomes an unexpected error', (_, thrown, message) => {
   expect(DisplayError.fromUnknown(thrown)).toMatchObject({ code: 'UNEXPECTED_ERROR', message })

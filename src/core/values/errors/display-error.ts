@@ -1,7 +1,6 @@
 import type { TextKey } from '#core/messages/text-key.ts'
 import type { ApplicationError, MessageContext, TaggedRecord } from './application-error.ts'
 import type { Diagnostic } from './diagnostic-result.ts'
-import { formatUnknownDetail } from './diagnostic-texts.ts'
 import { errorText } from './error-text.ts'
 import {
   type CaughtIpcRejection,
@@ -128,8 +127,7 @@ export const DisplayError = {
 
   fromUnknown(thrown: unknown): DisplayError {
     if (isIpcRejection(thrown)) return ipcRejectionError(thrown)
-    const message = thrown instanceof Error ? thrown.message : formatUnknownDetail(thrown)
-    return DisplayError.adapter(ADAPTER_ERROR_CODES.unexpected_error, message)
+    return DisplayError.adapter(ADAPTER_ERROR_CODES.unexpected_error, errorText(thrown))
   },
 
   fromClipboardCopyError: (thrown: unknown): DisplayError =>
