@@ -1,4 +1,4 @@
-import { type CliDiagnostic, CliFailure, type CliOutcome } from '#cli/frame/cli-result.ts'
+import { type CliDiagnostic, CliFailure, type CliOutcome, cliDiagnostics } from '#cli/frame/cli-result.ts'
 import { loadProjectForCommand } from '#cli/frame/project/load-project.ts'
 import { projectLabel } from '#cli/frame/project/project-dir.ts'
 import {
@@ -7,7 +7,7 @@ import {
   readPackageId,
   readProjectLoadRequest,
 } from '#cli/frame/project/project-options.ts'
-import { cliDiagnostics, saveProjectForCommand } from '#cli/frame/project/save-project.ts'
+import { saveProjectForCommand } from '#cli/frame/project/save-project.ts'
 import { unexpectedArgument } from '#cli/frame/unexpected-argument.ts'
 import { translateEnglish } from '#core/messages/english.ts'
 import { errorWordingIn } from '#core/messages/error-wording.ts'

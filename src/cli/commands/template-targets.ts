@@ -61,10 +61,9 @@ export async function writeTemplates(
 }
 
 /** What tells a file from all others; some file systems have nothing to offer. */
-export type FileIdentity = Pick<BigIntStats, 'dev' | 'ino'>
+type FileIdentity = Pick<BigIntStats, 'dev' | 'ino'>
 
-export const fileIdentityOf = ({ dev, ino }: BigIntStats): FileIdentity | undefined =>
-  ino === 0n ? undefined : { dev, ino }
+const fileIdentityOf = ({ dev, ino }: BigIntStats): FileIdentity | undefined => (ino === 0n ? undefined : { dev, ino })
 
 /**
  * The templates of this run that the named file is: where the letter case of names does not count, an old name leads to

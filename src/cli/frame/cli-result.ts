@@ -1,3 +1,4 @@
+import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { Result } from '#core/values/result.ts'
 
@@ -5,6 +6,10 @@ export type CliDiagnostic = {
   readonly severity: 'error' | 'warning' | 'info'
   readonly message: string
 }
+
+/** What a command says of findings that it was given. */
+export const cliDiagnostics = (diagnostics: readonly Diagnostic[]): readonly CliDiagnostic[] =>
+  diagnostics.map(({ severity, message }) => ({ severity, message }))
 
 /** What a command that succeeded has to say. */
 export type CliResult = {

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 
 /** Fields of a request for a remote package, as a person fills them in. */
-export const INSTALL_FIELDS = ['packageName', 'owner', 'repo', 'subdirectory', 'commitSha', 'versionRange'] as const
+const INSTALL_FIELDS = ['packageName', 'owner', 'repo', 'subdirectory', 'commitSha', 'versionRange'] as const
 
 export type InstallField = (typeof INSTALL_FIELDS)[number]
 

@@ -1,6 +1,6 @@
 import { resolve } from 'node:path'
 import type { CliHost } from '#cli/frame/cli-command.ts'
-import { type CliDiagnostic, CliFailure } from '#cli/frame/cli-result.ts'
+import { type CliDiagnostic, CliFailure, cliDiagnostics } from '#cli/frame/cli-result.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { errorText } from '#core/values/errors/error-text.ts'
 import { Result } from '#core/values/result.ts'
@@ -20,10 +20,7 @@ export function assembleCatalogForCommand(
     const { catalog, diagnostics } = isDefault
       ? assembleCatalogFromFiles(catalogsDir, buildCatalogManifest(catalogsDir).contents)
       : loadCatalogFromDirectory(catalogsDir)
-    return Result.success({
-      catalog,
-      diagnostics: diagnostics.map(({ severity, message }) => ({ severity, message })),
-    })
+    return Result.success({ catalog, diagnostics: cliDiagnostics(diagnostics) })
   } catch (error) {
     const cause = errorText(error)
     const remedy = isDefault

@@ -1,4 +1,4 @@
-import { type CliDiagnostic, CliFailure } from '#cli/frame/cli-result.ts'
+import { type CliDiagnostic, CliFailure, cliDiagnostics } from '#cli/frame/cli-result.ts'
 import { saveProject } from '#core/editing/packages/project-commands.ts'
 import { unlocalizedApplicationErrorText } from '#core/messages/unlocalized-error.ts'
 import { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
@@ -59,9 +59,6 @@ export async function saveProjectForCommand({
     writtenPins: after.value.filter((pin) => !before.value.some((earlier) => ProjectLockEntry.equals(earlier, pin))),
   })
 }
-
-export const cliDiagnostics = (diagnostics: readonly Diagnostic[]): readonly CliDiagnostic[] =>
-  diagnostics.map(({ severity, message }) => ({ severity, message }))
 
 /** A window shows what a save will delete before anybody saves; a command would do so at once. */
 const isStray = ({ code }: Diagnostic): boolean => code === 'stray_entries'

@@ -10,7 +10,7 @@ export const primitiveTypeSchema = z.enum(PrimitiveType.kinds)
 const propertyName = z.string()
 
 /** Recursive: input that may be deep or circular goes through `guardedConditionSchema`. */
-export const conditionSchema: z.ZodType<RequirementCondition> = z.lazy(() => taggedUnion(CONDITION_SHAPES))
+const conditionSchema: z.ZodType<RequirementCondition> = z.lazy(() => taggedUnion(CONDITION_SHAPES))
 
 const equality = { propertyName, value: z.union([z.string(), z.number(), z.boolean()]) }
 const ordering = { propertyName, value: z.number() }
