@@ -31,10 +31,11 @@ type FrameState = {
   readonly tabs: number
   readonly active?: number | null
   readonly saveState?: SaveState
-  readonly notice?: ProjectNotice | null
+  readonly notice?: ProjectNotice
+  readonly problem?: boolean
 }
 
-function Frame({ tabs, active = 0, saveState = 'saved', notice = null }: FrameState) {
+function Frame({ tabs, active = 0, saveState = 'saved', notice, problem = false }: FrameState) {
   const t = useTranslate()
   const [shown, setShown] = useState(active)
   return (
@@ -52,9 +53,17 @@ function Frame({ tabs, active = 0, saveState = 'saved', notice = null }: FrameSt
         onClose={(id) => showSuccess(`closed ${id}`)}
         onSave={() => showSuccess('saved')}
         navItems={buildAdvancedNavItems(t)}
-        notice={notice}
-        onNoticeAction={() => showSuccess('action')}
-        onNoticeClose={() => showSuccess('closed')}
+        line={
+          notice === undefined
+            ? null
+            : {
+                notice,
+                ...(problem && { problem: t('pages:welcome.openFailure.damage.noJson') }),
+                isAtWork: false,
+                onAction: () => showSuccess('action'),
+                onClose: () => showSuccess('closed'),
+              }
+        }
       >
         <Page />
       </ProjectFrame>
@@ -102,7 +111,11 @@ export const FRAME_SHEETS: Readonly<Record<string, ComponentType>> = {
   'tabs-twelve': () => <Frame tabs={12} active={10} saveState="saving" />,
   'tabs-home': () => <Frame tabs={3} active={null} />,
   'line-unreadable': () => (
-    <Frame tabs={2} notice={{ kind: 'unreadable', file: 'packages/quests/rows/chapter.yaml' }} />
+    <Frame
+      tabs={2}
+      notice={{ kind: 'unreadable', file: 'packages/quests/domain-types/dt_Quest.json', isRepeated: false }}
+      problem
+    />
   ),
   'line-changed': () => <Frame tabs={2} saveState="unsaved" notice={{ kind: 'changedOnDisk' }} />,
   'line-hidden': () => <Frame tabs={2} saveState="unsaved" notice={{ kind: 'hiddenChanges', count: 3 }} />,

@@ -9,7 +9,7 @@ import { type ShortProject, storedPackage } from '#fixtures/project-builder.ts'
 import type { HostAnswers } from '#fixtures/scripted-window-host.ts'
 import { PackagesPage } from '#ui/pages/packages/packages-page.tsx'
 import { ProjectFrame } from '#ui/shell/navigation/project-frame.tsx'
-import { useProjectNotice } from '#ui/shell/persistence/disk-changes-notice.ts'
+import { useProjectLine } from '#ui/shell/persistence/disk-changes-notice.ts'
 import { NoticeDialogs } from '#ui/shell/persistence/notice-dialogs.tsx'
 import { type FolderCondition, UNCHANGED_FOLDER } from '#ui/shell/workspace/folder-condition.ts'
 import { type DependencyLoadFailure, TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
@@ -159,7 +159,7 @@ function ShownPackages(state: ShownState) {
         onClose={() => {}}
         onSave={() => {}}
         navItems={[]}
-        {...useProjectNotice()}
+        line={useProjectLine()}
       >
         <PackagesPage />
         <NoticeDialogs />

@@ -8,8 +8,8 @@ import { useStillBusy } from '#ui/kit/status/use-still-busy.ts'
 import { useClipboardCopy } from '#ui/shell/hooks/use-clipboard-copy.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
+import { type DamagedFile, damagedFiles } from '#ui/shell/persistence/damaged-files.ts'
 import { resolveLoadErrorHint } from '#ui/shell/persistence/load-error-hint.ts'
-import { type DamagedFile, damagedFiles } from './damaged-files.ts'
 import type { OpenFailure } from './project-openings.tsx'
 
 type OpenFailureCardProps = {

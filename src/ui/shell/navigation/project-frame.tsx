@@ -1,27 +1,19 @@
 import type { ReactNode } from 'react'
 import type { NavItem } from './nav-items.ts'
-import { ProjectLine, type ProjectNotice } from './project-line.tsx'
+import { ProjectLine, type ProjectLineProps } from './project-line.tsx'
 import { Sidebar } from './sidebar.tsx'
 import { TabBar, type TabBarProps } from './tab-bar.tsx'
 
 type ProjectFrameProps = TabBarProps & {
   /** Pages of the project that exist. A single one needs no way to others. */
   readonly navItems: readonly NavItem[]
-  readonly notice: ProjectNotice | null
-  readonly onNoticeAction: () => void
-  readonly onNoticeClose: () => void
+  /** Null when there is nothing to say about the project. */
+  readonly line: ProjectLineProps | null
   readonly children: ReactNode
 }
 
 /** What stands around every page while projects are open; without one there is only the page. */
-export function ProjectFrame({
-  navItems,
-  notice,
-  onNoticeAction,
-  onNoticeClose,
-  children,
-  ...tabBar
-}: ProjectFrameProps) {
+export function ProjectFrame({ navItems, line, children, ...tabBar }: ProjectFrameProps) {
   const isProjectShown = tabBar.activeTabId !== null
   return (
     <div className="flex h-full flex-col">
@@ -30,9 +22,7 @@ export function ProjectFrame({
         {isProjectShown && navItems.length > 1 && <Sidebar items={navItems} />}
         <div className="min-w-0 flex-1">{children}</div>
       </div>
-      {isProjectShown && notice !== null && (
-        <ProjectLine notice={notice} onAction={onNoticeAction} onClose={onNoticeClose} />
-      )}
+      {isProjectShown && line !== null && <ProjectLine {...line} />}
     </div>
   )
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { type ProjectCondition, projectNotice } from './project-line.tsx'
 
 const ALL: ProjectCondition = {
-  unreadableFile: 'project.json',
+  failedRead: { file: 'project.json', isRepeated: false },
   isChangedOnDisk: true,
   hiddenChanges: 3,
   loadProblems: 2,
@@ -10,7 +10,7 @@ const ALL: ProjectCondition = {
 }
 
 test('the line says the most urgent of what applies', () => {
-  const withoutFile = { ...ALL, unreadableFile: null }
+  const withoutFile = { ...ALL, failedRead: null }
   const withoutChanges = { ...withoutFile, isChangedOnDisk: false }
   const withoutHidden = { ...withoutChanges, hiddenChanges: 0 }
   const withoutProblems = { ...withoutHidden, loadProblems: 0 }

@@ -6,10 +6,16 @@ import { classNames } from '#ui/kit/class-names.ts'
 import { TOAST_FLOOR } from '#ui/kit/notices/toaster.tsx'
 import { STATUS_TOKENS, type Status } from '#ui/kit/status/status-tokens.ts'
 
+type UnreadableFile = {
+  readonly file: string
+  /** It was told before and is still damaged. */
+  readonly isRepeated: boolean
+}
+
 /** What can be said about a project and its folder. */
 export type ProjectCondition = {
-  /** First file that keeps the folder from being read, as during a merge. */
-  readonly unreadableFile: string | null
+  /** Names the first file that keeps the folder from being read, as during a merge. */
+  readonly failedRead: UnreadableFile | null
   readonly isChangedOnDisk: boolean
   /** How many changes on disk the user's own edits hide. */
   readonly hiddenChanges: number
@@ -20,15 +26,15 @@ export type ProjectCondition = {
 }
 
 export type ProjectNotice =
-  | { readonly kind: 'unreadable'; readonly file: string }
+  | ({ readonly kind: 'unreadable' } & UnreadableFile)
   | { readonly kind: 'changedOnDisk' }
   | { readonly kind: 'hiddenChanges' | 'loadProblems'; readonly count: number }
   | { readonly kind: 'unrecordedVersions' }
 
 /** The one thing to say now: the most urgent of what applies. */
 export function projectNotice(condition: ProjectCondition): ProjectNotice | null {
-  const { unreadableFile, isChangedOnDisk, hiddenChanges, loadProblems, hasUnrecordedVersions } = condition
-  if (unreadableFile !== null) return { kind: 'unreadable', file: unreadableFile }
+  const { failedRead, isChangedOnDisk, hiddenChanges, loadProblems, hasUnrecordedVersions } = condition
+  if (failedRead !== null) return { kind: 'unreadable', file: failedRead.file, isRepeated: failedRead.isRepeated }
   if (isChangedOnDisk) return { kind: 'changedOnDisk' }
   if (hiddenChanges > 0) return { kind: 'hiddenChanges', count: hiddenChanges }
   if (loadProblems > 0) return { kind: 'loadProblems', count: loadProblems }
@@ -47,14 +53,18 @@ const LOOKS: Readonly<Record<ProjectNotice['kind'], NoticeLook>> = {
   unrecordedVersions: { status: 'info', canClose: true },
 }
 
-type ProjectLineProps = {
+export type ProjectLineProps = {
   readonly notice: ProjectNotice
+  /** What is wrong with the file that it names. */
+  readonly problem?: string
+  /** The action has begun and not ended. */
+  readonly isAtWork: boolean
   readonly onAction: () => void
   readonly onClose: () => void
 }
 
 /** Stands at the window's lower edge, where it moves nothing when it comes and goes; toasts stand above it. */
-export function ProjectLine({ notice, onAction, onClose }: ProjectLineProps) {
+export function ProjectLine({ notice, problem, isAtWork, onAction, onClose }: ProjectLineProps) {
   const { t } = useTranslation('common')
   const line = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
@@ -67,6 +77,7 @@ export function ProjectLine({ notice, onAction, onClose }: ProjectLineProps) {
     }
   }, [])
   const { kind, ...params } = notice
+  const isStillUnreadable = notice.kind === 'unreadable' && notice.isRepeated && !isAtWork
   const { status, canClose } = LOOKS[kind]
   const { icon: Icon, text } = STATUS_TOKENS[status]
   return (
@@ -77,8 +88,11 @@ export function ProjectLine({ notice, onAction, onClose }: ProjectLineProps) {
       className="flex min-h-10 shrink-0 items-center gap-2 border-border border-t bg-raised py-1 pr-2 pl-3"
     >
       <Icon aria-hidden="true" className={classNames('size-4 shrink-0', text)} />
-      <p className="wrap-anywhere min-w-0 flex-1">{t(`projectLine.${kind}`, params)}</p>
-      <Button size="small" onClick={onAction} testId="project-line-action">
+      <div className="wrap-anywhere min-w-0 flex-1">
+        <p>{t(`projectLine.${isStillUnreadable ? 'stillUnreadable' : kind}`, params)}</p>
+        {problem !== undefined && <p className="text-muted">{isAtWork ? t('projectLine.readingAgain') : problem}</p>}
+      </div>
+      <Button size="small" held={isAtWork} aria-busy={isAtWork} onClick={onAction} testId="project-line-action">
         {t(`projectLine.action.${kind}`)}
       </Button>
       {canClose && (

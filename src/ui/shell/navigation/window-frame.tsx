@@ -2,7 +2,7 @@ import { useEffect, useMemo } from 'react'
 import { Outlet, useNavigate } from 'react-router'
 import { isAppRoutePath } from '#core/contract/app-routes.ts'
 import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
-import { useProjectNotice } from '#ui/shell/persistence/disk-changes-notice.ts'
+import { useProjectLine } from '#ui/shell/persistence/disk-changes-notice.ts'
 import { diskOperationsSettled } from '#ui/shell/persistence/disk-operations.ts'
 import { NoticeDialogs } from '#ui/shell/persistence/notice-dialogs.tsx'
 import { useProjectLifecycle } from '#ui/shell/persistence/use-project-lifecycle.ts'
@@ -40,7 +40,7 @@ export function WindowFrame() {
       onClose={moves.close}
       onSave={() => runFrameCommand('saveProject')}
       navItems={buildAdvancedNavItems(t).filter(({ to }) => isAppRoutePath(to))}
-      {...useProjectNotice()}
+      line={useProjectLine()}
     >
       <Outlet />
       <NoticeDialogs />

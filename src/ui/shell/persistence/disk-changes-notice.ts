@@ -1,10 +1,20 @@
+import { useState } from 'react'
 import { create } from 'zustand'
-import { ProjectEditJournal } from '#core/editing/journal/project-edit-journal.ts'
+import type { ErrorWording } from '#core/messages/error-wording.ts'
+import type { Translate } from '#core/messages/translator.ts'
+import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
+import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
 import { commitOpenEditor, runFrameCommand } from '#ui/shell/navigation/frame-commands.ts'
-import { type ProjectCondition, type ProjectNotice, projectNotice } from '#ui/shell/navigation/project-line.tsx'
-import type { ClosableNotice } from '#ui/shell/workspace/folder-condition.ts'
+import {
+  type ProjectCondition,
+  type ProjectLineProps,
+  type ProjectNotice,
+  projectNotice,
+} from '#ui/shell/navigation/project-line.tsx'
+import type { ClosableNotice, FailedRead } from '#ui/shell/workspace/folder-condition.ts'
 import type { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
-import { readOperationTabState, updateTab, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
+import { updateTab, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
+import { damagedFiles } from './damaged-files.ts'
 import { reloadProject } from './reload-project.ts'
 import { tellOfReload } from './watch-projects.tsx'
 
@@ -22,25 +32,38 @@ const openDialog = (tabId: string, kind: NoticeDialog['kind']): void =>
 export const closeNoticeDialog = (): void => useNoticeDialog.setState({ dialog: null })
 
 /** What the project's line says of the active project, and what its buttons do. */
-export function useProjectNotice(): {
-  readonly notice: ProjectNotice | null
-  readonly onNoticeAction: () => void
-  readonly onNoticeClose: () => void
-} {
+export function useProjectLine(): ProjectLineProps | null {
+  const t = useTranslate()
+  const wording = useErrorWording()
   const tabId = useWorkspaceStore(({ activeTabId }) => activeTabId)
   const tab = useWorkspaceStore(({ tabs }) => (tabId === null ? undefined : tabs.get(tabId)))
+  const [workingTabId, setWorkingTabId] = useState<string | null>(null)
   const notice = tab === undefined ? null : projectNotice(projectConditionOf(tab))
+  if (tabId === null || tab === undefined || notice === null) return null
+  const { failedRead } = tab.folder
   return {
     notice,
-    onNoticeAction: () => void (tabId !== null && notice !== null && actOn(tabId, notice.kind)),
-    onNoticeClose: () => void (tabId !== null && notice !== null && closeNotice(tabId, notice.kind)),
+    ...(failedRead && { problem: problemIn(failedRead, t, wording) }),
+    isAtWork: workingTabId === tabId,
+    async onAction() {
+      setWorkingTabId(tabId)
+      await actOn(tabId, notice.kind)
+      setWorkingTabId(null)
+    },
+    onClose: () => closeNotice(tabId, notice.kind),
   }
+}
+
+/** Without the name of the file, which the line says before. */
+function problemIn({ error }: FailedRead, t: Translate, wording: ErrorWording): string {
+  const [damaged] = damagedFiles(error, t, wording)
+  return damaged === undefined ? wording.errorLine(error) : damaged.problems.join(' ')
 }
 
 export function projectConditionOf({ folder, hasUnsavedLockEntries }: TabSnapshot): ProjectCondition {
   const isOpen = (notice: ClosableNotice) => !folder.closedNotices.includes(notice)
   return {
-    unreadableFile: folder.failedRead?.file ?? null,
+    failedRead: folder.failedRead,
     isChangedOnDisk: folder.foreignChanges !== 'none',
     hiddenChanges: folder.hiddenChanges.length,
     loadProblems: isOpen('loadProblems') ? folder.loadProblems.length : 0,
@@ -48,11 +71,16 @@ export function projectConditionOf({ folder, hasUnsavedLockEntries }: TabSnapsho
   }
 }
 
-function actOn(tabId: string, kind: ProjectNotice['kind']): void {
+/** Damaged files are found so quickly that nobody would see that they were read once more. */
+const READING_SHOWN_MS = 600
+
+async function actOn(tabId: string, kind: ProjectNotice['kind']): Promise<void> {
   switch (kind) {
     case 'unreadable':
+      await Promise.all([takeInChanges(tabId), new Promise((resolve) => setTimeout(resolve, READING_SHOWN_MS))])
+      return
     case 'changedOnDisk':
-      takeInChanges(tabId)
+      await takeInChanges(tabId)
       return
     case 'hiddenChanges':
     case 'loadProblems':
@@ -66,10 +94,7 @@ function actOn(tabId: string, kind: ProjectNotice['kind']): void {
 /** The folder's state with the user's edits on top; where that cannot be had, the user chooses one of the two. */
 export async function takeInChanges(tabId: string): Promise<void> {
   commitOpenEditor()
-  const tab = readOperationTabState(tabId)
-  if (tab === null) return
-  const canReplay = ProjectEditJournal.canReplay(tab.editJournal)
-  const outcome = canReplay ? await reloadProject(tabId, { isAskedFor: true }) : 'undecided'
+  const outcome = await reloadProject(tabId, { isAskedFor: true })
   if (outcome === 'undecided') openDialog(tabId, 'versionChoice')
   else tellOfReload(tabId, outcome)
 }

@@ -152,11 +152,34 @@ test('a folder that cannot be read leaves the tab usable, and the next change on
   const errors = [{ kind: 'parse_error', message: 'conflict marks', file }] as const
   host.answer({ loadProject: { kind: 'failed', errors, warnings: [] } })
   host.raise('projectChanged', { projectCapabilityId: folder.capabilityId })
-  await vi.waitFor(() => expect(condition().unreadableFile).toBe(file))
+  await vi.waitFor(() => expect(condition().failedRead?.file).toBe(file))
   expect(packageOf(season)).toBeDefined()
   changedOutside(WITH_TYPE)
-  await vi.waitFor(() => expect(condition().unreadableFile).toBeNull())
+  await vi.waitFor(() => expect(condition().failedRead).toBeNull())
   expect(packageOf(roles)?.domainTypes.size).toBe(2)
+})
+
+test('a damaged file is named until it is mended, whatever else is tried', async () => {
+  const file = 'packages/season/instances/festival.json'
+  const errors = [{ kind: 'parse_error', message: 'conflict marks', file }] as const
+  const reason = { code: 'changedOnDisk', params: {} } as const
+  host.answer({
+    loadProject: { kind: 'failed', errors, warnings: [] },
+    saveProject: { kind: 'failure', error: { kind: 'reason', message: '', reason }, diagnostics: [] },
+  })
+  host.raise('projectChanged', { projectCapabilityId: folder.capabilityId })
+  await vi.waitFor(() => expect(condition().failedRead).toMatchObject({ file, isRepeated: false }))
+  renameRoles('Duel')
+  expect(await save()).toBe(false)
+  expect(condition().failedRead?.file).toBe(file)
+  host.raise('projectChanged', { projectCapabilityId: folder.capabilityId })
+  await vi.waitFor(() => expect(condition().failedRead).toMatchObject({ file, isRepeated: true }))
+
+  changedOutside(WITH_TYPE)
+  await vi.waitFor(() => expect(condition().failedRead).toBeNull())
+  expect([condition().isChangedOnDisk, packageOf(roles)?.domainTypes.size]).toEqual([true, 1])
+  await takeInChanges(tabId)
+  expect(packageOf(roles)).toMatchObject({ name: 'Duel', domainTypes: { size: 2 } })
 })
 
 test('an edit made while the folder is read again stands on top of it', async () => {
@@ -175,6 +198,7 @@ test('where an edit cannot be made again, the user chooses a version before anyt
   const reloading = reloadProject(tabId)
   await held.payload
   await addFetched()
+  onDisk(WITH_TYPE)
   held.release(loaded(buildProject(WITH_TYPE)))
   expect(await reloading).toBe('undecided')
 

@@ -4,7 +4,6 @@ import { ProjectEditJournal } from '#core/editing/journal/project-edit-journal.t
 import { failuresStillMissing } from '#core/editing/packages/project-commands.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import { ADAPTER_ERROR_CODES, DisplayError } from '#core/values/errors/display-error.ts'
-import type { Result } from '#core/values/result.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { asyncCommandsSettled, isAsyncCommandRunning } from '#ui/shell/workspace/async-project-command.ts'
 import { type FolderCondition, UNCHANGED_FOLDER } from '#ui/shell/workspace/folder-condition.ts'
@@ -105,29 +104,35 @@ const savedVersionAfter = ({ dirtyVersion }: TabSnapshot, journal: ProjectEditJo
   journal[0] === undefined ? dirtyVersion : journal[0].dirtyVersion - 1
 
 /** Reads the folder, so that the next save may replace what it holds, and keeps the project as it is. */
-export async function keepOwnVersion(tabId: string): Promise<Result<unknown, DisplayError> | null> {
+export const keepOwnVersion = (tabId: string): Promise<void> => readFolder(tabId, { isAskedFor: true })
+
+/** Finds out whether the folder can be read by now, and leaves it to the user to take its changes in. */
+export const checkFolder = (tabId: string): Promise<void> => readFolder(tabId, { isAskedFor: false })
+
+/** Changes nothing in the project. Who asked for it wants no more of the folder's changes. */
+async function readFolder(tabId: string, { isAskedFor }: { readonly isAskedFor: boolean }): Promise<void> {
   const tab = readOperationTabState(tabId)
-  if (tab === null) return null
-  return runProjectDiskOperation(tab.projectId, async () => {
+  if (tab === null) return
+  await runProjectDiskOperation(tab.projectId, async () => {
     const loaded = await projectAdapter.loadProject(tab.projectId)
-    updateTab(tabId, (present) => ({
-      folder:
-        loaded.kind === 'failure'
-          ? unreadFolder(present, loaded.error, true)
-          : { ...present.folder, foreignChanges: 'none', failedRead: null },
-    }))
-    return loaded
+    updateTab(tabId, (present) => {
+      if (loaded.kind === 'failure') return { folder: unreadFolder(present, loaded.error, isAskedFor) }
+      const isSame = loaded.value.project === (present.editJournal[0]?.before ?? present._project)
+      const foreignChanges = isAskedFor || isSame ? 'none' : 'unguarded'
+      return { folder: { ...present.folder, foreignChanges, failedRead: null } }
+    })
   })
 }
 
 /** The host takes a project as known once it has read it, also when the window could not make use of the answer. */
 function unreadFolder({ folder, projectPath }: TabSnapshot, error: DisplayError, isAskedFor: boolean): FolderCondition {
   const inner = DisplayError.unwrap(error)
+  const file = firstFileOf(error) ?? projectPath
   const isReadByHost = inner.kind === 'adapterError' && inner.code === ADAPTER_ERROR_CODES.hostContractBroken
   return {
     ...folder,
     ...(isReadByHost && { foreignChanges: 'unguarded' as const }),
-    failedRead: { file: firstFileOf(error) ?? projectPath, error, isAskedFor },
+    failedRead: { file, error, isRepeated: folder.failedRead?.file === file, isAskedFor },
   }
 }
 

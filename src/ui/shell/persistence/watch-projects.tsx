@@ -5,7 +5,7 @@ import { asyncCommandsSettled } from '#ui/shell/workspace/async-project-command.
 import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { noteForeignChanges, readOperationTabState, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 import { diskOperationsSettled } from './disk-operations.ts'
-import { type ReloadOutcome, reloadProject } from './reload-project.ts'
+import { checkFolder, type ReloadOutcome, reloadProject } from './reload-project.ts'
 
 let isListening = false
 
@@ -47,8 +47,10 @@ async function respondToForeignChange(projectId: string): Promise<void> {
   const tab = readOperationTabState(tabId)
   if (tab === null) return
   const isUnsaved = TabSnapshot.isUnsaved(tab)
+  const { failedRead } = tab.folder
   // Nothing should move under the hands of somebody who is at work, unless they have asked for it.
-  if (isUnsaved && !tab.folder.failedRead?.isAskedFor) noteForeignChanges(tabId)
+  if (isUnsaved && failedRead === null) noteForeignChanges(tabId)
+  else if (isUnsaved && !failedRead?.isAskedFor) await checkFolder(tabId)
   else tellOfReload(tabId, await reloadProject(tabId, { isAskedFor: isUnsaved }))
 }
 

@@ -23,10 +23,12 @@ export type FolderCondition = {
 
 export type ClosableNotice = 'loadProblems' | 'unrecordedVersions'
 
-type FailedRead = {
+export type FailedRead = {
   /** The first file that could not be read, or the folder. */
   readonly file: string
   readonly error: DisplayError
+  /** The same file has kept the folder from being read before. */
+  readonly isRepeated: boolean
   /** The user had asked for the changes, so that the next one on disk tries again also under unsaved edits. */
   readonly isAskedFor: boolean
 }

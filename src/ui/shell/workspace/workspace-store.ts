@@ -75,11 +75,11 @@ export function readOperationTabState(tabId: string): (TabSnapshot & { readonly 
   return tab === undefined || tab._project === null ? null : { ...tab, _project: tab._project }
 }
 
-/** The user is then offered to take them in. */
+/** The user is then offered to take them in, unless a damaged file has to be fixed first. */
 export const noteForeignChanges = (tabId: string): void =>
   updateTab(tabId, ({ folder }) => {
-    const foreignChanges = folder.foreignChanges === 'none' ? 'guarded' : folder.foreignChanges
-    return { folder: { ...folder, foreignChanges, failedRead: null } }
+    if (folder.foreignChanges !== 'none') return undefined
+    return { folder: { ...folder, foreignChanges: 'guarded' } }
   })
 
 /** `savedVersion` is the count of edits that was read with what the save has written, not the present one. */
