@@ -22,6 +22,8 @@ export type Backend = {
   readonly endpoint: string
   /** PEM; the only one that vouches for the server. */
   readonly certificate: string
+  /** Variables that lead a command to the project, signed in to an account that asks for no code. */
+  readonly environment: Readonly<Record<`KVX_${string}`, string>>
   /** Everything that arrived, in order. */
   readonly requests: readonly ReceivedRequest[]
   /** What a stack holds, by the names that its templates gave. */
@@ -41,7 +43,8 @@ export type BackendOptions = {
 
 export const ACCOUNT = { email: 'engineer@example.com', password: 'correct "horse" battery/staple' }
 export const GUARDED_ACCOUNT = { email: 'guarded@example.com', password: ACCOUNT.password, otp: '482913' }
-export const PROJECT = { projectId: 'project-1', name: 'harbour', regions: [{ regionName: 'region-1' }] }
+const REGION = 'region-1'
+export const PROJECT = { projectId: 'project-1', name: 'harbour', regions: [{ regionName: REGION }] }
 
 const STACK_OPERATIONS: Readonly<Record<string, StackOperation>> = {
   'GET /stack': 'list',
@@ -114,9 +117,17 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
     requests.push(request)
     await sendAnswer(answer(request) ?? answerRequest(request), response)
   })
+  const endpoint = `https://127.0.0.1:${await listenLocally(server)}/{service}/{region}`
   return {
-    endpoint: `https://127.0.0.1:${await listenLocally(server)}/{service}/{region}`,
+    endpoint,
     certificate,
+    environment: {
+      KVX_ENDPOINT: endpoint,
+      KVX_EMAIL: ACCOUNT.email,
+      KVX_PASSWORD: ACCOUNT.password,
+      KVX_PROJECT: PROJECT.name,
+      KVX_REGION: REGION,
+    },
     requests,
     resourcesOf: stacks.resourcesOf,
     close: () => closeAtOnce(server),

@@ -5,14 +5,7 @@ import { setDefaultCACertificates } from 'node:tls'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { cliHost, runCommand as run } from '#fixtures/cli-host.ts'
 import { type Answer, errorAnswer, jsonAnswer } from '#test-backend/answers.ts'
-import {
-  ACCOUNT,
-  type Backend,
-  type BackendOptions,
-  PROJECT,
-  type ReceivedRequest,
-  startBackend,
-} from '#test-backend/backend-server.ts'
+import { type Backend, type BackendOptions, type ReceivedRequest, startBackend } from '#test-backend/backend-server.ts'
 
 const TEMPLATE = 'Resources:\n  Namespace:\n    Type: KVX::Inventory::Namespace\n    Properties:\n      Name: items\n'
 
@@ -34,15 +27,7 @@ afterAll(() => rmSync(folder, { recursive: true }))
 async function connectTo(options: BackendOptions = {}): Promise<void> {
   backend = await startBackend({ settleAfterReads: 0, ...options })
   setDefaultCACertificates([backend.certificate])
-  const variables = {
-    KVX_ENDPOINT: backend.endpoint,
-    KVX_EMAIL: ACCOUNT.email,
-    KVX_PASSWORD: ACCOUNT.password,
-    KVX_OTP: undefined,
-    KVX_PROJECT: PROJECT.name,
-    KVX_REGION: 'region-1',
-    VARN_DATA_HOME: folder,
-  }
+  const variables = { ...backend.environment, KVX_OTP: undefined, VARN_DATA_HOME: folder }
   for (const [name, value] of Object.entries(variables)) vi.stubEnv(name, value)
 }
 

@@ -7,7 +7,7 @@ import { setTimeout } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { copySampleProject } from '#fixtures/sample-project.ts'
 import { lockFileOf } from '#host/files/folder-lock.ts'
-import { ACCOUNT, type Backend, PROJECT, startBackend } from '#test-backend/backend-server.ts'
+import { type Backend, startBackend } from '#test-backend/backend-server.ts'
 
 const PROGRAM = join(import.meta.dirname, '../../main.ts')
 
@@ -46,17 +46,9 @@ type Run = {
 
 /** Starts the program as its users do, after a script that changes its surroundings. */
 function startProgram(args: readonly string[], surroundings = ''): { child: ChildProcess; ended: Promise<Run> } {
-  const environment = {
-    KVX_ENDPOINT: backend.endpoint,
-    NODE_EXTRA_CA_CERTS: certificate,
-    KVX_EMAIL: ACCOUNT.email,
-    KVX_PASSWORD: ACCOUNT.password,
-    KVX_PROJECT: PROJECT.name,
-    KVX_REGION: 'region-1',
-  }
   const preload = `data:text/javascript,${encodeURIComponent(`${WITHOUT_EXIT};${surroundings}`)}`
   const child = spawn(process.execPath, ['--import', preload, PROGRAM, 'cli', ...args], {
-    env: { ...process.env, ...environment },
+    env: { ...process.env, ...backend.environment, NODE_EXTRA_CA_CERTS: certificate },
     stdio: ['ignore', 'pipe', 'pipe'],
   })
   const ended = new Promise<Run>((resolve) => {

@@ -2,17 +2,23 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, wr
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setDefaultCACertificates } from 'node:tls'
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { runCommand } from '#fixtures/cli-host.ts'
 import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { filesIn, savedProjectFolder } from '#fixtures/project-folders.ts'
 import { copySampleProject, SAMPLE_TEMPLATES_DIR } from '#fixtures/sample-project.ts'
-import { ACCOUNT, type Backend, PROJECT, startBackend } from '#test-backend/backend-server.ts'
+import { type Backend, startBackend } from '#test-backend/backend-server.ts'
 
 let backend: Backend
 let folder = ''
 let outDir = ''
 let projectDir = ''
+
+/** The folder is gone once the test has ended. */
+function forThisTest(dir: string): string {
+  onTestFinished(() => rmSync(dir, { recursive: true }))
+  return dir
+}
 
 beforeAll(async () => {
   backend = await startBackend({ settleAfterReads: 0 })
@@ -25,15 +31,7 @@ beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'varn-deploy-'))
   outDir = join(folder, 'templates')
   projectDir = copySampleProject()
-  const variables = {
-    KVX_ENDPOINT: backend.endpoint,
-    KVX_EMAIL: ACCOUNT.email,
-    KVX_PASSWORD: ACCOUNT.password,
-    KVX_OTP: undefined,
-    KVX_PROJECT: PROJECT.name,
-    KVX_REGION: 'region-1',
-    VARN_DATA_HOME: folder,
-  }
+  const variables = { ...backend.environment, KVX_OTP: undefined, VARN_DATA_HOME: folder }
   for (const [name, value] of Object.entries(variables)) vi.stubEnv(name, value)
 })
 afterEach(() => {
@@ -47,7 +45,7 @@ const sendPackage = (packageId: string, dir = projectDir, ...more: readonly stri
   runCommand(['deploy', 'send', '--dir', dir, '--package', packageId, ...more])
 
 test('the sample project gives the same templates every time, for their owner only', async () => {
-  for (const dir of [projectDir, projectDir, copySampleProject()]) {
+  for (const dir of [projectDir, projectDir, forThisTest(copySampleProject())]) {
     const { status, out, err } = await generate(dir)
     expect({ status, err }).toEqual({
       status: 0,
@@ -164,7 +162,7 @@ test.each<[string, ShortProject, readonly string[], string]>([
   ['a stack beside a file', { core: NAMESPACE }, ['core', '--template', 'a.yaml'], 'CLI_OPTION_CONFLICT'],
 ])('no package is sent to %s', async (_, project, [packageId = '', ...more], code) => {
   const requestCount = backend.requests.length
-  const dir = await savedProjectFolder(buildProject(project))
+  const dir = forThisTest(await savedProjectFolder(buildProject(project)))
   const { status, out } = await sendPackage(packageId, dir, ...more, '--json')
   expect({ status, code: JSON.parse(out).error.code }).toEqual({ status: 2, code })
   expect(backend.requests).toHaveLength(requestCount)
@@ -233,7 +231,7 @@ test('rows that belong to no parent row are left out with a word', async () => {
       },
     },
   }
-  expect(await generate(await savedProjectFolder(buildProject(project)))).toEqual({
+  expect(await generate(forThisTest(await savedProjectFolder(buildProject(project))))).toEqual({
     status: 0,
     out: `${outDir}/core.yaml: 2 resources`,
     err: '[info] core: guild RoleModel (md_Ranks): 1 row is not sent: no row above matches. Rows: spare',
