@@ -1,17 +1,17 @@
 /** One entry of the application menu; `id` names an action of ours, `role` a standard one. */
-export interface MenuItem {
-  role?: string
-  label?: string
-  id?: string
-  submenu?: readonly MenuItem[]
-  separator?: true
+export type MenuItem = {
+  readonly role?: string
+  readonly label?: string
+  readonly id?: string
+  readonly submenu?: readonly MenuItem[]
+  readonly separator?: true
 }
 
 /** What the host tells a window unasked, by event name. */
-export interface HostEvents {
-  projectChanged: { projectCapabilityId: string }
-  appCloseRequested: { requestId: string }
-  appUpdateAvailable: { currentVersion: string; latestVersion: string }
-  pathCommandOffer: Record<string, never>
-  applicationMenu: { items: readonly MenuItem[] }
+export type HostEvents = {
+  readonly projectChanged: { readonly projectCapabilityId: string }
+  readonly appCloseRequested: { readonly requestId: string }
+  readonly appUpdateAvailable: { readonly currentVersion: string; readonly latestVersion: string }
+  readonly pathCommandOffer: Record<string, never>
+  readonly applicationMenu: { readonly items: readonly MenuItem[] }
 }
