@@ -219,7 +219,7 @@ export function restoreInstanceValues(
       propertyId = created.value
       knownIds.set(name, propertyId)
     }
-    const value = StaticValue.normalize(member)
+    const value = StaticValue.normalizeParsed(member)
     if (value.kind === 'failure') return RestoreError.invalidValueAt([field, name], member, value)
     values.set(propertyId, value.value)
   }

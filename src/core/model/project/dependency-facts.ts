@@ -57,6 +57,7 @@ export class DependencyFacts {
   readonly #dependents: ReadonlyMap<PackageId, readonly PackageId[]>
   readonly #componentOf: ReadonlyMap<PackageId, DependencyComponent>
   readonly #closures = new Map<PackageId, readonly PackageId[]>()
+  readonly #readers = new Map<PackageId, readonly PackageId[]>()
   #missingDependencies?: readonly MissingDependency[]
   #cyclicComponents?: readonly CyclicDependencyComponent[]
   #dependenciesFirst?: readonly PackageId[]
@@ -113,6 +114,13 @@ export class DependencyFacts {
       id,
       ...this.dependenciesFirst.filter((other) => other !== id && this.closureIncludes(id, other)).reverse(),
     ])
+  }
+
+  /** The package and all that reach it, each behind those that it depends on. */
+  readersOf(id: PackageId): readonly PackageId[] {
+    return cachedCompute(this.#readers, id, () =>
+      this.dependenciesFirst.filter((other) => this.closureIncludes(other, id)),
+    )
   }
 
   closureIncludes(id: PackageId, otherId: PackageId): boolean {

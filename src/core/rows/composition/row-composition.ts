@@ -105,16 +105,14 @@ function participantsOf(
   { project, type, scope, candidateRows }: CompositionRequest,
   dependencies: DependencyFacts,
 ): readonly Participant[] {
-  return dependencies.dependenciesFirst.flatMap((packageId) => {
+  return dependencies.readersOf(type.packageId).flatMap((packageId) => {
     const rows = candidateRows?.get(packageId) ?? project.getPackage(packageId)
     if (rows === undefined) return []
     const authored = rows.authoredInstances.getByType(type)
     const overlays = rows.overlayInstances.getByType(type)
     if (authored.isEmpty && overlays.isEmpty) return []
     const isAdmitted = scope.kind === 'project' || dependencies.closureIncludes(scope.packageId, packageId)
-    return isAdmitted && dependencies.closureIncludes(packageId, type.packageId)
-      ? [{ packageId, authored, overlays }]
-      : []
+    return isAdmitted ? [{ packageId, authored, overlays }] : []
   })
 }
 

@@ -12,6 +12,7 @@ export function jsonValueTypeName(value: unknown): JsonValueTypeName {
 export function isPlainObject(value: unknown): value is Readonly<Record<string, unknown>> {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return false
   const prototype: unknown = Object.getPrototypeOf(value)
+  if (prototype === Object.prototype) return true
   // A script's own globals have their own Object.prototype, so it is recognised by having no prototype itself.
   return prototype === null || Object.getPrototypeOf(prototype) === null
 }

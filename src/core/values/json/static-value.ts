@@ -27,15 +27,10 @@ export const StaticValue = {
    * Plain data without absent members, frozen. A value that is plain data already is frozen in place and given back;
    * numbers that JSON cannot write are refused, because saving would turn them into null.
    */
-  normalize(value: unknown): Result<StaticValue, StaticValueRefusal> {
-    if (isJsonPrimitive(value)) return Result.success(value)
-    if (isSmallAndNormalized(value)) {
-      freezeContainers(value)
-      return Result.success(value)
-    }
-    if (isRemembered(value)) return Result.success(value)
-    return Result.map(newHeights(value), (heights) => settle(value, heights, new Map()))
-  },
+  normalize: (value: unknown): Result<StaticValue, StaticValueRefusal> => normalized(value, hasNonDataMembers),
+
+  /** As `normalize`, for what `JSON.parse` gave: it has no hidden members, and to look for them takes long. */
+  normalizeParsed: (json: unknown): Result<StaticValue, StaticValueRefusal> => normalized(json, () => false),
 
   /** Whether `normalize` would give back the value itself. */
   isNormalized(value: unknown): value is StaticValue {
@@ -65,23 +60,35 @@ export function isSameData(a: unknown, b: unknown): boolean {
   return names.every((name) => Object.hasOwn(b, name) && isSameData(a[name], b[name]))
 }
 
+type ContainerCheck = (container: object) => boolean
+
+function normalized(value: unknown, isRefused: ContainerCheck): Result<StaticValue, StaticValueRefusal> {
+  if (isJsonPrimitive(value)) return Result.success(value)
+  if (isSmallAndNormalized(value, isRefused)) {
+    freezeContainers(value)
+    return Result.success(value)
+  }
+  if (isRemembered(value)) return Result.success(value)
+  return Result.map(newHeights(value), (heights) => settle(value, heights, new Map()))
+}
+
 /**
  * Nearly all stored values have few containers. These are checked anew each time, which costs far less than
  * remembering them. So few can neither nest too deeply nor, when one holds itself, be counted to the end.
  */
 const MAX_SMALL_CONTAINERS = 16
 
-const isSmallAndNormalized = (value: unknown): value is StaticList | StaticObject =>
-  isContainer(value) && containersLeft(value, MAX_SMALL_CONTAINERS) >= 0
+const isSmallAndNormalized = (value: unknown, isRefused: ContainerCheck): value is StaticList | StaticObject =>
+  isContainer(value) && containersLeft(value, MAX_SMALL_CONTAINERS, isRefused) >= 0
 
 /** What is left of the allowance after all containers of the value; below 0 also when it is not in normalized form. */
-function containersLeft(container: Container, allowance: number): number {
-  if (allowance === 0 || hasNonDataMembers(container)) return -1
+function containersLeft(container: Container, allowance: number, isRefused: ContainerCheck): number {
+  if (allowance === 0 || isRefused(container)) return -1
   let left = allowance - 1
   for (const member of isList(container) ? container : Object.values(container)) {
     if (isJsonPrimitive(member)) continue
     if (!isContainer(member)) return -1
-    left = containersLeft(member, left)
+    left = containersLeft(member, left, isRefused)
     if (left < 0) return -1
   }
   return left

@@ -43,14 +43,14 @@ export class OverlayLinks {
   constructor(structure: ProjectStructure) {
     this.#structure = structure
     for (const packageId of structure.dependencies.dependenciesFirst) {
-      for (const domainTypeId of structure.require(packageId).domainTypes.keys()) {
-        this.#trace({ packageId, domainTypeId })
+      for (const { id } of structure.require(packageId).domainTypes.getOverlayTypes()) {
+        this.#trace({ packageId, domainTypeId: id })
       }
     }
   }
 
   resolve(declaration: PackageTypeKey): RootResolution {
-    return this.#traced.get(keyOf(declaration))?.resolution ?? { kind: 'unresolved', source: declaration }
+    return this.#resolutionOf(declaration) ?? { kind: 'unresolved', source: declaration }
   }
 
   /** None for a local type. */
@@ -80,19 +80,23 @@ export class OverlayLinks {
     }
   }
 
+  /** Local types are their own roots; an overlay has none before it is traced. */
+  #resolutionOf({ packageId, domainTypeId }: PackageTypeKey): RootResolution | undefined {
+    const declaration = { packageId, domainTypeId }
+    const isLocal = this.#structure.declarationAt(declaration)?.kind === 'local'
+    return isLocal ? { kind: 'resolved', root: declaration } : this.#traced.get(keyOf(declaration))?.resolution
+  }
+
   /** Gives the named source when that has to be traced before. */
   #traceOne(at: PackageTypeKey, waiting: ReadonlySet<string>): PackageTypeKey | undefined {
     const type = this.#structure.declarationAt(at)
-    if (type?.kind !== 'overlay') {
-      this.#traced.set(keyOf(at), { resolution: { kind: 'resolved', root: at } })
-      return undefined
-    }
+    if (type?.kind !== 'overlay') return undefined
     const { source } = type
     const brokenAtSource = { kind: 'unresolved', source } as const
     if (!this.#canRead(at.packageId, source)) return this.#unlink(at, 'directSourceMissing', source, brokenAtSource)
     // Packages that depend on each other can make a ring of sources. It breaks where it closes.
     const isRing = waiting.has(keyOf(source))
-    const direct = this.#traced.get(keyOf(source))?.resolution ?? (isRing ? brokenAtSource : undefined)
+    const direct = this.#resolutionOf(source) ?? (isRing ? brokenAtSource : undefined)
     if (direct === undefined) return source
     if (direct.kind === 'unresolved') return this.#unlink(at, 'directSourceUnresolved', source, direct)
     const selected = this.#selectSource(at, source)

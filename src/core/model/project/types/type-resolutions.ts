@@ -76,10 +76,13 @@ const MAX_OVERLAY_RESOLUTION_VARIANTS = 8
 const MAX_PACKAGE_RESOLUTION_VARIANTS = 8
 
 type OverlayVariant = { readonly key: string; readonly resolution: OverlayTypeResolution }
-type PackageResolutions = ReadonlyMap<DomainTypeId, TypeResolution>
+/** The resolutions of the types of a package, the same object as long as none of them changes. */
+export type PackageResolutions = ReadonlyMap<DomainTypeId, TypeResolution>
 
 const localResolutions = new WeakMap<LocalDomainType, Map<PackageId, LocalTypeResolution>>()
 const overlayVariants = new WeakMap<OverlayDomainType, OverlayVariant[]>()
+/** Of packages without overlays, where no other package decides anything. */
+const localPackages = new WeakMap<DomainTypeCollection, Map<PackageId, PackageResolutions>>()
 const packageVariants = new WeakMap<DomainTypeCollection, PackageResolutions[]>()
 const resolutionsOfStructure = new WeakMap<ProjectStructure, TypeResolutions>()
 
@@ -100,8 +103,10 @@ export class TypeResolutions {
 
   /** Nothing for what no package declares. */
   at(declaration: PackageTypeKey): TypeResolution | undefined {
+    const type = this.#structure.declarationAt(declaration)
+    if (type?.kind !== 'overlay') return type && localResolutionOf(type, declaration)
     const known = this.#byDeclaration.get(PackageTypeKey.toKeyString(declaration))
-    if (known !== undefined || this.#structure.declarationAt(declaration) === undefined) return known
+    if (known !== undefined) return known
     const lineage = [declaration, ...this.#roots.selectedAncestors(declaration)]
     return lineage.reduceRight<TypeResolution | undefined>(
       (source, next) =>
@@ -112,21 +117,26 @@ export class TypeResolutions {
 
   /** Local types, then overlays. */
   ofPackage(packageId: PackageId): PackageResolutions {
-    return cachedCompute(this.#byPackage, packageId, () => {
-      const { domainTypes } = this.#structure.require(packageId)
-      const declared: readonly DomainType[] = [...domainTypes.getLocalTypes(), ...domainTypes.getOverlayTypes()]
-      const resolutions = new Map(
-        declared.flatMap(({ id }) => {
-          const resolution = this.at({ packageId, domainTypeId: id })
-          return resolution === undefined ? [] : [[id, resolution] as const]
-        }),
-      )
-      return recentVariant({
-        variants: cachedCompute(packageVariants, domainTypes, () => []),
-        limit: MAX_PACKAGE_RESOLUTION_VARIANTS,
-        matches: (known) => [...resolutions].every(([id, resolution]) => known.get(id) === resolution),
-        compute: () => resolutions,
-      })
+    const { domainTypes } = this.#structure.require(packageId)
+    return domainTypes.getOverlayTypes().length === 0
+      ? cachedComputeTwoLevel(localPackages, domainTypes, packageId, () => this.#resolveAll(packageId))
+      : cachedCompute(this.#byPackage, packageId, () => this.#resolveAll(packageId))
+  }
+
+  #resolveAll(packageId: PackageId): PackageResolutions {
+    const { domainTypes } = this.#structure.require(packageId)
+    const declared: readonly DomainType[] = [...domainTypes.getLocalTypes(), ...domainTypes.getOverlayTypes()]
+    const resolutions = new Map(
+      declared.flatMap(({ id }) => {
+        const resolution = this.at({ packageId, domainTypeId: id })
+        return resolution === undefined ? [] : [[id, resolution] as const]
+      }),
+    )
+    return recentVariant({
+      variants: cachedCompute(packageVariants, domainTypes, () => []),
+      limit: MAX_PACKAGE_RESOLUTION_VARIANTS,
+      matches: (known) => [...resolutions].every(([id, resolution]) => known.get(id) === resolution),
+      compute: () => resolutions,
     })
   }
 
@@ -135,9 +145,7 @@ export class TypeResolutions {
     const type =
       this.#structure.declarationAt(declaration) ??
       invariantViolation('Invariant violation: selected declaration must exist')
-    if (type.kind === 'local') {
-      return cachedComputeTwoLevel(localResolutions, type, packageId, () => localResolution(type, declaration))
-    }
+    if (type.kind === 'local') return localResolutionOf(type, declaration)
     const link = this.#roots.links.linkOf(declaration)
     return overlayResolution(type, {
       packageId,
@@ -149,14 +157,15 @@ export class TypeResolutions {
   }
 }
 
-const localResolution = (domainType: LocalDomainType, declaration: PackageTypeKey): LocalTypeResolution => ({
-  kind: 'local',
-  declaration,
-  domainType,
-  resolved: resolveLocalType(domainType, declaration.packageId),
-  canonicalType: declaration,
-  diagnostics: [],
-})
+const localResolutionOf = (domainType: LocalDomainType, declaration: PackageTypeKey): LocalTypeResolution =>
+  cachedComputeTwoLevel(localResolutions, domainType, declaration.packageId, () => ({
+    kind: 'local',
+    declaration,
+    domainType,
+    resolved: resolveLocalType(domainType, declaration.packageId),
+    canonicalType: declaration,
+    diagnostics: [],
+  }))
 
 function overlayResolution(overlay: OverlayDomainType, inputs: OverlayInputs): OverlayTypeResolution {
   const { source, ...others } = inputs
