@@ -1,5 +1,14 @@
 import { useRef } from 'react'
 
+/** Gets the focus in place of what had it before the open dialog. */
+let successor: HTMLElement | null = null
+
+/** At once, or when the dialog closes that keeps the focus to itself until then. */
+export function moveFocus(element: HTMLElement): void {
+  element.focus()
+  successor = document.activeElement === element ? null : element
+}
+
 /** Gives the focus back to what had it. A dialog without a button of its own would leave it nowhere. */
 export function useFocusReturn() {
   const opener = useRef<Element>(null)
@@ -9,7 +18,10 @@ export function useFocusReturn() {
     },
     onCloseAutoFocus(event: Event) {
       event.preventDefault()
-      if (opener.current instanceof HTMLElement) opener.current.focus()
+      // Whoever closed the dialog may have led the focus on already.
+      const next = successor ?? (document.activeElement === document.body ? opener.current : null)
+      successor = null
+      if (next instanceof HTMLElement) next.focus()
     },
   }
 }

@@ -46,6 +46,8 @@ export function Menu({ trigger, children, open, onOpenChange, align = 'start', a
           align={at === undefined ? align : 'start'}
           alignOffset={at?.right}
           sideOffset={at?.down ?? 4}
+          // Else it would be moved back to its button.
+          sticky={at === undefined ? 'partial' : 'always'}
           collisionPadding={8}
           data-testid={testId}
           {...(label !== undefined && { 'aria-label': label, 'aria-labelledby': undefined })}
