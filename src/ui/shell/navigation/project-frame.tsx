@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { PAGE_ID } from './focus-page.ts'
 import type { NavItem } from './nav-items.ts'
 import { ProjectLine, type ProjectLineProps } from './project-line.tsx'
 import { Sidebar } from './sidebar.tsx'
@@ -20,7 +21,9 @@ export function ProjectFrame({ navItems, line, children, ...tabBar }: ProjectFra
       {tabBar.tabs.length > 0 && <TabBar {...tabBar} />}
       <div className="flex min-h-0 flex-1">
         {isProjectShown && navItems.length > 1 && <Sidebar items={navItems} />}
-        <div className="min-w-0 flex-1">{children}</div>
+        <div id={PAGE_ID} tabIndex={-1} className="min-w-0 flex-1 outline-none">
+          {children}
+        </div>
       </div>
       {isProjectShown && line !== null && <ProjectLine {...line} />}
     </div>

@@ -11,6 +11,7 @@ import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { useRouteArrival } from '#ui/shell/workspace/use-route-arrival.ts'
 import { activeTab, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 import { dirtyProjectTabSources } from './dirty-project-tabs.ts'
+import { focusPage } from './focus-page.ts'
 import { offerFrameCommands, runFrameCommand } from './frame-commands.ts'
 import { buildAdvancedNavItems } from './nav-items.ts'
 import { ProjectFrame } from './project-frame.tsx'
@@ -94,7 +95,9 @@ function useProjectCommands({ select, close }: TabMoves): void {
     if (!hasTabs) return
     const step = (distance: 1 | -1) => () => {
       const next = neighbourTab(distance)
-      if (next !== undefined) select(next)
+      if (next === undefined) return
+      select(next)
+      if (useWorkspaceStore.getState().activeTabId === next) focusPage()
     }
     return offerFrameCommands({ nextProject: step(1), previousProject: step(-1) })
   }, [hasTabs, select])

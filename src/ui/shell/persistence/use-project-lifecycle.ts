@@ -4,6 +4,7 @@ import type { Translate } from '#core/messages/translator.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 import { dismissToast, showLastingError, showSuccess, showWarning } from '#ui/kit/notices/toasts.tsx'
 import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
+import { focusPage } from '#ui/shell/navigation/focus-page.ts'
 import { commitOpenEditor } from '#ui/shell/navigation/frame-commands.ts'
 import { useWorkspaceStore, type Workspace } from '#ui/shell/workspace/workspace-store.ts'
 import { type ChosenFolder, createProjectFolder, type NewProject } from './create-project.ts'
@@ -32,15 +33,21 @@ export function useProjectLifecycle(): ProjectLifecycle {
         if (created === null) return { kind: 'nothingChosen' }
         if (created.kind === 'failure') return { kind: 'refused', ...created.error }
         // Only what was loaded counts among the recent projects.
-        const opened = await openProjectFolder(created.value, { navigate })
+        const opened = goOnInPage(await openProjectFolder(created.value, { navigate }))
         if (opened.kind !== 'failed') return opened
         return { kind: 'refused', error: opened.error, folder: { kind: 'created', directory: created.value } }
       },
       saveToFilesystem: () => saveActiveTab(t),
-      loadProjectFromSelection: (selection, targetRoute) => openSelection(selection, { navigate, targetRoute }),
+      loadProjectFromSelection: async (selection, targetRoute) =>
+        goOnInPage(await openSelection(selection, { navigate, targetRoute })),
     }),
     [navigate, t],
   )
+}
+
+function goOnInPage(outcome: OpeningOutcome): OpeningOutcome {
+  if (outcome.kind === 'opened' && outcome.tabId === useWorkspaceStore.getState().activeTabId) focusPage()
+  return outcome
 }
 
 async function saveActiveTab(t: Translate): Promise<boolean> {
