@@ -37,7 +37,7 @@ export function ApplicationMenu() {
               className={MENU_BOX_CLASSES}
             >
               {entries.map((entry) => (
-                <Entry key={entry.key} entry={entry} onSelect={editing.act} />
+                <Entry key={entry.key} entry={entry} canEdit={editing.isTextField} onSelect={editing.act} />
               ))}
             </Primitive.Content>
           </Primitive.Portal>
@@ -47,14 +47,22 @@ export function ApplicationMenu() {
   )
 }
 
-function Entry({ entry, onSelect }: { entry: MenuEntry; onSelect: (run: () => void) => void }) {
+type EntryProps = {
+  readonly entry: MenuEntry
+  /** A text field had the focus before the menu. */
+  readonly canEdit: boolean
+  readonly onSelect: (run: () => void) => void
+}
+
+function Entry({ entry, canEdit, onSelect }: EntryProps) {
   const t = useTranslate()
   const possible = useFrameCommands()
   if (entry.kind === 'separator') return <Primitive.Separator className={MENU_SEPARATOR_CLASSES} />
   const { action } = entry
   if ('run' in action) {
+    const { run, isEdit = false } = action
     return (
-      <Primitive.Item onSelect={() => onSelect(action.run)} className={MENU_ITEM_CLASSES}>
+      <Primitive.Item disabled={isEdit && !canEdit} onSelect={() => onSelect(run)} className={MENU_ITEM_CLASSES}>
         {t(action.textKey)}
       </Primitive.Item>
     )
@@ -75,12 +83,14 @@ function Entry({ entry, onSelect }: { entry: MenuEntry; onSelect: (run: () => vo
 /** Entries such as "Cut" act on the element that had the focus before the menu took it. */
 function useEditedElement() {
   const edited = useRef<HTMLElement | null>(null)
+  const [isTextField, setIsTextField] = useState(false)
   const chosen = useRef<(() => void) | null>(null)
   return {
+    isTextField,
     remember({ relatedTarget }: FocusEvent) {
-      if (relatedTarget instanceof HTMLElement && relatedTarget.closest('[role=menubar],[role=menu]') === null) {
-        edited.current = relatedTarget
-      }
+      if (relatedTarget instanceof Element && relatedTarget.closest('[role=menubar],[role=menu]') !== null) return
+      edited.current = relatedTarget instanceof HTMLElement ? relatedTarget : null
+      setIsTextField(edited.current?.matches(':read-write') ?? false)
     },
     act(run: () => void) {
       chosen.current = run

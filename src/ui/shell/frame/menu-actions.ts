@@ -4,8 +4,11 @@ import { requireHostBridge } from '#ui/shell/bridge.ts'
 import type { FrameCommand } from '#ui/shell/navigation/frame-commands.ts'
 import { installPathCommand } from '#ui/shell/notices/path-command-offer.tsx'
 
-type MenuAction = { readonly textKey: TextKey } & (
-  | { readonly run: () => void }
+type MenuAction = {
+  readonly textKey: TextKey
+} & /** What edits is disabled unless a text field had the focus before the menu. */
+(
+  | { readonly run: () => void; readonly isEdit?: boolean }
   /** Shown with its keys, and disabled while it cannot be done. */
   | { readonly command: FrameCommand }
 )
@@ -34,11 +37,11 @@ const ACTIONS: ReadonlyMap<string, MenuAction> = new Map<string, MenuAction>([
     'installPathCommand',
     { textKey: 'dialogs:pathCommand.menuItem', run: () => installPathCommand(requireHostBridge()) },
   ],
-  ['undo', { textKey: 'common:menu.undo', run: edit('undo') }],
-  ['redo', { textKey: 'common:menu.redo', run: edit('redo') }],
-  ['cut', { textKey: 'common:menu.cut', run: edit('cut') }],
+  ['undo', { textKey: 'common:menu.undo', run: edit('undo'), isEdit: true }],
+  ['redo', { textKey: 'common:menu.redo', run: edit('redo'), isEdit: true }],
+  ['cut', { textKey: 'common:menu.cut', run: edit('cut'), isEdit: true }],
   ['copy', { textKey: 'common:menu.copy', run: edit('copy') }],
-  ['paste', { textKey: 'common:menu.paste', run: paste }],
+  ['paste', { textKey: 'common:menu.paste', run: paste, isEdit: true }],
   ['selectAll', { textKey: 'common:menu.selectAll', run: edit('selectAll') }],
   ['reload', { textKey: 'common:menu.reload', run: () => location.reload() }],
   ['togglefullscreen', { textKey: 'common:menu.togglefullscreen', run: toggleFullScreen }],
