@@ -112,11 +112,9 @@ function Tab({ tab: { id, path, isUnsaved }, label, isActive, onSelect, onClose 
         <Toolbar.Button
           aria-label={t('projectTabs.close', { name: label })}
           onClick={onClose}
-          className="group mx-1.5 flex size-6 shrink-0 items-center justify-center rounded-md hover:bg-hover"
+          className="group relative mx-1.5 flex size-6 shrink-0 items-center justify-center rounded-md hover:bg-hover"
         >
-          {isUnsaved && (
-            <span className="size-2 rounded-full bg-current group-hover:hidden group-focus-visible:hidden" />
-          )}
+          {isUnsaved && <span className={UNSAVED_DOT_CLASSES} />}
           <X
             aria-hidden="true"
             className={classNames('size-4', isUnsaved && 'hidden group-hover:block group-focus-visible:block')}
@@ -126,6 +124,11 @@ function Tab({ tab: { id, path, isUnsaved }, label, isActive, onSelect, onClose 
     </div>
   )
 }
+
+/** Makes room for the cross, but never goes. */
+const UNSAVED_DOT_CLASSES =
+  'size-2 rounded-full bg-current group-hover:absolute group-hover:top-0.5 group-hover:right-0.5 group-hover:size-1.5 ' +
+  'group-focus-visible:absolute group-focus-visible:top-0.5 group-focus-visible:right-0.5 group-focus-visible:size-1.5'
 
 /** The browser answers a press of the middle button with its own scrolling. */
 function keepFromScrolling(event: MouseEvent): void {
