@@ -1,3 +1,4 @@
+import { PLAYER } from '#core/catalog/models/model-collection.ts'
 import { CatalogTypeParser } from '#core/catalog/schema/catalog-type.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import { type CatalogSource, findSourceModel, type ModelName, modelNamedByType } from './catalog-source.ts'
@@ -34,9 +35,6 @@ const KEYS_WITHOUT_PROPERTY: ReadonlySet<string> = new Set([
   'news::Output name',
   'seasonRating::Ballot keyId',
 ])
-
-/** Stands for the player as the parent of a model. */
-const PLAYER = 'User'
 
 /** What the compiled files no longer show, or would show without the line at fault. */
 export function findStructureProblems(source: CatalogSource): Problem[] {

@@ -1,4 +1,5 @@
 import { PackageId } from '#core/values/names/identifiers.ts'
+import { patternOfText } from '#core/values/names/pattern-text.ts'
 import { Result } from '#core/values/result.ts'
 
 /**
@@ -46,7 +47,6 @@ export function routePatternToRegExp(pattern: string): RegExp {
   return new RegExp(`^/${segments.map(segmentSource).join('/')}/?$`, 'i')
 }
 
-const segmentSource = (segment: string): string =>
-  segment.startsWith(':') ? '[^/]+' : segment.replace(/[\\^$.*+?()[\]{}|]/g, String.raw`\$&`)
+const segmentSource = (segment: string): string => (segment.startsWith(':') ? '[^/]+' : patternOfText(segment))
 
 const ROUTE_MATCHERS = APP_ROUTE_PATTERNS.map(routePatternToRegExp)

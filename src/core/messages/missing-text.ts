@@ -1,3 +1,5 @@
+import { upperFirst } from '#core/values/names/letter-case.ts'
+
 /** What stands in place of a text that a language lacks: the fallback, or the end of the key as words. */
 export function formatMissingTranslationKey(key: string, fallback?: string): string {
   if (fallback !== undefined && fallback !== '') return fallback
@@ -8,8 +10,5 @@ export function formatMissingTranslationKey(key: string, fallback?: string): str
     .replace(/[_-]+/g, ' ')
     .trim()
   if (words === '') return 'Translation unavailable'
-  return words
-    .split(/\s+/)
-    .map((word) => word.charAt(0).toUpperCase() + word.slice(1))
-    .join(' ')
+  return words.split(/\s+/).map(upperFirst).join(' ')
 }

@@ -7,6 +7,7 @@ import {
   type NumericBoundary,
 } from '#core/catalog/values/numeric-boundary.ts'
 import { KvxModelName, KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import { lowerFirst } from '#core/values/names/letter-case.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 
 /** Shape of the master data that a namespace of a service receives. */
@@ -145,7 +146,7 @@ function topLevelIssues(elements: readonly ListedElement[]): ElementIssue[] {
 }
 
 function toMasterDataElement({ type, ...fields }: ElementFields): MasterDataElement {
-  const jsonKey = KvxPropertyName.trusted(fields.name.charAt(0).toLowerCase() + fields.name.slice(1))
+  const jsonKey = KvxPropertyName.trusted(lowerFirst(fields.name))
   const modelRef = type.depth === 0 && type.terminal.kind === 'model' ? type.terminal : undefined
   return { ...fields, jsonKey, parsedType: type, modelRef }
 }

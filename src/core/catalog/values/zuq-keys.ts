@@ -1,4 +1,5 @@
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { patternOfText } from '#core/values/names/pattern-text.ts'
 import type { ZuqFormat } from '#core/values/names/zuq-format.ts'
 
 /** Why a text is no resource name of a format. */
@@ -40,7 +41,7 @@ const patterns = new WeakMap<ZuqFormat, RegExp>()
 const patternOf = (format: ZuqFormat): RegExp =>
   cachedCompute(patterns, format, () => {
     const pattern = format.parts.map((part) => {
-      if (part.kind === 'text') return part.text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+      if (part.kind === 'text') return patternOfText(part.text)
       return part.key.isSystemVariable ? '[^:]+' : '([^:]+)'
     })
     return new RegExp(`^${pattern.join('')}$`)

@@ -1,6 +1,7 @@
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { type ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import type { KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
+import { upperFirst } from '#core/values/names/letter-case.ts'
 import { Result } from '#core/values/result.ts'
 import type { GeneratedResource } from './template-yaml.ts'
 
@@ -35,7 +36,7 @@ export const namespaceChildDeployResourceIdentity = (
 ): DeployResourceIdentity => identityOf(service, modelName, namespaceName, name)
 
 function identityOf(service: string, model: string, ...names: readonly string[]): DeployResourceIdentity {
-  const owner = service.charAt(0).toUpperCase() + service.slice(1)
+  const owner = upperFirst(service)
   return {
     resourceName: [owner, model, ...names].map(resourceNamePart).join('__'),
     resourceType: `KVX::${owner}::${model}`,

@@ -1,5 +1,6 @@
 import { type BrandedText, brandText } from './branded-text.ts'
 import { patternedIdType } from './identifiers.ts'
+import { lowerFirst, upperFirst } from './letter-case.ts'
 
 /** Key of a backend service, such as `skillTree`. */
 export type KvxServiceName = BrandedText<'KvxServiceName'>
@@ -29,7 +30,7 @@ export const KvxServiceName = {
   ...patternedIdType<KvxServiceName>('KvxServiceName', /^[a-z][A-Za-z0-9]*$/),
 
   /** `skillTree` gives `KvxSkillTree`, the prefix of the service's actions and SDK types. */
-  sdkName: (service: KvxServiceName): string => SDK_PREFIX + service.charAt(0).toUpperCase() + service.slice(1),
+  sdkName: (service: KvxServiceName): string => SDK_PREFIX + upperFirst(service),
 
   /** The key may name no service; a prefix names one only when `sdkName` gives the prefix back. */
   fromSdkName(sdkName: string): KvxServiceName {
@@ -66,7 +67,3 @@ export const KvxActionParameterName = {
 }
 
 export const UnverifiedKvxActionParameterName = (text: string): UnverifiedKvxActionParameterName => brandText(text)
-
-function lowerFirst(text: string): string {
-  return text.charAt(0).toLowerCase() + text.slice(1)
-}

@@ -23,6 +23,7 @@ import {
 } from '#core/transforms/binding-checks/resources/resource-facts.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import { upperFirst } from '#core/values/names/letter-case.ts'
 import { Result } from '#core/values/result.ts'
 import { isExpansionFailure } from './build-refusals.ts'
 import type { NamespaceNotBuiltReason, NamespaceProperties } from './namespace-judgement.ts'
@@ -124,14 +125,12 @@ function assembleProperties(
   ]
   const nameValue = json[NAME_FIELD]
   return {
-    properties: new Map(Object.entries(json).map(([name, value]) => [templateName(name), value])),
+    // Templates write the names of fields with a capital first letter.
+    properties: new Map(Object.entries(json).map(([name, value]) => [upperFirst(name), value])),
     ...(typeof nameValue === 'string' ? { nameValue } : {}),
     warnings,
   }
 }
-
-/** Templates write the names of fields with a capital first letter. */
-const templateName = (fieldName: string): string => fieldName.charAt(0).toUpperCase() + fieldName.slice(1)
 
 const unconvertedTimestamp = (
   { id: resourceId, location: model }: MasterDataResource,

@@ -1,5 +1,6 @@
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import type { HeldDelegatedAction } from '#core/model/project/types/resolved-type.ts'
+import { upperFirst } from '#core/values/names/letter-case.ts'
 
 /** Why the generated class cannot have a method of that name. */
 export type MethodNameCollision =
@@ -53,7 +54,7 @@ export function createMethodNameCheck(
   actions: readonly HeldDelegatedAction[],
   properties: Iterable<DomainTypeProperty>,
 ): (action: HeldDelegatedAction) => readonly MethodNameCollision[] {
-  const propertyMembers = new Set(Array.from(properties, ({ name }) => name.charAt(0).toUpperCase() + name.slice(1)))
+  const propertyMembers = new Set(Array.from(properties, ({ name }) => upperFirst(name)))
   const actionsByName = Map.groupBy(actions, ({ authored }) => authored.methodName)
   return ({ authored: { methodName } }) => {
     const collisions: MethodNameCollision[] = []
