@@ -164,6 +164,12 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
     await page.getByTestId('package-actions-chat').click()
     await menu.waitFor({ state: 'detached' })
     await focusReaches(page, 'package-chat')
+
+    await page.getByText('Season Pass', { exact: true }).click({ button: 'right' })
+    await page.getByRole('menu', { name: /Season Pass/ }).waitFor()
+    expect((await menu.boundingBox())?.x).toBeLessThan(400)
+    await press(page, 'Escape')
+    await focusReaches(page, 'package-season-pass')
   })
 
   test('a new package gets its id from its name and is shown, and an addition that lasts is cancelled at once', async ({
@@ -179,10 +185,11 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
     const isInSight = () =>
       page.getByTestId('package-package-1-2').evaluate((row) => row.getBoundingClientRect().bottom <= innerHeight)
     await expect.poll(isInSight).toBe(true)
-    await focusReaches(page, 'add-package')
+    await focusReaches(page, 'package-package-1-2')
 
     await page.getByTestId('add-package').click()
     await page.getByTestId('add-registry').click()
+    await page.getByTestId('target-package').getByText('Package 1', { exact: true }).waitFor()
     await page.getByTestId('registry-name').fill('season-pass')
     await press(page, 'Enter')
     await page.getByTestId('addition-progress').getByText('Fetching season-pass 1.4.0').waitFor()
