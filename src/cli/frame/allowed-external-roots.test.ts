@@ -29,6 +29,8 @@ test('a link is allowed under the name it was given, with a note on where it lea
 })
 
 test.each([
+  // As by an unset variable of a script.
+  ['', 'CLI_ALLOW_EXTERNAL_NOT_FOUND', 'no such directory'],
   [join(folder, 'missing'), 'CLI_ALLOW_EXTERNAL_NOT_FOUND', 'no such directory'],
   [join(file, 'below'), 'CLI_ALLOW_EXTERNAL_NOT_FOUND', 'no such directory'],
   [file, 'CLI_ALLOW_EXTERNAL_NOT_DIRECTORY', 'not a directory'],
@@ -37,7 +39,7 @@ test.each([
     'CLI_ALLOW_EXTERNAL_UNREADABLE',
     'could not be read (ELOOP). Its symbolic links lead back to themselves: pass the directory itself, or fix the links',
   ],
-])('%s is refused', async (value, code, reason) => {
+])('"%s" is refused', async (value, code, reason) => {
   const message = `--allow-external ${value}: ${reason}`
   expect(await read(shared, value)).toMatchObject({ error: { kind: 'usage', code, message } })
 })

@@ -21,8 +21,10 @@ export async function readAllowedExternalRoots({
   const roots: string[] = []
   const notes: CliDiagnostic[] = []
   for (const value of repeatedOptions.get(ALLOW_EXTERNAL_OPTION) ?? []) {
-    const path = resolve(value)
     const option = `--${ALLOW_EXTERNAL_OPTION} ${value}`
+    // It would mean the working directory.
+    if (value === '') return Result.failure(unresolvedRoot(option, 'ENOENT'))
+    const path = resolve(value)
     try {
       const realPath = await realpath(path)
       if (!(await stat(realPath)).isDirectory()) {
