@@ -130,7 +130,7 @@ function connected({
     sharedOptions: [...sharedOptions, CONNECTION_OPTIONS],
     async run(parsed, host) {
       // In this order: an argument that is not expected may be the rest of a password.
-      const refusal = secretOnCommandLine(parsed) ?? unexpectedArgument(parsed, valued[0])
+      const refusal = secretOnCommandLine(parsed) ?? unexpectedArgument(parsed, ...valued.slice(0, 1))
       if (refusal !== undefined) return Result.failure(refusal)
       const options = readConnectionOptions(parsed)
       return options.kind === 'failure' ? options : run(options.value, parsed, host)

@@ -117,6 +117,17 @@ test.each<[string, () => void, RegExp]>([
   expect(filesIn(outDir)).toEqual(files)
 })
 
+test.each([
+  ['project directory', ['duel', '--out', 'a'], '--dir duel'],
+  ['output directory', ['a b', '--dir', 'duel'], "--out 'a b'"],
+])('an argument alone is taken for the %s that is missing', async (noun, args, option) => {
+  const { status, err } = await runCommand(['deploy', 'generate', ...args])
+  expect({ status, err }).toEqual({
+    status: 2,
+    err: `Unexpected argument: ${args[0]}. Pass the ${noun} as ${option}`,
+  })
+})
+
 test('a project that lost its packages is told so', async () => {
   rmSync(join(projectDir, 'packages'), { recursive: true })
   expect(await generate()).toEqual({

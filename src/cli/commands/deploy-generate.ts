@@ -14,7 +14,7 @@ import { checkTemplateTargets, removeOldTemplates, type TemplateFileEntry, write
 
 /** Writes the deploy template of each package that has resources, or none at all. */
 export async function deployGenerateCommand(parsed: ParsedOptions, host: CliHost): Promise<CliOutcome> {
-  const unexpected = unexpectedArgument(parsed, 'out')
+  const unexpected = unexpectedArgument(parsed, 'dir', 'out')
   if (unexpected !== undefined) return Result.failure(unexpected)
   const outDir = parsed.options.get('out')
   if (!outDir) {

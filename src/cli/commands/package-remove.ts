@@ -69,7 +69,7 @@ const failed = (message: string, diagnostics: readonly CliDiagnostic[] = []): Cl
   Result.failure({ ...CliFailure.operation('CLI_PACKAGE_REMOVE_FAILED', message), diagnostics })
 
 function readRemoval({ parsed }: ProjectCommandInput): Result<DependencyDeletion, CliFailure> {
-  const unexpected = unexpectedArgument(parsed, 'package')
+  const unexpected = unexpectedArgument(parsed, 'package', 'dir')
   if (unexpected !== undefined) return Result.failure(unexpected)
   const option = parsed.options.get('package')
   if (!option) {
