@@ -104,6 +104,34 @@ describe.skipIf(!canOpenPages())('open projects', { concurrent: true }, () => {
     await savedMark(page).waitFor()
   })
 
+  test('who cannot close over changes of others takes them in, and sees both names of a package', async ({
+    openApplication,
+    expect,
+    onTestFinished,
+  }) => {
+    // So narrow that notices stand where the dialogs have their buttons.
+    const application = await openApplication({ screen: { viewport: { width: 520, height: 480 } } })
+    const { page } = application
+    const folder = await openSampleProject(application, onTestFinished)
+    await renamePackage(page, 'roles', 'Ranks')
+    editFile(join(folder, 'packages/roles/package.json'), (text) => text.replace('"Roles"', '"Titles"'))
+    await page.getByTestId('project-line').waitFor()
+    await page.keyboard.press('Control+s')
+    await page.getByTestId('toast-error').waitFor()
+    await page.keyboard.press('Control+w')
+    await page.getByTestId('unsaved-save').click()
+    await page.getByTestId('unsaved-take-in').click()
+    await page.getByTestId('toast-error').waitFor({ state: 'detached' })
+    await unsavedMark(page).waitFor()
+
+    await page.getByTestId('project-line-action').click()
+    expect(await page.getByTestId('hidden-changes').innerText()).toMatch(/Name: "Titles".*"Ranks"/)
+    await page.getByTestId('keep-own-version').click()
+    await page.keyboard.press('Control+s')
+    await savedMark(page).waitFor()
+    expect(manifestName(folder, 'roles')).toBe('Ranks')
+  })
+
   test('while a file has conflict marks its project stays as it is, until they are gone', async ({
     openApplication,
     onTestFinished,

@@ -12,7 +12,7 @@ type DecisionFooterProps = {
 export function DecisionFooter({ drop, children }: DecisionFooterProps) {
   return (
     <div className={`${DIALOG_FOOTER_CLASSES} flex-wrap`}>
-      {drop}
+      <div className="mr-auto">{drop}</div>
       <div className="ml-auto flex gap-2">{children}</div>
     </div>
   )

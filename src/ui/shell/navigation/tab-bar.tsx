@@ -127,8 +127,8 @@ function Tab({ tab: { id, path, isUnsaved }, label, isActive, onSelect, onClose 
 
 /** Makes room for the cross, but never goes. */
 const UNSAVED_DOT_CLASSES =
-  'size-2 rounded-full bg-current group-hover:absolute group-hover:top-0.5 group-hover:right-0.5 group-hover:size-1.5 ' +
-  'group-focus-visible:absolute group-focus-visible:top-0.5 group-focus-visible:right-0.5 group-focus-visible:size-1.5'
+  'size-2 rounded-full bg-current group-hover:absolute group-hover:top-0 group-hover:right-0 group-hover:size-1.5 ' +
+  'group-focus-visible:absolute group-focus-visible:top-0 group-focus-visible:right-0 group-focus-visible:size-1.5'
 
 /** The browser answers a press of the middle button with its own scrolling. */
 function keepFromScrolling(event: MouseEvent): void {
