@@ -1,13 +1,19 @@
 import type { LoadReply } from '#core/contract/project-channels.ts'
+import type { TextBelow } from '#core/messages/text-key.ts'
 
 const ROWS = 'packages/guilds/instances/authored/p-guilds/dt_GuildKind'
 const folder = '/home/aya/games/quest-of-dawn'
-const worded = (key: 'fileDamaged' | 'fileInvalid' | 'partUnreadable', path: string) => ({
+type LoadText = TextBelow<'validation:adapters.project.load'>
+const worded = (key: LoadText, path: string, params = {}) => ({
   file: path,
-  localization: { messageKey: `validation:adapters.project.load.${key}`, params: { path } } as const,
+  localization: { messageKey: `validation:adapters.project.load.${key}`, params: { path, ...params } } as const,
 })
-const invalid = (file: string, message: string) =>
-  ({ kind: 'schema_mismatch', message, ...worded('fileInvalid', file) }) as const
+const invalid = (subject: string, file: string, text: string, key: LoadText, params = {}) =>
+  ({
+    kind: 'schema_mismatch',
+    message: `The ${subject} ${folder}/${file} cannot be read: ${text}`,
+    ...worded(key, file, params),
+  }) as const
 
 /** What the host answers for a project with six damaged files. */
 export const DAMAGED_PROJECT: LoadReply = {
@@ -33,16 +39,24 @@ export const DAMAGED_PROJECT: LoadReply = {
       },
     },
     invalid(
+      'domain type',
       'packages/roles/domain-types/dt_Role.json',
-      `The domain type ${folder}/packages/roles/domain-types/dt_Role.json cannot be read: Schema validation failed: name: Invalid input: expected string, received number`,
+      '"name" must be a text, but is a number',
+      'field.otherType',
+      { field: 'name', expected: 'string', found: 'number' },
     ),
     invalid(
+      'instance',
       'packages/roles/instances/authored/p-roles/dt_Role/row_member.json',
-      `The instance ${folder}/packages/roles/instances/authored/p-roles/dt_Role/row_member.json cannot be read: Schema validation failed: id: Invalid input: expected string, received number`,
+      '"rowKey" is missing',
+      'field.missing',
+      { field: 'rowKey' },
     ),
     invalid(
+      'domain type',
       'packages/season/domain-types/dt_SeasonGuildKind.json',
-      `The domain type ${folder}/packages/season/domain-types/dt_SeasonGuildKind.json cannot be read: Schema validation failed: (root): Invalid input: expected object, received array`,
+      'it must be an object, but is a list',
+      'fileInvalid',
     ),
   ],
   warnings: [],

@@ -11,6 +11,7 @@ import {
   readBoundedProjectFile,
 } from './bounded-file.ts'
 import { asError } from './error-code.ts'
+import { type JsonFault, jsonFaultOf, jsonFaultText } from './json-fault.ts'
 import { replaceFile } from './replace-file.ts'
 
 export type JsonReadFailure =
@@ -21,7 +22,13 @@ export type JsonReadFailure =
       /** A merge left both versions in the file, for a person to choose. */
       readonly hasConflictMarks: boolean
     }
-  | { readonly kind: 'schema_violation'; readonly cause: Error }
+  | {
+      readonly kind: 'schema_violation'
+      readonly cause: Error
+      readonly firstFault: JsonFault
+      /** The same and what else is wrong, in English. */
+      readonly faultText: string
+    }
 
 export function readJsonFile<Content>(
   path: string,
@@ -34,8 +41,7 @@ export function readJsonFile<Content>(
   if (value.kind === 'failure') return value
   const content = schema.safeParse(value.value)
   if (content.success) return Result.success(content.data)
-  const cause = new Error(`Schema validation failed: ${describeIssues(content.error.issues)}`)
-  return Result.failure({ kind: 'schema_violation', cause })
+  return Result.failure(schemaViolation(value.value, content.error.issues))
 }
 
 function parseJson(text: string): Result<unknown, JsonReadFailure> {
@@ -49,22 +55,30 @@ function parseJson(text: string): Result<unknown, JsonReadFailure> {
 
 const SHOWN_ISSUES = 10
 
-function describeIssues(issues: readonly z.core.$ZodIssue[]): string {
-  const lines: string[] = []
-  for (const line of issueLines(issues, [])) {
-    if (lines.length === SHOWN_ISSUES) return `${lines.join('; ')} ...`
-    lines.push(line)
+function schemaViolation(content: unknown, issues: readonly z.core.$ZodIssue[]): JsonReadFailure {
+  const [first] = issues
+  if (first === undefined) throw new Error('A schema has refused a value without an issue')
+  const found = [...innerIssues(issues, [])]
+  const listed = (text: (found: FoundIssue) => string): string =>
+    `${found.slice(0, SHOWN_ISSUES).map(text).join('; ')}${found.length > SHOWN_ISSUES ? ' ...' : ''}`
+  const lines = listed(({ path, issue }) => `${path.length === 0 ? '(root)' : path.join('.')}: ${issue.message}`)
+  return {
+    kind: 'schema_violation',
+    cause: new Error(`Schema validation failed: ${lines}`),
+    firstFault: jsonFaultOf(content, first, first.path),
+    faultText: listed(({ path, issue }) => jsonFaultText(jsonFaultOf(content, issue, path), issue.message)),
   }
-  return lines.join('; ')
 }
 
+type FoundIssue = { readonly issue: z.core.$ZodIssue; readonly path: readonly PropertyKey[] }
+
 /** An issue that stands for others gives way to them: they say what is wrong. */
-function* issueLines(issues: readonly z.core.$ZodIssue[], place: readonly PropertyKey[]): Generator<string> {
+function* innerIssues(issues: readonly z.core.$ZodIssue[], place: readonly PropertyKey[]): Generator<FoundIssue> {
   for (const issue of issues) {
     const path = [...place, ...issue.path]
     const nested = nestedIssues(issue)
-    if (nested.length > 0) yield* issueLines(nested, path)
-    else yield `${path.length === 0 ? '(root)' : path.join('.')}: ${issue.message}`
+    if (nested.length > 0) yield* innerIssues(nested, path)
+    else yield { issue, path }
   }
 }
 

@@ -63,11 +63,14 @@ export function readProblem(path: string, subject: string, failure: JsonReadFail
         : `The ${subject} ${path} is not valid JSON: ${cause}`
       return ProjectLoadDiagnostics.parseError([path], message, cause)
     }
-    case 'schema_violation':
-      return ProjectLoadDiagnostics.schemaMismatch([path], `The ${subject} ${path} cannot be read: ${cause}`, {
-        key: 'fileInvalid',
-        params: { path },
+    case 'schema_violation': {
+      const message = `The ${subject} ${path} cannot be read: ${failure.faultText}`
+      const { kind, ...fault } = failure.firstFault
+      return ProjectLoadDiagnostics.schemaMismatch([path], message, {
+        key: fault.field === '' ? 'fileInvalid' : `field.${kind}`,
+        params: { path, ...fault },
       })
+    }
     default:
       return assertNever(failure)
   }

@@ -17,6 +17,10 @@ const DAMAGE = 'pages:welcome.openFailure.damage'
 const DAMAGES: { readonly [Key in TextKey]?: TextBelow<typeof DAMAGE> } = {
   'validation:adapters.project.load.fileDamaged': 'noJson',
   'validation:adapters.project.load.fileInvalid': 'otherForm',
+  'validation:adapters.project.load.field.missing': 'field.missing',
+  'validation:adapters.project.load.field.otherForm': 'field.otherForm',
+  'validation:adapters.project.load.field.otherType': 'field.otherType',
+  'validation:adapters.project.load.field.unknown': 'field.unknown',
 }
 
 /** The files that keep a project from opening, each with what is wrong in it; none for other errors. */
@@ -27,7 +31,7 @@ export function damagedFiles(error: DisplayError, t: Translate, wording: ErrorWo
   const diagnostics = error.kind === 'diagnosedError' ? error.diagnostics : []
   const problemOf = (diagnostic: Diagnostic): string => {
     const damage = diagnostic.messageKey && DAMAGES[diagnostic.messageKey]
-    return damage === undefined ? wording.diagnostic(diagnostic) : t(`${DAMAGE}.${damage}`)
+    return damage === undefined ? wording.diagnostic(diagnostic) : t(`${DAMAGE}.${damage}`, diagnostic.metadata)
   }
   const found = [
     ...restores.map((restore) => {
