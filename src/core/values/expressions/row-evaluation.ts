@@ -127,6 +127,7 @@ export function expandExpressionBindings<Binding, Warning>({
   readonly bindings: (Binding | EvaluatedBinding)[]
   readonly warnings: (Warning | ExpressionCycleWarning | ExpressionEvaluationWarning)[]
 } {
+  // One expression needs neither an order nor copies of what is known, which cost much over many rows.
   const [first] = expressions
   if (expressions.length === 1 && first && !first.parsed.references.some((name) => name === first.parameterName)) {
     const { resolvedValues, skippedParameters } = state

@@ -32,6 +32,7 @@ export function normalizeStructuredValue(value: StaticValue, context: string): S
  * may share them. A value of another shape gives way to the container that the path needs.
  */
 export function setNestedValue(root: MutableStructuredValue, steps: readonly PathStep[], value: StaticValue): void {
+  // A whole field needs no containers on the way.
   const [first] = steps
   if (first !== undefined && steps.length === 1 && first.index === undefined) {
     setOwnValue(root, first.name, value)
