@@ -55,6 +55,15 @@ test.each([
     [{ code: 'actionPropertyRootConflict', propertyName: 'acquireActions', parameterName: 'acquireActions' }],
   ],
   [
+    'nothing when one of the model bindings beside a program goes',
+    {
+      ...group(concrete()),
+      declaredBindings: [constant('acquireActions[0].action'), constant('acquireActions[0].request')],
+    },
+    { ...group(concrete()), declaredBindings: [constant('acquireActions[0].request')] },
+    [],
+  ],
+  [
     'a field mounted twice, as before',
     mounts(mount('itemId'), mount('itemId')),
     mounts(mount('itemId', 'a'), mount('itemId')),

@@ -19,7 +19,7 @@ import {
   type ProgramScope,
   type ProgramSite,
 } from './master-data/program-scopes.ts'
-import { collectActionPropertyStructuralErrors } from './master-data/resource-structure.ts'
+import { type ActionPropertyError, collectActionPropertyStructuralErrors } from './master-data/resource-structure.ts'
 import { presentZuqMountName, type ZuqMountError, ZuqMountLink } from './master-data/zuq-mount-link.ts'
 import { MasterDataResource } from './master-data-resource.ts'
 import {
@@ -181,8 +181,11 @@ function groupMutationErrors(
     collectActionPropertyStructuralErrors(declaredBindings, actionPropertyBindings)
   const errors = errorsOf(candidate)
   const before = previous === undefined ? [] : errorsOf(previous)
-  const added = addedTexts(before.map(DomainFingerprint.canonicalize), errors.map(DomainFingerprint.canonicalize))
+  const added = addedTexts(before.map(groupFaultKey), errors.map(groupFaultKey))
   return added.flatMap(({ index }) => errors.slice(index, index + 1))
 }
+
+/** Whichever model binding is named beside a program, the fault is the same. */
+const groupFaultKey = ({ code, propertyName }: ActionPropertyError): string => `${code} ${propertyName}`
 
 const scopeKey = (scope: ProgramScope): string => DomainFingerprint.canonicalize(scope)

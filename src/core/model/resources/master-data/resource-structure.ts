@@ -56,11 +56,16 @@ const programOccurrence = (scope: ProgramScope, cause: ActionProgramIssue): Owne
   programSite: scope,
 })
 
-/** Action properties with several groups, or with a program beside a model binding. */
+/** An action property has several groups, or a program beside a model binding. */
+export type ActionPropertyError = Extract<
+  ResourceStructuralError,
+  { readonly code: 'duplicateActionPropertyGroup' | 'actionPropertyRootConflict' }
+>
+
 export function collectActionPropertyStructuralErrors(
   declaredBindings: ValueBindingCollection<RuntimeValueBinding>,
   groups: readonly ActionPropertyBindings[],
-): readonly ResourceStructuralError[] {
+): readonly ActionPropertyError[] {
   const writers = new Map<string, string>()
   for (const { kind, parameterName } of declaredBindings) {
     const field = BindingParameterPath.topLevelName(parameterName)
@@ -68,7 +73,7 @@ export function collectActionPropertyStructuralErrors(
   }
   const seen = new Set<string>()
   return groups.flatMap(({ propertyName, program }) => {
-    const errors: ResourceStructuralError[] = []
+    const errors: ActionPropertyError[] = []
     if (seen.has(propertyName)) errors.push({ code: 'duplicateActionPropertyGroup', propertyName })
     seen.add(propertyName)
     const parameterName = writers.get(propertyName)
