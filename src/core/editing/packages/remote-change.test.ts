@@ -111,6 +111,16 @@ test('a second package uses the installed version when a newer one is out', asyn
   expect(registry.asked).toEqual([])
 })
 
+test('a missing package that is declared already comes back in the declared range', async () => {
+  const declaration = { packageId: 'shop', source: npm('shop'), versionRange: '^1.0.0' }
+  const project = buildProject({ game: { dependencies: [declaration] } })
+  const request = { kind: 'add', project, lockEntries: [], targetPackageId: game, source: npm('shop') } as const
+  const added = await changeRemotePackage({ ...request, registry: publishing(released('1.4.0'), released('2.0.0')) })
+  const { project: edited } = Result.unwrap(added).data
+  expect(edited.getPackage(shop)?.version).toBe('1.4.0')
+  expect(edited.getPackage(game)).toBe(project.getPackage(game))
+})
+
 const oldPin: ProjectLockEntry = {
   sourceKind: 'npm',
   packageId: shop,

@@ -118,7 +118,7 @@ async function installRequested<Refusal extends TaggedRecord>(
   const early = expectedId === undefined ? undefined : declarationForAdd(wanted, expectedId)
   if (early?.kind === 'failure') return DiagnosticResult.failure(early.error)
   const resolved = await (pin === undefined
-    ? registry.resolveVersion(source, versionRange)
+    ? registry.resolveVersion(source, versionRange ?? declaredRangeOf(wanted))
     : registry.resolveLocked(pin))
   if (resolved.kind === 'failure') return DiagnosticResult.failure(resolved.error)
   const keepPinned = mode === 'add' ? ProjectLock.pinsOfVersionAt(lockEntries, source, resolved.value.version) : []
@@ -157,6 +157,16 @@ function reusablePin(wanted: WantedPackage): Result<ProjectLockEntry | undefined
       (versionRange === undefined || versionRangeAdmits(versionRange, pin.version)),
   )
   return Result.success(absent)
+}
+
+/** A request that names neither range nor commit leaves the target's declaration, which the package has to meet. */
+function declaredRangeOf({ project, targetPackageId, source, packageId }: WantedPackage): string | undefined {
+  if (source.kind === 'github' && source.commitSha !== undefined) return undefined
+  const declared = project.getPackage(targetPackageId)?.dependencies.toArray() ?? []
+  const [dependency, ...others] = declared.filter(
+    (other) => PackageSource.equals(other.source, source) && (packageId ?? other.packageId) === other.packageId,
+  )
+  return others.length === 0 ? dependency?.versionRange : undefined
 }
 
 /** What the target declares after the request. */
