@@ -57,7 +57,10 @@ export type TransformInvocation<Property extends PropertySource = ResourceProper
 }
 
 const UNSELECTED = { kind: 'unselected' } as const
-const TARGET_FIELDS = { selected: ['transformPackageId', 'transformId'], unselected: [] }
+const TARGET_FIELDS = {
+  selected: ['transformPackageId', 'transformId'],
+  unselected: [],
+} satisfies Readonly<Record<TransformTarget['kind'], readonly string[]>>
 
 export const TransformTarget = {
   unselected: (): TransformTarget => UNSELECTED,
@@ -297,27 +300,32 @@ export function restorePropertyValueSource(json: unknown): Result<OwnPropertySou
 }
 
 /**
- * For each edited invocation the previous one that it continues. One whose transform was exchanged continues a
- * previous one whose transform is called no more.
+ * For each edited invocation the previous one that it continues: an equal one, else one that calls the same transform.
+ * One whose transform was exchanged continues a previous one whose transform is called no more.
  */
 export function matchedInvocations<Property extends PropertySource>(
   previous: readonly TransformInvocation<Property>[],
   next: readonly TransformInvocation<Property>[],
 ): readonly (TransformInvocation<Property> | undefined)[] {
-  const isCalledIn = (
-    invocations: readonly TransformInvocation<Property>[],
-    { target }: TransformInvocation<Property>,
-  ) => invocations.some((invocation) => TransformTarget.equals(invocation.target, target))
-  const abandoned = previous.flatMap((invocation, index) => (isCalledIn(next, invocation) ? [] : [index]))
-  const matches = matchOccurrences({
-    candidates: next.map((invocation) =>
-      isCalledIn(previous, invocation)
-        ? previous.flatMap(({ target }, index) => (TransformTarget.equals(target, invocation.target) ? [index] : []))
-        : abandoned,
-    ),
-    preferred: next.map((invocation) => previous.findIndex((other) => TransformInvocation.equals(other, invocation))),
+  const { isSameInvocationTarget } = TransformInvocation
+  const positionsOf = (isMeant: (invocation: TransformInvocation<Property>) => boolean) =>
+    previous.flatMap((invocation, index) => (isMeant(invocation) ? [index] : []))
+  const unchanged = matchOccurrences({
+    candidates: next.map((invocation) => positionsOf((other) => TransformInvocation.equals(other, invocation))),
   })
-  return matches.map((index) => (index === undefined ? undefined : previous[index]))
+  const taken = new Set(unchanged)
+  const abandoned = positionsOf((invocation) => !next.some((other) => isSameInvocationTarget(other, invocation)))
+  const changed = matchOccurrences({
+    candidates: next.map((invocation) => {
+      const sameTarget = positionsOf((other) => isSameInvocationTarget(other, invocation))
+      return sameTarget.length === 0 ? abandoned : sameTarget.filter((index) => !taken.has(index))
+    }),
+    satisfied: unchanged.map((index) => index !== undefined),
+  })
+  return next.map((_, at) => {
+    const index = unchanged[at] ?? changed[at]
+    return index === undefined ? undefined : previous[index]
+  })
 }
 
 function samePropertySource(a: PropertySource, b: PropertySource): boolean {
