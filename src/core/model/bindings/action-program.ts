@@ -61,10 +61,6 @@ export const ActionProgram = {
     return program.kind === 'transformEntries' ? program.entries : []
   },
 
-  /** The bindings of the request; a program that calls no action itself has none. */
-  materializedRequestBindings: (program: ActionProgram | undefined): ConcreteProgram['requestBindings'] =>
-    program?.kind === 'concrete' ? program.requestBindings : ValueBindingCollection.empty(),
-
   /** The sources that the program reads, also for its request. */
   collectSources(program: ActionProgram): readonly BindingSource[] {
     if (program.kind === 'concrete') return program.requestBindings.toArray().flatMap(getStructuralBindingSources)

@@ -49,7 +49,10 @@ export type TerminalMount = {
   readonly viaDependencyResource: boolean
 }
 
-const TERMINAL_FIELDS = { direct: ['mountPath', 'propertyId'], idRef: ['refChain', 'propertyId'] }
+const TERMINAL_FIELDS: Readonly<Record<BindingSourceTerminal['kind'], readonly string[]>> = {
+  direct: ['mountPath', 'propertyId'],
+  idRef: ['refChain', 'propertyId'],
+}
 
 export const BindingSource = {
   direct: (mountPath: MountPath, propertyId: PropertyId): BindingSource => ({

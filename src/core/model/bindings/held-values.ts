@@ -46,7 +46,7 @@ export function heldInProgram(program: ActionProgram, actionPropertyName?: KvxPr
     .map(({ parameterName, source }) => ({ slot: { kind: 'actionParameter', ...owner, parameterName }, value: source }))
 }
 
-/** The slots that held a value before an edit and hold none after it, in their order. */
+/** The slots that an edit took a value from, in their order: one for each value. */
 export function clearedSlots(before: readonly HeldValue[], after: readonly HeldValue[]): readonly BindingSlot[] {
   const keyOf = ({ slot }: HeldValue) => DomainFingerprint.canonicalize(slot)
   return addedTexts(after.map(keyOf), before.map(keyOf)).flatMap(({ index }) => before[index]?.slot ?? [])

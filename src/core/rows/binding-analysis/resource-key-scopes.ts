@@ -1,7 +1,8 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import { ActionProgram } from '#core/model/bindings/action-program.ts'
+import type { ActionProgram } from '#core/model/bindings/action-program.ts'
 import type { ResourceKeyBinding, RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import type { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
+import { materializedRequestBindings } from '#core/model/resources/master-data/program-scopes.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
@@ -25,8 +26,7 @@ export function collectActiveResourceKeyScopes(
   const { location, declaredBindings, resourceLinks, actionProgram, actionPropertyBindings } = resource
   const { zuqMounts } = resourceLinks
   const hidden = staticallyHiddenModelFields({ catalog, location, declaredBindings, zuqMounts })
-  const requestKeys = (program: ActionProgram | undefined) =>
-    resourceKeysOf(ActionProgram.materializedRequestBindings(program))
+  const requestKeys = (program: ActionProgram | undefined) => resourceKeysOf(materializedRequestBindings(program))
   const scopes: readonly ResourceKeyScope[] = [
     {
       kind: 'model',

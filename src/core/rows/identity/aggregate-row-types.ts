@@ -1,9 +1,9 @@
-import { ActionProgram } from '#core/model/bindings/action-program.ts'
 import type { ValueBinding } from '#core/model/bindings/value-binding.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { materializedRequestBindings } from '#core/model/resources/master-data/program-scopes.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { ExpressionText } from '#core/values/expressions/call-arguments.ts'
 import type { DomainTypeId } from '#core/values/names/identifiers.ts'
@@ -37,9 +37,7 @@ export function unmappedOwnerTypesReadByAggregates({
 
 const bindingsOf = (resource: MasterDataResource): readonly ValueBinding[] => [
   ...resource.declaredBindings,
-  ...MasterDataResource.programScopes(resource).flatMap(({ program }) => [
-    ...ActionProgram.materializedRequestBindings(program),
-  ]),
+  ...MasterDataResource.programScopes(resource).flatMap(({ program }) => [...materializedRequestBindings(program)]),
 ]
 
 const aggregatedTypeIds = (binding: ValueBinding): readonly DomainTypeId[] =>

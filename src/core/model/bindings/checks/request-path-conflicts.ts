@@ -1,3 +1,4 @@
+import type { ValueBindingKind } from '#core/model/bindings/value-binding.ts'
 import { addedTexts } from '#core/values/collections/occurrence-matching.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import { toAsciiLowerCase } from '#core/values/json/json-kind.ts'
@@ -13,7 +14,7 @@ type RequestBinding = { readonly kind: string; readonly parameterName: BindingPa
 export type OverlappingWrites = Exclude<BindingPathConflict, { readonly code: 'NON_CONTIGUOUS_ARRAY_INDICES' }>
 
 /** Bindings of these kinds fill no field of the request. */
-const WITHOUT_WRITE: ReadonlySet<string> = new Set(['skip', 'domainProperties'])
+const WITHOUT_WRITE: ReadonlySet<string> = new Set<ValueBindingKind>(['skip', 'domainProperties'])
 
 /** Bindings of one request that write overlapping paths: whole fields first, then lists, then nested paths. */
 export function bindingWriteConflicts(bindings: Iterable<RequestBinding>): readonly OverlappingWrites[] {
