@@ -25,6 +25,12 @@ describe.skipIf(!canOpenPages())('projects in the window', { concurrent: true },
       name: 'duel',
     })
 
+    // The offer waits while there is work that it would cover.
+    const offer = page.getByTestId('path-command-offer')
+    await offer.waitFor({ state: 'detached' })
+    await page.keyboard.press('Control+w')
+    await offer.waitFor()
+
     await page.reload()
     await page.getByTestId('recent-projects').getByText('duel').first().waitFor()
     shell.folderAnswers.push(games)

@@ -1,13 +1,28 @@
 import type { HostBridge } from '#core/contract/channels.ts'
 import { DisplayError } from '#core/values/errors/display-error.ts'
-import { showError, showNotice } from '#ui/kit/notices/toasts.tsx'
+import { dismissToast, showError, showNotice } from '#ui/kit/notices/toasts.tsx'
 import { TranslatedText } from '#ui/shell/i18n/translated-text.tsx'
 import { useUIStore } from '#ui/shell/stores/ui-store.ts'
+import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 
 const PATH_COMMAND_OFFER_ID = 'path-command-offer'
 
+/** Makes the offer while no project is open, where it covers nobody's work. Gives back how to end it. */
+export function offerPathCommand(bridge: Pick<HostBridge, 'installPathCommand'>): () => void {
+  const follow = (openProjects: number) => {
+    if (openProjects > 0) dismissToast(PATH_COMMAND_OFFER_ID)
+    else if (!useUIStore.getState().pathCommandOfferDismissed) showOffer(bridge)
+  }
+  follow(openProjectCount())
+  return useWorkspaceStore.subscribe(({ tabs }, before) => {
+    if (tabs.size !== before.tabs.size) follow(tabs.size)
+  })
+}
+
+const openProjectCount = (): number => useWorkspaceStore.getState().tabs.size
+
 /** Offers the command line's command; whatever the user answers, the offer is made once. */
-export function showOffer(bridge: Pick<HostBridge, 'installPathCommand'>): void {
+function showOffer(bridge: Pick<HostBridge, 'installPathCommand'>): void {
   const { dismissPathCommandOffer } = useUIStore.getState()
   showNotice({
     id: PATH_COMMAND_OFFER_ID,
@@ -18,7 +33,8 @@ export function showOffer(bridge: Pick<HostBridge, 'installPathCommand'>): void 
       dismissPathCommandOffer()
       installPathCommand(bridge)
     },
-    onDismiss: dismissPathCommandOffer,
+    // An opened project takes the notice away, which is no answer.
+    onDismiss: () => openProjectCount() === 0 && dismissPathCommandOffer(),
   })
 }
 

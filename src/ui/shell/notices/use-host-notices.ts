@@ -1,7 +1,6 @@
 import { useEffect } from 'react'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
-import { useUIStore } from '#ui/shell/stores/ui-store.ts'
-import { showOffer } from './path-command-offer.tsx'
+import { offerPathCommand } from './path-command-offer.tsx'
 import { showUpdateNotice } from './update-notice.tsx'
 
 /** Shows what the host has to offer; mounted once. */
@@ -9,12 +8,15 @@ export function useHostNotices(): void {
   useEffect(() => {
     const bridge = requireHostBridge()
     const endUpdates = bridge.onAppUpdateAvailable((info) => showUpdateNotice(bridge, info))
+    let endOffer = () => {}
     const endOffers = bridge.onPathCommandOffer(() => {
-      if (!useUIStore.getState().pathCommandOfferDismissed) showOffer(bridge)
+      endOffer()
+      endOffer = offerPathCommand(bridge)
     })
     return () => {
       endUpdates()
       endOffers()
+      endOffer()
     }
   }, [])
 }
