@@ -332,15 +332,18 @@ function composedRows(
   return rows
 }
 
-const writtenOnlyBy = (authorPackageId: PackageId): RowWriters => ({
-  authorPackageId,
-  shadowedAuthorPackageIds: [],
-  overlays: [],
-  overlayContributorIds: [],
-  overlayWriterIds: [],
-  suppressorIds: [],
-  overriddenBy: new Map(),
-})
+const soleWriters = new Map<PackageId, RowWriters>()
+
+const writtenOnlyBy = (authorPackageId: PackageId): RowWriters =>
+  cachedCompute(soleWriters, authorPackageId, () => ({
+    authorPackageId,
+    shadowedAuthorPackageIds: [],
+    overlays: [],
+    overlayContributorIds: [],
+    overlayWriterIds: [],
+    suppressorIds: [],
+    overriddenBy: new Map(),
+  }))
 
 /** By the author's record, so that an edit of one row leaves all others as they are. */
 const lastComposed = new WeakMap<AuthoredDomainInstance, ComposedRow>()
@@ -365,10 +368,12 @@ function withOverrides(record: AuthoredDomainInstance, { overlays, overriddenBy 
 
 /** A changed dependency between two packages can change who has the last word, though their records stay. */
 const haveSameWriters = (a: RowWriters, b: RowWriters): boolean =>
-  a.authorPackageId === b.authorPackageId &&
-  haveSameMembers(a.shadowedAuthorPackageIds, b.shadowedAuthorPackageIds) &&
-  a.overlays.length === b.overlays.length &&
-  (a.overlays.length === 0 || haveSameOverlays(a, b))
+  // Rows that only their author writes share the empty list.
+  a.overlays === b.overlays ||
+  (a.authorPackageId === b.authorPackageId &&
+    haveSameMembers(a.shadowedAuthorPackageIds, b.shadowedAuthorPackageIds) &&
+    a.overlays.length === b.overlays.length &&
+    (a.overlays.length === 0 || haveSameOverlays(a, b)))
 
 const haveSameOverlays = (a: RowWriters, b: RowWriters): boolean =>
   a.overlays.every(({ packageId, overlay }, index) => {

@@ -5,6 +5,7 @@ import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
 import type { ComposedRow } from '#core/rows/composition/row-composition.ts'
 import type { CompositeKeyFailure } from '#core/rows/identity/keys/composite-key-failure.ts'
 import { composeInstanceIdNamingMember, type KeyReferenceResolver } from '#core/rows/identity/keys/composite-key-id.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { DomainTypeInstanceId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { PropertyName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
@@ -17,12 +18,17 @@ export type RowIdKey =
   /** The members of a key do; the one row of a single entry has its id from the type, without any member. */
   | { readonly kind: 'derived'; readonly memberNames: readonly PropertyName[] }
 
+const idKeys = new WeakMap<ResolvedType, RowIdKey>()
+
 export const RowIdKey = {
-  of({ identity: { compositeKey = [], singleEntry }, effectiveProperties }: ResolvedType): RowIdKey {
-    if (compositeKey.length === 0 && !singleEntry) return { kind: 'storedId' }
-    const members = sortedCompositeKeyOrder(compositeKey)
-    return { kind: 'derived', memberNames: members.flatMap((id) => effectiveProperties.byId.get(id)?.name ?? []) }
-  },
+  of: (type: ResolvedType): RowIdKey =>
+    cachedCompute(idKeys, type, () => {
+      const { compositeKey = [], singleEntry } = type.identity
+      if (compositeKey.length === 0 && !singleEntry) return { kind: 'storedId' }
+      const members = sortedCompositeKeyOrder(compositeKey)
+      const memberNames = members.flatMap((id) => type.effectiveProperties.byId.get(id)?.name ?? [])
+      return { kind: 'derived', memberNames }
+    }),
 }
 
 /** A composed row under the id that a deployment gives it. */

@@ -11,8 +11,8 @@ import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
 import type { ComposedRow, RowComposition, UnresolvedRowsReason } from '#core/rows/composition/row-composition.ts'
 import type { NamedTypeKey } from '#core/rows/identity/instance-type-resolution.ts'
 import { CompositeIdentityContext } from '#core/rows/identity/references/composite-identity-context.ts'
-import { electedResolution } from '#core/rows/identity/references/key-targets.ts'
-import { cachedCompute, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { electedResolution, keyReferenceMembers } from '#core/rows/identity/references/key-targets.ts'
+import { cachedCompute, cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
@@ -176,15 +176,20 @@ export function canonicalDeployIdentities(
     )
   }
   const resolved = electedResolution(project.structure, type)?.resolved
+  const noResolver = () => invariantViolation('Invariant violation: a key without references refers to no row')
   if (resolved === undefined) {
-    const createResolver = () => invariantViolation('Invariant violation: a type without a key refers to no row')
-    return { identities: deriveDeployIdentities(undefined, rows, createResolver), deployIdKey: STORED_ID }
+    return { identities: deriveDeployIdentities(undefined, rows, noResolver), deployIdKey: STORED_ID }
+  }
+  const deployIdKey = RowIdKey.of(resolved)
+  if (keyReferenceMembers(resolved).length === 0) {
+    const derive = () => deriveDeployIdentities(resolved, rows, noResolver)
+    return { identities: cachedComputeWeakChain(identitiesOfRows, [resolved, rows], '', derive), deployIdKey }
   }
   const context = CompositeIdentityContext.forPackage(viewer, project, 'deploy')
   const identities = context.remembered(identitiesOfRows, { type: resolved, rows }, () =>
     deriveDeployIdentities(resolved, rows, () => context.resolveCanonicalId),
   )
-  return { identities, deployIdKey: RowIdKey.of(resolved) }
+  return { identities, deployIdKey }
 }
 
 /** For the resolution of a declaration without a canonical type. */

@@ -1,12 +1,14 @@
 import type { DirectChildDrop } from '#core/catalog/models/child-element-slots.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { BindingSlotIssue } from '#core/transforms/binding-checks/binding-slot-issue.ts'
+import { sampleRowOf } from '#core/transforms/binding-checks/binding-types/sample-values.ts'
 import type { UnresolvedReference } from '#core/transforms/binding-checks/documents/expression-findings.ts'
 import { indexChildFilledFields } from '#core/transforms/binding-checks/resources/child-filled-fields.ts'
 import type { ResourceQuestion } from '#core/transforms/binding-checks/resources/resource-facts.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
-import { analyzeMasterDataResource, type ResourceAnalysis, type RowFacts } from './resource-analysis.ts'
+import { analyzeMasterDataResource, NO_ROW, type ResourceAnalysis, type RowFacts } from './resource-analysis.ts'
 
 type ByResource<Value> = ReadonlyMap<MasterDataResourceId, Value>
 
@@ -29,7 +31,14 @@ export type PackageMasterDataAnalysis = {
   readonly slotIssues: ByResource<readonly BindingSlotIssue[]>
 }
 
+/** What follows from the resources and their sample rows, and so outlives most edits of rows. */
+type DocumentAnalysis = Omit<PackageMasterDataAnalysis, 'unsent'> & {
+  /** Required fields that nothing fills; only of resources that have some. */
+  readonly unsentFields: readonly (readonly [resource: MasterDataResource, fields: readonly string[]])[]
+}
+
 const analysesOfProjects = new WeakChainCache<PackageMasterDataAnalysis>()
+const analysesOfDocuments = new WeakChainCache<DocumentAnalysis>()
 
 /**
  * Judges every stored resource for itself, without an earlier state: what was saved with an error still has it.
@@ -41,34 +50,55 @@ export function computePackageMasterDataAnalysis(
 ): PackageMasterDataAnalysis {
   const revision = requirePackageRevision(project, pkg)
   return cachedComputeWeakChain(analysesOfProjects, [revision.project, catalog, rowFacts], pkg.id, () => {
-    const judged = revision.pkg.masterDataResources.toArray().map((resource) => {
-      const question = { catalog, pkg: revision.pkg, project: revision.project, resource }
-      return { question, id: resource.id, analysis: analyzeMasterDataResource(question, rowFacts) }
+    const { project, pkg } = revision
+    const resources = pkg.masterDataResources.toArray()
+    const samples = resources.map((resource) => sampleRowOf(resource, revision)?.row ?? NO_ROW)
+    const inputs = [project.structure, catalog, rowFacts, ...samples]
+    const { unsentFields, ...documents } = cachedComputeWeakChain(analysesOfDocuments, inputs, pkg.id, () => {
+      const judged = resources.map((resource) => ({
+        resource,
+        analysis: analyzeMasterDataResource({ catalog, pkg, project, resource }, rowFacts),
+      }))
+      const { directChildDrops } = indexChildFilledFields(catalog, pkg.structure)
+      return { ...summaryOf(judged), directChildDrops }
     })
-    const mapOf = <Value>(select: (entry: (typeof judged)[number]) => Value | undefined): ByResource<Value> =>
-      new Map(
-        judged.flatMap((entry) => {
-          const value = select(entry)
-          return value === undefined ? [] : [[entry.id, value] as const]
-        }),
-      )
-    const unresolvedReferences = mapOf(({ analysis }) => present(analysis.unresolvedReferences))
-    const catalogErrorIds = judged.flatMap(({ id, analysis }) => (analysis.hasError ? [id] : []))
+    const whenParentRowSends = unsentFields.filter(
+      ([resource]) => rowFacts.rowSending({ catalog, pkg, project, resource }) === 'parentRowDecides',
+    )
     return {
-      analyses: mapOf(({ analysis }) => analysis),
-      errorIds: new Set([...catalogErrorIds, ...unresolvedReferences.keys()]),
-      catalogErrorIds: new Set(catalogErrorIds),
-      unresolvedReferences,
-      unsent: {
-        whenParentRowSends: mapOf(({ analysis, question }) => {
-          const fields = present(analysis.unsentRequiredFields)
-          return fields && rowFacts.rowSending(question) === 'parentRowDecides' ? fields : undefined
-        }),
-      },
-      directChildDrops: indexChildFilledFields(catalog, revision.pkg.structure).directChildDrops,
-      slotIssues: mapOf(({ analysis }) => analysis.slotIssues),
+      ...documents,
+      unsent: { whenParentRowSends: new Map(whenParentRowSends.map(([{ id }, fields]) => [id, fields])) },
     }
   })
 }
+
+type JudgedResource = { readonly resource: MasterDataResource; readonly analysis: ResourceAnalysis }
+
+function summaryOf(judged: readonly JudgedResource[]): Omit<DocumentAnalysis, 'directChildDrops'> {
+  const unresolvedReferences = mapOf(judged, ({ analysis }) => present(analysis.unresolvedReferences))
+  const catalogErrorIds = judged.flatMap(({ resource, analysis }) => (analysis.hasError ? [resource.id] : []))
+  return {
+    analyses: mapOf(judged, ({ analysis }) => analysis),
+    errorIds: new Set([...catalogErrorIds, ...unresolvedReferences.keys()]),
+    catalogErrorIds: new Set(catalogErrorIds),
+    unresolvedReferences,
+    slotIssues: mapOf(judged, ({ analysis }) => analysis.slotIssues),
+    unsentFields: judged
+      .filter(({ analysis }) => analysis.unsentRequiredFields.length > 0)
+      .map(({ resource, analysis }) => [resource, analysis.unsentRequiredFields]),
+  }
+}
+
+/** Without the resources for which there is no value. */
+const mapOf = <Value>(
+  judged: readonly JudgedResource[],
+  select: (judged: JudgedResource) => Value | undefined,
+): ByResource<Value> =>
+  new Map(
+    judged.flatMap((entry) => {
+      const value = select(entry)
+      return value === undefined ? [] : [[entry.resource.id, value] as const]
+    }),
+  )
 
 const present = <Item>(items: readonly Item[]): readonly Item[] | undefined => (items.length === 0 ? undefined : items)

@@ -107,7 +107,7 @@ export type ResourceAnalysis = JudgedResource & {
 const analyses = new WeakChainCache<ResourceAnalysis>()
 
 /** Stands for the sample of a resource that has none. */
-const NO_ROW = {}
+export const NO_ROW = {}
 
 /** Of all rows it reads the sample alone, so that the answer outlives every edit of other rows. */
 export function analyzeMasterDataResource(question: ResourceQuestion, rowFacts: RowFacts): ResourceAnalysis {
