@@ -9,6 +9,7 @@ import type { KvxModelName } from '#core/values/names/catalog-names.ts'
 import type { DomainTypeId, MasterDataResourceId, UserDataResourceId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
+import { bindMasterDataResource } from './bound-resources.ts'
 import { subtreesOf } from './resource-subtrees.ts'
 
 /** What becomes of user data whose master is deleted. */
@@ -51,17 +52,16 @@ export type DomainTypeLocalDeletion = BrokenLocalLinks & {
 }
 
 export function planMasterDataDeletion(
-  { masterDataResources, userDataResources }: PackageStructure,
+  pkg: PackageStructure,
   resourceId: MasterDataResourceId,
   policy: OrphanedUserDataPolicy,
 ): Result<ResourceDeletionPlan, NotFoundError> {
-  const resource = masterDataResources.get(resourceId)
+  const resource = pkg.masterDataResources.get(resourceId)
   if (resource === undefined) return Result.failure(CoreError.notFound('Resource', resourceId))
-  const children = Map.groupBy(masterDataResources, ({ parent }) => ParentRef.parentId(parent))
-  const masterDataIds = idsOf(subtreesOf<MasterDataResource>([resource], ({ id }) => children.get(id) ?? []))
+  const masterDataIds = idsOf(bindMasterDataResource(pkg, resource).subtree)
   const userDataIds =
     policy === 'cascadeDelete'
-      ? collectOrphanedUserDataIds(userDataResources, masterDataIds)
+      ? collectOrphanedUserDataIds(pkg.userDataResources, masterDataIds)
       : new Set<UserDataResourceId>()
   return Result.success({ masterDataIds, userDataIds })
 }
