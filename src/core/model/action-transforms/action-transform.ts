@@ -16,7 +16,7 @@ export type ActionTransform = {
   readonly id: ActionTransformId
   readonly name: ActionTransformName
   /** What it produces. */
-  readonly category: ActionCategory
+  readonly category: (typeof CATEGORIES)[number]
   readonly parameters: ActionTransformParameterCollection
   readonly outputs: readonly ActionTransformOutput[]
   /** Resources of other packages that the outputs may name, each once. */

@@ -17,7 +17,7 @@ const OPERATORS = ['eq', 'neq', 'gt', 'gte', 'lt', 'lte'] as const satisfies rea
 /** A direct output runs only while all its conditions hold. */
 export type TransformCondition = {
   readonly sourceParameter: TransformParameterName
-  readonly operator: ComparisonOperator
+  readonly operator: (typeof OPERATORS)[number]
   /** Null while none has been written. */
   readonly value: StaticValue
 }
@@ -36,8 +36,6 @@ export type TransformConditionEvalError = {
 }
 
 export const TransformCondition = {
-  operators: OPERATORS as readonly ComparisonOperator[],
-
   /** The type is absent when the transform does not declare the parameter. */
   collectStructuralIssues(
     { sourceParameter, operator, value }: TransformCondition,

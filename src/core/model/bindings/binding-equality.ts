@@ -5,7 +5,7 @@ import type { ValueBinding } from './value-binding.ts'
 const contentKeys = new WeakMap<ValueBinding, string>()
 
 /** Whether two bindings fill their parameters alike, whichever parameters these are. */
-export const bindingContentEquals = (a: ValueBinding, b: ValueBinding): boolean =>
+const bindingContentEquals = (a: ValueBinding, b: ValueBinding): boolean =>
   a === b || (a.kind === b.kind && contentKeyOf(a) === contentKeyOf(b))
 
 export const valueBindingEquals = (a: ValueBinding, b: ValueBinding): boolean =>

@@ -55,7 +55,7 @@ export function collectReferencedMounts(binding: ValueBinding): readonly Referen
   return getStructuralBindingSources(binding).flatMap(referencedMountsOfSource)
 }
 
-export const referencedMountsOfSource = (source: BindingSource): readonly ReferencedMount[] =>
+const referencedMountsOfSource = (source: BindingSource): readonly ReferencedMount[] =>
   BindingSource.mountPaths(source).map((mountPath) => ({ mountPath, source }))
 
 /** Domain types of the own package that the binding needs, as often as it names them. */

@@ -125,7 +125,7 @@ export function brokenRowSelectionOf(
 }
 
 /** Only tells what is built on the type: deleting the type itself keeps every resource. */
-export function planDomainTypeDeletion(pkg: PackageStructure, domainTypeId: DomainTypeId): ResourceDeletionPlan {
+function planDomainTypeDeletion(pkg: PackageStructure, domainTypeId: DomainTypeId): ResourceDeletionPlan {
   const isMountedOnType = ({ ownMountPath }: { readonly ownMountPath?: MountPath }) =>
     ownMountPath !== undefined && MountPath.localTypeId(MountPath.typeRoute(ownMountPath)) === domainTypeId
   return {

@@ -186,7 +186,7 @@ function propertySourceOf({ conflicts }: ContributedProperties): CompositionSour
   return { kind: 'contributorPropertyConflict', causes: distinctTypes(causes) }
 }
 
-export const distinctTypes = (types: readonly PackageTypeKey[]): readonly PackageTypeKey[] => [
+const distinctTypes = (types: readonly PackageTypeKey[]): readonly PackageTypeKey[] => [
   ...new Map(types.map((type) => [PackageTypeKey.toKeyString(type), type])).values(),
 ]
 

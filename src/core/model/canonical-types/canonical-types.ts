@@ -70,7 +70,7 @@ export const canonicalTypesOf = (structure: ProjectStructure, catalog?: Catalog)
     selectCanonicalTypes(structure, getCanonicalStructure(structure), catalog),
   )
 
-export function selectCanonicalTypes(
+function selectCanonicalTypes(
   structure: ProjectStructure,
   { candidatesByIdentity, plans, identityByDeclaration, identityByPackageLocalName }: CanonicalStructure,
   catalog?: Catalog,
@@ -85,7 +85,7 @@ export function selectCanonicalTypes(
         enriched.ofPackage(pkg.id).get(resolution.declaration.domainTypeId) ??
         invariantViolation(`Invariant violation: the type ${resolution.resolved.name} of ${pkg.id} is not compiled`),
     )
-    const outcome = cachedComputeWeakChain(classes, [plan, catalog ?? NO_CATALOG, ...snapshots], '', () =>
+    const outcome = cachedComputeWeakChain(classes, [catalog ?? NO_CATALOG, plan, ...snapshots], '', () =>
       composeClass({ plan, candidates, snapshots, dependencies: structure.dependencies, catalog }),
     )
     if (outcome.kind === 'disabled') {

@@ -79,9 +79,9 @@ export type NamedHost = {
 
 /** For a domain type or for the elements of an inline list. */
 export function createHostNames({ properties, declaringPackageOf, typeIndex }: NamedHost): HostNames {
+  const ownerOf = buildRefTargetOwnerResolver(typeIndex)
   let refs: HostRefs | undefined
   const refsOfHost = () => {
-    const ownerOf = buildRefTargetOwnerResolver(typeIndex)
     refs ??= collectHostRefs(properties.ordered, ({ id }, typeId) => ownerOf(declaringPackageOf(id), typeId))
     return refs
   }

@@ -26,7 +26,10 @@ export type KeyProjection = { readonly kind: 'keyProjection' } & ProjectionTarge
 /** Projects a parameter of a user data model back into domain properties. */
 export type UserDataProjection = ArrayMembershipProjection | KeyProjection
 
-export type UserDataProjectionKind = UserDataProjection['kind']
+/** In the order in which they are reported and replaced. */
+const KINDS = ['arrayMembership', 'keyProjection'] as const
+
+export type UserDataProjectionKind = (typeof KINDS)[number]
 
 const FIELDS: Readonly<Record<UserDataProjectionKind, readonly string[]>> = {
   arrayMembership: ['parameterName', 'targetMountPath', 'targetKeyPropertyId', 'targetPropertyId'],
@@ -68,8 +71,6 @@ type ProjectionOf<Kind extends UserDataProjectionKind> = Extract<UserDataProject
 export type ProjectionReplacements = {
   readonly [Kind in UserDataProjectionKind]?: readonly ProjectionOf<Kind>[] | undefined
 }
-
-const KINDS: readonly UserDataProjectionKind[] = ['arrayMembership', 'keyProjection']
 
 /** The projections of one user data resource, in their order. */
 export class UserDataProjectionBindings extends OrderedBindings<UserDataProjection> {

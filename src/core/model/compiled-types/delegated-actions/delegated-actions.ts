@@ -28,7 +28,8 @@ import { createMethodNameCheck, type MethodNameCollision } from './method-name-c
 /** One argument with which a generated method loads the record that its action runs on. */
 export type LoaderCtorSlot = {
   readonly keyName: KvxActionParameterName
-  readonly valueSource: /** The name of the namespace, which only the code generation knows. */
+  /** The name of the namespace is known to the code generation alone. */
+  readonly valueSource:
     | { readonly kind: 'namespaceLiteral' }
     | { readonly kind: 'staticLiteral'; readonly value: StaticValue; readonly parsedType: ParsedCatalogType }
     | { readonly kind: 'hostPath'; readonly path: HostPath }
