@@ -83,10 +83,10 @@ export function buildCanonicalStructure(
   const identityByPackageLocalName = new Map<PackageLocalNameKey, CanonicalTypeNameKey>()
   const candidatesByIdentity = new Map<CanonicalTypeNameKey, CanonicalCandidates>()
   const plans = new Map<CanonicalTypeNameKey, CanonicalPlan>()
-  for (const { plan, ...collected } of collectCandidates(structure, scope)) {
+  for (const { plan, declared } of collectCandidates(structure, scope)) {
     if (plan === undefined) continue
-    const { identity, candidates } = collected
-    candidatesByIdentity.set(identity, collected)
+    const { identity, candidates } = declared
+    candidatesByIdentity.set(identity, declared)
     plans.set(identity, plan)
     for (const { pkg, resolution } of candidates) {
       identityByDeclaration.get(pkg.id)?.set(resolution.declaration.domainTypeId, identity)
@@ -99,7 +99,8 @@ export function buildCanonicalStructure(
   return { identityByDeclaration, identityByPackageLocalName, candidatesByIdentity, lineageByPackage, plans }
 }
 
-type PlannedType = CanonicalCandidates & {
+type PlannedType = {
+  readonly declared: CanonicalCandidates
   /** Absent when no package can generate the class. */
   readonly plan: CanonicalPlan | undefined
 }
@@ -109,9 +110,11 @@ const plannedTypes = new WeakChainCache<PlannedType>()
 /** Broken sources are left out: nobody knows which type their overlays mean. */
 function collectCandidates(structure: ProjectStructure, scope: ReadonlySet<PackageStructure>): readonly PlannedType[] {
   const { dependencies } = structure
+  const shownTypes = new Map(Array.from(scope, (pkg) => [pkg, typesShownByComponents(pkg.uiComponents)]))
   const roleOf = ({ pkg, domainType }: CanonicalDeclaration<PackageStructure>) => {
-    if (!scope.has(pkg)) return 'outside'
-    return typesShownByComponents(pkg.uiComponents).has(domainType.id) ? 'shown' : 'plain'
+    const shown = shownTypes.get(pkg)
+    if (shown === undefined) return 'outside'
+    return shown.has(domainType.id) ? 'shown' : 'plain'
   }
   return Array.from(canonicalDeclarationGroupsOf(structure).values()).flatMap((declarations) => {
     const roles = declarations.map(roleOf)
@@ -125,10 +128,10 @@ function collectCandidates(structure: ProjectStructure, scope: ReadonlySet<Packa
   })
 }
 
-const shownTypes = new WeakMap<UiComponentCollection, ReadonlySet<DomainTypeId>>()
+const typesOfComponents = new WeakMap<UiComponentCollection, ReadonlySet<DomainTypeId>>()
 
 const typesShownByComponents = (components: UiComponentCollection): ReadonlySet<DomainTypeId> =>
-  cachedCompute(shownTypes, components, () => new Set(Array.from(components, ({ target }) => target.hostTypeId)))
+  cachedCompute(typesOfComponents, components, () => new Set(Array.from(components, ({ target }) => target.hostTypeId)))
 
 function planType(
   declarations: readonly CanonicalDeclaration<PackageStructure>[],
@@ -143,7 +146,8 @@ function planType(
   const identity = CanonicalTypeNameKey.fromParts(type.packageId, rootName)
   const typeName = electTypeName(candidates, rootName, dependencies)
   const election = electCanonicalEmitter(candidates, typeName)
-  if (election.kind === 'skip') return { identity, type, candidates, plan: undefined }
+  const declared = { identity, type, candidates }
+  if (election.kind === 'skip') return { declared, plan: undefined }
   const emitter = election.candidate
   const contributors = contributorsBeside(emitter, candidates)
   const properties = collectContributedProperties(
@@ -163,7 +167,7 @@ function planType(
     keySource: keySourceOf(compositeKey),
     propertySource: propertySourceOf(properties),
   }
-  return { identity, type, candidates, plan }
+  return { declared, plan }
 }
 
 const nameSourceOf = (election: TypeNameElection): CompositionSource | undefined =>
