@@ -88,6 +88,7 @@ test.each([
   ['an equal call comes before one with the same transform', ['a 1', 'a 2'], ['a 2', 'a 3'], ['a 2', 'a 1']],
   ['an exchanged transform continues what is called no more', ['a 1', 'b 1'], ['a 1', 'c 1'], ['a 1', 'b 1']],
   ['an unchanged call keeps its own beside a changed one', ['a 1', 'a 2'], ['a 1', 'a 3'], ['a 1', 'a 2']],
+  ['changed calls continue those in their places', ['a 1', 'a 2'], ['a 3', 'a 4'], ['a 1', 'a 2']],
   ['equal calls continue equal ones', ['a 1', 'a 2', 'a 1'], ['a 1', 'a 1'], ['a 1', 'a 1']],
   ['a further call is new', ['a 1'], ['a 1', 'a 1', 'b 1'], ['a 1', undefined, undefined]],
 ])('%s', (_, previous, next, expected) => {

@@ -300,8 +300,8 @@ export function restorePropertyValueSource(json: unknown): Result<OwnPropertySou
 }
 
 /**
- * For each edited invocation the previous one that it continues: an equal one, else one that calls the same transform.
- * One whose transform was exchanged continues a previous one whose transform is called no more.
+ * For each edited invocation the previous one that it continues: an equal one, else one that calls the same transform,
+ * else one whose transform is called no more. Of several it is the one at the same position.
  */
 export function matchedInvocations<Property extends PropertySource>(
   previous: readonly TransformInvocation<Property>[],
@@ -310,8 +310,10 @@ export function matchedInvocations<Property extends PropertySource>(
   const { isSameInvocationTarget } = TransformInvocation
   const positionsOf = (isMeant: (invocation: TransformInvocation<Property>) => boolean) =>
     previous.flatMap((invocation, index) => (isMeant(invocation) ? [index] : []))
+  const preferred = next.map((_, at) => at)
   const unchanged = matchOccurrences({
     candidates: next.map((invocation) => positionsOf((other) => TransformInvocation.equals(other, invocation))),
+    preferred,
   })
   const taken = new Set(unchanged)
   const abandoned = positionsOf((invocation) => !next.some((other) => isSameInvocationTarget(other, invocation)))
@@ -321,6 +323,7 @@ export function matchedInvocations<Property extends PropertySource>(
       return sameTarget.length === 0 ? abandoned : sameTarget.filter((index) => !taken.has(index))
     }),
     satisfied: unchanged.map((index) => index !== undefined),
+    preferred,
   })
   return next.map((_, at) => {
     const index = unchanged[at] ?? changed[at]
