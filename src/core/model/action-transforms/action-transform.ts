@@ -109,7 +109,7 @@ export class ActionTransformCollection extends EditableCollection<
 
   static from(transforms: Iterable<ActionTransform>): Result<ActionTransformCollection, DuplicateError> {
     const build = (byKey: ReadonlyMap<ActionTransformId, ActionTransform>) =>
-      byKey.size === 0 ? ActionTransformCollection.empty() : new ActionTransformCollection(byKey)
+      ActionTransformCollection.#empty.regenerate(byKey)
     return Collection.buildUnique({ items: transforms, ...RULES, build })
   }
 

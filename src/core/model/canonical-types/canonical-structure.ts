@@ -187,12 +187,8 @@ const keySourceOf = (election: CanonicalPlan['compositeKey']): CompositionSource
 function propertySourceOf({ conflicts }: ContributedProperties): CompositionSource | undefined {
   if (conflicts.length === 0) return undefined
   const causes = conflicts.flatMap(({ claims }) => claims.map(({ declaration }) => declaration))
-  return { kind: 'contributorPropertyConflict', causes: distinctTypes(causes) }
+  return { kind: 'contributorPropertyConflict', causes: PackageTypeKey.distinct(causes) }
 }
-
-const distinctTypes = (types: readonly PackageTypeKey[]): readonly PackageTypeKey[] => [
-  ...new Map(types.map((type) => [PackageTypeKey.toKeyString(type), type])).values(),
-]
 
 export const identityOfDeclaration = (
   { identityByDeclaration }: CanonicalLookups,
@@ -210,5 +206,5 @@ export function expandCanonicalIdentityTypes(
       .filter(([, identity]) => identities.has(identity))
       .map(([domainTypeId]) => ({ packageId, domainTypeId })),
   )
-  return distinctTypes([...types, ...declarations])
+  return PackageTypeKey.distinct([...types, ...declarations])
 }

@@ -11,6 +11,11 @@ export const PackageTypeKey = {
 
   toKeyString: ({ packageId, domainTypeId }: PackageTypeKey): string => `${packageId}/${domainTypeId}`,
 
+  /** Each declaration once, in the order in which they first come. */
+  distinct: (keys: readonly PackageTypeKey[]): readonly PackageTypeKey[] => [
+    ...new Map(keys.map((key) => [PackageTypeKey.toKeyString(key), key])).values(),
+  ],
+
   renamePackageId: (key: PackageTypeKey, oldId: PackageId, newId: PackageId): PackageTypeKey =>
     key.packageId === oldId ? { packageId: newId, domainTypeId: key.domainTypeId } : key,
 

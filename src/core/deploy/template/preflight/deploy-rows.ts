@@ -34,9 +34,9 @@ export function prepareMasterDataDeployRows(
   const { preparation } = assessRowReads(pkg, project)
   if (preparation.kind === 'failure') return preparation
   const sources = [...preparation.value.sources()].filter(isResolvedRowSource)
-  const types = new Map(sources.map(({ source: { root } }) => [PackageTypeKey.toKeyString(root), root]))
+  const types = PackageTypeKey.distinct(sources.map(({ source: { root } }) => root))
   return Result.success({
-    compositions: [...types.values()].flatMap((type) => composedRowsOf(pkg, project, type)),
+    compositions: types.flatMap((type) => composedRowsOf(pkg, project, type)),
     inlineIssues: sources.flatMap(({ inlineIssues }) => inlineIssues),
   })
 }

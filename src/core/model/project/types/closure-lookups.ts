@@ -246,9 +246,8 @@ const declarationsOf = (packages: readonly PackageStructure[], typeId: DomainTyp
     return domainType === undefined ? [] : [{ pkg, domainType }]
   })
 
-const distinctRoots = (roots: readonly (PackageTypeKey | undefined)[]): readonly PackageTypeKey[] => [
-  ...new Map(roots.filter((root) => root !== undefined).map((root) => [keyOf(root), root])).values(),
-]
+const distinctRoots = (roots: readonly (PackageTypeKey | undefined)[]): readonly PackageTypeKey[] =>
+  PackageTypeKey.distinct(roots.filter((root) => root !== undefined))
 
 const selectedDefinition = (
   owner: PackageDeclaration<PackageStructure, LocalDomainType>,

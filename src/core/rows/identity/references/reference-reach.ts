@@ -72,9 +72,7 @@ const storedTypesOf = (project: Project): readonly StoredType[] =>
     const overlaid = pkg.overlayInstances.types.filter((type) =>
       pkg.overlayInstances.getByType(type).some(OverlayDomainInstance.writesValues),
     )
-    const types = [...pkg.authoredInstances.types, ...overlaid]
-    const distinct = new Map(types.map((type) => [PackageTypeKey.toKeyString(type), type]))
-    return [...distinct.values()].flatMap((type): StoredType[] => {
+    return PackageTypeKey.distinct([...pkg.authoredInstances.types, ...overlaid]).flatMap((type): StoredType[] => {
       const view = writerViewsOf(project, type).resolutionOf(pkg.id)
       return view.kind === 'resolved' ? [{ pkg, type, resolved: view.resolution.resolved }] : []
     })
