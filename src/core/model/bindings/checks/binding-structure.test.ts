@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { restoreBinding } from '#core/model/bindings/restore-binding.ts'
+import { TransformDecodeBinding } from '#core/model/bindings/user-data/transform-decode-binding.ts'
 import { Result } from '#core/values/result.ts'
 import { STORED_BINDINGS } from '#fixtures/stored-bindings.ts'
 import { collectStructuralErrors, collectStructuralMutationErrors } from './binding-structure.ts'
@@ -78,6 +79,12 @@ test.each([
     [],
   ],
   [
+    'no old duplicate when two calls of one transform change',
+    actions(calling('at_give', 'a', 'a'), calling('at_give', 'b')),
+    actions(calling('at_give', 'c'), calling('at_give', 'a', 'a', 'b')),
+    [],
+  ],
+  [
     'a further call with a duplicate',
     actions(calling('at_give', 'a', 'a')),
     actions(calling('at_give', 'a', 'a'), calling('at_give', 'a', 'a')),
@@ -102,6 +109,23 @@ test.each([
     return error.code === 'requiredFieldBlank' ? error.field : error.code
   })
   expect(missing).toEqual(expected)
+})
+
+test('an entry of a decoder stems from an equal one, else from one of its transform, else from the only one left', () => {
+  const entriesOf = (...entries: readonly ReturnType<typeof calling>[]) => {
+    const decoder = binding(actions(...entries))
+    return decoder.kind === 'transformDecode' ? decoder.entries : []
+  }
+  const [give, take, changed] = [calling('at_give', 'a'), calling('at_take'), calling('at_give', 'b')]
+  const stemming = (previous: readonly (typeof give)[], next: readonly (typeof give)[]) =>
+    TransformDecodeBinding.correspondingEntries(entriesOf(...previous), entriesOf(...next))
+  expect(stemming([give, take], [take, changed])).toEqual([[take], [give]])
+  expect(stemming([give, take], [give, changed])).toEqual([[give], [take]])
+  expect(stemming([give], [changed, changed])).toEqual([
+    [give, undefined],
+    [give, undefined],
+  ])
+  expect(stemming([], [give])).toEqual([[undefined]])
 })
 
 test('a binding of another kind explains nothing', () => {

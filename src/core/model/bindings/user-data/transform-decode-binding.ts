@@ -10,6 +10,7 @@ import {
   TransformTarget,
 } from '#core/model/bindings/transform-invocation.ts'
 import { mapIfChanged } from '#core/values/collections/collection.ts'
+import { addedFaults } from '#core/values/collections/occurrence-matching.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { type PackageId, PropertyId } from '#core/values/names/identifiers.ts'
@@ -78,15 +79,22 @@ export const TransformDecodeBinding = {
       if (previous?.entries.length === 0) return []
       return [BindingStructuralError.requiredCollectionEmpty(parameterName, { bindingKind, collection: 'entries' })]
     }
-    const correspondence =
-      settledEntries?.map((entry) => [entry]) ??
-      TransformDecodeBinding.correspondingEntries(previous?.entries ?? [], entries)
-    return entries.flatMap((entry, entryIndex) => {
-      const before = (correspondence[entryIndex] ?? [undefined]).map(argumentCounts)
-      return [...argumentCounts(entry)]
-        .filter(([name, count]) => before.some((counts) => Math.max(counts.get(name) ?? 0, 1) < count))
-        .map(([argumentName]) => ({ code: 'duplicateTransformArgument', parameterName, argumentName, entryIndex }))
-    })
+    const recognisesSame = ({ target }: TransformDecodeEntry, { target: other }: TransformDecodeEntry) =>
+      TransformTarget.equals(target, other)
+    const added =
+      settledEntries === undefined
+        ? addedFaults({
+            previous: previous?.entries ?? [],
+            next: entries,
+            // An entry whose transform was exchanged continues one whose transform is recognised no more.
+            continues: (entry, stored) =>
+              recognisesSame(entry, stored) || !entries.some((other) => recognisesSame(other, stored)),
+            faultsAgainst: addedDuplicates,
+          })
+        : entries.map((entry, index) => addedDuplicates(settledEntries[index], entry))
+    return added.flatMap((names, entryIndex) =>
+      names.map((argumentName) => ({ code: 'duplicateTransformArgument', parameterName, argumentName, entryIndex })),
+    )
   },
 
   restore(parameterName: KvxPropertyName, json: unknown): Result<TransformDecodeBinding, RestoreError> {
@@ -110,6 +118,17 @@ function changedFrom(entry: TransformDecodeEntry, pool: Entries, unmatched: Entr
   const candidates = pool.filter(callsSame)
   if (candidates.length === 0) return pool.length === 1 && unmatched.length === 1 ? pool : [undefined]
   return unmatched.filter(callsSame).length > candidates.length ? [...candidates, undefined] : candidates
+}
+
+/** The parameters that get more arguments than before, and more than one. */
+function addedDuplicates(
+  previous: TransformDecodeEntry | undefined,
+  next: TransformDecodeEntry,
+): readonly TransformParameterName[] {
+  const before = argumentCounts(previous)
+  return [...argumentCounts(next)].flatMap(([name, count]) =>
+    count > Math.max(before.get(name) ?? 0, 1) ? [name] : [],
+  )
 }
 
 function argumentCounts(entry: TransformDecodeEntry | undefined): ReadonlyMap<TransformParameterName, number> {
