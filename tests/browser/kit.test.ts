@@ -38,6 +38,11 @@ const press = async (page: Page, ...keys: readonly string[]) => {
     await page.evaluate(() => new Promise((resolve) => setTimeout(resolve)))
   }
 }
+/** As its user does: what the program focuses shows no tooltip. */
+async function tabTo(page: Page, testId: string) {
+  await page.getByTestId(testId).focus()
+  await press(page, 'Shift+Tab', 'Tab')
+}
 /** Closed boxes give the focus back a moment later. */
 const focusReaches = (page: Page, testId: string) => page.locator(`[data-testid="${testId}"]:focus`).waitFor()
 
@@ -239,6 +244,8 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
     expect(await page.getByTestId('presses').textContent()).toBe('2')
 
     await page.getByTestId('tooltip-trigger').focus()
+    expect(await page.getByRole('tooltip').count()).toBe(0)
+    await tabTo(page, 'tooltip-trigger')
     await page.getByRole('tooltip').waitFor()
     await press(page, 'Escape')
     await page.getByRole('tooltip').waitFor({ state: 'detached' })
@@ -253,7 +260,7 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
 
   test('an export that cannot run says why, and nothing when it has no reason', async ({ open }) => {
     const page = await open('controls')
-    await page.getByTestId('export-refused').focus()
+    await tabTo(page, 'export-refused')
     await page.getByRole('tooltip', { name: 'Sign in first' }).waitFor()
     await press(page, 'Enter')
     expect(await page.getByTestId('toast-success').count()).toBe(0)
@@ -265,7 +272,7 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
 
   test('a select is opened, moved through and closed', async ({ open, expect }) => {
     const page = await open('controls')
-    await page.getByTestId('select').focus()
+    await tabTo(page, 'select')
     const tooltip = page.getByTestId('select-tooltip')
     await expect.poll(async () => (await tooltip.boundingBox())?.y).toBeGreaterThan(0)
     await press(page, 'Enter')
@@ -463,7 +470,7 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
     expect(await page.getByTestId('announced').getAttribute('role')).toBe('alert')
     expect(await page.getByTestId('finding-info').getAttribute('role')).toBeNull()
 
-    await page.getByTestId('badge-error').focus()
+    await tabTo(page, 'badge-error')
     await page.getByRole('tooltip', { name: /package\.json/ }).waitFor()
   })
 
