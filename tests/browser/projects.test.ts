@@ -87,4 +87,26 @@ describe.skipIf(!canOpenPages())('projects in the window', { concurrent: true },
     await page.getByTestId('open-project').click()
     await page.getByTestId('package-game').waitFor()
   })
+
+  test('the menu offers to edit text only while a text field has the focus', async ({ openApplication, expect }) => {
+    const { page } = await openApplication()
+    const menu = page.getByRole('menubar')
+    const undo = page.getByRole('menuitem', { name: 'Undo' })
+    await menu.getByText('Edit').click()
+    expect(await undo.isDisabled()).toBe(true)
+    await page.keyboard.press('Escape')
+
+    await page.evaluate(() => document.getElementById('page')?.prepend(document.createElement('textarea')))
+    const field = page.locator('textarea')
+    await field.click()
+    await page.keyboard.type('sword')
+    await menu.getByText('File').click()
+    await menu.getByText('Edit').hover()
+    await undo.click()
+    await expect.poll(() => field.inputValue()).toBe('')
+
+    await page.getByTestId('open-project').focus()
+    await menu.getByText('Edit').click()
+    expect(await undo.isDisabled()).toBe(true)
+  })
 })
