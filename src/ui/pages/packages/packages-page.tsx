@@ -2,7 +2,7 @@ import { useRef, useState } from 'react'
 import { ProjectEditJournal } from '#core/editing/journal/project-edit-journal.ts'
 import { warningMessages } from '#core/messages/error-wording.ts'
 import type { Project } from '#core/model/project/project.ts'
-import type { PackageId } from '#core/values/names/identifiers.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { CenteredStateCard } from '#ui/kit/layout/centered-state-card.tsx'
 import { EditorPageHeader } from '#ui/kit/layout/editor-page-header.tsx'
@@ -144,7 +144,7 @@ function ProjectPackages({ tabId, tab, project }: ProjectPackagesProps) {
         {...additionProps('feature')}
         features={features}
         onRetry={readFeatures}
-        isAdded={(id) => project.packages.has(id)}
+        isAdded={(id, userId) => project.getPackage(PackageId.trusted(userId))?.dependencies.has(id) ?? false}
         add={async (wanted, options) =>
           features?.kind === 'success' ? addFeature({ ...wanted, features: features.value }, options) : null
         }

@@ -27,6 +27,7 @@ export type AdditionDialogProps<Wanted> = {
 
 type AdditionDialogFrameProps<Values extends FormValues, Output, Wanted> = AdditionDialogProps<Wanted> & {
   readonly title: string
+  readonly description?: string
   readonly submitLabel?: string
   /** Begins the test ids of the dialog, its button and its error. */
   readonly testId: string
@@ -45,6 +46,7 @@ export function AdditionDialog<Values extends FormValues, Output extends object,
   add,
   onAdded,
   title,
+  description,
   submitLabel,
   testId,
   schema,
@@ -59,6 +61,7 @@ export function AdditionDialog<Values extends FormValues, Output extends object,
       open={open}
       onOpenChange={onOpenChange}
       title={title}
+      description={description}
       testId={`${testId}-dialog`}
       schema={z.intersection(schema, z.object(targetShape(t, ownPackages)))}
       defaultValues={{ ...defaultValues, ...firstTargetValues(ownPackages) }}

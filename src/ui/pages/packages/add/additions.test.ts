@@ -142,3 +142,17 @@ test('a feature comes behind those that it needs, also when something else of it
   expect(packageIds()).toEqual(['game', 'items', 'gacha'])
   expect(activeTab()?.dirtyVersion).toBe(1)
 })
+
+test('a feature that is there is only declared by the next package that wants it', async () => {
+  openTabs({ duel: { game: {}, events: {} } })
+  const { features } = Result.unwrap(FeatureCatalog.parseDocument({ features: [feature('items', [])] }, '1'))
+  host.answer({ loadBundledFeaturePackage: loadedFeature('items', { items: {} }) })
+  const featureId = PackageId.trusted('items')
+  for (const packageId of ['game', 'events'].map(PackageId.trusted)) {
+    expect(await addFeature({ features, featureId, target: { kind: 'present', packageId } }, {})).toMatchObject({
+      kind: 'success',
+    })
+  }
+  expect(packageIds()).toEqual(['game', 'events', 'items'])
+  expect([dependenciesOf('game'), dependenciesOf('events')]).toEqual([['items'], ['items']])
+})

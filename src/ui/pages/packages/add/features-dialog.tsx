@@ -26,7 +26,8 @@ type WantedFeature = { readonly featureId: PackageId; readonly target: TargetPac
 type FeaturesDialogProps = AdditionDialogProps<WantedFeature> & {
   readonly features: FeatureList
   readonly onRetry: () => void
-  readonly isAdded: (featureId: PackageId) => boolean
+  /** For the package that is chosen; others can still get it. */
+  readonly isAdded: (featureId: PackageId, targetPackageId: string) => boolean
 }
 
 export function FeaturesDialog({ features, onRetry, ...props }: FeaturesDialogProps) {
@@ -63,10 +64,7 @@ function UnreadFeatures({ failure, onRetry }: { failure: FeatureCatalogFailure; 
   )
 }
 
-type FeatureFormProps = AdditionDialogProps<WantedFeature> & {
-  readonly features: FeatureIndex
-  readonly isAdded: (featureId: PackageId) => boolean
-}
+type FeatureFormProps = Omit<FeaturesDialogProps, 'features' | 'onRetry'> & { readonly features: FeatureIndex }
 
 function FeatureForm({ features, isAdded, ...props }: FeatureFormProps) {
   const t = useTranslate()
@@ -75,6 +73,7 @@ function FeatureForm({ features, isAdded, ...props }: FeatureFormProps) {
     <AdditionDialog
       {...props}
       title={title}
+      description={t('dialogs:addPackage.feature.description')}
       testId="features"
       schema={z.object({ featureId: z.string().min(1, t('dialogs:addPackage.feature.missing')) })}
       defaultValues={{ featureId: '' }}
@@ -88,7 +87,7 @@ function FeatureForm({ features, isAdded, ...props }: FeatureFormProps) {
                   key={feature.id}
                   feature={feature}
                   features={features}
-                  isAdded={isAdded(feature.id)}
+                  isAdded={isAdded(feature.id, form.values.targetPackageId)}
                   isChosen={form.values.featureId === feature.id}
                   isLocked={form.submitting}
                   onChoose={() => form.setValue('featureId', feature.id)}
