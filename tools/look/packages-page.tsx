@@ -2,6 +2,7 @@ import type { FeatureCatalogReply } from '#core/contract/package-channels.ts'
 import { PackageCollection } from '#core/model/packages/package.ts'
 import { restorePackage } from '#core/model/packages/package-snapshot.ts'
 import { Project } from '#core/model/project/project.ts'
+import { toProjectSnapshotDto } from '#core/model/project/project-snapshot-codec.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
@@ -118,6 +119,15 @@ const FEATURES: FeatureCatalogReply = {
 /** "season-pass" takes for ever to be fetched; nothing else is in the registry. */
 const ANSWERS: HostAnswers = {
   fetchFeatureCatalog: FEATURES,
+  loadProject: () => ({
+    kind: 'loaded',
+    project: toProjectSnapshotDto(buildNamedProject({ game: {} })),
+    lockEntries: [],
+    remoteCacheFetchedAtByPackageId: {},
+    hasUnsavedLockEntries: false,
+    errors: [],
+    warnings: [],
+  }),
   registryCancelOperation: true,
   registryResolveVersion: ({ source }) =>
     source.kind === 'npm' && source.packageName === 'season-pass'
