@@ -4,11 +4,12 @@ import { requireHostBridge } from '#ui/shell/bridge.ts'
 import type { FrameCommand } from '#ui/shell/navigation/frame-commands.ts'
 import { installPathCommand } from '#ui/shell/notices/path-command-offer.tsx'
 
-type MenuAction = {
-  readonly textKey: TextKey
-} & /** What edits is disabled unless a text field had the focus before the menu. */
-(
-  | { readonly run: () => void; readonly isEdit?: boolean }
+type MenuAction = { readonly textKey: TextKey } & (
+  | {
+      readonly run: () => void
+      /** Disabled unless a text field had the focus before the menu. */
+      readonly isEdit?: boolean
+    }
   /** Shown with its keys, and disabled while it cannot be done. */
   | { readonly command: FrameCommand }
 )
