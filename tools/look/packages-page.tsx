@@ -152,10 +152,19 @@ type ShownState = {
   readonly folder?: Partial<FolderCondition>
   /** An unsaved package that was fetched. */
   readonly hasAddition?: boolean
+  readonly hasNoFeatureFile?: boolean
+}
+
+const NO_FEATURE_FILE: FeatureCatalogReply = {
+  kind: 'failure',
+  error: {
+    message:
+      "The feature catalog /opt/varn/features/catalog.json could not be read: ENOENT: no such file or directory, open '/opt/varn/features/catalog.json'",
+  },
 }
 
 function ShownPackages(state: ShownState) {
-  answerAsHost(ANSWERS)
+  answerAsHost(state.hasNoFeatureFile ? { ...ANSWERS, fetchFeatureCatalog: NO_FEATURE_FILE } : ANSWERS)
   const { tabs } = useWorkspaceStore()
   if (tabs.size === 0) openProject(state)
   return (
@@ -220,6 +229,7 @@ export const PACKAGES_SHEETS = {
   'packages-changed': () => <ShownPackages project={SAMPLE} folder={{ foreignChanges: 'guarded' }} hasAddition />,
   'packages-problems': () => <ShownPackages project={SAMPLE} folder={{ loadProblems: [NOT_FETCHED, NOT_FETCHED] }} />,
   packages: () => <ShownPackages project={SAMPLE} />,
+  'packages-no-features': () => <ShownPackages project={{ game: {} }} hasNoFeatureFile />,
   'packages-new': () => <ShownPackages project={{ game: {} }} />,
   'packages-none': () => <ShownPackages project={{}} />,
   'packages-added': () => <ShownPackages project={{ ranking: { from: 'localFile' } }} />,

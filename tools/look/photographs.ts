@@ -120,6 +120,7 @@ export const PHOTOGRAPHS: readonly Photograph[] = [
     isPage: true,
     prepare: press('add-package', 'add-feature', 'feature-gacha'),
   },
+  { name: 'add-feature-failed', sheet: 'packages-no-features', prepare: press('add-package', 'add-feature') },
   { name: 'disk-hidden', sheet: 'packages-hidden', isPage: true, prepare: press('project-line-action') },
   { name: 'disk-choice', sheet: 'packages-changed', isPage: true, prepare: press('project-line-action') },
   { name: 'load-problems', sheet: 'packages-problems', isPage: true, prepare: press('project-line-action') },
