@@ -102,7 +102,7 @@ const fileSchema = z.object({
 /** The file of the client SDK's loaders and methods for the service whose folder it stands in. */
 export const createBindJsonSchema = (serviceName: KvxServiceName): z.ZodType<BindSurfaceCatalog> =>
   // All services share one schema of the file's shape, because making one costs more than a small file's check.
-  z.unknown().transform((json, sink) => {
+  z.transform((json: unknown, sink) => {
     const file = fileSchema.safeParse(json)
     for (const { path, message } of file.error?.issues ?? []) {
       sink.addIssue({ code: 'custom', path: [...path], input: json, message })

@@ -17,7 +17,15 @@ export const catalogTextSchema: z.ZodType<CatalogText> = z.strictObject({
   ko: z.string().optional(),
 })
 
-export const catalogTypeSchema: z.ZodType<ParsedCatalogType> = z.string().transform((text, context) => {
+/** What a text stands for. One step of a schema in place of two: the catalog has thousands of such texts. */
+export const textSchema = <T>(read: (text: string, sink: IssueSink) => T): z.ZodType<T> =>
+  z.transform((input: unknown, context) => {
+    if (typeof input === 'string') return read(input, context)
+    context.addIssue({ code: 'invalid_type', expected: 'string', input })
+    return z.NEVER
+  })
+
+export const catalogTypeSchema: z.ZodType<ParsedCatalogType> = textSchema((text, context) => {
   const type = CatalogTypeParser.parse(text)
   if (type !== undefined) return type
   context.addIssue({ code: 'custom', input: text, message: `"${text}" is not a catalog type` })
@@ -34,7 +42,7 @@ export const enumValuesSchema: z.ZodType<CatalogEnumValues | undefined> = z
 
 /** A text that the name type accepts. */
 export function nameSchema<Name extends BrandedText<string>>(type: IdentifierType<Name>): z.ZodType<Name> {
-  return z.string().transform((text, context) => {
+  return textSchema((text, context) => {
     const name = type.create(text)
     if (name.kind === 'success') return name.value
     context.addIssue({ code: 'custom', input: text, message: nameRefusal(type, text) })
@@ -47,7 +55,7 @@ export function namedEntriesSchema<Name extends BrandedText<string>, Entry>(
   type: IdentifierType<Name>,
   entrySchema: z.ZodType<Entry>,
 ): z.ZodType<ReadonlyMap<Name, Entry>> {
-  return z.unknown().transform((entries, context) => {
+  return z.transform((entries: unknown, context) => {
     if (!isPlainObject(entries)) {
       context.addIssue({ code: 'invalid_type', expected: 'record', input: entries })
       return z.NEVER

@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { type MasterLink, ModelCatalog, type ModelProperty } from '#core/catalog/models/model-catalog.ts'
 import type { ModelKey } from '#core/catalog/models/model-key-chain.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { describeZuqFormatIssue } from '#core/values/errors/diagnostic-texts.ts'
 import { KvxModelName, KvxPropertyName, type KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { parseZuqFormat, type ZuqFormat } from '#core/values/names/zuq-format.ts'
@@ -11,10 +12,14 @@ import {
   enumValuesSchema,
   namedEntriesSchema,
   nameSchema,
+  textSchema,
 } from './field-schema.ts'
 
-const zuqFormatSchema: z.ZodType<ZuqFormat> = z.string().transform((text, context) => {
-  const format = parseZuqFormat(text)
+/** Most formats stand in many models. */
+const parsedFormats = new Map<string, ReturnType<typeof parseZuqFormat>>()
+
+const zuqFormatSchema: z.ZodType<ZuqFormat> = textSchema((text, context) => {
+  const format = cachedCompute(parsedFormats, text, () => parseZuqFormat(text))
   if (format.kind === 'success') return format.value
   context.addIssue({ code: 'custom', input: text, message: describeZuqFormatIssue(format.error) })
   return z.NEVER
