@@ -30,7 +30,8 @@ export function WelcomePage() {
   const isSlow = useStillBusy(unlisted !== undefined)
   return (
     <main data-testid="welcome-page" className="h-full overflow-auto">
-      <div className="mx-auto flex min-h-full max-w-4xl flex-col gap-8 px-6 py-12 max-sm:py-6">
+      {/* The room at the end lets the last projects be scrolled out from under a notice. */}
+      <div className="mx-auto flex min-h-full max-w-4xl flex-col gap-8 px-6 pt-12 pb-40 max-sm:pt-6">
         <header className="flex flex-wrap items-end justify-between gap-4">
           <div>
             <h1 className="font-semibold text-xl">{APP_NAME}</h1>
