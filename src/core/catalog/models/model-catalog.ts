@@ -58,7 +58,12 @@ type ModelRecord = {
 
 /** One backend model of a service. */
 export class ModelCatalog extends recordClass<ModelRecord>() {
-  readonly keyChain = new ModelKeyChain(this)
+  #keyChain?: ModelKeyChain
+
+  get keyChain(): ModelKeyChain {
+    this.#keyChain ??= new ModelKeyChain(this)
+    return this.#keyChain
+  }
 
   get masterModelName(): KvxModelName | undefined {
     return this.masterLink.kind === 'none' ? undefined : this.masterLink.modelName
