@@ -143,14 +143,23 @@ describe.skipIf(!canOpenWindows())('the desktop shell in a real browser', { conc
     ])
   })
 
-  test('a message of any length arrives whole on both sides', async ({ host, openWindow, expect }) => {
-    const { page } = await openWindow()
-    host.onRequest = async ({ payload }) => ({ reply: payload ?? null })
+  test('a message of any length arrives whole on both sides, and before the next one', async ({
+    host,
+    openWindow,
+    expect,
+  }) => {
+    const { window, page } = await openWindow()
+    host.onRequest = async ({ payload }) => {
+      setImmediate(() => window.send('projectChanged', { projectCapabilityId: 'p1' }))
+      return { reply: payload ?? null }
+    }
     const echoed = `(async () => {
       const text = 'x' + '😀é'.repeat(1_500_000)
-      return (await ask(1, 'echo', text)).reply === text
+      const { reply } = await ask(1, 'echo', text)
+      return { isWhole: reply === text, events: events.length }
     })()`
-    expect(await page.evaluate(echoed)).toBe(true)
+    expect(await page.evaluate(echoed)).toEqual({ isWhole: true, events: 0 })
+    await page.waitForFunction('events.length === 1')
   })
 
   test('an answer never reaches the document that came after the one that asked', async ({

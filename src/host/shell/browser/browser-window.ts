@@ -1,11 +1,12 @@
+import { promisify } from 'node:util'
+import { constants, gzip, type ZlibOptions } from 'node:zlib'
 import type { HostEvents } from '#core/contract/host-events.ts'
 import type { HostEventMessage, HostMessage } from '#core/contract/window-messages.ts'
 import { brandText } from '#core/values/names/branded-text.ts'
-import type { DocumentId, JsonValue, ShellOptions, ShellWindow } from '#host/shell/desktop-shell.ts'
+import type { DocumentId, JsonValue, ServedFile, ShellOptions, ShellWindow } from '#host/shell/desktop-shell.ts'
 import type { DevtoolsConnection } from './devtools-connection.ts'
 import type { DevtoolsEvent, DevtoolsEvents } from './devtools-protocol.ts'
 import { DELIVER_FUNCTION, pageScript, RAW_BINDING } from './page-script.ts'
-import { piecesOf } from './text-pieces.ts'
 
 export interface BrowserWindow extends ShellWindow {
   /** Sets the page up while it still waits, and shows the path. Resolves with its first document. */
@@ -30,6 +31,11 @@ export type WindowSurroundings = {
   log(line: string): void
 }
 
+/** In characters. The browser compiles arguments as a script, so that the page has longer texts sooner by a fetch. */
+const LONGEST_ARGUMENT = 50_000
+
+const pack = promisify<string, ZlibOptions, Buffer>(gzip)
+
 export function createBrowserWindow(surroundings: WindowSurroundings): BrowserWindow {
   const { id, targetId, sessionId, connection, options, log } = surroundings
   const origin = originOf(options)
@@ -42,6 +48,9 @@ export function createBrowserWindow(surroundings: WindowSurroundings): BrowserWi
   let address = ''
   /** What has come of a message whose end is still on its way. */
   let pieces: { document: DocumentId | null; text: string } = { document: null, text: '' }
+
+  /** Long messages to the present document, packed, by the address from which it fetches them. */
+  const waitingTexts = new Map<string, Promise<Buffer>>()
 
   /** True from the announcement of a navigation until the page has agreed or refused to be left. */
   let navigating = false
@@ -56,14 +65,24 @@ export function createBrowserWindow(surroundings: WindowSurroundings): BrowserWi
   }
 
   function deliver(document: DocumentId, message: string): void {
-    for (const piece of piecesOf(message)) {
-      tellIfThere('Runtime.callFunctionOn', {
-        functionDeclaration: DELIVER_FUNCTION,
-        arguments: [{ value: piece }],
-        uniqueContextId: document,
-        silent: true,
-      })
-    }
+    if (document !== current) return
+    tellIfThere('Runtime.callFunctionOn', {
+      functionDeclaration: DELIVER_FUNCTION,
+      arguments: [{ value: message.length > LONGEST_ARGUMENT ? pathOf(message) : message }],
+      uniqueContextId: document,
+      silent: true,
+    })
+  }
+
+  function pathOf(message: string): string {
+    const path = `/message/${crypto.randomUUID()}`
+    waitingTexts.set(origin + path, pack(message, { level: constants.Z_BEST_SPEED }))
+    return path
+  }
+
+  function forgetDocument(): void {
+    current = null
+    waitingTexts.clear()
   }
 
   const window: BrowserWindow = {
@@ -113,7 +132,7 @@ export function createBrowserWindow(surroundings: WindowSurroundings): BrowserWi
       })
     },
     markClosed() {
-      current = null
+      forgetDocument()
       closeRequest = null
       closing.abort()
       closeAnswer?.(true)
@@ -138,14 +157,14 @@ export function createBrowserWindow(surroundings: WindowSurroundings): BrowserWi
       }
       case 'Runtime.executionContextDestroyed': {
         const { executionContextId } = event.params
-        if (documents.get(executionContextId) === current) current = null
+        if (documents.get(executionContextId) === current) forgetDocument()
         documents.delete(executionContextId)
         return
       }
       case 'Runtime.executionContextsCleared':
       case 'Inspector.targetCrashed':
         documents.clear()
-        current = null
+        forgetDocument()
         return
       case 'Runtime.bindingCalled': {
         const document = documents.get(event.params.executionContextId)
@@ -238,11 +257,20 @@ export function createBrowserWindow(surroundings: WindowSurroundings): BrowserWi
       if (leaving) surroundings.onForeignLink(request.url)
       return
     }
+    const text = waitingTexts.get(request.url)
+    if (text !== undefined) {
+      waitingTexts.delete(request.url)
+      fulfill(requestId, { status: 200, headers: { 'cache-control': 'no-store' }, body: await text })
+      return
+    }
     if (options.origin.kind === 'developmentServer') {
       tellIfThere('Fetch.continueRequest', { requestId })
       return
     }
-    const { status, headers, body } = await options.serve(request)
+    fulfill(requestId, await options.serve(request))
+  }
+
+  function fulfill(requestId: string, { status, headers, body }: ServedFile): void {
     tellIfThere('Fetch.fulfillRequest', {
       requestId,
       responseCode: status,

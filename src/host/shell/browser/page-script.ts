@@ -22,7 +22,6 @@ export const pageScript = (origin: string): string => `(() => {
   }
   tasks.port1.onmessage = postNext
   const early = []
-  let pieces = ''
   let listener = null
   const varnHost = Object.freeze({
     post: (text) => {
@@ -36,14 +35,20 @@ export const pageScript = (origin: string): string => `(() => {
     },
   })
   Object.defineProperty(globalThis, 'varnHost', { value: varnHost, enumerable: true })
+  const take = (text) => {
+    if (listener === null) early.push(text)
+    else listener(text)
+  }
+  const fetchPacked = async (path) => {
+    const { body } = await fetch(path)
+    return new Response(body.pipeThrough(new DecompressionStream('gzip'))).text()
+  }
+  // What follows a text that is still on its way waits for it.
+  let taken = Promise.resolve()
   Object.defineProperty(globalThis, '${DELIVER}', {
-    value: (piece) => {
-      pieces += piece.slice(1)
-      if (piece[0] === '+') return
-      const text = pieces
-      pieces = ''
-      if (listener === null) early.push(text)
-      else listener(text)
+    value: (message) => {
+      const text = message[0] === '/' ? fetchPacked(message) : message
+      taken = taken.then(async () => take(await text)).catch(reportError)
     },
   })
   // Left to the browser, these open its own windows and dialogs (history, downloads, print, save, ...) or close this
@@ -63,5 +68,5 @@ export const pageScript = (origin: string): string => `(() => {
   window.addEventListener('auxclick', keepTabs, true)
 })()`
 
-/** Called in the page with one piece of a message text. */
-export const DELIVER_FUNCTION = `function (piece) { globalThis.${DELIVER}(piece) }`
+/** Called in the page with the text of a message, or with the path from which the page fetches it, packed. */
+export const DELIVER_FUNCTION = `function (message) { globalThis.${DELIVER}(message) }`

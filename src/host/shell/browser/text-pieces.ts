@@ -1,6 +1,6 @@
 /**
  * A single message of some 100 MB would end the browser or its page, and a large one holds up all that the window draws,
- * so that long texts travel in pieces, each behind a sign that says whether more follow. No piece ends inside a
+ * so that long texts leave the page in pieces, each behind a sign that says whether more follow. No piece ends inside a
  * surrogate pair, which would not survive the way.
  * The page runs this function from its source: it must use nothing from outside.
  */
