@@ -41,9 +41,10 @@ test.each([
   ['ko', KOREAN_TEXTS],
 ] as const)('every text that another text quotes exists (%s)', (language, texts) => {
   const translations = createTranslations(language, texts)
-  const quoted = [...JSON.stringify(texts).matchAll(/\$t\(([^)]+)\)/g)].map(([, key]) => key ?? '')
+  // Where the end of a key is filled in, all texts below its beginning can be meant.
+  const quoted = [...JSON.stringify(texts).matchAll(/\$t\(([^){]+)(?:\.\{\{\w+\}\})?\)/g)].map(([, key]) => key ?? '')
   expect(quoted.length).toBeGreaterThan(0)
-  expect(quoted.filter((key) => !translations.exists(key))).toEqual([])
+  expect(quoted.filter((key) => !translations.exists(key, { returnObjects: true }))).toEqual([])
 })
 
 test('the English advice about folders keeps its exact words', () => {
