@@ -1,5 +1,6 @@
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
@@ -31,9 +32,10 @@ export const ProjectDiagnostics = {
       return { diagnostics, editableDiagnostics }
     }),
 
-  /** For the rows that the package stores; the same objects as for the project. */
-  analyzePackageIdentity: (pkg: Package, project: Project): readonly InstanceIdentityDiagnostic[] =>
-    cachedComputeTwoLevel(identityOfPackages, project, pkg.id, () => {
+  /** For the rows that the package stores, which may be a draft; the same objects as for the project. */
+  analyzePackageIdentity(revision: Package, holder: Project): readonly InstanceIdentityDiagnostic[] {
+    const { pkg, project } = requirePackageRevision(holder, revision)
+    return cachedComputeTwoLevel(identityOfPackages, project, pkg.id, () => {
       const readers = new Map<string, IdentityReader>()
       return packageInstanceIdentityDiagnostics(pkg, project).map((finding) => {
         const { type } = finding.source
@@ -42,7 +44,8 @@ export const ProjectDiagnostics = {
         )
         return { ...finding, readBy }
       })
-    }),
+    })
+  },
 }
 
 /** A finding as a save reports it: plain data, which any reader of warnings can pass on. */

@@ -114,6 +114,16 @@ test('a drifted row names the packages that would send a row under its id', () =
   expect(step).toHaveProperty('then.kind', 'compositeKeyIdDriftDefining')
 })
 
+test('a draft of a package has findings of its own', () => {
+  const itemsOf = (id: string) => withItems({ types: { Item: KEYED }, rows: { Item: { [id]: { code: 'sword' } } } })
+  const [project, drafted] = [itemsOf('sword'), itemsOf('blade')]
+  const game = PackageId.trusted('game')
+  const findingCounts = [project, drafted, project].map(
+    (holder) => ProjectDiagnostics.analyzePackageIdentity(requirePackage(holder, game).pkg, project).length,
+  )
+  expect(findingCounts).toEqual([0, 1, 0])
+})
+
 test('findings with one repair are told together, and the packages that hold the rows once', () => {
   const rows = { a: { code: 'x' }, b: { code: 'y' } }
   const project = withItems(

@@ -7,7 +7,7 @@ import type { AuthoredValueRowKey } from '#core/model/instances/instance-records
 import type { Package, PackageRef } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import { assertNever, invariantViolation } from '#core/values/invariant.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
@@ -56,37 +56,31 @@ export type InstanceIdentityFinding = Diagnostic & {
   readonly repair: InstanceIdentityRepair
 }
 
-const findingsOfProject = new WeakMap<Project, Map<PackageId, readonly InstanceIdentityFinding[]>>()
-
 /** What is wrong with the ids of the package's rows: shared ids first, then row by row. */
-export const packageInstanceIdentityDiagnostics = (
-  pkg: Package,
-  project: Project,
-): readonly InstanceIdentityFinding[] =>
-  cachedComputeTwoLevel(findingsOfProject, project, pkg.id, () => {
-    const { duplicateGroups, rowIssues, analysisOf } = analyzePackageInstanceIds(project, pkg)
-    const sources: readonly IdentityFindingSource[] = [...duplicateGroups, ...rowIssues]
-    if (sources.length === 0) return []
-    const labels = new Map<string, DiagnosticTypeLabel>()
-    const sharings = new Map<string, ReadonlyMap<AuthoredValueRowKey, SharedDeployId>>()
-    return sources.map((source) => {
-      const { type } = source
-      const typeText = PackageTypeKey.toKeyString(type)
-      const analysis = analysisOf(type)
-      const label = cachedCompute(labels, typeText, () => labelOf(project, pkg, type, analysis))
-      const sharingsOfType = () =>
-        cachedCompute(sharings, typeText, () => sharedDeployIdsOf(project, pkg, type, analysis))
-      return {
-        source,
-        anchor: { kind: 'package', packageId: pkg.id },
-        severity: 'error',
-        ...instanceIdentityCodeAndMetadata(source),
-        message: formatInstanceIdentityFindingMessage(pkg, source, label),
-        instance: instanceOf(source),
-        repair: chooseInstanceIdentityRepair(stepInputOf(source, sharingsOfType), analysis.repairFacts),
-      }
-    })
+export function packageInstanceIdentityDiagnostics(pkg: Package, project: Project): readonly InstanceIdentityFinding[] {
+  const { duplicateGroups, rowIssues, analysisOf } = analyzePackageInstanceIds(project, pkg)
+  const sources: readonly IdentityFindingSource[] = [...duplicateGroups, ...rowIssues]
+  if (sources.length === 0) return []
+  const labels = new Map<string, DiagnosticTypeLabel>()
+  const sharings = new Map<string, ReadonlyMap<AuthoredValueRowKey, SharedDeployId>>()
+  return sources.map((source) => {
+    const { type } = source
+    const typeText = PackageTypeKey.toKeyString(type)
+    const analysis = analysisOf(type)
+    const label = cachedCompute(labels, typeText, () => labelOf(project, pkg, type, analysis))
+    const sharingsOfType = () =>
+      cachedCompute(sharings, typeText, () => sharedDeployIdsOf(project, pkg, type, analysis))
+    return {
+      source,
+      anchor: { kind: 'package', packageId: pkg.id },
+      severity: 'error',
+      ...instanceIdentityCodeAndMetadata(source),
+      message: formatInstanceIdentityFindingMessage(pkg, source, label),
+      instance: instanceOf(source),
+      repair: chooseInstanceIdentityRepair(stepInputOf(source, sharingsOfType), analysis.repairFacts),
+    }
   })
+}
 
 const labelOf = (
   project: Project,
