@@ -50,7 +50,7 @@ test('a refusal is told once for a type', () => {
   })
 })
 
-test('what several edits left behind counts each row once', () => {
+test('what several edits left behind counts each row once, and names all ids that came of an old one', () => {
   const type = { packageId: PackageId.trusted('game'), domainTypeId: DomainTypeId.trusted('dt_Item') }
   const idOf = (text: string) => DomainTypeInstanceId.trusted(text)
   const change = (newId: string): InstanceIdChange => ({ type, oldId: idOf('sword'), newId: idOf(newId) })
@@ -62,7 +62,7 @@ test('what several edits left behind counts each row once', () => {
     { ...entry, reason: 'packageReadOnly', changes: [] },
   ])
   expect(merged).toEqual([
-    { packageId: 'game', reason: 'idShared', count: 1, changes: [change('saber')] },
+    { packageId: 'game', reason: 'idShared', count: 1, changes: [change('blade'), change('saber')] },
     { packageId: 'game', reason: 'packageReadOnly', count: 1, changes: [] },
   ])
 })

@@ -131,6 +131,7 @@ export const mergeUnfollowedRenames = (entries: Iterable<UnfollowedChanges>): re
     },
   )
 
-const changeKeyOf = ({ type, oldId }: InstanceIdChange): string => rowIdKey(type, oldId)
+/** Rows that shared an id may part, so that one old id can have several new ones. */
+const changeKeyOf = ({ type, oldId, newId }: InstanceIdChange): string => `${rowIdKey(type, oldId)}/${newId}`
 
 const holderKeyOf = (holder: RowHolder): string => JSON.stringify(holder)
