@@ -10,7 +10,7 @@ const keyOf = (name: string): RuntimeValueBinding => ({
   kind: 'resourceKey',
   parameterName: BindingParameterPath.trusted(name),
 })
-const fixed = (name: string, value: string): RuntimeValueBinding => ({
+const fixed = (name: string, value: string | null): RuntimeValueBinding => ({
   kind: 'static',
   parameterName: BindingParameterPath.trusted(name),
   value,
@@ -18,7 +18,11 @@ const fixed = (name: string, value: string): RuntimeValueBinding => ({
 const change = {
   resourceKeyParameters: [KvxActionParameterName.trusted('itemName')],
   actionName: 'KvxShop:Buy',
-  resolveResourceKeyDefaults: () => new Map([['shopName', 'main']]),
+  resolveResourceKeyDefaults: () =>
+    new Map([
+      ['shopName', 'main'],
+      ['memo', null],
+    ]),
 }
 
 test.each([
@@ -27,6 +31,11 @@ test.each([
 ])('a request whose resource refers to %s', (_, resourceRef, expected) => {
   const bindings = ValueBindingCollection.of([fixed('itemName', 'old'), keyOf('shopName'), fixed('count', '1')])
   expect(changeResourceRefBindings(bindings, { ...change, resourceRef }).toArray()).toEqual(expected)
+})
+
+test('an optional parameter that loses its key is left out, not filled with an empty text', () => {
+  const bindings = ValueBindingCollection.of([keyOf('memo'), keyOf('unknown')])
+  expect(changeResourceRefBindings(bindings, change).toArray()).toEqual([fixed('memo', null), fixed('unknown', '')])
 })
 
 test.each([

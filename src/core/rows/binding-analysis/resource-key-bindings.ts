@@ -55,7 +55,8 @@ export function planResourceRefBindings({
       ...released.map(({ parameterName }) => ({
         kind: 'static' as const,
         parameterName,
-        value: defaults?.get(parameterName) ?? '',
+        // A null is a default too: the parameter is left out.
+        value: defaults?.has(parameterName) ? (defaults.get(parameterName) ?? null) : '',
       })),
     ],
   }
