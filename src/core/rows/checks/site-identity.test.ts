@@ -23,6 +23,8 @@ test('types identify rows alike when their keys have the same members, referring
       Item: { key: ['code'], properties: { code: 'ref Shop' } },
       Offer: { key: ['code'], properties: { code: 'ref Shop' } },
       Other: { key: ['code'], properties: { code: 'ref Plain' } },
+      Pair: { key: ['code', 'name'], properties: { code: 'string', name: 'string' } },
+      Turned: { key: ['name', 'code'], properties: { code: 'string', name: 'string' } },
     },
   })
   const isSame = (first: string, second: string) =>
@@ -32,6 +34,7 @@ test('types identify rows alike when their keys have the same members, referring
       (packageId, domainTypeId) => ({ packageId, domainTypeId }),
     )
   expect([isSame('Plain', 'Single'), isSame('Item', 'Offer')]).toEqual([true, true])
+  expect(isSame('Pair', 'Turned')).toBe(true)
   expect([isSame('Plain', 'Code'), isSame('Code', 'Item'), isSame('Item', 'Other')]).toEqual([false, false, false])
 })
 

@@ -1,3 +1,4 @@
+import { sortedCompositeKeyOrder } from '#core/model/domain-types/identity/composite-id-order.ts'
 import type { DomainTypeSite, MountedSite } from '#core/model/project/mounted-site.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { TypeResolution } from '#core/model/project/types/type-resolutions.ts'
@@ -14,8 +15,9 @@ export function hasSameIdentityRule(
   second: TypeResolution,
   canonicalTypeOf: CanonicalTypeOf,
 ): boolean {
-  const firstKey = first.resolved.identity.compositeKey
-  const secondKey = second.resolved.identity.compositeKey
+  const [firstKey, secondKey] = [first, second].map(
+    ({ resolved: { identity } }) => identity.compositeKey && sortedCompositeKeyOrder(identity.compositeKey),
+  )
   if (firstKey === undefined || secondKey === undefined) return firstKey === secondKey
   return (
     firstKey.length === secondKey.length &&
