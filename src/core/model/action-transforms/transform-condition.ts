@@ -1,5 +1,6 @@
 import { StaticValueIssue, type StaticValueIssueDetail } from '#core/catalog/values/static-value-issue.ts'
 import {
+  COMPARISON_OPERATORS,
   type ComparisonOperator,
   isOrderingComparisonOp,
   type OrderingCondition,
@@ -12,12 +13,10 @@ import { type ParameterType, PropertyType } from '#core/values/types/property-ty
 import { PropertyValue } from '#core/values/types/property-value.ts'
 import { parseTimestamp } from '#core/values/types/timestamp.ts'
 
-const OPERATORS = ['eq', 'neq', 'gt', 'gte', 'lt', 'lte'] as const satisfies readonly ComparisonOperator[]
-
 /** A direct output runs only while all its conditions hold. */
 export type TransformCondition = {
   readonly sourceParameter: TransformParameterName
-  readonly operator: (typeof OPERATORS)[number]
+  readonly operator: ComparisonOperator
   /** Null while none has been written. */
   readonly value: StaticValue
 }
@@ -79,7 +78,7 @@ export const TransformCondition = {
     const fields = RestoreError.fieldsOf(json)
     return Result.combine({
       sourceParameter: () => RestoreError.parseAt(['sourceParameter'], fields.sourceParameter, TransformParameterName),
-      operator: () => RestoreError.oneOfAt(['operator'], fields.operator, OPERATORS, 'condition operator'),
+      operator: () => RestoreError.oneOfAt(['operator'], fields.operator, COMPARISON_OPERATORS, 'condition operator'),
       value: () => RestoreError.invalidValueAt(['value'], fields.value, StaticValue.normalize(fields.value)),
     })
   },

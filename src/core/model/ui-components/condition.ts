@@ -1,4 +1,4 @@
-import type { ComparisonOperator } from '#core/values/conditions/requirement-condition.ts'
+import { COMPARISON_OPERATORS, type ComparisonOperator } from '#core/values/conditions/requirement-condition.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'
 import { assertNever, invariantViolation } from '#core/values/invariant.ts'
 import { NestedTreeTraversal } from '#core/values/json/nested-traversal.ts'
@@ -42,16 +42,6 @@ const FIELDS: Readonly<Record<UiCondition['kind'], readonly string[]>> = {
   or: ['children'],
   not: ['child'],
   rowElement: ['source', 'list'],
-}
-
-/** One entry for each operator; the keys are the closed list. */
-const OPERATORS: Readonly<Record<ComparisonOperator, true>> = {
-  eq: true,
-  neq: true,
-  gt: true,
-  gte: true,
-  lt: true,
-  lte: true,
 }
 
 const { unset } = UiValueSource
@@ -173,7 +163,8 @@ function restoreUiConditionBody(
     case 'comparison':
       return Result.combine({
         kind: () => Result.success(kind),
-        operator: () => operatorAt(fields.operator),
+        operator: () =>
+          RestoreError.oneOfAt(['operator'], fields.operator, COMPARISON_OPERATORS, 'comparison operator'),
         lhs: () => sourceAt('lhs'),
         rhs: () => sourceAt('rhs'),
       })
@@ -196,11 +187,3 @@ function restoreUiConditionBody(
       return invariantViolation('Invariant violation: the kind of the condition was checked')
   }
 }
-
-const isOperator = (value: unknown): value is ComparisonOperator =>
-  typeof value === 'string' && Object.hasOwn(OPERATORS, value)
-
-const operatorAt = (value: unknown): Result<ComparisonOperator, RestoreError> =>
-  isOperator(value)
-    ? Result.success(value)
-    : Result.failure(RestoreError.invalidField(['operator'], 'comparison operator', value))

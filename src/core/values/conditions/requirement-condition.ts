@@ -3,19 +3,21 @@ import { invariantViolation } from '#core/values/invariant.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { Result } from '#core/values/result.ts'
 
+export const COMPARISON_OPERATORS = ['eq', 'neq', 'gt', 'gte', 'lt', 'lte'] as const
+
+export type ComparisonOperator = (typeof COMPARISON_OPERATORS)[number]
+
 export type EqualityCondition = {
-  readonly kind: 'eq' | 'neq'
+  readonly kind: Extract<ComparisonOperator, 'eq' | 'neq'>
   readonly propertyName: string
   readonly value: string | number | boolean
 }
 
 export type OrderingCondition = {
-  readonly kind: 'gt' | 'gte' | 'lt' | 'lte'
+  readonly kind: Exclude<ComparisonOperator, EqualityCondition['kind']>
   readonly propertyName: string
   readonly value: number
 }
-
-export type ComparisonOperator = (EqualityCondition | OrderingCondition)['kind']
 
 /** Whether the operator asks which value is greater, not only whether they are equal. */
 export const isOrderingComparisonOp = (operator: ComparisonOperator): operator is OrderingCondition['kind'] =>
