@@ -1,4 +1,13 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import {
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setDefaultCACertificates } from 'node:tls'
@@ -149,6 +158,18 @@ test('all templates are written or none', async () => {
   })
   expect(readdirSync(outDir)).toEqual(['guilds.yaml'])
 })
+
+test.each(['', 'templates', 'guilds/new'])(
+  'templates do not go among the packages of their project: %j',
+  async (inner) => {
+    const link = join(folder, 'link')
+    symlinkSync(join(projectDir, 'packages'), link)
+    const before = filesIn(projectDir)
+    outDir = join(link, inner)
+    expect(await generate()).toMatchObject({ status: 2, err: expect.stringContaining('Pass an --out outside it') })
+    expect(filesIn(projectDir)).toEqual(before)
+  },
+)
 
 test('an old template of a package without resources goes, and nothing else', async () => {
   mkdirSync(outDir)

@@ -10,7 +10,13 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { type TemplateRefusal, templateBuildRefusal } from './deploy-refusal.ts'
 import { loadProjectToDeploy, type ProjectToDeploy, templateNotes, templateRefusalOf } from './package-template.ts'
-import { checkTemplateTargets, removeOldTemplates, type TemplateFileEntry, writeTemplates } from './template-targets.ts'
+import {
+  checkOutsidePackages,
+  checkTemplateTargets,
+  removeOldTemplates,
+  type TemplateFileEntry,
+  writeTemplates,
+} from './template-targets.ts'
 
 /** Writes the deploy template of each package that has resources, or none at all. */
 export async function deployGenerateCommand(parsed: ParsedOptions, host: CliHost): Promise<CliOutcome> {
@@ -23,6 +29,8 @@ export async function deployGenerateCommand(parsed: ParsedOptions, host: CliHost
   }
   const loaded = await loadProjectToDeploy(parsed, host)
   if (loaded.kind === 'failure') return loaded
+  const misplaced = await checkOutsidePackages(outDir, parsed.options.get('dir') ?? '')
+  if (misplaced !== undefined) return Result.failure(misplaced)
   const built = buildTemplates(loaded.value)
   if (built.kind === 'failure') return built
   const { templates, packagesWithout, notes } = built.value
