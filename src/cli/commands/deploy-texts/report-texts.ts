@@ -240,6 +240,8 @@ const REPORT_TEXTS: { readonly [Kind in MasterDataBuildWarning['kind']]: (report
     switch (report.reason) {
       case 'zuqKeyNotString':
         return `"${report.propertyName}" needs a text as key "${report.keyName}"; bind one`
+      case 'zuqKeyWithColon':
+        return `"${report.propertyName}" has a colon in its key "${report.keyName}", which no name holds; take it out`
       case 'zuqFormatMissing':
         return `the catalog does not tell how the name in "${report.propertyName}" is written; use a catalog that does`
       case 'zuqKeysMissing':

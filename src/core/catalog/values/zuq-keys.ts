@@ -35,6 +35,9 @@ export function classifyZuqKeyValue(value: unknown): 'notText' | 'blank' | undef
   return value.trim() === '' ? 'blank' : undefined
 }
 
+/** Colons part the keys of a resource name, so that one inside a key would make it the name of another resource. */
+export const holdsZuqSeparator = (text: string): boolean => text.includes(':')
+
 const patterns = new WeakMap<ZuqFormat, RegExp>()
 
 /** Captures the keys that people fill. */

@@ -28,6 +28,13 @@ test.each([
     [],
   ],
   [
+    'a key that would reach into the next one',
+    { 'itemId.{ns}': 'main:item:old', 'itemId.{id}': 'sword' },
+    parentKeys,
+    {},
+    [{ propertyName: 'itemId', reason: 'zuqKeyWithColon', keyName: 'ns' }],
+  ],
+  [
     'a number among the keys',
     { 'itemId.{ns}': 'main', 'itemId.{id}': 5 },
     new Set<ZuqKeyPath>(),

@@ -1,5 +1,10 @@
 import { ZuqKeyPath } from '#core/catalog/values/auto-resolvable-zuq-keys.ts'
-import { buildZuqFromKeys, classifyZuqKeyValue, editableZuqKeyNames } from '#core/catalog/values/zuq-keys.ts'
+import {
+  buildZuqFromKeys,
+  classifyZuqKeyValue,
+  editableZuqKeyNames,
+  holdsZuqSeparator,
+} from '#core/catalog/values/zuq-keys.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
@@ -13,7 +18,7 @@ export type AssembledZuqBinding = { readonly parameterName: BindingParameterPath
 
 /** Why the field lacks its resource name, or one of its keys. */
 export type ZuqAssemblyIssue = { readonly propertyName: KvxPropertyName } & (
-  | { readonly reason: 'zuqKeyNotString'; readonly keyName: string }
+  | { readonly reason: 'zuqKeyNotString' | 'zuqKeyWithColon'; readonly keyName: string }
   | { readonly reason: 'zuqFormatMissing' }
   | { readonly reason: 'zuqKeysMissing'; readonly keyNames: readonly string[] }
 )
@@ -81,6 +86,8 @@ export function assembleZuqGroup(
       : { kind: 'omitted', issue: { propertyName, reason: 'zuqKeysMissing', keyNames } }
   }
   const texts = new Map(Array.from(keys, ([keyName, { text }]) => [keyName, text]))
+  const keyName = editableZuqKeyNames(format).find((name) => holdsZuqSeparator(texts.get(name) ?? ''))
+  if (keyName !== undefined) return { kind: 'omitted', issue: { propertyName, reason: 'zuqKeyWithColon', keyName } }
   const parameterName = BindingParameterPath.trusted(propertyName)
   return { kind: 'assembled', binding: { parameterName, value: buildZuqFromKeys(format, texts) } }
 }
@@ -98,7 +105,6 @@ export function assembleZuqKeyBindings<Binding extends EvaluatedBinding>(
     return { bindings, issues: [] }
   }
   const { groups, regular, issues } = groupZuqKeyBindings(bindings)
-  if (groups.length === 0) return { bindings, issues }
   const outcomes = groups.map((group) => ({ group, outcome: assembleZuqGroup(group, parentKeyPaths, fields) }))
   return {
     bindings: [

@@ -66,6 +66,12 @@ test.each<[string, ShortBindings, string[], string[]]>([
     ['emptyRequiredPropertyValue replacedItemId.{itemName}'],
   ],
   [
+    'a key that would reach into the next one of a resource name',
+    { ...item, 'replacedItemId.{itemName}': 'static a:b' },
+    [],
+    ['zuqFormatMismatch replacedItemId.{itemName}'],
+  ],
+  [
     'an unknown key of a resource name',
     { ...item, 'replacedItemId.{id}': 'static a' },
     ['unknownZuqKey replacedItemId.{id}'],

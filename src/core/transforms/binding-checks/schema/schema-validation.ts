@@ -3,7 +3,7 @@ import type { SchemaPathFailure } from '#core/catalog/schema/schema-path.ts'
 import type { CatalogSchemaSlot } from '#core/catalog/schema/schema-type.ts'
 import { ZuqKeyPath } from '#core/catalog/values/auto-resolvable-zuq-keys.ts'
 import type { StaticSlotError } from '#core/catalog/values/static-slot-check.ts'
-import { classifyZuqKeyValue, editableZuqKeyNames } from '#core/catalog/values/zuq-keys.ts'
+import { classifyZuqKeyValue, editableZuqKeyNames, holdsZuqSeparator } from '#core/catalog/values/zuq-keys.ts'
 import { addedPathConflicts } from '#core/model/bindings/checks/request-path-conflicts.ts'
 import type { StaticValueBinding, ValueBinding } from '#core/model/bindings/value-binding.ts'
 import type { BindingCorrespondence, ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
@@ -19,6 +19,7 @@ import { Requirement } from '#core/values/conditions/requirement.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { ResourceKind } from '#core/values/names/resource-key.ts'
+import type { ZuqFormat } from '#core/values/names/zuq-format.ts'
 import { bindingPathConflictError } from '#core/values/paths/binding-path-conflict.ts'
 import { isSameOrDescendantPropertyPath } from '#core/values/paths/property-path.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
@@ -172,13 +173,20 @@ function judgeZuqKeyBinding(
   if (type.zuqFormat === undefined) return errorOf({ ...unknownKey, reason: 'noZuqFormat' })
   const validKeyNames = editableZuqKeyNames(type.zuqFormat)
   if (!validKeyNames.includes(keyName)) return errorOf({ ...unknownKey, reason: 'notInFormat', validKeyNames })
-  return binding.kind === 'static' ? judgeZuqKeyValue(binding) : NO_BINDING_FINDINGS
+  return binding.kind === 'static' ? judgeZuqKeyValue(binding, type.zuqFormat) : NO_BINDING_FINDINGS
 }
 
 /** A key is sent as a part of a text. */
-function judgeZuqKeyValue({ parameterName, value }: StaticValueBinding): BindingFindings {
+function judgeZuqKeyValue(
+  { parameterName, value }: StaticValueBinding,
+  { format: expectedZuqFormat }: ZuqFormat,
+): BindingFindings {
   if (value === null || classifyZuqKeyValue(value) === 'blank') {
     return warningOf(emptyRequiredValueWarning(parameterName))
+  }
+  if (typeof value === 'string' && holdsZuqSeparator(value)) {
+    const code = 'zuqFormatMismatch'
+    return warningOf({ kind: 'sourceStateWarning', code, parameterName, reason: 'formatMismatch', expectedZuqFormat })
   }
   const issue = PrimitiveType.validateValue(value, 'string')
   if (issue === undefined) return NO_BINDING_FINDINGS
