@@ -1,3 +1,4 @@
+import type { ResourceId } from '#core/model/references/parent-ref.ts'
 import { ResourceRef, type ResourceRefTarget } from '#core/model/references/resource-ref.ts'
 import {
   collectOwnedOccurrences,
@@ -99,7 +100,7 @@ export function collectMasterDataHierarchyErrors(
 const masterData = (resourceId: MasterDataResourceId) => ({ resourceKind: 'masterData', resourceId }) as const
 const userData = (resourceId: UserDataResourceId) => ({ resourceKind: 'userData', resourceId }) as const
 
-const hierarchyErrors = <Id extends MasterDataResourceId | UserDataResourceId>(
+const hierarchyErrors = <Id extends ResourceId>(
   { cycleEdges, orphanParents }: HierarchyDiagnosis<Id>,
   targetOf: (id: Id) => ResourceRefTarget,
 ): readonly PackageResourceError[] => [

@@ -3,7 +3,7 @@ import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId, UserDataResourceId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 
-type ResourceId = MasterDataResourceId | UserDataResourceId
+export type ResourceId = MasterDataResourceId | UserDataResourceId
 
 export type DirectParentRef<Id extends ResourceId = MasterDataResourceId> = {
   readonly kind: 'direct'
@@ -60,7 +60,8 @@ export const ParentRef = {
   },
 }
 
-type PlacedResource<Id extends ResourceId> = { readonly id: Id; readonly parent: ParentRef<Id> }
+/** A resource of either kind, by its place in the tree. */
+export type PlacedResource<Id extends ResourceId> = { readonly id: Id; readonly parent: ParentRef<Id> }
 
 export type ResourceAncestry<Resource, Id extends ResourceId> = {
   /** Nearest first. */

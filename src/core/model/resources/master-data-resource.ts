@@ -75,7 +75,7 @@ export const MasterDataResource = {
 
   /** The domain types of its package that it names, as often as it names them. */
   referencedTypeIds: (resource: MasterDataResource): readonly DomainTypeId[] => [
-    ...localTypeIdOfMount(resource.ownMountPath),
+    ...(resource.ownMountPath?.kind === 'local' ? [resource.ownMountPath.typeId] : []),
     ...(resource.rowSelection?.kind === 'fkFanout' ? [resource.rowSelection.childDomainTypeId] : []),
     ...resource.declaredBindings.toArray().flatMap(localTypeIdsOf),
     ...programsOf(resource).flatMap(ActionProgram.localTypeIds),
@@ -173,9 +173,6 @@ export const MasterDataResource = {
     restored: MasterDataResource.restore(json),
   }),
 }
-
-const localTypeIdOfMount = (mount: MountPath | undefined): readonly DomainTypeId[] =>
-  mount?.kind === 'local' ? [mount.typeId] : []
 
 const programsOf = ({ actionProgram, actionPropertyBindings }: MasterDataResource): readonly ActionProgram[] =>
   [actionProgram, ...actionPropertyBindings.map(({ program }) => program)].filter((program) => program !== undefined)

@@ -1,4 +1,10 @@
-import { ancestorsOf, ParentRef, selfAndAncestors } from '#core/model/references/parent-ref.ts'
+import {
+  ancestorsOf,
+  ParentRef,
+  type PlacedResource,
+  type ResourceId,
+  selfAndAncestors,
+} from '#core/model/references/parent-ref.ts'
 import { Collection, EditableCollection } from '#core/values/collections/collection.ts'
 import { CoreError, type DuplicateError, type NotFoundError } from '#core/values/errors/core-error.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
@@ -14,10 +20,6 @@ import { MasterDataResource } from './master-data-resource.ts'
 import type { ResourceParentCycle } from './resource-error.ts'
 import { type ActionListAuthoredTwice, actionListAuthoringConflicts } from './resource-hierarchy.ts'
 import { UserDataResource } from './user-data-resource.ts'
-
-type ResourceId = MasterDataResourceId | UserDataResourceId
-
-type PlacedResource<Id extends ResourceId> = { readonly id: Id; readonly parent: ParentRef<Id> }
 
 type ResourceLookup<Id extends ResourceId, Resource> = { readonly get: (id: Id) => Resource | undefined }
 

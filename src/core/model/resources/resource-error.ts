@@ -1,9 +1,9 @@
 import { ActionProgramIssue } from '#core/model/bindings/checks/program-structure.ts'
 import type { BindingStructuralError } from '#core/model/bindings/checks/structural-error.ts'
+import type { ResourceId } from '#core/model/references/parent-ref.ts'
 import type { CoreError } from '#core/values/errors/core-error.ts'
 import { assertNever, invariantViolation } from '#core/values/invariant.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
-import type { MasterDataResourceId, UserDataResourceId } from '#core/values/names/identifiers.ts'
 import type { ProgramScope } from './master-data/program-scopes.ts'
 import type { ZuqMountError } from './master-data/zuq-mount-link.ts'
 
@@ -54,8 +54,8 @@ export type InvalidResourceStructure = {
 /** The resource would be an ancestor of itself. */
 export type ResourceParentCycle = {
   readonly kind: 'resourceParentCycle'
-  readonly resourceId: MasterDataResourceId | UserDataResourceId
-  readonly parentId: MasterDataResourceId | UserDataResourceId
+  readonly resourceId: ResourceId
+  readonly parentId: ResourceId
 }
 
 /** A resource or its collection refused an edit. */

@@ -1,13 +1,9 @@
-import { ParentRef } from '#core/model/references/parent-ref.ts'
+import { ParentRef, type PlacedResource, type ResourceId } from '#core/model/references/parent-ref.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
-import type { MasterDataResourceId, UserDataResourceId } from '#core/values/names/identifiers.ts'
+import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { MasterDataResource } from './master-data-resource.ts'
-
-type ResourceId = MasterDataResourceId | UserDataResourceId
-
-type PlacedResource<Id extends ResourceId> = { readonly id: Id; readonly parent: ParentRef<Id> }
 
 export type OrphanParent<Id extends ResourceId> = { readonly resourceId: Id; readonly missingParentId: Id }
 
