@@ -208,7 +208,7 @@ type DependencyComponent = {
   readonly below: Uint32Array
 }
 
-const unknownPackage = (id: PackageId): never =>
+export const unknownPackage = (id: PackageId): never =>
   invariantViolation(`Invariant violation: the project holds no package ${id}`)
 
 const edgeKey = ({ packageId, dependencyPackageId }: DependencyEdge): string => `${packageId} ${dependencyPackageId}`

@@ -11,6 +11,7 @@ import {
   dependencyFactsOf,
   type MissingDependency,
   type NewCycleOptions,
+  unknownPackage,
 } from './dependency-facts.ts'
 import type { ImportSource, ImportSourceRefusal } from './import-source.ts'
 
@@ -149,7 +150,7 @@ export class PackageDependencyGraph<Package extends GraphPackage> {
   }
 
   #packageOf(id: PackageId): Package {
-    return this.#packages.get(id) ?? invariantViolation(`Invariant violation: the project holds no package ${id}`)
+    return this.#packages.get(id) ?? unknownPackage(id)
   }
 
   #packagesOf(ids: readonly PackageId[]): readonly Package[] {

@@ -21,6 +21,7 @@ import {
   MountPath,
 } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
+import { unknownPackage } from './dependency-facts.ts'
 import {
   type InlineElementSite,
   type MountedSite,
@@ -75,11 +76,7 @@ export function bindPackage(project: Project, pkg: Package): ProjectPackage {
 }
 
 export const requirePackage = (project: Project, packageId: PackageId): ProjectPackage =>
-  bindPackage(
-    project,
-    project.getPackage(packageId) ??
-      invariantViolation(`Invariant violation: the project holds no package ${packageId}`),
-  )
+  bindPackage(project, project.getPackage(packageId) ?? unknownPackage(packageId))
 
 /** A draft is bound into the project in which it stands in the place of the package of its id. */
 export function requirePackageRevision(project: Project, pkg: Package): ProjectPackage {

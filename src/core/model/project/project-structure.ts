@@ -3,9 +3,8 @@ import type { PackageStructure } from '#core/model/packages/package.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { Collection } from '#core/values/collections/collection.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
-import { invariantViolation } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
-import { type DependencyFacts, dependencyFactsOf } from './dependency-facts.ts'
+import { type DependencyFacts, dependencyFactsOf, unknownPackage } from './dependency-facts.ts'
 
 /**
  * All packages of a project without their rows, in project order. What follows from types and resources is remembered
@@ -20,7 +19,7 @@ export class ProjectStructure extends Collection<PackageId, PackageStructure> {
   }
 
   require(id: PackageId): PackageStructure {
-    return this.get(id) ?? invariantViolation(`Invariant violation: the project holds no package ${id}`)
+    return this.get(id) ?? unknownPackage(id)
   }
 
   declarationAt({ packageId, domainTypeId }: PackageTypeKey): DomainType | undefined {

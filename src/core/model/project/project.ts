@@ -4,10 +4,10 @@ import { Package, PackageCollection, type PackageRef, type StandingPackageRef } 
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { PackageNotEditable } from '#core/values/errors/application-error.ts'
 import { CoreError, type DuplicateError, type NotFoundError } from '#core/values/errors/core-error.ts'
-import { invariantViolation } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
+import { unknownPackage } from './dependency-facts.ts'
 import { PackageDependencyGraph } from './dependency-graph.ts'
 import { type ProjectStructure, projectStructureOf } from './project-structure.ts'
 import { ProjectTypeIndex } from './types/type-index.ts'
@@ -125,6 +125,6 @@ export class Project {
   }
 
   #requireHeld(id: PackageId): Package {
-    return this.getPackage(id) ?? invariantViolation(`Invariant violation: the project holds no package ${id}`)
+    return this.getPackage(id) ?? unknownPackage(id)
   }
 }

@@ -1,5 +1,6 @@
 import type { DomainType, LocalDomainType } from '#core/model/domain-types/domain-type.ts'
 import type { Package, PackageStructure } from '#core/model/packages/package.ts'
+import { unknownPackage } from '#core/model/project/dependency-facts.ts'
 import { PackageDependencyGraph } from '#core/model/project/dependency-graph.ts'
 import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
@@ -222,7 +223,7 @@ export class ProjectTypeIndex<P extends IndexedPackage = Package> {
   }
 
   #packageOf({ id }: PackageStructure): P {
-    return this.packages.get(id) ?? invariantViolation(`Invariant violation: the project holds no package ${id}`)
+    return this.packages.get(id) ?? unknownPackage(id)
   }
 
   #own<D extends { readonly pkg: PackageStructure }>(declaration: D): Omit<D, 'pkg'> & { readonly pkg: P } {
