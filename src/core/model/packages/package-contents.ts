@@ -9,7 +9,7 @@ import type { MasterDataResource } from '#core/model/resources/master-data-resou
 import { MasterDataResourceCollection, UserDataResourceCollection } from '#core/model/resources/resource-collections.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import { UiComponentCollection, type UiComponentDefinition } from '#core/model/ui-components/component-definition.ts'
-import type { DuplicateError } from '#core/values/errors/core-error.ts'
+import type { DuplicateEntity, DuplicateError } from '#core/values/errors/core-error.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
 import { Package, type PackageFields } from './package.ts'
@@ -81,64 +81,65 @@ const problemOf = ({ entity, value }: DuplicateError, contents: PackageContents)
   PROBLEM_OF_ENTITY[entity]?.(value, contents) ??
   invariantViolation(`Invariant violation: no collection of a package refuses a duplicate ${entity}`)
 
+type ProblemOfValue = (value: string, contents: PackageContents) => PackageContentProblem
+
 /** By the entity that the collection's error names. */
-const PROBLEM_OF_ENTITY: Readonly<Record<string, (value: string, contents: PackageContents) => PackageContentProblem>> =
-  {
-    DomainTypeName: (name, { domainTypes }) => ({
-      collection: 'domainTypes',
-      kind: 'duplicateDomainTypeName',
-      name,
-      entries: domainTypes.filter((type) => type.name === name),
-    }),
-    DomainTypeId: (id, { domainTypes }) => ({
-      collection: 'domainTypes',
-      kind: 'duplicateDomainTypeId',
-      id,
-      entries: withId(domainTypes, id),
-    }),
-    MasterDataResourceId: (id, { masterDataResources }) => ({
-      collection: 'masterDataResources',
-      kind: 'duplicateMasterDataResourceId',
-      id,
-      entries: withId(masterDataResources, id),
-    }),
-    UserDataResourceId: (id, { userDataResources }) => ({
-      collection: 'userDataResources',
-      kind: 'duplicateUserDataResourceId',
-      id,
-      entries: withId(userDataResources, id),
-    }),
-    AuthoredInstanceRowKey: (rowKey, { authoredInstances }) => ({
-      collection: 'authoredInstances',
-      kind: 'duplicateAuthoredInstanceRowKey',
-      rowKey,
-      entries: authoredInstances.filter((row) => row.rowKey === rowKey),
-    }),
-    OverlayInstanceSourceId: (sourceInstanceId, { overlayInstances }) => ({
-      collection: 'overlayInstances',
-      kind: 'duplicateOverlayInstanceSourceId',
-      sourceInstanceId,
-      entries: overlaysOfOneRow(overlayInstances.filter((overlay) => overlay.sourceInstanceId === sourceInstanceId)),
-    }),
-    ActionTransformName: (name, { actionTransforms }) => ({
-      collection: 'actionTransforms',
-      kind: 'duplicateActionTransformName',
-      name,
-      entries: actionTransforms.filter((transform) => transform.name === name),
-    }),
-    ActionTransformId: (id, { actionTransforms }) => ({
-      collection: 'actionTransforms',
-      kind: 'duplicateActionTransformId',
-      id,
-      entries: withId(actionTransforms, id),
-    }),
-    UiComponentDefinitionId: (id, { uiComponents }) => ({
-      collection: 'uiComponents',
-      kind: 'duplicateUiComponentDefinitionId',
-      id,
-      entries: withId(uiComponents, id),
-    }),
-  }
+const PROBLEM_OF_ENTITY: Readonly<Partial<Record<DuplicateEntity, ProblemOfValue>>> = {
+  DomainTypeName: (name, { domainTypes }) => ({
+    collection: 'domainTypes',
+    kind: 'duplicateDomainTypeName',
+    name,
+    entries: domainTypes.filter((type) => type.name === name),
+  }),
+  DomainTypeId: (id, { domainTypes }) => ({
+    collection: 'domainTypes',
+    kind: 'duplicateDomainTypeId',
+    id,
+    entries: withId(domainTypes, id),
+  }),
+  MasterDataResourceId: (id, { masterDataResources }) => ({
+    collection: 'masterDataResources',
+    kind: 'duplicateMasterDataResourceId',
+    id,
+    entries: withId(masterDataResources, id),
+  }),
+  UserDataResourceId: (id, { userDataResources }) => ({
+    collection: 'userDataResources',
+    kind: 'duplicateUserDataResourceId',
+    id,
+    entries: withId(userDataResources, id),
+  }),
+  AuthoredInstanceRowKey: (rowKey, { authoredInstances }) => ({
+    collection: 'authoredInstances',
+    kind: 'duplicateAuthoredInstanceRowKey',
+    rowKey,
+    entries: authoredInstances.filter((row) => row.rowKey === rowKey),
+  }),
+  OverlayInstanceSourceId: (sourceInstanceId, { overlayInstances }) => ({
+    collection: 'overlayInstances',
+    kind: 'duplicateOverlayInstanceSourceId',
+    sourceInstanceId,
+    entries: overlaysOfOneRow(overlayInstances.filter((overlay) => overlay.sourceInstanceId === sourceInstanceId)),
+  }),
+  ActionTransformName: (name, { actionTransforms }) => ({
+    collection: 'actionTransforms',
+    kind: 'duplicateActionTransformName',
+    name,
+    entries: actionTransforms.filter((transform) => transform.name === name),
+  }),
+  ActionTransformId: (id, { actionTransforms }) => ({
+    collection: 'actionTransforms',
+    kind: 'duplicateActionTransformId',
+    id,
+    entries: withId(actionTransforms, id),
+  }),
+  UiComponentDefinitionId: (id, { uiComponents }) => ({
+    collection: 'uiComponents',
+    kind: 'duplicateUiComponentDefinitionId',
+    id,
+    entries: withId(uiComponents, id),
+  }),
+}
 
 const withId = <Entry extends { readonly id: string }>(entries: readonly Entry[], id: string): readonly Entry[] =>
   entries.filter((entry) => entry.id === id)

@@ -27,10 +27,10 @@ export type UiLabelItem = CommonFields & {
 
 export type UiValueItem = CommonFields & { readonly kind: 'value'; readonly source: UiValueSource }
 
-/** How an image finds its sprite. */
-export type UiImageMode = 'spriteResourcePath'
+const IMAGE_MODES = ['spriteResourcePath'] as const
 
-export const UI_IMAGE_MODES: readonly UiImageMode[] = ['spriteResourcePath']
+/** How an image finds its sprite. */
+export type UiImageMode = (typeof IMAGE_MODES)[number]
 
 export type UiImageItem = CommonFields & {
   readonly kind: 'image'
@@ -308,7 +308,7 @@ function restoreKindFields(fields: Fields, common: CommonFields): Restored<UiCom
 const restoreImage = (fields: Fields, common: CommonFields): Restored<UiImageItem> =>
   Result.map(
     Result.combine({
-      imageMode: () => RestoreError.oneOfAt(['imageMode'], fields.imageMode, UI_IMAGE_MODES, 'image mode'),
+      imageMode: () => RestoreError.oneOfAt(['imageMode'], fields.imageMode, IMAGE_MODES, 'image mode'),
       fallback: () => optionalTextAt(fields, 'fallback'),
       source: () => sourceAt(fields, 'source'),
     }),

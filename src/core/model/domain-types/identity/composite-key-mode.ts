@@ -28,7 +28,7 @@ export function restoreCompositeKeyMode(json: unknown): Result<OverlayCompositeK
 }
 
 /** The members of a composite key or an element key. */
-export const restoreKeyMembers = (json: unknown): Result<readonly PropertyId[], RestoreError> =>
+const restoreKeyMembers = (json: unknown): Result<readonly PropertyId[], RestoreError> =>
   RestoreError.traverseArray([], json, (member) => RestoreError.parseAt([], member, PropertyId))
 
 /** Null, and for a local type also a missing field, states no key. */
