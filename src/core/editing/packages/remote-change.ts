@@ -161,12 +161,14 @@ function reusablePin(wanted: WantedPackage): Result<ProjectLockEntry | undefined
 
 /** A request that names neither range nor commit leaves the target's declaration, which the package has to meet. */
 function declaredRangeOf({ project, targetPackageId, source, packageId }: WantedPackage): string | undefined {
-  if (source.kind === 'github' && source.commitSha !== undefined) return undefined
-  const declared = project.getPackage(targetPackageId)?.dependencies.toArray() ?? []
-  const [dependency, ...others] = declared.filter(
-    (other) => PackageSource.equals(other.source, source) && (packageId ?? other.packageId) === other.packageId,
-  )
-  return others.length === 0 ? dependency?.versionRange : undefined
+  // A repository can hold several packages, each with a range of its own.
+  if (source.kind === 'github' && (source.commitSha !== undefined || packageId === undefined)) return undefined
+  return project
+    .getPackage(targetPackageId)
+    ?.dependencies.find(
+      (declared) =>
+        PackageSource.equals(declared.source, source) && (packageId ?? declared.packageId) === declared.packageId,
+    )?.versionRange
 }
 
 /** What the target declares after the request. */
