@@ -1,12 +1,12 @@
-import { type DiagnosticTypeLabel, diagnosticTypeLabel } from '#core/model/canonical-types/type-labels.ts'
+import type { DiagnosticTypeLabel } from '#core/model/canonical-types/type-labels.ts'
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import type { PackageRef } from '#core/model/packages/package.ts'
-import type { Project } from '#core/model/project/project.ts'
 import type { RefTargetRequest } from '#core/model/project/project-package.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { ComposedRow } from '#core/rows/composition/row-composition.ts'
 import type { WithholdingPackage } from '#core/rows/composition/withheld-rows.ts'
 import { CompositeIdentityContext, type RefMatch } from '#core/rows/identity/references/composite-identity-context.ts'
+import { targetLabelOf } from '#core/rows/identity/references/key-targets.ts'
 import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import { formatUnknownDetail } from '#core/values/errors/diagnostic-texts.ts'
 import { assertNever } from '#core/values/invariant.ts'
@@ -68,22 +68,12 @@ export type ReferenceResolver = {
 const resolversOfContext = new WeakMap<CompositeIdentityContext, Map<string, ReferenceResolver>>()
 
 /** Finds the rows that the keys which hold the reference would find. */
-export const referenceResolverOf = (
-  context: CompositeIdentityContext,
-  reference: RefTargetRequest,
-): ReferenceResolver => {
+const referenceResolverOf = (context: CompositeIdentityContext, reference: RefTargetRequest): ReferenceResolver => {
   const { declaringPackageId, targetTypeId } = reference
   return cachedComputeTwoLevel(resolversOfContext, context, `${declaringPackageId}/${targetTypeId}`, () => ({
     resolve: (id) => outcomeOf(context, { ...reference, rawValue: id }),
     typeLabel: targetLabelOf(context.source.viewer.project, reference),
   }))
-}
-
-const targetLabelOf = (project: Project, { declaringPackageId, targetTypeId }: RefTargetRequest) => {
-  const declaring = project.getPackage(declaringPackageId)
-  return declaring === undefined
-    ? ({ kind: 'unresolved', typeId: targetTypeId } as const)
-    : diagnosticTypeLabel(declaring, targetTypeId, project)
 }
 
 type Reference = Parameters<CompositeIdentityContext['matchRef']>[0]

@@ -5,7 +5,7 @@ import { MountedRow } from '#core/model/instances/mounted-row.ts'
 import { type MountedSite, mountedSiteRowSourceCoordinate } from '#core/model/project/mounted-site.ts'
 import type { MatchedRowScopeDirection } from '#core/model/resources/master-data/row-selection.ts'
 import type { RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
-import type { MountedRowId, RowSelection } from '#core/rows/identity/row-selection.ts'
+import { InstanceResolverRow, type MountedRowId, type RowSelection } from '#core/rows/identity/row-selection.ts'
 import type { RowScopeCandidateRow } from '#core/rows/row-scopes/row-scope-issue.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import type { MasterDataResourceId, PropertyId } from '#core/values/names/identifiers.ts'
@@ -53,10 +53,10 @@ export function candidateRowOf(instance: MountedRow, rows: RowSelection): RowSco
   return namedRowOf({ instance, origin: known.kind === 'known' ? known.origin : undefined })
 }
 
-export const namedRowOf = ({ instance, origin }: RowWithOrigin): RowScopeCandidateRow => ({
-  rowId: instance.id,
-  identity: MountedRow.identityOf(instance),
-  ownerPackageIds: origin === undefined ? [] : [origin.authorPackageId],
+export const namedRowOf = (row: RowWithOrigin): RowScopeCandidateRow => ({
+  rowId: row.instance.id,
+  identity: MountedRow.identityOf(row.instance),
+  ownerPackageIds: InstanceResolverRow.ownerPackageIds(row),
 })
 
 /** The row of the ancestor, or its host, is not the one row that it should be. */

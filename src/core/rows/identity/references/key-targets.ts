@@ -1,4 +1,6 @@
+import { type DiagnosticTypeLabel, diagnosticTypeLabel } from '#core/model/canonical-types/type-labels.ts'
 import { sortedCompositeKeyOrder } from '#core/model/domain-types/identity/composite-id-order.ts'
+import type { Project } from '#core/model/project/project.ts'
 import type { RefTargetIdentity, RefTargetRequest } from '#core/model/project/project-package.ts'
 import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import { canonicalIdentityOf } from '#core/model/project/types/canonical-identity.ts'
@@ -41,6 +43,17 @@ export const keyReferencesOf = (type: ResolvedType): readonly RefTargetRequest[]
   keyReferenceMembers(type).flatMap(({ declaration, targetTypeId }) =>
     targetTypeId === undefined ? [] : [{ declaringPackageId: declaration.packageId, targetTypeId }],
   )
+
+/** Names the type of a reference as the package does that declares it. */
+export function targetLabelOf(
+  project: Project,
+  { declaringPackageId, targetTypeId }: RefTargetRequest,
+): DiagnosticTypeLabel {
+  const declaring = project.getPackage(declaringPackageId)
+  return declaring === undefined
+    ? { kind: 'unresolved', typeId: targetTypeId }
+    : diagnosticTypeLabel(declaring, targetTypeId, project)
+}
 
 /** With the declaration that decides over the ids of the rows. */
 type ResolvedTarget = RefTargetIdentity & { readonly kind: 'resolved' }
@@ -90,10 +103,6 @@ export class KeyTargets {
     const circle = this.#circleOf(type)
     const target = this.#readType(type)
     return circle && target.kind === 'resolved' ? this.#shortestWayBack(target, circle) : undefined
-  }
-
-  hasKeyCycle(type: PackageTypeKey): boolean {
-    return this.#circleOf(type) !== undefined
   }
 
   #circleOf(type: PackageTypeKey): ReadonlySet<string> | undefined {
