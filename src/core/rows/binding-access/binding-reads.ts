@@ -49,8 +49,8 @@ class BindingRead implements ResourceBindingRead {
     this.owner = owner
     this.parameterName = parameterName
     this.source = source
-    if (actionProperty !== undefined) this.actionProperty = actionProperty
-    if (rootProgram !== undefined) this.rootProgram = rootProgram
+    this.actionProperty = actionProperty
+    this.rootProgram = rootProgram
     this.#start = start
   }
 

@@ -268,7 +268,7 @@ export class RowComposition {
   }
 }
 
-export const rowIdOf = (record: RowRecord): DomainTypeInstanceId =>
+const rowIdOf = (record: RowRecord): DomainTypeInstanceId =>
   record.kind === 'authored' ? record.instance.id : record.overlay.sourceInstanceId
 
 type AuthorIds = ReadonlyMap<DomainTypeInstanceId, readonly PackageId[]>

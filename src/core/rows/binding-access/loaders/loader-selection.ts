@@ -9,13 +9,10 @@ import type { DomainTypeId, MasterDataResourceId } from '#core/values/names/iden
 /** A master with which the data is not loaded. */
 export type UncollectedMaster =
   | { readonly kind: 'none' }
-  | {
-      readonly kind: /** Named by a resource further up, not by the resource itself. */
-        | 'inheritedOnType'
-        /** It holds the one namespace of a service. */
-        | 'serviceRoot'
-      readonly resource: MasterDataResource
-    }
+  /** Named by a resource further up, not by the resource itself. */
+  | { readonly kind: 'inheritedOnType'; readonly resource: MasterDataResource }
+  /** It holds the one namespace of a service. */
+  | { readonly kind: 'serviceRoot'; readonly resource: MasterDataResource }
 
 /** The master data to whose rows the mount of a user data resource ties it. */
 export type LoaderMaster =
@@ -77,7 +74,7 @@ export function selectUserDataLoaders({
 }
 
 /** Data that only takes over the mount of other user data needs a master to have rows of its own. */
-export const isStandaloneOnLocalType = ({ ownMountPath }: UserDataResource): boolean => ownMountPath?.kind === 'local'
+const isStandaloneOnLocalType = ({ ownMountPath }: UserDataResource): boolean => ownMountPath?.kind === 'local'
 
 /** The same for the elements of a list, which are never loaded without the row that holds them. */
 export function selectUserDataLoadersOnElement(mounted: MountedUserData): UserDataLoaderSelection | undefined {
