@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest'
+import type { CompositeKeyFailureReason } from '#core/rows/identity/keys/composite-key-failure.ts'
 import type { InstanceCellCauseKind, ReadBy } from './cell-causes.ts'
 import { dropRedundantKeyCauses } from './redundant-causes.ts'
 
 /** What the choice among causes reads of one. */
-type Cause = { readonly kind: InstanceCellCauseKind; readonly reason?: string; readonly readBy?: ReadBy }
+type Cause = { readonly kind: string; readonly reason?: string; readonly readBy?: string }
 
-const cause = (kind: InstanceCellCauseKind, fields: Omit<Cause, 'kind'> = {}): Cause => ({ kind, ...fields })
+const cause = (kind: string, fields: Omit<Cause, 'kind'> = {}): Cause => ({ kind, ...fields })
 
-const key = (reason: string, readBy: ReadBy = 'deploy') => cause('compositeKeyValueInvalid', { reason, readBy })
+const key = (reason: string, readBy = 'deploy') => cause('compositeKeyValueInvalid', { reason, readBy })
 const elected = (reason: string) => cause('electedCompositeKeyValueInvalid', { reason, readBy: 'deploy' })
 
 const errorsOf = (...causes: readonly Cause[]) =>
@@ -50,46 +51,77 @@ test('causes of other cells and inside lists are left alone', () => {
   expect(dropRedundantKeyCauses(errors)).toBe(errors)
 })
 
-const REASONS = [
-  'missingOrUnsupportedType',
-  'empty',
-  'delimiterNotAllowed',
-  'invalidIdGrammar',
-  'refTargetMissing',
-  'refTargetAmbiguous',
-  'refTargetConflicted',
-  'refTargetNotSent',
-  'refTargetTypeOutsideDependencies',
-  'refTargetTypeUnresolved',
-  'refTargetKeyInvalid',
-  'refCycle',
-]
-const READERS: readonly ReadBy[] = ['none', 'unchecked', 'generation', 'deploy', 'deploySendsAsAuthored']
-const OTHERS: readonly InstanceCellCauseKind[] = [
-  'required',
-  'valueTypeMismatch',
-  'enumValueNotAllowed',
-  'notActionLiteral',
-  'notAList',
-  'localizedTextInvalid',
-  'refIdInvalid',
-  'missingRef',
-  'refTargetNotSent',
-  'refTargetOutsideDependencies',
-  'refTargetTypeOutsideDependencies',
-  'dependencyTypeUncomposable',
-  'ambiguousRef',
-  'duplicateId',
-  'compositeKeyIdDrift',
-  'electedKeyDuplicateId',
-  'electedKeyStoredIdShadowed',
-  'packageMovesDeployView',
-  'catalogRequired',
-]
+/** Records, so that a new member of one of the sets does not compile until it is tried here too. */
+const REASONS: Readonly<Record<CompositeKeyFailureReason, true>> = {
+  missingOrUnsupportedType: true,
+  empty: true,
+  delimiterNotAllowed: true,
+  invalidIdGrammar: true,
+  refTargetMissing: true,
+  refTargetAmbiguous: true,
+  refTargetConflicted: true,
+  refTargetNotSent: true,
+  refTargetTypeOutsideDependencies: true,
+  refTargetTypeUnresolved: true,
+  refTargetKeyInvalid: true,
+  refCycle: true,
+}
+const READERS: Readonly<Record<ReadBy, true>> = {
+  none: true,
+  unchecked: true,
+  generation: true,
+  deploy: true,
+  deploySendsAsAuthored: true,
+}
+const OTHERS: Readonly<Record<Exclude<InstanceCellCauseKind, `${string}ompositeKeyValueInvalid`>, true>> = {
+  valueTypeMismatch: true,
+  enumValueNotAllowed: true,
+  notActionLiteral: true,
+  notAList: true,
+  localizedTextInvalid: true,
+  refIdInvalid: true,
+  missingRef: true,
+  refTargetNotSent: true,
+  refTargetOutsideDependencies: true,
+  refTargetTypeOutsideDependencies: true,
+  dependencyTypeUncomposable: true,
+  ambiguousRef: true,
+  duplicateId: true,
+  singleEntryFixedId: true,
+  electedSingleEntryFixedId: true,
+  compositeKeyIdDrift: true,
+  electedKeyDuplicateId: true,
+  electedKeyStoredIdShadowed: true,
+  deployIdSharedAcrossPackages: true,
+  unknownAuthoredProperty: true,
+  unknownOverriddenProperty: true,
+  authoredValueOutsideDeployView: true,
+  overriddenPropertyOutsideDeployView: true,
+  writerViewUnreadable: true,
+  packageMovesDeployView: true,
+  elementNotAnObject: true,
+  elementUnknownProperty: true,
+  elementKeyMissing: true,
+  elementKeyNotSingleValue: true,
+  elementKeyContainsDelimiter: true,
+  elementIdInvalid: true,
+  duplicateElementKey: true,
+  required: true,
+  assetValueUnwritable: true,
+  inlineTypeUnresolved: true,
+  valueOutOfRange: true,
+  transformArgumentEmpty: true,
+  catalogRequired: true,
+  catalogRequiredUnbound: true,
+}
 
 test('no cell loses its last cause', () => {
-  const keys = REASONS.flatMap((reason) => [elected(reason), ...READERS.map((readBy) => key(reason, readBy))])
-  const others = [...keys, ...OTHERS.flatMap((kind) => READERS.map((readBy) => cause(kind, { readBy })))]
+  const readers = Object.keys(READERS)
+  const keys = Object.keys(REASONS).flatMap((reason) => [
+    elected(reason),
+    ...readers.map((readBy) => key(reason, readBy)),
+  ])
+  const others = [...keys, ...Object.keys(OTHERS).flatMap((kind) => readers.map((readBy) => cause(kind, { readBy })))]
   const pairs = keys.flatMap((first) =>
     others.flatMap((other) => [
       [first, other],
