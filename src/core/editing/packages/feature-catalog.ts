@@ -1,5 +1,5 @@
 import type { FeatureCatalogReply } from '#core/contract/package-channels.ts'
-import { REQUIREMENT_PREFIX, varnRequirement } from '#core/model/package-sources/version-requirement.ts'
+import { varnRequirement } from '#core/model/package-sources/version-requirement.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { parseJson } from '#core/values/json/parse-json.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
@@ -88,7 +88,8 @@ export const FeatureCatalog = {
   /** The release that a feature and its dependencies need, when the given one is older. */
   varnShortfall: (features: FeatureIndex, featureId: PackageId, version: string): string | undefined =>
     [featureId, ...FeatureCatalog.resolveDependencyClosure(features, featureId)]
-      .map((id) => varnRequirement.unmetBy(`${REQUIREMENT_PREFIX}${features.get(id)?.requiredVarn}`, version))
+      .flatMap((id) => features.get(id)?.requiredVarn ?? [])
+      .map((minimum) => varnRequirement.unmetBy(varnRequirement.text({ minimum }), version))
       .reduce(varnRequirement.stricter, undefined)?.minimum,
 }
 
@@ -118,7 +119,7 @@ const isTextsByLanguage = (value: unknown): value is TextsByLanguage =>
   isPlainObject(value) && Object.values(value).every((text) => typeof text === 'string')
 
 const isRelease = (value: unknown): value is string =>
-  typeof value === 'string' && varnRequirement.parse(`${REQUIREMENT_PREFIX}${value}`).kind === 'success'
+  typeof value === 'string' && varnRequirement.parse(varnRequirement.text({ minimum: value })).kind === 'success'
 
 const isRecordedLocation = (value: unknown): value is RecordedLocation =>
   isPlainObject(value) &&

@@ -7,7 +7,7 @@ export type VarnRequirement = { readonly minimum: string }
 
 export type InvalidVarnRequirement = { readonly kind: 'invalidVarnRequirement'; readonly message: string }
 
-export const REQUIREMENT_PREFIX = '>='
+const REQUIREMENT_PREFIX = '>='
 
 export const varnRequirement = {
   parse(text: string): Result<VarnRequirement, InvalidVarnRequirement> {
