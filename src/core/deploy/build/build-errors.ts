@@ -17,6 +17,9 @@ type OfResourceRow = OfElement & {
   readonly instanceId?: MountedRowId
 }
 
+/** Names the row whose list it is; nothing for a list at the top. */
+type OfHolder = OfElement & Partial<Omit<OfResourceRow, 'elementName'>>
+
 /** A row among those that share a key. */
 export type DuplicateKeyRow = {
   readonly resourceId: MasterDataResourceId
@@ -37,14 +40,14 @@ export type RowBuildError =
     })
   | (OfResourceRow & { readonly kind: 'missingKeyField'; readonly fieldName: string })
   | KeyMetadataError
-  | (OfElement & {
+  | (OfHolder & {
       readonly kind: 'itemCountBelowMinimum'
       readonly actual: number
       readonly minimum: number
-      /** What was said about the element before. */
+      /** What was said about the element before it first had too few; empty for all further rows. */
       readonly relatedWarnings: readonly MasterDataBuildWarning[]
     })
-  | (OfElement & { readonly kind: 'itemCountAboveMaximum'; readonly actual: number; readonly maximum: number })
+  | (OfHolder & { readonly kind: 'itemCountAboveMaximum'; readonly actual: number; readonly maximum: number })
   | {
       readonly kind: 'masterDataValueBelowMinimum'
       readonly path: string

@@ -37,14 +37,14 @@ class ElementBuildState {
   readonly elementResources = new Map<MasterDataElement, Map<MasterDataResourceId | undefined, ElementResources>>()
   /** Those that no resource fills, once this is told. */
   readonly emptyElements = new Set<ElementResources>()
+  /** Names of elements that must have items and that no resource fills. */
+  readonly unfilledElements = new Set<string>()
   /** What the last row of each resource sent. */
   readonly lastSent = new Map<MasterDataResource, readonly ExpandedBinding[]>()
   readonly resourceRefs = new Map<MasterDataResource, string>()
   readonly metadataTargets = new Map<MasterDataResource, CompositeMetadataTarget | null>()
   readonly #log: BuildWarningLog<MasterDataBuildWarning>
   readonly #met = new Set<string>()
-  readonly #byElement = new Map<string, readonly MasterDataBuildWarning[]>()
-  #indexedLength = 0
 
   constructor(log: BuildWarningLog<MasterDataBuildWarning>) {
     this.#log = log
@@ -59,19 +59,6 @@ class ElementBuildState {
   /** A row can stand below several parent rows, and says the same there. */
   report(warning: MasterDataBuildWarning): void {
     if (this.isFirst(DomainFingerprint.canonicalize(warning))) this.#log.record(warning)
-  }
-
-  /** What was said about an element so far. */
-  warningsOf(elementName: string): readonly MasterDataBuildWarning[] {
-    const { items } = this.#log
-    const added = Map.groupBy(items.slice(this.#indexedLength), (warning) =>
-      'elementName' in warning ? warning.elementName : undefined,
-    )
-    this.#indexedLength = items.length
-    for (const [name, warnings] of added) {
-      if (name !== undefined) this.#byElement.set(name, [...(this.#byElement.get(name) ?? []), ...warnings])
-    }
-    return this.#byElement.get(elementName) ?? []
   }
 }
 

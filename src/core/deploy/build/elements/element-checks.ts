@@ -126,15 +126,19 @@ function objectsAtDepth(
 export function validateItemCount(
   { name: elementName, modelRef, minimumItems: minimum, maximumItems: maximum }: MasterDataElement,
   actual: number,
-  { state }: Pick<ElementBuild, 'state'>,
+  { state, warningLog }: Pick<ElementBuild, 'state' | 'warningLog'>,
+  holder?: Pick<ParentRow, 'resource' | 'metadata'>,
 ): ItemCountError | undefined {
   if (modelRef === undefined) return undefined
-  if (actual > maximum) return { kind: 'itemCountAboveMaximum', elementName, actual, maximum }
-  if (actual >= minimum) return undefined
-  const relatedWarnings = state.warningsOf(elementName)
-  // That nothing fills the element is told already.
-  if (actual === 0 && relatedWarnings.some(({ kind }) => kind === 'noResourceForElement')) return undefined
-  return { kind: 'itemCountBelowMinimum', elementName, actual, minimum, relatedWarnings }
+  const site = { elementName, ...(holder && { resourceId: holder.resource.id, ...instanceOf(holder.metadata) }) }
+  if (actual > maximum) return { kind: 'itemCountAboveMaximum', ...site, actual, maximum }
+  if (actual >= minimum || (actual === 0 && state.unfilledElements.has(elementName))) return undefined
+  // Only the first failure is told. Gathered for every row, they would grow with the square of the rows.
+  const isFirst = state.isFirst(JSON.stringify(['tooFewItems', elementName]))
+  const relatedWarnings = isFirst
+    ? warningLog.items.filter((warning) => 'elementName' in warning && warning.elementName === elementName)
+    : []
+  return { kind: 'itemCountBelowMinimum', ...site, actual, minimum, relatedWarnings }
 }
 
 /** The first number inside the value that the backend does not take. */

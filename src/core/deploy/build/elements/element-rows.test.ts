@@ -103,6 +103,21 @@ test('a list with too many rows is left out whole, with its rows told as omitted
   expect(build.trace.unplaced[0]).toMatchObject({ instanceId: 'r0', reason: { kind: 'itemCountExceeded' } })
 })
 
+test('a list with too few rows names the row that holds it; only the first tells what was said before', () => {
+  const ranks: Resources = {
+    Ranks: { model: 'guild/RoleModel', parent: 'Clans', mount: 'Rank', bindings: { name: 'Rank.id' } },
+  }
+  const build = guilds(ranks, {
+    types: { Rank: { properties: { clan: 'ref Clan' } } },
+    rows: { Clan: { red: {}, blue: {}, green: {} }, Rank: { r1: { clan: 'red' } } },
+  })
+  const tooFew = { kind: 'itemCountBelowMinimum', elementName: 'roles', resourceId: 'md_Clans', actual: 0 }
+  expect(build.trace.failures).toMatchObject([
+    { ...tooFew, instanceId: 'blue', relatedWarnings: [{ kind: 'requiredFieldMissing', instanceId: 'r1' }] },
+    { ...tooFew, instanceId: 'green', relatedWarnings: [] },
+  ])
+})
+
 test('an element that nothing fills is told once and not counted besides', () => {
   expect(told(guilds({}))).toMatchObject({ warnings: [{ kind: 'noResourceForElement' }], failures: [] })
 })

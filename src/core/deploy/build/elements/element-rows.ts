@@ -77,6 +77,7 @@ export function collectElementResourceRows(
   const { resources, mismatch } = resourcesFor(element, modelRef, build, parentResourceId)
   if (mismatch !== undefined) state.report(mismatch)
   else if (resources.length === 0 && minimumItems > 0) {
+    state.unfilledElements.add(elementName)
     state.report({ kind: 'noResourceForElement', elementName, elementType })
   }
   const { service: serviceName, model: modelName } = modelRef
@@ -166,13 +167,13 @@ function buildChildElement(
   const isFilled = found !== undefined && found.resources.length > 0
   if (isHidden || (own !== undefined && !isFilled)) {
     skipElement(child, resource.id, build)
-    if (!isHidden) reportItemCount(child, itemCountOf(own), build)
+    if (!isHidden) reportItemCount(child, itemCountOf(own), build, parent)
     return
   }
   const below = isFilled ? ElementBuild.below(build, scope) : build
   // That nothing fills an element is the same for all rows of the parent.
   const isKnownEmpty = found !== undefined && !isFilled && build.state.emptyElements.has(found)
-  const rows = keptRows(child, isKnownEmpty ? [] : buildElementWithChildren(child, below, resource.id), below)
+  const rows = keptRows(child, isKnownEmpty ? [] : buildElementWithChildren(child, below, resource.id), below, parent)
   if (found !== undefined && !isFilled) build.state.emptyElements.add(found)
   const [first] = rows
   // What the row binds itself must not be emptied by resources without rows.
@@ -202,15 +203,16 @@ function keptRows(
   element: MasterDataElement,
   rows: readonly StaticObject[],
   build: ElementBuild,
+  holder?: ParentRow,
 ): readonly StaticObject[] {
-  const failure = reportItemCount(element, rows.length, build)
+  const failure = reportItemCount(element, rows.length, build, holder)
   if (failure?.kind !== 'itemCountAboveMaximum') return rows
   untraceDroppedChildren(rows, failure, build.trace)
   return []
 }
 
-function reportItemCount(element: MasterDataElement, actual: number, build: ElementBuild) {
-  const failure = validateItemCount(element, actual, build)
+function reportItemCount(element: MasterDataElement, actual: number, build: ElementBuild, holder?: ParentRow) {
+  const failure = validateItemCount(element, actual, build, holder)
   if (failure !== undefined) build.trace.failures.push(failure)
   return failure
 }
