@@ -7,6 +7,7 @@ import { materializedRequestBindings } from '#core/model/resources/master-data/p
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { ExpressionText } from '#core/values/expressions/call-arguments.ts'
 import type { DomainTypeId } from '#core/values/names/identifiers.ts'
+import { MountPath } from '#core/values/paths/mount-path.ts'
 
 /**
  * Types whose rows the package reads by an aggregation alone, so that no resource may bring them along. Each by the
@@ -24,7 +25,10 @@ export function unmappedOwnerTypesReadByAggregates({
   const readTypeIds = new Set(
     masterDataResources
       .toArray()
-      .filter((resource) => masterDataResources.resolveEffectiveMountPath(resource)?.kind === 'local')
+      .filter((resource) => {
+        const mount = masterDataResources.resolveEffectiveMountPath(resource)
+        return mount !== undefined && MountPath.typeRoute(mount).kind === 'local'
+      })
       .flatMap(bindingsOf)
       .flatMap(aggregatedTypeIds),
   )

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { deployReads, expandResource } from '#fixtures/deploy-reads.ts'
+import type { ShortPackage } from '#fixtures/project-builder.ts'
+
+const sumOf = (type: string) => ({
+  kind: 'expression',
+  expression: `SUM("dt_${type}", "prop_price")`,
+  inlineElements: [],
+})
+
+/** The sum of prices that the only row of a guild resource gets. */
+function sumIn(guilds: object, others: NonNullable<ShortPackage['masterData']> = {}): unknown {
+  const reads = deployReads({
+    base: { types: { Item: { properties: { price: 'int32' } } }, rows: { Item: { a: { price: 5 }, b: { price: 3 } } } },
+    core: {
+      on: ['base'],
+      types: {
+        Clan: {
+          properties: { ranks: { elements: { code: { type: 'string', bindingHint: 'masterData' } }, key: ['code'] } },
+        },
+      },
+      overlays: { Ware: { of: 'base.Item' } },
+      rows: { Clan: { red: { ranks: [{ code: 'first' }] } } },
+      masterData: {
+        Guilds: { model: 'guild/GuildModel', bindings: { maximumMemberCount: sumOf('Ware') }, ...guilds },
+        ...others,
+      },
+    },
+  })
+  return expandResource(reads, 'Guilds').entries.map(({ bindings }) => bindings.map(({ value }) => value))
+}
+
+const mountedOn = (mount: string) => ({ model: 'guild/GuildModel', mount })
+
+test.each<[string, unknown]>([
+  ['no resource', sumIn({ mount: 'Clan' })],
+  ['a resource by its name in another package', sumIn({ mount: 'Clan' }, { Items: mountedOn('base.Item') })],
+  ['resources by both names', sumIn({ mount: 'Clan' }, { Items: mountedOn('base.Item'), Wares: mountedOn('Ware') })],
+  ['no resource, for elements of a list', sumIn({ mount: 'Clan/ranks' })],
+])('an expression calculates with all rows of a type that is read by %s', (_, sums) => {
+  expect(sums).toEqual([[8]])
+})
