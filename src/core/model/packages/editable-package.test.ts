@@ -11,8 +11,10 @@ const project = buildProject({
   event: { on: ['base'], changes: { 'base.Item': { sword: { price: 3 } } } },
   shipped: { from: 'bundled' },
 })
-const [base, event, shipped, other] = ['base', 'event', 'shipped', 'other'].map(PackageId.trusted)
-if (!base || !event || !shipped || !other) throw new Error('four ids were made')
+const base = PackageId.trusted('base')
+const event = PackageId.trusted('event')
+const shipped = PackageId.trusted('shipped')
+const other = PackageId.trusted('other')
 
 test('only packages of the project folder are edited', () => {
   expect(validateEditableTargetPackage(project, shipped)).toEqual(

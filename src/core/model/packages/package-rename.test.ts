@@ -6,8 +6,9 @@ import { renamePackageId } from './package-rename.ts'
 import { packageToSnapshotDto, restorePackage } from './package-snapshot.ts'
 
 const pkg = Result.unwrap(restorePackage(STORED_PACKAGE))
-const [event, base, core] = ['event', 'base', 'core'].map(PackageId.trusted)
-if (!event || !base || !core) throw new Error('three ids were made')
+const event = PackageId.trusted('event')
+const base = PackageId.trusted('base')
+const core = PackageId.trusted('core')
 
 const textOf = (renamed: typeof pkg) => JSON.stringify(packageToSnapshotDto(renamed))
 
