@@ -57,7 +57,8 @@ export function evaluateMasterDataBindings(
     const evaluated = evaluateResourceBindings(resource, context)
     if (evaluated.kind === 'failure') return evaluated
     expandedBindings.set(resource.id, evaluated.value.expandedBindings)
-    warnings.push(...evaluated.value.warnings)
+    // A call takes no hundred thousand arguments, which warnings about rows may become.
+    for (const warning of evaluated.value.warnings) warnings.push(warning)
   }
   return Result.success({ expandedBindings, warnings })
 }

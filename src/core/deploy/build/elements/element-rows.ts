@@ -90,7 +90,8 @@ export function collectElementResourceRows(
     return { resource, rows: buildResourceRows({ element, model, resource }, build) }
   })
   if (model !== undefined) {
-    trace.failures.push(...findDuplicateKeys(elementName, model, resourceRows, input.scope.pkg.id))
+    const duplicates = findDuplicateKeys(elementName, model, resourceRows, input.scope.pkg.id)
+    for (const duplicate of duplicates) trace.failures.push(duplicate)
   }
   return { model, resourceRows }
 }

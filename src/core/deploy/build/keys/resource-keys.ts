@@ -78,7 +78,7 @@ export function injectResourceKeys(
     const { coordinate, entries } = expanded
     const sources = { ...context, coordinate }
     const resolved = resolvePerEntryResourceKeys(entries, keyResolutions, resource, sources)
-    warnings.push(...resolved.warnings)
+    for (const warning of resolved.warnings) warnings.push(warning)
     expanded = {
       ...expanded,
       entries: entries.map((entry, index) => withScopedResourceKeys(target, entry, resolved.keysByEntry[index] ?? [])),
