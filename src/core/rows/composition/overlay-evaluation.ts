@@ -79,55 +79,65 @@ export function evaluateRow(
   const shadowedAuthorPackageIds = authorIds.filter((id) => id !== authorPackageId)
   const found = overlays.filter(({ packageId }) => packageId !== authorPackageId)
   const contributors = found.filter(({ packageId }) => dependencies.closureIncludes(packageId, authorPackageId))
-  const misled = found.filter(
-    ({ packageId }) =>
-      !dependencies.closureIncludes(packageId, authorPackageId) &&
-      !dependencies.closureIncludes(authorPackageId, packageId) &&
-      shadowedAuthorPackageIds.some((id) => dependencies.closureIncludes(packageId, id)),
-  )
-  const contributorConflicts = misled.map(
-    ({ packageId }): RowCompositionConflict => ({
-      kind: 'overlayOnShadowedRow',
-      rowId,
-      overlayPackageId: packageId,
-      authorPackageId,
-    }),
-  )
   const overriders = overridersByProperty(contributors, dependencies)
+  const writers: RowWriters = {
+    authorPackageId,
+    shadowedAuthorPackageIds,
+    overlays: contributors,
+    overlayContributorIds: idsOf(contributors),
+    overlayWriterIds: idsOf(contributors.filter(({ overlay }) => OverlayDomainInstance.writesValues(overlay))),
+    suppressorIds: idsOf(contributors.filter(({ overlay }) => overlay.suppressed)),
+    overriddenBy: new Map(Array.from(overriders, ([propertyId, found]) => [propertyId, supplierOf(found)])),
+  }
+  const misledIds = idsOf(found).filter((id) => meansShadowedRow(id, writers, dependencies))
   const conflicts = [
-    ...contributorConflicts,
+    ...misledIds.map(
+      (overlayPackageId): RowCompositionConflict => ({
+        kind: 'overlayOnShadowedRow',
+        rowId,
+        overlayPackageId,
+        authorPackageId,
+      }),
+    ),
     ...siblingOverlayConflicts({
       rowId,
       contributors,
       overriders,
-      hasContributorConflicts: contributorConflicts.length > 0,
+      hasContributorConflicts: misledIds.length > 0,
       dependencies,
     }),
   ]
-  const suppressorIds = idsOf(contributors.filter(({ overlay }) => overlay.suppressed))
-  const isConflicted = conflicts.length > 0
-  const outcomeOf = ({ packageId, overlay }: PackageOverlay): RowRecordOutcome => {
-    if (isConflicted) return CONFLICTED
-    if (!contributors.some((contributor) => contributor.packageId === packageId)) return SUPERSEDED
-    const suppressedByPackageId = OverlayDomainInstance.writesValues(overlay)
-      ? suppressorIds.find((id) => dependencies.strictlyDependsOn(packageId, id))
-      : undefined
-    if (suppressedByPackageId !== undefined) return { kind: 'overlayOnSuppressedRow', suppressedByPackageId }
-    return suppressorIds.length > 0 ? SUPERSEDED : COMPOSED
-  }
+  const outcomeOf = (overlay: PackageOverlay): RowRecordOutcome =>
+    conflicts.length > 0 ? CONFLICTED : outcomeInEffect(overlay, writers, dependencies)
   return {
-    writers: {
-      authorPackageId,
-      shadowedAuthorPackageIds,
-      overlays: contributors,
-      overlayContributorIds: idsOf(contributors),
-      overlayWriterIds: idsOf(contributors.filter(({ overlay }) => OverlayDomainInstance.writesValues(overlay))),
-      suppressorIds,
-      overriddenBy: new Map(Array.from(overriders, ([propertyId, found]) => [propertyId, supplierOf(found)])),
-    },
+    writers,
     conflicts,
     overlayOutcomes: new Map(found.map((overlay) => [overlay.packageId, outcomeOf(overlay)])),
   }
+}
+
+/** The package knows an author whose row is replaced, but not the one who replaced it, nor does he know the package. */
+const meansShadowedRow = (
+  packageId: PackageId,
+  { authorPackageId, shadowedAuthorPackageIds }: RowWriters,
+  dependencies: DependencyFacts,
+): boolean =>
+  !dependencies.closureIncludes(packageId, authorPackageId) &&
+  !dependencies.closureIncludes(authorPackageId, packageId) &&
+  shadowedAuthorPackageIds.some((id) => dependencies.closureIncludes(packageId, id))
+
+/** Of an overlay of a row without conflicts. */
+function outcomeInEffect(
+  { packageId, overlay }: PackageOverlay,
+  { overlayContributorIds, suppressorIds }: RowWriters,
+  dependencies: DependencyFacts,
+): RowRecordOutcome {
+  if (!overlayContributorIds.includes(packageId)) return SUPERSEDED
+  const suppressedByPackageId = OverlayDomainInstance.writesValues(overlay)
+    ? suppressorIds.find((id) => dependencies.strictlyDependsOn(packageId, id))
+    : undefined
+  if (suppressedByPackageId !== undefined) return { kind: 'overlayOnSuppressedRow', suppressedByPackageId }
+  return suppressorIds.length > 0 ? SUPERSEDED : COMPOSED
 }
 
 const idsOf = (overlays: readonly PackageOverlay[]): readonly PackageId[] => overlays.map(({ packageId }) => packageId)
