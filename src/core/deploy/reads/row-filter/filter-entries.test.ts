@@ -106,14 +106,13 @@ test('between two references nobody is guessed: every row stands everywhere, wit
 test.each([
   ['a number', 5, 'refValueNotString'],
   ['no row', 'green', 'targetRowMissing'],
-])('a reference to %s is told once and its row left out', (_, clan, issue) => {
+])('a reference to %s is told once, however many parent rows there are, and its row left out', (_, clan, issue) => {
   const rows = { Rank: { r1: { clan }, r2: { clan: 'red' } } }
   for (const rowSelection of [undefined, { ...CLAN_OF_RANK, propertyId: 'prop_clan' }]) {
     const reads = guildGame({ properties: { clan: 'ref Clan' } }, rows, rowSelection && { rowSelection })
     const { rows: below, warnings } = placed(reads, 'Ranks', 'Guilds')
     expect(below).toEqual({ red: ['r2'], blue: [] })
-    expect(warnings[0]).toMatchObject({ kind: 'rowScopeUnresolved', instanceId: 'r1', issue: { kind: issue } })
-    expect(warnings).toHaveLength(rowSelection ? 1 : 2)
+    expect(warnings).toMatchObject([{ kind: 'rowScopeUnresolved', instanceId: 'r1', issue: { kind: issue } }])
   }
 })
 

@@ -3,7 +3,6 @@ import { RowOrigin, type RowWithOrigin } from '#core/rows/composition/row-proven
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
-import { byPosition } from './reference-match.ts'
 import type { FilterChainLink, RowScopeFilterInput } from './row-scope-filter.ts'
 import { inferredHostUnavailable, mountOf, recordMixedParentIds, reportRowScopeFailure } from './row-scope-warnings.ts'
 
@@ -88,7 +87,11 @@ export function filterByParentInstanceIds(
     }
   }
   if (narrowest === undefined) return [...entries]
-  return mergePinnedEntries(entries, [...narrowest.unconstrained, ...narrowest.pinned].sort(byPosition), links)
+  return mergePinnedEntries(
+    entries,
+    [...narrowest.unconstrained, ...narrowest.pinned].sort((a, b) => a - b),
+    links,
+  )
 }
 
 export const firstLinkOfEachResource = (chain: readonly FilterChainLink[]): readonly FilterChainLink[] => {

@@ -101,7 +101,10 @@ export function matchMasterDataRowScope(
 
 /** Two rows pair exactly when their keys hold the same row. */
 export type RowScopeMatchKey =
-  { readonly kind: 'partner'; readonly row: MountedRow } | { readonly kind: 'none' | 'undecided' }
+  | { readonly kind: 'partner'; readonly row: MountedRow }
+  | { readonly kind: 'none' }
+  /** The row pairs with no row at all, and that is its own fault. */
+  | { readonly kind: 'undecided'; readonly issue: RowScopeIssue }
 
 export type ScopeSide = 'child' | 'ancestor'
 
@@ -114,10 +117,13 @@ export function rowScopeMatchKey(
   if (isHeldByChild(scope.selection) === (side === 'child')) {
     const read = readReference(scope, row, origin)
     if (read.kind === 'selects') return { kind: 'partner', row: read.row }
-    return { kind: read.kind === 'absent' ? 'none' : 'undecided' }
+    if (read.kind === 'absent') return { kind: 'none' }
+    return { kind: 'undecided', issue: read.kind === 'issue' ? read.issue : { kind: 'rowUnavailable' } }
   }
   const found = sidesOf(scope).targets.rowWithIdentityOf(row, origin)
-  return found === undefined ? { kind: 'undecided' } : { kind: 'partner', row: found.instance }
+  return found === undefined
+    ? { kind: 'undecided', issue: { kind: 'rowUnavailable' } }
+    : { kind: 'partner', row: found.instance }
 }
 
 export type ScopeMatches<Candidate> = {
@@ -146,11 +152,13 @@ export function matchScopeAncestors<Candidate extends RowWithOrigin>(
 export const defersAtAncestorRow = (scope: ReferenceScope, { instance, origin }: RowWithOrigin): boolean =>
   !isHeldByChild(scope.selection) && readReference(scope, instance, origin).kind === 'absent'
 
+type UndecidedEntry = { readonly entry: ExpandedEntry; readonly issue: RowScopeIssue }
+
 /** Entries by the row to which their match key leads. */
 export type ReferencePartners = ReferenceScope & {
-  /** Only a closer look tells what is wrong with them. */
-  readonly undecided: readonly number[]
-  readonly byPartner: ReadonlyMap<MountedRow, readonly number[]>
+  /** They stand below no row. */
+  readonly undecided: readonly UndecidedEntry[]
+  readonly byPartner: ReadonlyMap<MountedRow, readonly ExpandedEntry[]>
 }
 
 export const isSameReferenceScope = (a: ReferenceScope, b: ReferenceScope): boolean =>
@@ -168,41 +176,51 @@ export function partnersOf(scope: ReferenceScope, entries: readonly ExpandedEntr
   const known = cachedCompute(partnersOfEntries, entries, (): ReferencePartners[] => [])
   const same = known.find((partners) => isSameReferenceScope(partners, scope))
   if (same !== undefined) return same
-  const undecided: number[] = []
-  const byPartner = new Map<MountedRow, number[]>()
-  for (const [position, { rowId }] of entries.entries()) {
-    const found = scope.childRows.lookupExactId(rowId)
-    const key = found.kind === 'unique' ? rowScopeMatchKey(scope, 'child', found.instance) : UNDECIDED
-    if (key.kind === 'partner') cachedCompute(byPartner, key.row, (): number[] => []).push(position)
-    else if (key.kind === 'undecided') undecided.push(position)
+  const undecided: UndecidedEntry[] = []
+  const byPartner = new Map<MountedRow, ExpandedEntry[]>()
+  for (const entry of entries) {
+    const found = scope.childRows.lookupExactId(entry.rowId)
+    const key: RowScopeMatchKey =
+      found.kind === 'unique'
+        ? rowScopeMatchKey(scope, 'child', found.instance)
+        : { kind: 'undecided', issue: unavailableRowIssue(found, scope.childRows) }
+    if (key.kind === 'partner') cachedCompute(byPartner, key.row, (): ExpandedEntry[] => []).push(entry)
+    else if (key.kind === 'undecided') undecided.push({ entry, issue: key.issue })
   }
   const partners = { ...scope, undecided, byPartner }
   known.push(partners)
   return partners
 }
 
-const UNDECIDED: RowScopeMatchKey = { kind: 'undecided' }
-
-/** The entries below an ancestor row. `judge` is only asked where no key tells, and can tell why. */
+/**
+ * The entries below an ancestor row. `refuse` is told why the ancestor row, or an entry, can be paired with no row at
+ * all; of an entry only once, since it is the same below every ancestor row.
+ */
 export function entriesBelow(
   scope: ReferenceScope,
   entries: readonly ExpandedEntry[],
-  { instance, origin }: RowWithOrigin,
-  judge: (entry: ExpandedEntry) => boolean,
+  ancestor: MountedRow,
+  { told, refuse }: PairingFaults,
 ): readonly ExpandedEntry[] {
-  const key = rowScopeMatchKey(scope, 'ancestor', instance, origin)
-  // No entry can be paired with the row, and one is enough to tell why.
-  if (key.kind === 'undecided') return entries.slice(0, 1).filter(judge)
+  if (entries.length === 0) return []
+  const key = rowScopeMatchKey(scope, 'ancestor', ancestor)
+  if (key.kind === 'undecided') {
+    refuse(key.issue)
+    return []
+  }
   const { undecided, byPartner } = partnersOf(scope, entries)
-  const partners = key.kind === 'partner' ? (byPartner.get(key.row) ?? []) : []
-  const judged = undecided.filter((position) => entriesAt(entries, [position]).some(judge))
-  return entriesAt(entries, judged.length === 0 ? partners : [...judged, ...partners].sort(byPosition))
+  for (const { entry, issue } of undecided) {
+    if (told.has(entry)) continue
+    told.add(entry)
+    refuse(issue, entry)
+  }
+  return key.kind === 'partner' ? (byPartner.get(key.row) ?? []) : []
 }
 
-export const byPosition = (a: number, b: number): number => a - b
-
-const entriesAt = (entries: readonly ExpandedEntry[], positions: readonly number[]): readonly ExpandedEntry[] =>
-  positions.flatMap((position) => entries[position] ?? [])
+export type PairingFaults = {
+  readonly told: Set<ExpandedEntry>
+  readonly refuse: (issue: RowScopeIssue, entry?: ExpandedEntry) => void
+}
 
 type AncestorsByPartner = ReferenceScope & {
   readonly byPartner: ReadonlyMap<MountedRow, readonly InstanceResolverRow[]>

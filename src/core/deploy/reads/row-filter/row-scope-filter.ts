@@ -20,8 +20,8 @@ export type FilterChainLink = {
 
 /** What all filter calls of one build share. */
 export class RowScopeFilterState {
-  /** Rows that find no place under their parents, once they are told. */
-  readonly unplacedFailures = new Map<MasterDataResourceId, Set<ExpandedEntry>>()
+  /** Entries that can stand below no row at all, once they are told. */
+  readonly toldEntries = new Set<ExpandedEntry>()
   /** Ancestors are counted from the nearest. */
   readonly selectorPlans = new Map<string, RowScopeSelectorPlan<number>>()
   /** Contents of warnings that are told once. */
