@@ -12,6 +12,7 @@ import {
   type RowComposition,
 } from '#core/rows/composition/row-composition.ts'
 import type { OutsideValue } from '#core/rows/composition/writer-views.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import type { DomainTypeInstanceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { type DeployViewReading, deployViewReading } from './deploy-view.ts'
@@ -132,26 +133,48 @@ const identityOf = ({ authorPackageId, instance }: ComposedRow): string =>
 
 /** Positions of the edits that write the row, or one of its cells, also by moving a row that it refers to. */
 export function rowCauseIndices(
-  { packageId, type, selected, affectedRows = [] }: Edits,
+  { packageId, type, selected, affectedRows = NO_EFFECTS }: Edits,
   rowId: DomainTypeInstanceId,
   propertyId?: PropertyId,
 ): readonly number[] {
-  const effects = affectedRows.filter(
-    (row) =>
-      row.rowId === rowId && (propertyId === undefined || row.identityMoved || row.propertyIds.includes(propertyId)),
+  const { byRow, byRowKey } = placedEditsOf(selected)
+  const isWritten = ({ edit }: PlacedEdit): boolean =>
+    propertyId === undefined || edit.changes === 'row' || edit.propertyId === propertyId
+  const isMoved = ({ identityMoved, propertyIds }: RowEffect): boolean =>
+    propertyId === undefined || identityMoved || propertyIds.includes(propertyId)
+  const causes = (effectsByRow(affectedRows).get(rowId) ?? []).filter(isMoved).flatMap((effect) => effect.causes)
+  const moving = causes.flatMap((cause) =>
+    cause.packageId === packageId && PackageTypeKey.equals(cause.type, type) ? (byRowKey.get(cause.rowKey) ?? []) : [],
   )
-  const isCause = ({ rowKey }: SelectedEdit): boolean =>
-    effects.some(({ causes }) =>
-      causes.some(
-        (cause) => cause.packageId === packageId && cause.rowKey === rowKey && PackageTypeKey.equals(cause.type, type),
-      ),
-    )
-  return selected.flatMap((edit, index) => {
-    const isWritten =
-      edit.rowId === rowId && (propertyId === undefined || edit.changes === 'row' || edit.propertyId === propertyId)
-    return isWritten || (edit.rowKey !== undefined && isCause(edit)) ? [index] : []
-  })
+  return ascending([...(byRow.get(rowId) ?? []).filter(isWritten), ...moving].map(({ index }) => index))
 }
+
+type PlacedEdit = { readonly edit: SelectedEdit; readonly index: number }
+
+type PlacedEdits = {
+  readonly byRow: ReadonlyMap<DomainTypeInstanceId, readonly PlacedEdit[]>
+  readonly byRowKey: ReadonlyMap<AuthoredValueRowKey | undefined, readonly PlacedEdit[]>
+}
+
+const placedEdits = new WeakMap<readonly SelectedEdit[], PlacedEdits>()
+
+/** Thousands of rows can come in at once, each of which is asked for. */
+const placedEditsOf = (selected: readonly SelectedEdit[]): PlacedEdits =>
+  cachedCompute(placedEdits, selected, () => {
+    const placed = selected.map((edit, index): PlacedEdit => ({ edit, index }))
+    const keyed = placed.filter(({ edit }) => edit.rowKey !== undefined)
+    return {
+      byRow: Map.groupBy(placed, ({ edit }) => edit.rowId),
+      byRowKey: Map.groupBy(keyed, ({ edit }) => edit.rowKey),
+    }
+  })
+
+const NO_EFFECTS: readonly RowEffect[] = []
+
+const effectsOfRows = new WeakMap<readonly RowEffect[], ReadonlyMap<DomainTypeInstanceId, readonly RowEffect[]>>()
+
+const effectsByRow = (affectedRows: readonly RowEffect[]) =>
+  cachedCompute(effectsOfRows, affectedRows, () => Map.groupBy(affectedRows, ({ rowId }) => rowId))
 
 /** Positions of the edits by which a package begins or ceases to write rows of the type, ascending. */
 export function writerCausesOf(
