@@ -65,9 +65,8 @@ export function resolveUnplacedParentOverrides(
   parent: UnplacedParent | undefined,
 ): ParentInstanceOverrides | undefined {
   const mount = parent && scope.pkg.masterDataResources.get(parent.id)?.ownMountPath
-  const rows = mount && deployMountAt({ scope, instanceResolver }, mount).rows?.rows
-  const [row, ...others] = rows?.filter(({ instance }) => instance === parent?.row) ?? []
-  return parent === undefined || row === undefined || others.length > 0 ? undefined : new Map([[parent.id, row]])
+  const row = mount && deployMountAt({ scope, instanceResolver }, mount).rows?.rowWithIdentityOf(parent.row)
+  return row && new Map([[parent.id, row]])
 }
 
 /**
