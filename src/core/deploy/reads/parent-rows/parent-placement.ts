@@ -88,15 +88,20 @@ export class ParentPlacement {
   locateRows(parentId: MasterDataResourceId, selected: readonly MountedRow[]): readonly InstanceResolverRow[] {
     const located = cachedCompute(this.#located, parentId, () => new WeakMap())
     return cachedCompute(located, selected, () => {
-      const left = Map.groupBy(this.rowsOf(parentId).rows, ({ instance }) => instance)
+      const listed = listedByInstance(this.rowsOf(parentId))
       const taken = new Map<MountedRow, number>()
       return selected.map((instance) => {
         const position = taken.get(instance) ?? 0
         taken.set(instance, position + 1)
         return (
-          left.get(instance)?.[position] ?? invariantViolation('selected parent is absent from its source selection')
+          listed.get(instance)?.[position] ?? invariantViolation('selected parent is absent from its source selection')
         )
       })
     })
   }
 }
+
+const listedRows = new WeakMap<RowSelection, ReadonlyMap<MountedRow, readonly InstanceResolverRow[]>>()
+
+const listedByInstance = (selection: RowSelection) =>
+  cachedCompute(listedRows, selection, () => Map.groupBy(selection.rows, ({ instance }) => instance))
