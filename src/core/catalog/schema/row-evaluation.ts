@@ -30,21 +30,22 @@ type ModelFields = {
 
 const fieldsByModel = new WeakMap<ModelCatalog, ModelFields>()
 
-const fieldsOf = (model: ModelCatalog): ModelFields =>
-  cachedCompute(fieldsByModel, model, () => {
-    const fields = model
-      .getPropertyEntries()
-      .map(([name, { requirement, defaultValue }]): Field => ({ name, requirement, defaultValue }))
-    const read = new Set(
-      fields.flatMap(({ requirement }) =>
-        requirement.kind === 'conditional' ? propertyNamesOf(requirement.condition) : [],
-      ),
-    )
-    return {
-      requirable: fields.filter(({ requirement }) => Requirement.mayBeRequired(requirement)),
-      conditioning: fields.filter(({ name }) => read.has(name)),
-    }
-  })
+const fieldsOf = (model: ModelCatalog): ModelFields => cachedCompute(fieldsByModel, model, sharedFieldsOf)
+
+function sharedFieldsOf(model: ModelCatalog): ModelFields {
+  const fields = model
+    .getPropertyEntries()
+    .map(([name, { requirement, defaultValue }]): Field => ({ name, requirement, defaultValue }))
+  const read = new Set(
+    fields.flatMap(({ requirement }) =>
+      requirement.kind === 'conditional' ? propertyNamesOf(requirement.condition) : [],
+    ),
+  )
+  return {
+    requirable: fields.filter(({ requirement }) => Requirement.mayBeRequired(requirement)),
+    conditioning: fields.filter(({ name }) => read.has(name)),
+  }
+}
 
 const NOTHING_UNKNOWN: ReadonlySet<string> = new Set()
 

@@ -42,14 +42,13 @@ type BindingStep = {
 
 const plans = new WeakMap<Bindings, BindingPlan>()
 
-const planOf = (bindings: Bindings): BindingPlan =>
-  cachedCompute(plans, bindings, () => ({
-    hasExpressions: bindings.filterByKind('expression').length > 0,
-    steps: Array.from(bindings.preferredBindings, (binding) => ({
-      binding,
-      execution: MasterDataBindingExecution.classify(binding, 'mounted').kind,
-    })),
-  }))
+const planOf = (bindings: Bindings): BindingPlan => ({
+  hasExpressions: bindings.filterByKind('expression').length > 0,
+  steps: Array.from(bindings.preferredBindings, (binding) => ({
+    binding,
+    execution: MasterDataBindingExecution.classify(binding, 'mounted').kind,
+  })),
+})
 
 /** A row whose bindings are being read. */
 type RowFill = {
@@ -67,7 +66,7 @@ export function expandBindingsForInstance(
   given: Bindings,
   site: BindingSite,
 ): ExpandedSlot {
-  const { hasExpressions, steps } = planOf(given)
+  const { hasExpressions, steps } = cachedCompute(plans, given, planOf)
   const state = hasExpressions ? expressionRowState(context) : undefined
   const fill: RowFill = { context, site, warnings: [], expressions: [], state }
   const filled = steps.map((step) => fillField(step, fill))

@@ -49,10 +49,11 @@ export type MountedRowIdentity =
 
 const rowsOfRecords = new WeakMap<AuthoredDomainInstance, AuthoredRow>()
 
+const rowOfRecord = (record: AuthoredDomainInstance): AuthoredRow => new AuthoredRow(record)
+
 export const MountedRow = {
   /** The same row for the same record. */
-  of: (record: AuthoredDomainInstance): AuthoredRow =>
-    cachedCompute(rowsOfRecords, record, () => new AuthoredRow(record)),
+  of: (record: AuthoredDomainInstance): AuthoredRow => cachedCompute(rowsOfRecords, record, rowOfRecord),
 
   identityOf: (row: MountedRow): MountedRowIdentity =>
     row.kind === 'authored'

@@ -8,10 +8,10 @@ type Cache<K, V> = {
 type Cacheable = NonNullable<unknown> | null
 
 /** The value stored under the key, computed and stored when there is none. */
-export function cachedCompute<K, V extends Cacheable>(cache: Cache<K, V>, key: K, compute: () => V): V {
+export function cachedCompute<K, V extends Cacheable>(cache: Cache<K, V>, key: K, compute: (key: K) => V): V {
   const stored = cache.get(key)
   if (stored !== undefined) return stored
-  const value = compute()
+  const value = compute(key)
   cache.set(key, value)
   return value
 }
@@ -20,28 +20,24 @@ export function cachedComputeTwoLevel<A, B, V extends Cacheable>(
   cache: Cache<A, Map<B, V>>,
   first: A,
   second: B,
-  compute: () => V,
+  compute: (second: B) => V,
 ): V {
-  return cachedCompute(
-    cachedCompute(cache, first, () => new Map<B, V>()),
-    second,
-    compute,
-  )
+  return cachedCompute(cachedCompute(cache, first, emptyMap<B, V>), second, compute)
 }
+
+const emptyMap = <K, V>() => new Map<K, V>()
 
 /** For two objects; neither is kept alive by the value, unless the value holds it. */
 export function cachedComputeWeakPair<A extends object, B extends object, V extends Cacheable>(
   cache: WeakMap<A, WeakMap<B, V>>,
   first: A,
   second: B,
-  compute: () => V,
+  compute: (second: B) => V,
 ): V {
-  return cachedCompute(
-    cachedCompute(cache, first, () => new WeakMap<B, V>()),
-    second,
-    compute,
-  )
+  return cachedCompute(cachedCompute(cache, first, emptyWeakMap<B, V>), second, compute)
 }
+
+const emptyWeakMap = <K extends object, V>() => new WeakMap<K, V>()
 
 /** Values remembered for lists of objects of any length, each with a text. */
 export class WeakChainCache<V extends Cacheable> {

@@ -129,10 +129,10 @@ export function validateItemCount(
   { state, warningLog }: Pick<ElementBuild, 'state' | 'warningLog'>,
   holder?: Pick<ParentRow, 'resource' | 'metadata'>,
 ): ItemCountError | undefined {
-  if (modelRef === undefined) return undefined
+  if (modelRef === undefined || (actual >= minimum && actual <= maximum)) return undefined
   const site = { elementName, ...(holder && { resourceId: holder.resource.id, ...instanceOf(holder.metadata) }) }
   if (actual > maximum) return { kind: 'itemCountAboveMaximum', ...site, actual, maximum }
-  if (actual >= minimum || (actual === 0 && state.unfilledElements.has(elementName))) return undefined
+  if (actual === 0 && state.unfilledElements.has(elementName)) return undefined
   // Only the first failure is told. Gathered for every row, they would grow with the square of the rows.
   const isFirst = state.isFirst(JSON.stringify(['tooFewItems', elementName]))
   const relatedWarnings = isFirst

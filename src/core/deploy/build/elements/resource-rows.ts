@@ -186,7 +186,7 @@ function reportSlotIssues(
 ): void {
   const { json, sent } = built
   const last = state.lastSent.get(resource)
-  const calculated = calculatedFieldsOf(resource)
+  const calculated = cachedCompute(calculatedFields, resource, calculatedFieldsOf)
   if (last !== undefined && sendsSameFields(last, sent, calculated)) return
   state.lastSent.set(resource, sent)
   const fields = sent.flatMap(({ parameterName, value }) => {
@@ -212,11 +212,10 @@ const sendsSameFields = (
 
 const calculatedFields = new WeakMap<MasterDataResource, ReadonlySet<string>>()
 
-const calculatedFieldsOf = (resource: MasterDataResource): ReadonlySet<string> =>
-  cachedCompute(calculatedFields, resource, () => {
-    const bindings = resource.declaredBindings.preferredBindings.toArray()
-    return new Set(bindings.flatMap(({ kind, parameterName }) => (kind === 'expression' ? [parameterName] : [])))
-  })
+function calculatedFieldsOf(resource: MasterDataResource): ReadonlySet<string> {
+  const bindings = resource.declaredBindings.preferredBindings.toArray()
+  return new Set(bindings.flatMap(({ kind, parameterName }) => (kind === 'expression' ? [parameterName] : [])))
+}
 
 export const fieldSourcesOf = (
   resource: MasterDataResource,

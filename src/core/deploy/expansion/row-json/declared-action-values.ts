@@ -75,11 +75,11 @@ type TypedFields = ReadonlyMap<string, CatalogTypedField>
 const modelFields = new WeakMap<TypedFields, readonly (readonly [string, ParsedCatalogType])[]>()
 
 /** Only fields that hold other models can hold actions. */
-const modelFieldsOf = (fields: TypedFields) =>
-  cachedCompute(modelFields, fields, () =>
-    Array.from(fields, ([name, { parsedType }]) => [name, parsedType] as const).filter(
-      ([, { terminal }]) => terminal.kind === 'model',
-    ),
+const modelFieldsOf = (fields: TypedFields) => cachedCompute(modelFields, fields, fieldsOfModels)
+
+const fieldsOfModels = (fields: TypedFields) =>
+  Array.from(fields, ([name, { parsedType }]) => [name, parsedType] as const).filter(
+    ([, { terminal }]) => terminal.kind === 'model',
   )
 
 /** Whether the row is an action or fills a field that takes one. */

@@ -23,7 +23,7 @@ export function filterInstanceBindingsByCondition<Binding extends RowFieldValue>
   conditions: CatalogConditions,
 ): readonly Binding[] {
   const isFlat = bindings.every(fillsWholeField)
-  if (isFlat && !hasConditions(model)) return bindings
+  if (isFlat && !cachedCompute(modelsWithConditions, model, hasConditions)) return bindings
   const evaluation = CatalogRowEvaluation.of(model, rowValueOf(bindings), fieldsOfRuntimeValues(bindings))
   const isHidden = ({ parameterName }: Binding) => evaluation.fieldVisibility(parameterName) === 'hidden'
   if (isFlat) return bindings.some(isHidden) ? bindings.filter((binding) => !isHidden(binding)) : bindings
@@ -53,9 +53,7 @@ function withoutHidden<Binding extends RowFieldValue>(
 const modelsWithConditions = new WeakMap<ModelCatalog, boolean>()
 
 const hasConditions = (model: ModelCatalog): boolean =>
-  cachedCompute(modelsWithConditions, model, () =>
-    model.getPropertyEntries().some(([, { requirement }]) => requirement.kind === 'conditional'),
-  )
+  model.getPropertyEntries().some(([, { requirement }]) => requirement.kind === 'conditional')
 
 /** Bindings of members that do not apply to the object of the field. */
 function hiddenInside<Binding extends RowFieldValue>(
