@@ -12,6 +12,7 @@ import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { useAppLanguage } from '#ui/shell/i18n/use-app-language.ts'
 import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
 import { useShortcuts } from '#ui/shell/navigation/shortcuts.ts'
+import { showTab } from '#ui/shell/navigation/show-tab.ts'
 import { UnsavedChangesDialog } from '#ui/shell/navigation/unsaved-changes-dialog.tsx'
 import { useCloseGuard } from '#ui/shell/navigation/use-leave-guards.ts'
 import { useHostNotices } from '#ui/shell/notices/use-host-notices.ts'
@@ -20,7 +21,6 @@ import { saveTab } from '#ui/shell/persistence/use-project-lifecycle.ts'
 import type { CSharpGeneration } from '#ui/shell/start/csharp-generation.ts'
 import { CSharpGenerationProvider } from '#ui/shell/start/csharp-generation-context.tsx'
 import { useUIStore } from '#ui/shell/stores/ui-store.ts'
-import { handleSwitchTab } from '#ui/shell/workspace/tab-moves.ts'
 
 type Router = ComponentProps<typeof RouterProvider>['router']
 
@@ -60,7 +60,7 @@ function AppContent({ router }: { router: Router }) {
       <UnsavedChangesDialog
         saveProject={(tabId) => saveTab(tabId, t)}
         takeInChanges={(tabId) => {
-          handleSwitchTab(tabId, router.navigate)
+          showTab(tabId, router.navigate)
           void takeInChanges(tabId)
         }}
       />

@@ -5,6 +5,7 @@ import { showError } from '#ui/kit/notices/toasts.tsx'
 import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 import { requestGuardedAppClose } from './app-close.ts'
+import { showTab } from './show-tab.ts'
 import { cancelTransition, goOn, saveAndGoOn } from './transition-answers.ts'
 import {
   registerUnsavedSource,
@@ -78,6 +79,16 @@ describe('leaving a page', () => {
     goOn()
     expect([left.proceed.mock.calls.length, discard.mock.calls.length]).toEqual([1, 1])
     expect(navigate('router').proceed).toHaveBeenCalledOnce()
+  })
+
+  test('asks nothing when the tab is chosen that is shown', () => {
+    openTabs(tab('duel', 0), tab('ranking', 0))
+    useWorkspaceStore.setState({ activeTabId: 'duel' })
+    enterUnfinished()
+    showTab('duel', vi.fn())
+    expect(openQuestion()).toBeNull()
+    showTab('ranking', vi.fn())
+    expect(openQuestion()?.kind).toBe('navigation')
   })
 
   test('a newer navigation of the router takes the place of the older one, any other is given up', () => {

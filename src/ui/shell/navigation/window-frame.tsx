@@ -6,7 +6,7 @@ import { useProjectLine } from '#ui/shell/persistence/disk-changes-notice.ts'
 import { diskOperationsSettled } from '#ui/shell/persistence/disk-operations.ts'
 import { NoticeDialogs } from '#ui/shell/persistence/notice-dialogs.tsx'
 import { useProjectLifecycle } from '#ui/shell/persistence/use-project-lifecycle.ts'
-import { handleCloseTab, handleSwitchTab, handleSwitchToHome } from '#ui/shell/workspace/tab-moves.ts'
+import { handleCloseTab, handleSwitchToHome } from '#ui/shell/workspace/tab-moves.ts'
 import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { useRouteArrival } from '#ui/shell/workspace/use-route-arrival.ts'
 import { activeTab, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
@@ -16,6 +16,7 @@ import { offerFrameCommands, runFrameCommand } from './frame-commands.ts'
 import { buildAdvancedNavItems } from './nav-items.ts'
 import { ProjectFrame } from './project-frame.tsx'
 import type { SaveState } from './save-button.tsx'
+import { showTab } from './show-tab.ts'
 import { requestNavigation, requestTabClose } from './unsaved-changes-store.ts'
 import { useNavigationGuard } from './use-leave-guards.ts'
 
@@ -66,8 +67,13 @@ function useTabMoves(): TabMoves {
   const navigate = useNavigate()
   return useMemo(
     () => ({
-      goHome: () => leavePage(() => handleSwitchToHome(navigate)),
-      select: (tabId) => leavePage(() => handleSwitchTab(tabId, navigate)),
+      goHome: () =>
+        requestNavigation(
+          'tabs',
+          () => handleSwitchToHome(navigate),
+          () => {},
+        ),
+      select: (tabId) => showTab(tabId, navigate),
       async close(tabId) {
         const tab = useWorkspaceStore.getState().tabs.get(tabId)
         if (tab === undefined) return
@@ -83,8 +89,6 @@ function useTabMoves(): TabMoves {
     [navigate],
   )
 }
-
-const leavePage = (proceed: () => void): void => requestNavigation('tabs', proceed, () => {})
 
 /** For keys and menu, while there are projects that they can act on. */
 function useProjectCommands({ select, close }: TabMoves): void {

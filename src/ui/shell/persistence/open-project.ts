@@ -3,9 +3,8 @@ import { failuresStillMissing } from '#core/editing/packages/project-commands.ts
 import { ADAPTER_ERROR_CODES, DisplayError } from '#core/values/errors/display-error.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { hostContractBroken, hostFailure, isMessageLocalization } from '#ui/shell/host-reply.ts'
-import { requestNavigation } from '#ui/shell/navigation/unsaved-changes-store.ts'
+import { showTab } from '#ui/shell/navigation/show-tab.ts'
 import { UNCHANGED_FOLDER } from '#ui/shell/workspace/folder-condition.ts'
-import { handleSwitchTab } from '#ui/shell/workspace/tab-moves.ts'
 import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import {
   captureActiveWorkspaceOwner,
@@ -19,7 +18,7 @@ import { projectAdapter } from './project-adapter.ts'
 import { dependencyLoadFailuresOf, loadProblemsOf } from './reload-project.ts'
 import { watchProject } from './watch-projects.tsx'
 
-type Navigate = Parameters<typeof handleSwitchTab>[1]
+type Navigate = Parameters<typeof showTab>[1]
 
 /** How a folder comes to be opened: by a dialog, or from the recent projects. Null when there is nothing to open. */
 export type ProjectSelection = () => Promise<OpenOutcome | null>
@@ -97,13 +96,7 @@ export async function openProjectFolder(
   const opening = openings.get(project.path) ?? loadIntoTab(project, targetRoute)
   openings.set(project.path, opening)
   const outcome = await opening.finally(() => openings.delete(project.path))
-  if (outcome.kind === 'opened' && isActiveWorkspaceOwnerCurrent(owner)) {
-    requestNavigation(
-      'tabs',
-      () => handleSwitchTab(outcome.tabId, navigate),
-      () => {},
-    )
-  }
+  if (outcome.kind === 'opened' && isActiveWorkspaceOwnerCurrent(owner)) showTab(outcome.tabId, navigate)
   return outcome
 }
 
