@@ -9,7 +9,7 @@ import { useProjectLifecycle } from '#ui/shell/persistence/use-project-lifecycle
 import { handleCloseTab, handleSwitchToHome } from '#ui/shell/workspace/tab-moves.ts'
 import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { useRouteArrival } from '#ui/shell/workspace/use-route-arrival.ts'
-import { activeTab, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
+import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 import { dirtyProjectTabSources } from './dirty-project-tabs.ts'
 import { focusPage } from './focus-page.ts'
 import { offerFrameCommands, runFrameCommand } from './frame-commands.ts'
@@ -53,7 +53,7 @@ export function WindowFrame() {
 function saveStateOf(tab: TabSnapshot | undefined): SaveState {
   if (tab === undefined) return 'saved'
   if (TabSnapshot.isBusy(tab)) return 'saving'
-  return TabSnapshot.isUnsaved(tab) || tab.hasUnsavedLockEntries ? 'unsaved' : 'saved'
+  return TabSnapshot.needsSave(tab) ? 'unsaved' : 'saved'
 }
 
 type TabMoves = {
@@ -108,7 +108,7 @@ function useProjectCommands({ select, close }: TabMoves): void {
   useEffect(() => {
     if (!hasActiveTab) return
     return offerFrameCommands({
-      saveProject: () => void (saveStateOf(activeTab()) === 'unsaved' && saveToFilesystem()),
+      saveProject: () => void saveToFilesystem(),
       closeProject() {
         const { activeTabId } = useWorkspaceStore.getState()
         if (activeTabId !== null) close(activeTabId)

@@ -108,6 +108,22 @@ test('an edit made during a save stays unsaved and goes with the next one', asyn
   expect(tab().editJournal).toEqual([])
 })
 
+test('a save asked for while another one runs writes what was edited meanwhile, once', async () => {
+  renameRoles('First')
+  const held = host.hold('saveProject')
+  const saves = countOf('saveProject')
+  const asked = [save()]
+  await held.payload
+  renameRoles('Second')
+  asked.push(save(), save())
+  held.release(SAVED)
+  expect(await Promise.all(asked)).toEqual([true, true, true])
+  expect([countOf('saveProject') - saves, isUnsaved()]).toEqual([2, false])
+  expect(host.requestsOf('saveProject').at(-1)).toMatchObject({
+    projectDto: { packages: [{ name: 'Second' }, {}, {}] },
+  })
+})
+
 test('without unsaved edits a change from outside is taken in, and other packages stay the same objects', async () => {
   const before = [guilds, season].map(packageOf)
   changedOutside(WITH_TYPE)

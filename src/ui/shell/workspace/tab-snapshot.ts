@@ -73,5 +73,7 @@ export const TabSnapshot = {
 
   isUnsaved: ({ dirtyVersion, savedVersion }: TabSnapshot): boolean => dirtyVersion !== savedVersion,
 
+  needsSave: (tab: TabSnapshot): boolean => TabSnapshot.isUnsaved(tab) || tab.hasUnsavedLockEntries,
+
   isBusy: ({ runningOperations }: TabSnapshot): boolean => runningOperations > 0,
 }
