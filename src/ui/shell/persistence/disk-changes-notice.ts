@@ -47,8 +47,11 @@ export function useProjectLine(): ProjectLineProps | null {
     isAtWork: workingTabId === tabId,
     async onAction() {
       setWorkingTabId(tabId)
-      await actOn(tabId, notice.kind)
-      setWorkingTabId(null)
+      try {
+        await actOn(tabId, notice.kind)
+      } finally {
+        setWorkingTabId(null)
+      }
     },
     onClose: () => closeNotice(tabId, notice.kind),
   }
@@ -95,8 +98,9 @@ async function actOn(tabId: string, kind: ProjectNotice['kind']): Promise<void> 
 export async function takeInChanges(tabId: string): Promise<void> {
   commitOpenEditor()
   const outcome = await reloadProject(tabId, { isAskedFor: true })
-  if (outcome === 'undecided') openDialog(tabId, 'versionChoice')
-  else tellOfReload(tabId, outcome)
+  if (outcome !== 'undecided') return tellOfReload(tabId, outcome)
+  // The question does not name the project. Who has left it finds the line as it was.
+  if (useWorkspaceStore.getState().activeTabId === tabId) openDialog(tabId, 'versionChoice')
 }
 
 function closeNotice(tabId: string, kind: ProjectNotice['kind']): void {

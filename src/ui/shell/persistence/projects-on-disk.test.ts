@@ -233,6 +233,19 @@ test('where an edit cannot be made again, the user chooses a version before anyt
   expect(await save()).toBe(true)
 })
 
+test('nobody is asked about a project that they have left meanwhile', async () => {
+  await addFetched()
+  const held = host.hold('loadProject')
+  const taking = takeInChanges(tabId)
+  await held.payload
+  useWorkspaceStore.setState({ activeTabId: null })
+  held.release(loaded(buildProject(WITH_TYPE)))
+  await taking
+  expect(useNoticeDialog.getState().dialog).toBeNull()
+  useWorkspaceStore.setState({ activeTabId: tabId })
+  expect(condition().isChangedOnDisk).toBe(true)
+})
+
 test('the version on disk takes the place of all unsaved edits', async () => {
   await addFetched()
   onDisk(WITH_TYPE)
