@@ -11,6 +11,7 @@ import type { ExpandableResource } from '#core/deploy/expansion/expansion-contex
 import type { TransformSelectionWarning, UnsupportedBindingWarning } from '#core/deploy/expansion/expansion-warnings.ts'
 import { projectActionPropertyBindings } from '#core/deploy/expansion/row-json/action-values.ts'
 import { WHOLE_VALUE } from '#core/deploy/expansion/slot-bindings.ts'
+import { deduplicateBindingExpansionWarnings } from '#core/deploy/expansion/warnings/warning-deduplicator.ts'
 import type { ExpandedBinding, ExpandedProgram } from '#core/deploy/reads/expanded-entry.ts'
 import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
 import { ACTION_PROGRAM_PATH, type ActionProgram } from '#core/model/bindings/action-program.ts'
@@ -22,6 +23,7 @@ import type { MasterDataResourceCollection } from '#core/model/resources/resourc
 import { resourceWriteConflicts } from '#core/transforms/binding-checks/schema/resource-binding-facts.ts'
 import { projectConcreteProgramRequestBindings } from '#core/transforms/requests/request-projection.ts'
 import { materializeResolutions } from '#core/transforms/transform-checks/overlays/resource-transforms.ts'
+import { withMembers } from '#core/values/collections/collection.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
@@ -94,7 +96,9 @@ export function evaluateResourceBindingSteps(
   const { scope } = context
   const { catalog } = scope
   const materialized = materializeActionPropertyTransforms(expandedBindings, { ...context, resource })
-  const keyed = injectResourceKeys(resource, materialized, context)
+  // Only now can warnings stand for several rows: a transform may fill what one of them lacks, and not the others.
+  const merged = withMembers(materialized, { warnings: deduplicateBindingExpansionWarnings(materialized.warnings) })
+  const keyed = injectResourceKeys(resource, merged, context)
   if (keyed.kind === 'failure') return keyed
   const mounted = injectResourceZuqFieldMounts(resource, keyed.value.expandedBindings, scope)
   const withParentKeys = injectResourceZuqParentKeys(resource, mounted, scope)

@@ -11,11 +11,11 @@ const subtract = (experienceValue: number) => ({ action: SUBTRACT, request: { ..
 type Field = 'consumeActions' | 'consumeAction'
 
 /** Two exchange rates whose price comes from their rows, one of them without any. */
-function ratesWithPrice(field: Field): ShortPackage {
+function ratesWithPrice(field: Field, price: object = {}): ShortPackage {
   const isList = field === 'consumeActions'
   const terminal = { kind: 'direct', mountPath: { kind: 'local', typeId: 'dt_Rate' }, propertyId: 'prop_price' }
   return {
-    types: { Rate: { properties: { price: isList ? 'consumeAction[]' : 'consumeAction' } } },
+    types: { Rate: { properties: { price: { type: isList ? 'consumeAction[]' : 'consumeAction', ...price } } } },
     rows: { Rate: { priced: { price: isList ? [subtract(1)] : subtract(1) }, free: {} } },
     masterData: {
       Exchange: { model: 'exchange/Namespace', bindings: { name: 'static shop' } },
@@ -105,4 +105,19 @@ test('packages that replace the same property leave the row as it is', () => {
   expect(result.warnings).toEqual([
     expect.objectContaining({ kind: 'transformReplaceConflict', hostPackageIds: ['event', 'season'] }),
   ])
+})
+
+test('a price that a transform gives to one row does not hide that another lacks it', () => {
+  const rates = ratesWithPrice('consumeActions', { requirement: { kind: 'always' } })
+  const event = overlay('append')
+  const outputs = event.transforms?.tax?.outputs?.map((output) => ({
+    ...output,
+    conditions: [{ sourceParameter: 'amount', operator: 'eq', value: 7 }],
+  }))
+  const core = { ...rates, rows: { Rate: { priced: {}, free: {} } } }
+  const { result, trace } = tracedRoot(core, 'Exchange', {
+    event: { ...event, transforms: { tax: { ...event.transforms?.tax, outputs } } },
+  })
+  expect(trace.rows.map(({ json }) => json.consumeActions)).toEqual([[sent(7)], []])
+  expect(result.warnings).toMatchObject([{ kind: 'propertyNotFound', instanceId: 'free' }])
 })

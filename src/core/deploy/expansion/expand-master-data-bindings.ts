@@ -15,7 +15,6 @@ import { expandCrossProductParentRows, expandRows } from './cross-product-rows.t
 import { ofActionProperty } from './expand-instance.ts'
 import { type BindingExpansionContext, createExpansionContext, type ExpansionInput } from './expansion-context.ts'
 import type { BindingExpansionWarning } from './expansion-warnings.ts'
-import { deduplicateBindingExpansionWarnings } from './warnings/warning-deduplicator.ts'
 
 type ExpansionResult = Result<MountedBindingExpansion, ExpansionFailure>
 
@@ -79,7 +78,7 @@ function expandResolvedMasterDataBindings(
     ...(source.mount === undefined ? {} : { schemaName: source.schemaName }),
     entries,
     ...(parents.size > 0 && hasUnplacedRows(rows, entries) ? { hasUnplacedSourceRows: true } : {}),
-    warnings: deduplicateBindingExpansionWarnings([...warnings, ...aggregationWarnings(context)]),
+    warnings: [...warnings, ...aggregationWarnings(context)],
   }
 }
 

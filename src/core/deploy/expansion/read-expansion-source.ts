@@ -62,6 +62,7 @@ export function resolveExpansionBinding(
 ): SourceReadResult {
   const slot = site === 'modelBindings' ? site : site.slot
   const result = resolveExpansionSource(context, binding.parameterName, binding.source, { owner: binding, slot })
+  if (result.warnings.length === 0) return result
   return annotated(result, (warning) => {
     if (warning.kind !== 'sourcePathInvalid' || warning.issue.kind !== 'mountPathUnresolvable') return warning
     const authored = authoredMountOf(context, binding, site)

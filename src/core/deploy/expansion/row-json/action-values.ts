@@ -63,6 +63,8 @@ export function projectActionPropertyBindings(expanded: ExpandedBindings, model:
   if (expanded.kind === 'unmountedSingleEntry') {
     return { ...expanded, singleEntry: injectActionPropertyEntry(expanded.singleEntry, model) }
   }
+  const hasGroups = expanded.entries.some(({ actionPropertyBindings }) => actionPropertyBindings !== undefined)
+  if (!hasGroups) return expanded
   return { ...expanded, entries: mapIfChanged(expanded.entries, (entry) => injectActionPropertyEntry(entry, model)) }
 }
 

@@ -73,9 +73,8 @@ export function collectUnplacedRows<Warning extends RowWarning>(
   const { resources, expandedBindings, untraversedRootId, skippedElements, warnings } = build
   const index = indexWarnings(warnings)
   const written = new Map<MasterDataResourceId, WrittenRows>()
-  for (const { scope } of build.rows) {
-    cachedCompute(written, scope.resourceId, () => new WrittenRows(scope.resourceId, build.rows)).add(scope)
-  }
+  const noneWritten = (resourceId: MasterDataResourceId) => new WrittenRows(resourceId, build.rows)
+  for (const { scope } of build.rows) cachedCompute(written, scope.resourceId, noneWritten).add(scope)
   const omissions = new Map(build.omissions.map((omission) => [storedRowKey(omission), omission.reason]))
   return resources.flatMap((resource) => {
     const expansion = expandedBindings.get(resource.id)
@@ -107,9 +106,12 @@ class WrittenRows {
     if (origin.kind === 'mounted' && origin.sourceRow) this.#sourceRows.add(origin.sourceRow)
   }
 
-  /** Keys are compared only for rows that are not found as the same object. */
+  hasSource(sourceRow: RowWithOrigin | undefined): boolean {
+    return sourceRow !== undefined && this.#sourceRows.has(sourceRow)
+  }
+
+  /** For rows that are not found as the same object. */
   has(row: StoredRow): boolean {
-    if (row.sourceRow !== undefined && this.#sourceRows.has(row.sourceRow)) return true
     this.#keys ??= new Set(
       Array.from(this.#all).flatMap(({ scope: { resourceId, origin } }) =>
         resourceId === this.#resourceId && origin.kind === 'mounted' ? [storedRowKey({ resourceId, ...origin })] : [],
@@ -138,6 +140,7 @@ function unplacedRowsOf<Warning extends RowWarning>(
   const { scope, written, omissionsByRow, ofResource } = build
   const { pkg, project, catalog } = scope
   const missing = sourceRows.flatMap(({ rowId: instanceId, sourceRow }) => {
+    if (written?.hasSource(sourceRow)) return []
     const row = { resourceId, instanceId, ...(sourceRow === undefined ? {} : { sourceRow }) }
     return written?.has(row) ? [] : [{ row, key: storedRowKey(row) }]
   })
