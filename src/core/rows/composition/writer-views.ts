@@ -184,30 +184,35 @@ export function outsideViewValuesOfRow({
     const apex = cachedCompute(apexWithout, packageId, () => resolveApexDefinition(project, composition, others))
     return apex.kind === 'resolved' && effectiveProperty(apex, propertyId) !== undefined
   }
-  return ({ instance, authorPackageId, overlayContributorIds, overriddenBy }) =>
-    Array.from(instance.values.keys()).flatMap((propertyId): OutsideValue[] => {
-      if (viewProperties.has(propertyId)) return []
-      const writerId = overriddenBy.get(propertyId) ?? authorPackageId
-      const writerType = views.resolutionOf(writerId)
-      const isResolved = writerType.kind === 'resolved'
-      const declaring = isResolved ? [writerId, authorPackageId, ...overlayContributorIds] : facts.closureOf(writerId)
-      const property = views.declaredProperty(declaring, propertyId)
-      if (property === undefined || !isWanted(property)) return []
-      const causedBy = candidates.filter(
-        (id) => id !== writerId && id !== authorPackageId && isReadWithout(id, propertyId),
-      )
-      return [
-        {
-          rowId: instance.id,
-          propertyId,
-          propertyName: property.name,
-          author: packageOf(authorPackageId),
-          writer: packageOf(writerId),
-          ...(isResolved ? {} : { writerFailure: writerType.kind }),
-          causedBy: causedBy.map(packageOf),
-        },
-      ]
-    })
+  const outsideValueOf = (row: ComposedRow, propertyId: PropertyId): OutsideValue | undefined => {
+    const { instance, authorPackageId, overlayContributorIds, overriddenBy } = row
+    const writerId = overriddenBy.get(propertyId) ?? authorPackageId
+    const writerType = views.resolutionOf(writerId)
+    const isResolved = writerType.kind === 'resolved'
+    const declaring = isResolved ? [writerId, authorPackageId, ...overlayContributorIds] : facts.closureOf(writerId)
+    const property = views.declaredProperty(declaring, propertyId)
+    if (property === undefined || !isWanted(property)) return undefined
+    const causedBy = candidates.filter(
+      (id) => id !== writerId && id !== authorPackageId && isReadWithout(id, propertyId),
+    )
+    return {
+      rowId: instance.id,
+      propertyId,
+      propertyName: property.name,
+      author: packageOf(authorPackageId),
+      writer: packageOf(writerId),
+      ...(isResolved ? {} : { writerFailure: writerType.kind }),
+      causedBy: causedBy.map(packageOf),
+    }
+  }
+  return (row) => {
+    const outside: OutsideValue[] = []
+    for (const propertyId of row.instance.values.keys()) {
+      const value = viewProperties.has(propertyId) ? undefined : outsideValueOf(row, propertyId)
+      if (value !== undefined) outside.push(value)
+    }
+    return outside
+  }
 }
 
 type EditedDefinition = {

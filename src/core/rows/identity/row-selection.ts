@@ -49,6 +49,8 @@ type RowsBy<Key> = ReadonlyMap<Key, readonly InstanceResolverRow[]>
 
 const UNKNOWN_ORIGIN: RowOriginKnowledge = { kind: 'unknown' }
 const CONFLICTING = { kind: 'conflicting' } as const
+const MISSING: RowLookup = { kind: 'missing' }
+const NO_ROWS: readonly InstanceResolverRow[] = []
 
 /** The rows of one source in their order, found by id, by identity or by the row itself without a search. */
 export class RowSelection {
@@ -80,21 +82,27 @@ export class RowSelection {
    * it before. One that is found by its former id stands for all that share its present one.
    */
   findAllById(id: string): readonly MountedRow[] {
-    const { byId, byOtherId } = this.#idIndex()
-    const holders = byId.get(id)
-    if (holders !== undefined) return instancesOf(holders)
-    const others = byOtherId.get(id) ?? []
-    const [only] = others
-    const sharers =
-      others.length === 1 && only !== undefined && !only.isIdProvisional ? byId.get(only.instance.id) : undefined
-    return instancesOf(sharers ?? others)
+    return instancesOf(this.#rowsMeantBy(id))
   }
 
   lookupExactId(id: string): RowLookup {
-    const instances = this.findAllById(id)
-    const [instance] = instances
-    if (instance === undefined) return { kind: 'missing' }
-    return instances.length === 1 ? { kind: 'unique', instance } : { kind: 'ambiguous', instances }
+    const rows = this.#rowsMeantBy(id)
+    const first = rows[0]?.instance
+    if (first === undefined) return MISSING
+    return rows.every(({ instance }) => instance === first)
+      ? { kind: 'unique', instance: first }
+      : { kind: 'ambiguous', instances: instancesOf(rows) }
+  }
+
+  #rowsMeantBy(id: string): readonly InstanceResolverRow[] {
+    const { byId, byOtherId } = this.#idIndex()
+    const holders = byId.get(id)
+    if (holders !== undefined) return holders
+    const others = byOtherId.get(id) ?? NO_ROWS
+    const [only] = others
+    const sharers =
+      others.length === 1 && only !== undefined && !only.isIdProvisional ? byId.get(only.instance.id) : undefined
+    return sharers ?? others
   }
 
   matchesId(instance: MountedRow, id: string): boolean {

@@ -27,7 +27,7 @@ import {
 /** What a binding reads for a row. Why a value is missing or doubtful stands in the warnings. */
 export function resolveBindingSource(source: BindingSource, context: SourceReadContext): SourceReadResult {
   if (isProvenRead(source, context)) {
-    return readPropertyValue(source.terminal.propertyId, context, (reason) => ({ reason }))
+    return readPropertyValue(source.terminal.propertyId, context)
   }
   const { parameterName } = context
   const dependencyResource = BindingSource.firstDependencyResourceKey(source)

@@ -12,7 +12,7 @@ import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import { PropertyValue } from '#core/values/types/property-value.ts'
-import { sentRefValueWarnings } from './sent-reference-warnings.ts'
+import { refTargetOf, sentReferenceValue, sentRefValueWarnings } from './sent-reference-warnings.ts'
 import {
   NOTHING_READ,
   propertiesOf,
@@ -26,7 +26,7 @@ export function readDirectPropertyValue(terminal: DirectTerminal, context: Sourc
   const { propertyId } = terminal
   const refusal = ownPropertyRefusal(terminal, context)
   if (refusal !== undefined) return propertyNotFound(context, propertyId, refusal)
-  return readPropertyValue(propertyId, context, (reason) => ({ reason }))
+  return readPropertyValue(propertyId, context)
 }
 
 /** Why the terminal means no property of the row; the same for all rows of a type. */
@@ -40,11 +40,13 @@ export const ownPropertyRefusal = (
 
 type MissingValueReason = ReturnType<typeof PropertyValueRead.missingValueReason>
 
+const reasonItself = (reason: MissingValueReason): PropertyReadReason => ({ reason })
+
 /** What the row holds. `reasonOf` tells how the lack of a value is called. */
 export function readPropertyValue(
   propertyId: PropertyId,
   context: SourceReadContext,
-  reasonOf: (reason: MissingValueReason) => PropertyReadReason,
+  reasonOf: (reason: MissingValueReason) => PropertyReadReason = reasonItself,
 ): SourceReadResult {
   const { instance } = context
   const properties = propertiesOf(context)
@@ -63,8 +65,13 @@ export function readPropertyValue(
   }
   if (property === undefined || propertyId === RESERVED_ID) return { value, warnings: [] }
   const ofType = valueTypeWarnings(property, value, context)
+  const reference = refTargetOf(context, property)
+  if (reference === undefined) return { value, warnings: ofType }
   const ofReferences = sentRefValueWarnings(property, value, context)
-  return { value, warnings: ofType.length === 0 ? ofReferences : [...ofType, ...ofReferences] }
+  return {
+    value: sentReferenceValue(value, reference, context),
+    warnings: ofType.length === 0 ? ofReferences : [...ofType, ...ofReferences],
+  }
 }
 
 export const propertyNotFound = (
@@ -83,6 +90,8 @@ export const propertyNotFound = (
   })
 }
 
+const NO_WARNINGS: readonly SourceReadWarning[] = []
+
 /** Elements are checked member by member, where they are read. */
 export function valueTypeWarnings(
   { id: propertyId, name: propertyName, type }: DomainTypeProperty,
@@ -92,7 +101,9 @@ export function valueTypeWarnings(
   if (PropertyType.isInlineElementList(type)) return []
   // A reference is sent as the id that it holds.
   const sentType = type.kind === 'ref' ? PropertyType.primitive('string') : type
-  return PropertyValue.findStoredValueIssues(sentType, value).flatMap(({ issue, index }): SourceReadWarning[] =>
+  const issues = PropertyValue.findStoredValueIssues(sentType, value)
+  if (issues.length === 0) return NO_WARNINGS
+  return issues.flatMap(({ issue, index }): SourceReadWarning[] =>
     issue.kind === 'primitive'
       ? [
           {
