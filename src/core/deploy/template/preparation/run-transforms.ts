@@ -1,4 +1,5 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import { ActionProgram } from '#core/model/bindings/action-program.ts'
 import type { TransformInvocation } from '#core/model/bindings/transform-invocation.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -47,7 +48,7 @@ const calledByResources = (bound: Revision): readonly RunTransform[] =>
     .toArray()
     .flatMap((resource) => [
       ...MasterDataResource.programScopes(resource).flatMap(({ program }) =>
-        program?.kind === 'transform' ? targetsOf(program.invocation) : [],
+        program === undefined ? [] : ActionProgram.transformInvocations(program).flatMap(targetsOf),
       ),
       ...materializeResolutions(resource, bound).flatMap((resolution) =>
         materializeContextsOf(resolution).flatMap(({ transform }) => targetsOf(transform.invocation)),

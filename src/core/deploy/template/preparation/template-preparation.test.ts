@@ -116,6 +116,34 @@ test('an unfinished transform that another package lays over a price keeps goods
   })
 })
 
+const SALE = { target: { kind: 'selected', transformPackageId: 'core', transformId: 'at_sale' }, arguments: [] }
+
+test.each([
+  ['one', { kind: 'transform', invocation: SALE }],
+  ['several', { kind: 'transformEntries', entries: [SALE, SALE] }],
+])('so does one that the resource itself calls for its price, among %s', (_, consumeActions) => {
+  const project = buildProject({
+    core: {
+      masterData: {
+        Exchange: { model: 'exchange/Namespace', bindings: { name: 'static "shop"' } },
+        Rates: {
+          model: 'exchange/RateModel',
+          parent: 'Exchange',
+          mount: 'Rate',
+          bindings: { name: 'Rate.id' },
+          groups: { consumeActions },
+        },
+      },
+      types: { Rate: {} },
+      rows: { Rate: { sword: {} } },
+      transforms: {
+        sale: { category: 'consume', outputs: [{ kind: 'direct', parameterMappings: [], conditions: [] }] },
+      },
+    },
+  })
+  expect(preparationOf(project)).toMatchObject({ kind: 'generationFailed' })
+})
+
 const ITEMS: ShortPackage = {
   types: { Item: { key: ['code'], properties: { code: 'string' } } },
   rows: { Item: { sword: { code: 'sword' }, axe: { code: 'axe' } } },
