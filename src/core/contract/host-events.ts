@@ -1,8 +1,11 @@
+/** What the application menu offers beside standard entries. */
+export type MenuItemId = 'createProject' | 'openProject' | 'saveProject' | 'closeProject' | 'installPathCommand'
+
 /** One entry of the application menu; `id` names an action of ours, `role` a standard one. */
 export type MenuItem = {
   readonly role?: string
   readonly label?: string
-  readonly id?: string
+  readonly id?: MenuItemId
   readonly submenu?: readonly MenuItem[]
   readonly separator?: true
 }

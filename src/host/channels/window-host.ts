@@ -41,7 +41,7 @@ export function createWindowHost(shell: DesktopShell, packageSources: RemotePack
   const installItem = {
     id: 'installPathCommand',
     label: createTranslator(environment.preferredLanguage)('dialogs:pathCommand.menuItem'),
-  }
+  } as const
   shell.setApplicationMenu(buildApplicationMenu(environment.platform, installItem))
 
   let projectHost: Promise<ReturnType<typeof registerProjectHost> | undefined> | undefined

@@ -1,4 +1,4 @@
-import type { MenuItem } from '#core/contract/host-events.ts'
+import type { MenuItem, MenuItemId } from '#core/contract/host-events.ts'
 import { APP_NAME } from '#core/values/app-identity.ts'
 import type { ShellEnvironment } from '#host/shell/desktop-shell.ts'
 
@@ -15,7 +15,7 @@ const STANDARD_MENUS: readonly MenuItem[] = [{ role: 'editMenu' }, { role: 'view
 /** The menu with one item of ours; null where the platform's default menu stays. */
 export function buildApplicationMenu(
   platform: ShellEnvironment['platform'],
-  extraItem: { readonly label: string; readonly id: string },
+  extraItem: { readonly label: string; readonly id: MenuItemId },
 ): readonly MenuItem[] | null {
   switch (platform) {
     case 'darwin':

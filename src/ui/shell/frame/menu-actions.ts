@@ -1,4 +1,4 @@
-import type { MenuItem } from '#core/contract/host-events.ts'
+import type { MenuItem, MenuItemId } from '#core/contract/host-events.ts'
 import type { TextKey } from '#core/messages/text-key.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
 import type { FrameCommand } from '#ui/shell/navigation/frame-commands.ts'
@@ -28,16 +28,19 @@ export type Menu = {
 
 const edit = (command: string) => () => void document.execCommand(command)
 
-/** What a window can do, by the standard role or by the name of the host's own item. */
-const ACTIONS: ReadonlyMap<string, MenuAction> = new Map<string, MenuAction>([
-  ['createProject', { textKey: 'common:menu.createProject', command: 'createProject' }],
-  ['openProject', { textKey: 'common:menu.openProject', command: 'openProject' }],
-  ['saveProject', { textKey: 'common:menu.saveProject', command: 'saveProject' }],
-  ['closeProject', { textKey: 'common:menu.closeProject', command: 'closeProject' }],
-  [
-    'installPathCommand',
-    { textKey: 'dialogs:pathCommand.menuItem', run: () => installPathCommand(requireHostBridge()) },
-  ],
+const OWN_ACTIONS: Readonly<Record<MenuItemId, MenuAction>> = {
+  createProject: { textKey: 'common:menu.createProject', command: 'createProject' },
+  openProject: { textKey: 'common:menu.openProject', command: 'openProject' },
+  saveProject: { textKey: 'common:menu.saveProject', command: 'saveProject' },
+  closeProject: { textKey: 'common:menu.closeProject', command: 'closeProject' },
+  installPathCommand: {
+    textKey: 'dialogs:pathCommand.menuItem',
+    run: () => installPathCommand(requireHostBridge()),
+  },
+}
+
+/** Of the standard roles, those that a window can fill. */
+const STANDARD_ACTIONS: ReadonlyMap<string, MenuAction> = new Map<string, MenuAction>([
   ['undo', { textKey: 'common:menu.undo', run: edit('undo'), isEdit: true }],
   ['redo', { textKey: 'common:menu.redo', run: edit('redo'), isEdit: true }],
   ['cut', { textKey: 'common:menu.cut', run: edit('cut'), isEdit: true }],
@@ -86,9 +89,9 @@ export function readMenus(template: readonly MenuItem[]): readonly Menu[] {
 function readEntries(items: readonly MenuItem[]): readonly MenuEntry[] {
   const entries: MenuEntry[] = []
   let separated = false
-  for (const { separator, role, id } of items) {
-    const key = id ?? role ?? ''
-    const action = ACTIONS.get(key)
+  for (const { separator, role = '', id } of items) {
+    const key = id ?? role
+    const action = id === undefined ? STANDARD_ACTIONS.get(role) : OWN_ACTIONS[id]
     if (separator) separated = entries.length > 0
     if (action === undefined) continue
     if (separated) entries.push({ kind: 'separator', key: `before ${key}` })
