@@ -8,11 +8,6 @@ import { RouteErrorPage } from '#ui/shell/frame/route-error-page.tsx'
 import { useWorkspaceGuard } from '#ui/shell/navigation/use-workspace-guard.ts'
 import { WindowFrame } from '#ui/shell/navigation/window-frame.tsx'
 
-const PAGE_ROUTES: Readonly<Record<AppRoute, RouteObject>> = {
-  welcome: { path: APP_ROUTES.welcome, element: <WelcomePage /> },
-  packages: { path: APP_ROUTES.packages, element: <PackagesPage /> },
-}
-
 /** Beside the pages: projects can be opened and created from each of them. */
 function Window() {
   return (
@@ -23,8 +18,10 @@ function Window() {
   )
 }
 
-/** Pages that show the active project. */
-const PROJECT_ROUTES: readonly AppRoute[] = ['packages']
+/** Pages that show the active project: all but the start page. */
+const PROJECT_PAGES: Readonly<Record<Exclude<AppRoute, 'welcome'>, RouteObject>> = {
+  packages: { path: APP_ROUTES.packages, element: <PackagesPage /> },
+}
 
 function ProjectPages() {
   return useWorkspaceGuard() ? null : <Outlet />
@@ -42,8 +39,8 @@ export const createAppRouter = () =>
           // The frame with its unsaved work outlives a page that fails.
           errorElement: <RouteErrorPage />,
           children: [
-            PAGE_ROUTES.welcome,
-            { element: <ProjectPages />, children: PROJECT_ROUTES.map((route) => PAGE_ROUTES[route]) },
+            { path: APP_ROUTES.welcome, element: <WelcomePage /> },
+            { element: <ProjectPages />, children: Object.values(PROJECT_PAGES) },
             { path: NOT_FOUND_ROUTE_PATH, element: <NotFoundPage /> },
           ],
         },

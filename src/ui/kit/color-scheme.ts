@@ -1,7 +1,7 @@
-/** What the user chose: a fixed scheme, or the one of the system. */
-export type ColorScheme = 'light' | 'dark' | 'system'
+export const COLOR_SCHEMES = ['light', 'dark', 'system'] as const
 
-export const COLOR_SCHEMES: readonly ColorScheme[] = ['light', 'dark', 'system']
+/** What the user chose: a fixed scheme, or the one of the system. */
+export type ColorScheme = (typeof COLOR_SCHEMES)[number]
 
 /** Sets the scheme of the whole document. The start-up splash reads the same attribute before any style sheet is there. */
 export function applyColorScheme(scheme: ColorScheme, root: HTMLElement = document.documentElement): void {

@@ -1,4 +1,5 @@
 import { ChartNetwork, CodeXml, Coins, Database, House, type LucideIcon, Package, Rocket } from 'lucide-react'
+import { APP_ROUTES } from '#core/contract/app-routes.ts'
 import type { Translate } from '#core/messages/translator.ts'
 
 /** An entry of the sidebar; a page that shows verdicts gives them as `Validation` and `Forecast`. */
@@ -32,7 +33,13 @@ export function buildAdvancedNavItems<Validation = never, Forecast = never>(
     forecasts && { forecasts: [{ operation, forecast: forecasts[of] }] }
   const [deploy, codegen] = [t('common:nav.deploy'), t('common:nav.codegen')]
   return [
-    { to: '/packages', icon: Package, label: t('common:nav.packages'), testId: 'nav-packages', ...marked(validation) },
+    {
+      to: APP_ROUTES.packages,
+      icon: Package,
+      label: t('common:nav.packages'),
+      testId: 'nav-packages',
+      ...marked(validation),
+    },
     { to: '/master-data', icon: Database, label: t('common:nav.masterData'), testId: 'nav-master-data' },
     { to: '/relations', icon: ChartNetwork, label: t('common:nav.relations'), testId: 'nav-relations' },
     { to: '/economy', icon: Coins, label: t('common:nav.economy'), testId: 'nav-economy' },

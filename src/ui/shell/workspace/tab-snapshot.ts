@@ -19,20 +19,16 @@ export type TabSnapshot = TabIdentity &
     readonly lastRoute: string
   }
 
-/** Ties a tab to its project folder, for the tab's whole life. */
-export type TabIdentity = {
-  /** The host's name for the project's folder, under which it is read and saved. */
-  readonly projectId: string
-  /** Of the project's folder; only shown and compared. */
-  readonly projectPath: string
-  readonly projectName: string
-}
-
 export const TAB_IDENTITY_FIELDS = [
+  /** The host's name for the project's folder, under which it is read and saved. */
   'projectId',
+  /** Of the project's folder; only shown and compared. */
   'projectPath',
   'projectName',
-] as const satisfies readonly (keyof TabIdentity)[]
+] as const
+
+/** Ties a tab to its project folder, for the tab's whole life. */
+export type TabIdentity = Readonly<Record<(typeof TAB_IDENTITY_FIELDS)[number], string>>
 
 /** What an edit changes. */
 export type ProjectState = {
