@@ -6,8 +6,9 @@ declare global {
   var varnHost: VarnHost | undefined
 }
 
-type EventHandlers = { readonly [Event in keyof HostEvents]: Set<(payload: HostEvents[Event]) => void> }
-type EarlyPayloads = { readonly [Event in keyof HostEvents]: HostEvents[Event][] }
+/** The host may speak before the page that listens is drawn. */
+type Subject<Payload> = { readonly handlers: Set<(payload: Payload) => void>; readonly early: Payload[] }
+type Subjects = { readonly [Event in keyof HostEvents]: Subject<HostEvents[Event]> }
 type PendingRequest = { resolve(reply: unknown): void; reject(rejection: unknown): void }
 
 let bridge: HostBridge | undefined
@@ -34,33 +35,27 @@ export function createHostBridge(host: VarnHost): HostBridge {
       host.post(JSON.stringify(message))
     })
 
-  const handlers: EventHandlers = {
-    projectChanged: new Set(),
-    appCloseRequested: new Set(),
-    appUpdateAvailable: new Set(),
-    pathCommandOffer: new Set(),
-    applicationMenu: new Set(),
-  }
-  /** The host may speak before the page that listens is drawn. */
-  const early: EarlyPayloads = {
-    projectChanged: [],
-    appCloseRequested: [],
-    appUpdateAvailable: [],
-    pathCommandOffer: [],
-    applicationMenu: [],
+  const subjects: Subjects = {
+    projectChanged: newSubject(),
+    appCloseRequested: newSubject(),
+    appUpdateAvailable: newSubject(),
+    pathCommandOffer: newSubject(),
+    applicationMenu: newSubject(),
   }
 
   const subscriptionTo =
     <Event extends keyof HostEvents>(event: Event) =>
     (handler: (payload: HostEvents[Event]) => void) => {
-      handlers[event].add(handler)
-      for (const payload of early[event].splice(0)) handler(payload)
-      return () => void handlers[event].delete(handler)
+      const { handlers, early } = subjects[event]
+      handlers.add(handler)
+      for (const payload of early.splice(0)) handler(payload)
+      return () => void handlers.delete(handler)
     }
 
   function announce<Event extends keyof HostEvents>({ event, payload }: HostEventMessage<Event>): void {
-    if (handlers[event].size === 0) early[event].push(payload)
-    for (const handler of handlers[event]) handler(payload)
+    const { handlers, early } = subjects[event]
+    if (handlers.size === 0) early.push(payload)
+    for (const handler of handlers) handler(payload)
   }
 
   host.listen((text) => {
@@ -104,3 +99,5 @@ export function createHostBridge(host: VarnHost): HostBridge {
     onApplicationMenu: subscriptionTo('applicationMenu'),
   }
 }
+
+const newSubject = <Payload>(): Subject<Payload> => ({ handlers: new Set(), early: [] })
