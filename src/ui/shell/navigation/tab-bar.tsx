@@ -85,6 +85,7 @@ type TabProps = {
 
 function Tab({ tab: { id, path, isUnsaved }, label, isActive, onSelect, onClose }: TabProps) {
   const { t } = useTranslation('common')
+  const closing = t('projectTabs.close', { name: label })
   const box = useRef<HTMLDivElement>(null)
   useEffect(() => {
     if (isActive) box.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
@@ -108,9 +109,9 @@ function Tab({ tab: { id, path, isUnsaved }, label, isActive, onSelect, onClose 
           {label}
         </Toolbar.Button>
       </Tooltip>
-      <Tooltip content={`${t('projectTabs.close', { name: label })} (${shortcutText('closeProject')})`} side="bottom">
+      <Tooltip content={isActive ? `${closing} (${shortcutText('closeProject')})` : closing} side="bottom">
         <Toolbar.Button
-          aria-label={t('projectTabs.close', { name: label })}
+          aria-label={closing}
           onClick={onClose}
           className="group relative mx-1.5 flex size-6 shrink-0 items-center justify-center rounded-md hover:bg-hover"
         >
