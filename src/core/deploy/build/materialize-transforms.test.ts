@@ -121,3 +121,29 @@ test('a price that a transform gives to one row does not hide that another lacks
   expect(trace.rows.map(({ json }) => json.consumeActions)).toEqual([[sent(7)], []])
   expect(result.warnings).toMatchObject([{ kind: 'propertyNotFound', instanceId: 'free' }])
 })
+
+test('a transform takes a reference as the id under which its row is sent', () => {
+  const { types, rows, masterData } = ratesWithPrice('consumeActions')
+  const { price } = types?.Rate?.properties ?? {}
+  const core = {
+    types: {
+      Rate: { properties: { price, level: 'ref Level' } },
+      Level: { key: ['code'], properties: { code: 'string' } },
+    },
+    rows: { ...rows, Rate: { priced: { level: 'low' } }, Level: { low: { code: 'low' } } },
+    masterData,
+  } as ShortPackage
+  const fixed = Object.entries({ ...REQUEST, experienceValue: 7 }).map(([name, value]) => [name, `static ${value}`])
+  const outputs = [{ action: SUBTRACT, request: { ...Object.fromEntries(fixed), propertyId: 'amount' } }]
+  const { overlays, ...event } = overlay('append', 1, 'level')
+  const { trace } = tracedRoot(core, 'Exchange', {
+    event: {
+      ...event,
+      overlays: { Rate: { ...overlays?.Rate, of: 'core.Rate', properties: {} } },
+      transforms: { tax: { category: 'consume', parameters: { amount: 'string' }, outputs } },
+      changes: { 'core.Level': { low: { code: 'first' } } },
+    },
+  })
+  const request = JSON.stringify({ ...REQUEST, propertyId: 'first', experienceValue: 7 })
+  expect(trace.rows.map(({ json }) => json.consumeActions)).toEqual([[{ action: SUBTRACT, request }]])
+})

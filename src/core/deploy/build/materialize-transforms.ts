@@ -17,6 +17,7 @@ import {
 import { projectActionGroup } from '#core/deploy/expansion/row-json/action-values.ts'
 import type { ExpandedEntry, ExpandedProgram } from '#core/deploy/reads/expanded-entry.ts'
 import { contextBehindParents } from '#core/deploy/reads/source-reads/binding-source-read.ts'
+import { sentReferenceValue } from '#core/deploy/reads/source-reads/sent-reference-warnings.ts'
 import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import type { BindingSource } from '#core/model/bindings/binding-source.ts'
@@ -32,8 +33,10 @@ import {
   materializeResolutions,
   type TransformResolution,
 } from '#core/transforms/transform-checks/overlays/resource-transforms.ts'
-import { isStaticList } from '#core/values/json/static-value.ts'
+import { isStaticList, type StaticValue } from '#core/values/json/static-value.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import type { PropertyId } from '#core/values/names/identifiers.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
 
 /** A resource whose rows send action properties that overlays fill. */
 export type MaterializedResource = {
@@ -77,7 +80,7 @@ export function materializeBinding(
   }
   const { replace, appends } = selection
   const holder = (parentResourceId && scope.pkg.masterDataResources.get(parentResourceId)) ?? resource
-  const evaluatorOf = (overlay: OverlayTransform) => overlayEvaluator(overlay, holder, scope)
+  const evaluatorOf = (overlay: OverlayTransform) => overlayEvaluator(overlay, { ...materialized, resource: holder })
   const slotFilling: SlotFilling = {
     propertyName,
     takesList: shape.kind === 'list',
@@ -143,9 +146,9 @@ type OverlayEvaluator = {
 /** The transform runs as its overlay calls it, with the properties that the overlay sees. */
 function overlayEvaluator(
   overlay: OverlayTransform,
-  resource: MasterDataResource,
-  { project, pkg, catalog }: BuildScope,
+  { resource, scope, instanceResolver }: MaterializedResource,
 ): OverlayEvaluator {
+  const { project, pkg, catalog } = scope
   const { transform, hostPackageId, hostResolution } = overlay
   const { target: callee, arguments: args } = transform.invocation
   if (callee.kind === 'unselected') return { overlay, evaluate: () => undefined }
@@ -156,7 +159,14 @@ function overlayEvaluator(
     resourceKeys: createResourceKeyResolver({ pkg: host, project, catalog, owningPackageId: pkg.id }),
   }
   const found = transforms.resolution.resolveCrossPackageRef(transformPackageId, transformId)
-  const { effectiveProperties: properties } = hostResolution.resolved
+  const { effectiveProperties: properties, properties: declared } = hostResolution.resolved
+  const asSent = (propertyId: PropertyId, value: StaticValue): StaticValue => {
+    const property = properties.byId.get(propertyId)
+    const targetTypeId = property && PropertyType.referencedTypeId(property.type, { includeInline: false })
+    if (targetTypeId === undefined) return value
+    const { packageId: declaringPackageId } = declared.requireDeclaringType(propertyId)
+    return sentReferenceValue(value, { declaringPackageId, targetTypeId }, { scope, instanceResolver })
+  }
   return {
     overlay,
     evaluate(row, warningInstanceId, report) {
@@ -165,7 +175,7 @@ function overlayEvaluator(
         report({ kind: 'transformNotFound', ...call, transformPackageId, transformId, reason: found.reason })
         return undefined
       }
-      const call = { transforms, resource, properties, warningInstanceId }
+      const call = { transforms, resource, properties, asSent, warningInstanceId }
       const resolved = resolveTransformArgumentsForRow(args, row, found.target, call)
       for (const warning of resolved.diagnostics) report(warning)
       if (resolved.incomplete !== undefined) {

@@ -14,7 +14,8 @@ import type { VisibleTransform } from '#core/model/project/visible-transforms.ts
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { PropertyValueRead } from '#core/rows/checks/cell-rules.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
-import { RESERVED_ID } from '#core/values/names/identifiers.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
+import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { type ResolvedInvocationArguments, resolveTransformInvocationArguments } from './transform-arguments.ts'
 import type { ResolvedArguments, TransformRun } from './transform-evaluation.ts'
 
@@ -79,6 +80,8 @@ export type StoredRowCall = {
   readonly resource: MasterDataResource
   /** Those with which the calling type reads the row. */
   readonly properties: EffectiveProperties
+  /** What the property holds, with references by the ids of rows as they are sent. */
+  readonly asSent: (propertyId: PropertyId, value: StaticValue) => StaticValue
   readonly warningInstanceId: MountedRowId
 }
 
@@ -101,9 +104,12 @@ export const resolveTransformArgumentsForRow = (
 ): ResolvedInvocationArguments =>
   resolveTransformInvocationArguments(target, args, {
     ...storedRowTransformRun(row, stored),
-    readProperty: ({ propertyId }) => ({
-      kind: 'read',
-      value: PropertyValueRead.effectiveValue(row, propertyId, stored.properties),
-      rowDependentAbsence: propertyId === RESERVED_ID || stored.properties.byId.has(propertyId),
-    }),
+    readProperty({ propertyId }) {
+      const value = PropertyValueRead.effectiveValue(row, propertyId, stored.properties)
+      return {
+        kind: 'read',
+        value: value === undefined ? undefined : stored.asSent(propertyId, value),
+        rowDependentAbsence: propertyId === RESERVED_ID || stored.properties.byId.has(propertyId),
+      }
+    },
   })

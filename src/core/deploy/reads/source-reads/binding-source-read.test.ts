@@ -213,6 +213,22 @@ test('of a type without a reference, a row reads its only parent or the one belo
   expect(readFirst(two, 'Ranks', TITLE_OF_GUILD, stranger).warnings).toMatchObject([{ reason: 'overrideTypeMismatch' }])
 })
 
+test('a reference is read as the id under which its row is sent, also when another package has changed that', () => {
+  const reads = deployReads({
+    core: {
+      types: {
+        Clan: { key: ['code'], properties: { code: 'string' } },
+        Rank: { properties: { clan: 'ref Clan', clans: 'ref Clan[]' } },
+      },
+      rows: { Clan: { red: { code: 'red' } }, Rank: { first: { clan: 'red', clans: ['red', 'gone'] } } },
+      masterData: { Ranks: { model: 'guild/RoleModel', mount: 'Rank' } },
+    },
+    event: { on: ['core'], changes: { 'core.Clan': { red: { code: 'crimson' } } } },
+  })
+  expect(readFirst(reads, 'Ranks', { mount: local('Rank'), property: 'clan' }).value).toBe('crimson')
+  expect(readFirst(reads, 'Ranks', { mount: local('Rank'), property: 'clans' }).value).toEqual(['crimson', 'gone'])
+})
+
 test('an element reads the row that holds it, and the element in whose list it stands', () => {
   const KEY = { type: 'string', bindingHint: 'masterData' }
   const reads = deployReads({

@@ -1,5 +1,6 @@
 import type { UnsentReferenceWarning } from '#core/deploy/reads/read-warnings.ts'
 import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
+import type { PackageReadScope } from '#core/model/compiled-types/package-read-scope.ts'
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import type { RefTargetRequest } from '#core/model/project/project-package.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
@@ -8,7 +9,7 @@ import type { WithholdingPackage } from '#core/rows/composition/withheld-rows.ts
 import { CompositeIdentityContext } from '#core/rows/identity/references/composite-identity-context.ts'
 import type { RowSelection } from '#core/rows/identity/row-selection.ts'
 import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
-import type { StaticValue } from '#core/values/json/static-value.ts'
+import { isStaticList, type StaticValue } from '#core/values/json/static-value.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import { type SourceReadContext, viewOf } from './source-read-context.ts'
@@ -21,8 +22,14 @@ type SentTarget = {
 
 const targetsOfResolver = new WeakMap<DeployInstanceResolver, Map<string, SentTarget | null>>()
 
+/** Rows as one package sends them. */
+export type SentRowsReader = {
+  readonly scope: Pick<PackageReadScope, 'project'>
+  readonly instanceResolver: DeployInstanceResolver
+}
+
 function sentTargetOf(
-  { scope, instanceResolver }: SourceReadContext,
+  { scope, instanceResolver }: SentRowsReader,
   { declaringPackageId, targetTypeId }: RefTargetRequest,
 ): SentTarget | undefined {
   const found = cachedComputeTwoLevel(
@@ -77,6 +84,24 @@ export function withholdersOf(
   const author = (instanceOrigin && project.getPackage(instanceOrigin.authorPackageId)) ?? pkg
   const match = CompositeIdentityContext.forPackage(author, project, 'deploy').matchRef({ ...reference, rawValue })
   return match.kind === 'notSent' ? match.withheldBy : undefined
+}
+
+/**
+ * References by the ids under which their rows are sent. The backend knows no others, and a row gets a new id when
+ * another package changes its key.
+ */
+export function sentReferenceValue(
+  value: StaticValue,
+  reference: RefTargetRequest,
+  reader: SentRowsReader,
+): StaticValue {
+  const rows = sentTargetOf(reader, reference)?.rows
+  const sentId = (refId: StaticValue): StaticValue => {
+    const found = typeof refId === 'string' ? rows?.lookupExactId(refId) : undefined
+    return found?.kind === 'unique' ? found.instance.id : refId
+  }
+  if (!isStaticList(value)) return sentId(value)
+  return value.some((refId) => sentId(refId) !== refId) ? value.map(sentId) : value
 }
 
 /** References that are sent although the rows that they name are not. */
