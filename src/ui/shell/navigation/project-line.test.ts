@@ -5,6 +5,7 @@ const ALL: ProjectCondition = {
   failedRead: { file: 'project.json', isRepeated: false },
   isChangedOnDisk: true,
   hiddenChanges: 3,
+  strayFiles: { files: 'duel/notes.txt', count: 1 },
   loadProblems: 2,
   hasUnrecordedVersions: true,
 }
@@ -13,12 +14,14 @@ test('the line says the most urgent of what applies', () => {
   const withoutFile = { ...ALL, failedRead: null }
   const withoutChanges = { ...withoutFile, isChangedOnDisk: false }
   const withoutHidden = { ...withoutChanges, hiddenChanges: 0 }
-  const withoutProblems = { ...withoutHidden, loadProblems: 0 }
-  const conditions = [ALL, withoutFile, withoutChanges, withoutHidden, withoutProblems]
+  const withoutStrays = { ...withoutHidden, strayFiles: null }
+  const withoutProblems = { ...withoutStrays, loadProblems: 0 }
+  const conditions = [ALL, withoutFile, withoutChanges, withoutHidden, withoutStrays, withoutProblems]
   expect(conditions.map((condition) => projectNotice(condition)?.kind)).toEqual([
     'unreadable',
     'changedOnDisk',
     'hiddenChanges',
+    'strayFiles',
     'loadProblems',
     'unrecordedVersions',
   ])

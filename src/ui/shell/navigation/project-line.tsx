@@ -12,6 +12,12 @@ type UnreadableFile = {
   readonly isRepeated: boolean
 }
 
+export type StrayFiles = {
+  /** The names of the first ones. */
+  readonly files: string
+  readonly count: number
+}
+
 /** What can be said about a project and its folder. */
 export type ProjectCondition = {
   /** Names the first file that keeps the folder from being read, as during a merge. */
@@ -19,6 +25,8 @@ export type ProjectCondition = {
   readonly isChangedOnDisk: boolean
   /** How many changes on disk the user's own edits hide. */
   readonly hiddenChanges: number
+  /** The next save removes them from the folder. */
+  readonly strayFiles: StrayFiles | null
   /** How many errors and warnings the project was opened with; zero when the user has closed the line. */
   readonly loadProblems: number
   /** Packages are loaded in versions that the folder does not record; false when the user has closed the line. */
@@ -29,14 +37,16 @@ export type ProjectNotice =
   | ({ readonly kind: 'unreadable' } & UnreadableFile)
   | { readonly kind: 'changedOnDisk' }
   | { readonly kind: 'hiddenChanges' | 'loadProblems'; readonly count: number }
+  | ({ readonly kind: 'strayFiles' } & StrayFiles)
   | { readonly kind: 'unrecordedVersions' }
 
 /** The one thing to say now: the most urgent of what applies. */
 export function projectNotice(condition: ProjectCondition): ProjectNotice | null {
-  const { failedRead, isChangedOnDisk, hiddenChanges, loadProblems, hasUnrecordedVersions } = condition
+  const { failedRead, isChangedOnDisk, hiddenChanges, strayFiles, loadProblems, hasUnrecordedVersions } = condition
   if (failedRead !== null) return { kind: 'unreadable', file: failedRead.file, isRepeated: failedRead.isRepeated }
   if (isChangedOnDisk) return { kind: 'changedOnDisk' }
   if (hiddenChanges > 0) return { kind: 'hiddenChanges', count: hiddenChanges }
+  if (strayFiles !== null) return { kind: 'strayFiles', ...strayFiles }
   if (loadProblems > 0) return { kind: 'loadProblems', count: loadProblems }
   if (hasUnrecordedVersions) return { kind: 'unrecordedVersions' }
   return null
@@ -49,6 +59,7 @@ const LOOKS: Readonly<Record<ProjectNotice['kind'], NoticeLook>> = {
   unreadable: { status: 'error', canClose: false },
   changedOnDisk: { status: 'info', canClose: false },
   hiddenChanges: { status: 'warning', canClose: false },
+  strayFiles: { status: 'warning', canClose: false },
   loadProblems: { status: 'warning', canClose: true },
   unrecordedVersions: { status: 'info', canClose: true },
 }

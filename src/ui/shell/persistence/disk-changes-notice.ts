@@ -10,10 +10,17 @@ import {
   type ProjectLineProps,
   type ProjectNotice,
   projectNotice,
+  type StrayFiles,
 } from '#ui/shell/navigation/project-line.tsx'
-import type { ClosableNotice, FailedRead } from '#ui/shell/workspace/folder-condition.ts'
-import type { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
-import { updateTab, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
+import { nextTask } from '#ui/shell/next-task.ts'
+import {
+  type ClosableNotice,
+  type FailedRead,
+  type FolderCondition,
+  isAboutStrayFiles,
+} from '#ui/shell/workspace/folder-condition.ts'
+import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
+import { readOperationTabState, updateTab, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 import { damagedFiles } from './damaged-files.ts'
 import { reloadProject } from './reload-project.ts'
 import { tellOfReload } from './watch-projects.tsx'
@@ -22,14 +29,42 @@ import { tellOfReload } from './watch-projects.tsx'
 export type NoticeDialog = {
   readonly tabId: string
   readonly kind: 'versionChoice' | 'hiddenChanges' | 'loadProblems'
+  /** Waits for the answer; afterwards the tab tells which it was. */
+  readonly onClose?: () => void
 }
 
 export const useNoticeDialog = create<{ readonly dialog: NoticeDialog | null }>()(() => ({ dialog: null }))
 
-const openDialog = (tabId: string, kind: NoticeDialog['kind']): void =>
-  useNoticeDialog.setState({ dialog: { tabId, kind } })
+const openDialog = (dialog: NoticeDialog): void => {
+  closeNoticeDialog()
+  useNoticeDialog.setState({ dialog })
+}
 
-export const closeNoticeDialog = (): void => useNoticeDialog.setState({ dialog: null })
+export function closeNoticeDialog(): void {
+  const { dialog } = useNoticeDialog.getState()
+  useNoticeDialog.setState({ dialog: null })
+  dialog?.onClose?.()
+}
+
+/**
+ * Stands before every save that the user asks for: changes of others that lie hidden below unsaved edits are written
+ * over only by somebody who has seen them. False when there is nothing to save any more, or not yet.
+ */
+export async function mayWriteOverHiddenChanges(tabId: string): Promise<boolean> {
+  if (!hidesChanges(tabId)) return true
+  // One that is open already would stay behind the question of a window that closes.
+  closeNoticeDialog()
+  await nextTask()
+  await new Promise<void>((resolve) => openDialog({ tabId, kind: 'hiddenChanges', onClose: resolve }))
+  const tab = readOperationTabState(tabId)
+  return tab !== null && TabSnapshot.isUnsaved(tab) && !hidesChanges(tabId)
+}
+
+const hidesChanges = (tabId: string): boolean => (readOperationTabState(tabId)?.folder.hiddenChanges.length ?? 0) > 0
+
+/** The user has seen them and wants the own edits all the same. */
+export const keepHiddenChanges = (tabId: string): void =>
+  updateTab(tabId, ({ folder }) => ({ folder: { ...folder, hiddenChanges: [], droppedEdits: 0 } }))
 
 /** What the project's line says of the active project, and what its buttons do. */
 export function useProjectLine(): ProjectLineProps | null {
@@ -69,9 +104,16 @@ export function projectConditionOf({ folder, hasUnsavedLockEntries }: TabSnapsho
     failedRead: folder.failedRead,
     isChangedOnDisk: folder.foreignChanges !== 'none',
     hiddenChanges: folder.hiddenChanges.length,
+    strayFiles: strayFilesIn(folder),
     loadProblems: isOpen('loadProblems') ? folder.loadProblems.length : 0,
     hasUnrecordedVersions: hasUnsavedLockEntries && isOpen('unrecordedVersions'),
   }
+}
+
+export function strayFilesIn({ loadProblems }: FolderCondition): StrayFiles | null {
+  const { entries, count, more } = { ...loadProblems.find(isAboutStrayFiles)?.metadata }
+  if (entries === undefined) return null
+  return { files: Number(more) > 0 ? `${entries}, …` : entries, count: Number(count) }
 }
 
 /** Damaged files are found so quickly that nobody would see that they were read once more. */
@@ -87,7 +129,10 @@ async function actOn(tabId: string, kind: ProjectNotice['kind']): Promise<void> 
       return
     case 'hiddenChanges':
     case 'loadProblems':
-      openDialog(tabId, kind)
+      openDialog({ tabId, kind })
+      return
+    case 'strayFiles':
+      openDialog({ tabId, kind: 'loadProblems' })
       return
     case 'unrecordedVersions':
       runFrameCommand('saveProject')
@@ -100,7 +145,7 @@ export async function takeInChanges(tabId: string): Promise<void> {
   const outcome = await reloadProject(tabId, { isAskedFor: true })
   if (outcome !== 'undecided') return tellOfReload(tabId, outcome)
   // The question does not name the project. Who has left it finds the line as it was.
-  if (useWorkspaceStore.getState().activeTabId === tabId) openDialog(tabId, 'versionChoice')
+  if (useWorkspaceStore.getState().activeTabId === tabId) openDialog({ tabId, kind: 'versionChoice' })
 }
 
 function closeNotice(tabId: string, kind: ProjectNotice['kind']): void {

@@ -10,8 +10,8 @@ import { DIALOG_BACKDROP_CLASSES, DIALOG_BODY_CLASSES, DIALOG_BOX_CLASSES } from
 import { useFocusReturn } from '#ui/kit/dialogs/use-focus-return.ts'
 import { DiagnosticsDetailContent } from '#ui/shell/frame/diagnostics-detail-content.tsx'
 import type { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
-import { updateTab, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
-import { closeNoticeDialog, useNoticeDialog } from './disk-changes-notice.ts'
+import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
+import { closeNoticeDialog, keepHiddenChanges, strayFilesIn, useNoticeDialog } from './disk-changes-notice.ts'
 import { keepOwnVersion, reloadProject } from './reload-project.ts'
 import { tellOfReload } from './watch-projects.tsx'
 
@@ -29,18 +29,22 @@ export function NoticeDialogs() {
           <DiagnosticsDetailContent diagnostics={tab.folder.loadProblems} />
         </Dialog>
       )
-    case 'hiddenChanges':
+    case 'hiddenChanges': {
+      const strayFiles = strayFilesIn(tab.folder)
       return (
         <VersionChoice
           tabId={tabId}
           tab={tab}
           title={t('diskChanges.hidden.title')}
-          keepOwn={async () => closeHiddenChanges(tabId)}
+          keepOwn={async () => keepHiddenChanges(tabId)}
         >
+          <p>{t('diskChanges.hidden.description', { name: tab.projectName })}</p>
           <HiddenChanges changes={tab.folder.hiddenChanges} project={tab._project} />
           {tab.folder.droppedEdits > 0 && <p>{t('diskChanges.droppedEdits', { count: tab.folder.droppedEdits })}</p>}
+          {strayFiles !== null && <p>{t('projectLine.strayFiles', strayFiles)}</p>}
         </VersionChoice>
       )
+    }
     case 'versionChoice':
       return (
         <VersionChoice
@@ -54,9 +58,6 @@ export function NoticeDialogs() {
       )
   }
 }
-
-const closeHiddenChanges = (tabId: string): void =>
-  updateTab(tabId, ({ folder }) => ({ folder: { ...folder, hiddenChanges: [], droppedEdits: 0 } }))
 
 type VersionChoiceProps = {
   readonly tabId: string

@@ -17,12 +17,24 @@ import { handleCloseTab } from '#ui/shell/workspace/tab-moves.ts'
 import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { activeTab, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 import { createProjectFolder } from './create-project.ts'
-import { projectConditionOf, takeInChanges, useNoticeDialog } from './disk-changes-notice.ts'
+import {
+  closeNoticeDialog,
+  keepHiddenChanges,
+  projectConditionOf,
+  takeInChanges,
+  useNoticeDialog,
+} from './disk-changes-notice.ts'
 import { openSelection } from './open-project.ts'
 import { keepOwnVersion, reloadProject } from './reload-project.ts'
 import { saveOperationTab } from './save-operation-tab.ts'
+import { saveTab } from './use-project-lifecycle.ts'
 
-vi.mock('#ui/kit/notices/toasts.tsx', () => ({ showError: vi.fn(), showSuccess: vi.fn(), showWarning: vi.fn() }))
+vi.mock('#ui/kit/notices/toasts.tsx', () => ({
+  dismissToast: vi.fn(),
+  showError: vi.fn(),
+  showSuccess: vi.fn(),
+  showWarning: vi.fn(),
+}))
 vi.stubGlobal('document', { activeElement: null })
 
 const host = createScriptedWindowHost()
@@ -163,6 +175,42 @@ test('changes below a deleted package are named until the edits are saved', asyn
   expect(condition().hiddenChanges).toBe(0)
 })
 
+test('changes of others that lie hidden are written over only by somebody who was asked', async () => {
+  packageManagementOf(roles).updatePackageMetadata({ version: '3.0.0' })
+  onDisk({ ...GAME, roles: { ...GAME.roles, version: '2.0.0' } })
+  await takeInChanges(tabId)
+  expect([condition().hiddenChanges, vi.mocked(showSuccess).mock.calls]).toEqual([1, []])
+  const saves = countOf('saveProject')
+  const saveAnswered = async (answer: () => unknown) => {
+    const saving = saveTab(tabId, notices.t)
+    await vi.waitFor(() => expect(useNoticeDialog.getState().dialog?.kind).toBe('hiddenChanges'))
+    await answer()
+    closeNoticeDialog()
+    await saving
+    return [countOf('saveProject') - saves, isUnsaved()]
+  }
+  expect(await saveAnswered(() => {})).toEqual([0, true])
+  expect(await saveAnswered(() => keepHiddenChanges(tabId))).toEqual([1, false])
+  renameRoles('Mine again')
+  await saveTab(tabId, notices.t)
+  expect(isUnsaved()).toBe(false)
+})
+
+test('files that the next save removes are named until it has', async () => {
+  const metadata = { entries: 'roles/notes.txt', count: '1', more: '0' }
+  const strays = {
+    kind: 'stray_entries',
+    message: '',
+    localization: { messageKey: 'validation:adapters.project.load.strayEntries', params: metadata },
+  } as const
+  host.answer({ loadProject: { ...loaded(buildProject(GAME)), warnings: [strays] } })
+  await reloadProject(tabId)
+  expect(condition().strayFiles).toEqual({ files: 'roles/notes.txt', count: 1 })
+  renameRoles('Duel')
+  await save()
+  expect([condition().strayFiles, condition().loadProblems]).toEqual([null, 0])
+})
+
 test('a folder that cannot be read leaves the tab usable, and the next change on disk tries again', async () => {
   const file = 'packages/season/instances/festival.json'
   const errors = [{ kind: 'parse_error', message: 'conflict marks', file }] as const
@@ -188,6 +236,7 @@ test('a damaged file is named until it is mended, whatever else is tried', async
   renameRoles('Duel')
   expect(await save()).toBe(false)
   expect(condition().failedRead?.file).toBe(file)
+  expect(notices.showError).toHaveBeenLastCalledWith(expect.objectContaining({ context: { file } }))
   host.raise('projectChanged', { projectCapabilityId: folder.capabilityId })
   await vi.waitFor(() => expect(condition().failedRead).toMatchObject({ file, isRepeated: true }))
 

@@ -37,7 +37,7 @@ export async function saveOperationTab(tabId: string, notices: SaveNotices): Pro
     const { project, outcome } = saved
     if (outcome.kind === 'failure') {
       if (isChangedOnDisk(outcome.error)) noteForeignChanges(tabId)
-      notices.showError(outcome.error)
+      notices.showError(withDamagedFile(tabId, outcome.error))
       return false
     }
     if (readOperationTabState(tabId) === null) return false
@@ -63,6 +63,17 @@ async function savePresentState(tabId: string) {
 
 /** As the host refuses. */
 const CHANGED_ON_DISK = typedValidationError({ code: 'projectSave.changedOnDisk', context: {} })
+
+/** Changes of others cannot be taken in before a file is mended that keeps the folder from being read. */
+function withDamagedFile(tabId: string, error: DisplayError): DisplayError {
+  const file = readOperationTabState(tabId)?.folder.failedRead?.file
+  if (file === undefined || !isChangedOnDisk(error)) return error
+  return typedValidationError({
+    code: CHANGED_ON_DISK.code,
+    context: { file },
+    messageKey: 'validation:projectSave.changedAndDamaged',
+  })
+}
 
 /** Others have changed the folder, which has to be taken in first. */
 export function isChangedOnDisk(error: DisplayError): boolean {

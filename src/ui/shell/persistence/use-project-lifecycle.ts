@@ -8,6 +8,7 @@ import { focusPage } from '#ui/shell/navigation/focus-page.ts'
 import { commitOpenEditor } from '#ui/shell/navigation/frame-commands.ts'
 import { useWorkspaceStore, type Workspace } from '#ui/shell/workspace/workspace-store.ts'
 import { type ChosenFolder, createProjectFolder, type NewProject } from './create-project.ts'
+import { mayWriteOverHiddenChanges } from './disk-changes-notice.ts'
 import { type OpeningOutcome, openProjectFolder, openSelection, type ProjectSelection } from './open-project.ts'
 import { saveOperationTab } from './save-operation-tab.ts'
 
@@ -54,13 +55,15 @@ async function saveActiveTab(t: Translate): Promise<boolean> {
   commitOpenEditor()
   const { activeTabId: tabId } = useWorkspaceStore.getState()
   if (tabId === null) return false
+  if (!(await mayWriteOverHiddenChanges(tabId))) return false
   const error = await saveTab(tabId, t)
   if (error !== null) showSaveFailure(tabId, error)
   return error === null
 }
 
-/** Gives the error to who shows it, or null when the project is on disk. */
+/** Gives the error to who shows it; null when the project is on disk, or the user would rather not save now. */
 export async function saveTab(tabId: string, t: Translate): Promise<DisplayError | null> {
+  if (!(await mayWriteOverHiddenChanges(tabId))) return null
   let refusal: DisplayError | null = null
   const showError = (error: DisplayError) => {
     refusal = error
@@ -71,13 +74,15 @@ export async function saveTab(tabId: string, t: Translate): Promise<DisplayError
 
 /** Stands there until the next save succeeds, or until there is nothing left to do about it. */
 function showSaveFailure(tabId: string, error: DisplayError): void {
-  const changesOf = ({ tabs }: Workspace) => tabs.get(tabId)?.folder.foreignChanges
-  const obstacle = changesOf(useWorkspaceStore.getState())
+  const obstacleOf = ({ tabs }: Workspace) => {
+    const folder = tabs.get(tabId)?.folder
+    return folder && (folder.failedRead?.file ?? folder.foreignChanges !== 'none')
+  }
+  const obstacle = obstacleOf(useWorkspaceStore.getState())
   showLastingError(saveToast(tabId), error)
   const end = useWorkspaceStore.subscribe((workspace) => {
-    const changes = changesOf(workspace)
-    const isTakenIn = obstacle !== 'none' && changes === 'none'
-    if (changes !== undefined && !isTakenIn) return
+    const present = obstacleOf(workspace)
+    if (present === obstacle || (present !== undefined && obstacle === false)) return
     end()
     dismissToast(saveToast(tabId))
   })

@@ -59,9 +59,11 @@ export function tellOfReload(tabId: string, outcome: ReloadOutcome): void {
   const tab = readOperationTabState(tabId)
   if (tab === null || outcome !== 'updated') return
   const { projectName: name, folder } = tab
+  // The project's line names what is hidden; "updated" would tell the opposite.
+  if (folder.hiddenChanges.length > 0) return
   // A pull may come in several steps.
   showSuccess(<TranslatedText textKey="pages:hooks.project.updatedFromDisk" name={name} />, `updated-${tabId}`)
-  if (folder.droppedEdits > 0 && folder.hiddenChanges.length === 0) {
+  if (folder.droppedEdits > 0) {
     showWarning(<TranslatedText textKey="common:diskChanges.droppedEdits" count={folder.droppedEdits} />)
   }
 }

@@ -1,3 +1,4 @@
+import type { LoadFailureKind } from '#core/contract/failure-kinds.ts'
 import type { NamedDiskChange } from '#core/editing/journal/disk-changes.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
@@ -20,6 +21,11 @@ export type FolderCondition = {
   /** What the user no longer wants to be told until the folder is read again. */
   readonly closedNotices: readonly ClosableNotice[]
 }
+
+const STRAY_FILES: LoadFailureKind = 'stray_entries'
+
+/** Tells of files that belong to no part of the project, which the next save removes. */
+export const isAboutStrayFiles = ({ code }: Diagnostic): boolean => code === STRAY_FILES
 
 export type ClosableNotice = 'loadProblems' | 'unrecordedVersions'
 

@@ -2,6 +2,7 @@ import { create } from 'zustand'
 import { ProjectEditJournal } from '#core/editing/journal/project-edit-journal.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
+import { isAboutStrayFiles } from './folder-condition.ts'
 import { TAB_IDENTITY_FIELDS, type TabIdentity, type TabSnapshot } from './tab-snapshot.ts'
 
 /** "pending" from the moment a tab move has decided where the window goes until the router is there. */
@@ -88,6 +89,13 @@ export const markSavedOnTab = (tabId: string, savedVersion: number): void =>
     savedVersion,
     hasUnsavedLockEntries: false,
     // The host has let the save through, so that nothing of others is left there which the project lacks.
-    folder: { ...folder, foreignChanges: 'none', failedRead: null, hiddenChanges: [], droppedEdits: 0 },
+    folder: {
+      ...folder,
+      foreignChanges: 'none',
+      failedRead: null,
+      hiddenChanges: [],
+      droppedEdits: 0,
+      loadProblems: folder.loadProblems.filter((problem) => !isAboutStrayFiles(problem)),
+    },
     editJournal: ProjectEditJournal.withoutSaved(editJournal, savedVersion),
   }))
