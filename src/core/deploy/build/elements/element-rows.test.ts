@@ -248,3 +248,33 @@ test('actions that a row has itself stay when no resource fills their list', () 
   ])
   expect({ warnings, failures }).toEqual({ warnings: [], failures: [] })
 })
+
+test('an element that takes the actions of its row has none for a row without any', () => {
+  const price = { kind: 'direct', mountPath: { kind: 'local', typeId: 'dt_Rate' }, propertyId: 'prop_price' }
+  const request = { namespaceName: 'xp', experienceName: 'level', userId: 'u', propertyId: 'p', experienceValue: 1 }
+  const { json, warnings } = told(
+    tracedRoot(
+      {
+        types: { Rate: { properties: { price: 'consumeAction[]' } } },
+        rows: {
+          Rate: { sword: { price: [{ action: 'KvxExperience:SubExperienceByUserId', request }] }, free: {} },
+        },
+        masterData: {
+          Root: { model: 'exchange/Namespace', bindings: { name: 'static "shop"' } },
+          Rates: { model: 'exchange/RateModel', parent: 'Root', mount: 'Rate', bindings: { name: 'Rate.id' } },
+          Price: {
+            model: 'transaction/ConsumeAction',
+            parent: 'Rates.consumeActions.0',
+            program: { kind: 'domainProperty', source: { scopes: [], terminal: price } },
+          },
+        },
+      },
+      'Root',
+    ),
+  )
+  expect(json.rateModels).toMatchObject([
+    { name: 'sword', consumeActions: [{ request: JSON.stringify(request) }] },
+    { name: 'free', consumeActions: [] },
+  ])
+  expect(warnings).toEqual([])
+})

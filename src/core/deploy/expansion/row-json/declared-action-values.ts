@@ -82,9 +82,11 @@ const fieldsOfModels = (fields: TypedFields) =>
     ([, { terminal }]) => terminal.kind === 'model',
   )
 
-/** Whether the row is an action or fills a field that takes one. */
+/** Whether the row is an action or fills a field that takes one. Where the row of a type has no action, it is empty. */
 export const mayHoldActions = (row: StaticObject, model: ModelCatalog): boolean =>
-  isActionFieldsModel(model) || modelFieldsOf(model.properties).some(([name]) => Object.hasOwn(row, name))
+  isActionFieldsModel(model)
+    ? Object.keys(row).length > 0
+    : modelFieldsOf(model.properties).some(([name]) => Object.hasOwn(row, name))
 
 function serializeMembers(
   object: StaticObject,
@@ -203,7 +205,16 @@ type RemovedNulls = 'members' | 'membersAndElements'
 /** Elements of a request keep their places, which others may count. */
 export function withoutNulls(object: StaticObject, removed: RemovedNulls): StaticObject {
   const members = Object.values(object)
-  if (!members.some((member) => member === null || typeof member === 'object')) return object
+  return members.some(mayHoldNull) ? withoutNullMembers(object, members, removed) : object
+}
+
+const mayHoldNull = (value: StaticValue): boolean => value === null || typeof value === 'object'
+
+function withoutNullMembers(
+  object: StaticObject,
+  members: readonly StaticValue[],
+  removed: RemovedNulls,
+): StaticObject {
   const clean = (value: StaticValue): StaticValue => {
     if (isStaticObject(value)) return withoutNulls(value, removed)
     if (!isStaticList(value)) return value
