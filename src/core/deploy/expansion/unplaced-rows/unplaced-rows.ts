@@ -152,7 +152,7 @@ function unplacedRowsOf<Warning extends RowWarning>(
   )
   const sharers = Map.groupBy(sourceRows, ({ rowId }) => rowId)
   const fieldSources = catalog && ResourceFieldSources.of({ catalog, pkg, project, resource })
-  const resourceRef = ExternalResourceRef.keyOf(ExternalResourceRef.masterData(pkg.id, resourceId))
+  const resourceRef = ExternalResourceRef.masterDataKey(pkg.id, resourceId)
   const parentId = ParentRef.parentId(resource.parent)
   const isParentWritten = parentId === undefined || build.isWritten(parentId)
   const reason = {

@@ -165,8 +165,7 @@ export const parentScopeWarning = (
     readonly issue: RowScopeIssue
   },
 ): ParentScopeWarning => {
-  const refKeyOf = (id: MasterDataResourceId) =>
-    ExternalResourceRef.keyOf(ExternalResourceRef.masterData(scope.pkg.id, id))
+  const refKeyOf = (id: MasterDataResourceId) => ExternalResourceRef.masterDataKey(scope.pkg.id, id)
   return {
     kind: 'parentScopeUnresolved',
     instanceId: row.instance.id,

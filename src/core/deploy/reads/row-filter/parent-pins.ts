@@ -94,7 +94,7 @@ export function filterByParentInstanceIds(
   )
 }
 
-export const firstLinkOfEachResource = (chain: readonly FilterChainLink[]): readonly FilterChainLink[] => {
+const firstLinkOfEachResource = (chain: readonly FilterChainLink[]): readonly FilterChainLink[] => {
   const links = new Map<MasterDataResourceId, FilterChainLink>()
   for (const link of chain) if (!links.has(link.resourceId)) links.set(link.resourceId, link)
   return [...links.values()]

@@ -194,7 +194,7 @@ const parentNotFound = (
 })
 
 export const parentRefKeyOf = (parentId: MasterDataResourceId, { scope }: Pick<SourceReadContext, 'scope'>): string =>
-  ExternalResourceRef.keyOf(ExternalResourceRef.masterData(scope.pkg.id, parentId))
+  ExternalResourceRef.masterDataKey(scope.pkg.id, parentId)
 
 /** Several parent rows could be meant, or none. */
 export const ambiguousParent = (

@@ -100,7 +100,7 @@ export function deriveRuntimeAliasRow(
 const UNKNOWN_ROW: SelectedRowValidation = { kind: 'unavailable', reason: 'identityMismatch' }
 
 /** Finds the rows of a source behind built rows. */
-export class AuthoredRowIndex {
+class AuthoredRowIndex {
   readonly #source: AvailableRows['source']
   /** By the package that wrote them and their identity. */
   readonly #rows: ReadonlyMap<string, DeployRow>

@@ -171,7 +171,7 @@ function toDeployIdentityWarning(
 }
 
 /** The declaration under which a package shows and changes the rows of a type. */
-export function repairSiteOf(
+function repairSiteOf(
   project: Project,
   packageId: PackageId,
   type: PackageTypeKey,
