@@ -1,6 +1,6 @@
-import { NameList } from '#core/messages/name-list.ts'
 import { ConfirmationDialog } from '#ui/kit/dialogs/confirmation-dialog.tsx'
 import { Dialog, DialogContent } from '#ui/kit/dialogs/dialog.tsx'
+import { usePackageNameList } from '#ui/shell/hooks/package-display-names.ts'
 import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
 import type { PackageDeletion } from './package-deletion.ts'
 
@@ -14,25 +14,26 @@ type DeletePackageDialogProps = {
 /** Open as long as it is mounted. Where the package cannot be deleted, it says what keeps it. */
 export function DeletePackageDialog({ deletion, onOpenChange, removePackage, onDeleted }: DeletePackageDialogProps) {
   const t = useTranslate()
-  const { packageId, packageName: name } = deletion.pkg
+  const namesOf = usePackageNameList()
+  const { pkg } = deletion
+  const name = namesOf([pkg])
   if (deletion.kind === 'needed') {
-    const users = NameList.formatPackages(t, deletion.neededBy)
-    const names = NameList.formatPackages(t, deletion.deleteFirst)
-    const isSaidAtOnce = users === names
+    const { neededBy, deleteFirst } = deletion
+    const names = namesOf(deleteFirst)
+    const users = namesOf(neededBy)
     return (
       <Dialog open onOpenChange={onOpenChange}>
-        <DialogContent
-          title={t('dialogs:deletePackage.needed.title', { name })}
-          description={isSaidAtOnce ? undefined : t('dialogs:deletePackage.needed.reason', { names: users })}
-          testId="package-needed-dialog"
-        >
-          <p>{t(`dialogs:deletePackage.needed.${isSaidAtOnce ? 'deleteUsersFirst' : 'deleteFirst'}`, { names })}</p>
+        <DialogContent title={t('dialogs:deletePackage.needed.title', { name })} testId="package-needed-dialog">
+          <p>
+            {users === names
+              ? t('dialogs:deletePackage.needed.deleteUsersFirst', { name, names, count: deleteFirst.length })
+              : t('dialogs:deletePackage.needed.deleteFirst', { name, users, names, count: neededBy.length })}
+          </p>
         </DialogContent>
       </Dialog>
     )
   }
-  const { alsoRemoved, usedBy, isOwn } = deletion
-  const names = NameList.formatPackages(t, usedBy)
+  const { alsoRemoved, usedBy, isOwn, isOnDisk } = deletion
   return (
     <ConfirmationDialog
       open
@@ -41,21 +42,18 @@ export function DeletePackageDialog({ deletion, onOpenChange, removePackage, onD
       description={
         alsoRemoved.length === 0
           ? t('dialogs:deletePackage.description', { name })
-          : t('dialogs:deletePackage.descriptionAlsoRemoves', {
-              name,
-              names: NameList.formatPackages(t, alsoRemoved),
-            })
+          : t('dialogs:deletePackage.descriptionAlsoRemoves', { name, names: namesOf(alsoRemoved) })
       }
       testId="delete-package-dialog"
       confirmTestId="delete-package-confirm"
-      targetKey={packageId}
+      targetKey={pkg.packageId}
       onConfirm={removePackage}
       onConfirmed={onDeleted}
     >
-      <p>{t(`dialogs:deletePackage.${isOwn ? 'ownFiles' : 'addedFiles'}`)}</p>
+      <p>{t(`dialogs:deletePackage.${isOwn ? (isOnDisk ? 'ownFiles' : 'neverSaved') : 'addedFiles'}`)}</p>
       {usedBy.length > 0 && (
         <p data-testid="delete-package-users">
-          {t(`dialogs:deletePackage.${isOwn ? 'usedByOwn' : 'usedByAdded'}`, { names })}
+          {t(`dialogs:deletePackage.${isOwn ? 'usedByOwn' : 'usedByAdded'}`, { names: namesOf(usedBy) })}
         </p>
       )}
     </ConfirmationDialog>

@@ -1,11 +1,11 @@
 import { useId } from 'react'
-import { NameList } from '#core/messages/name-list.ts'
 import type { PackageRef } from '#core/model/packages/package.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { LoadingSpinner } from '#ui/kit/status/loading-spinner.tsx'
 import { STATUS_TOKENS } from '#ui/kit/status/status-tokens.ts'
 import { useStillBusy } from '#ui/kit/status/use-still-busy.ts'
+import { usePackageNameList } from '#ui/shell/hooks/package-display-names.ts'
 import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
 
 export type MissingPackage = {
@@ -26,6 +26,7 @@ type MissingPackagesProps = {
 /** What the project needs and does not have. */
 export function MissingPackages({ packages, canRetry, isRetrying, onRetry }: MissingPackagesProps) {
   const t = useTranslate()
+  const namesOf = usePackageNameList()
   const titleId = useId()
   const isSlow = useStillBusy(isRetrying)
   const { icon: Icon, text } = STATUS_TOKENS.warning
@@ -53,7 +54,7 @@ export function MissingPackages({ packages, canRetry, isRetrying, onRetry }: Mis
                 <span className="font-medium">{id}</span>
                 <span className="text-muted text-sm">
                   {' · '}
-                  {t('pages:packages.usedBy', { packages: NameList.formatPackages(t, users) })}
+                  {t('pages:packages.usedBy', { packages: namesOf(users) })}
                 </span>
               </p>
               <p className="text-sm">{reason ?? t('pages:packages.missing.noReason')}</p>

@@ -10,7 +10,6 @@ import {
   useRef,
   useState,
 } from 'react'
-import { NameList } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { PackageSource } from '#core/model/package-sources/package-source.ts'
 import type { PackageRef } from '#core/model/packages/package.ts'
@@ -19,7 +18,9 @@ import { Button } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { MenuItem, type MenuPoint, MenuSeparator, SharedMenu } from '#ui/kit/popups/menu.tsx'
 import { isKeyOfRow, type RowFocusProps, rowElement, useRowFocus } from '#ui/kit/tables/use-row-focus.ts'
+import { usePackageDisplayNameLookup, usePackageNameList } from '#ui/shell/hooks/package-display-names.ts'
 import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
+import { isMac } from '#ui/shell/navigation/shortcuts.ts'
 import type { UIPackageModel } from '#ui/shell/stores/project-read-model.ts'
 
 export type PackageAction = 'editDetails' | 'changeId' | 'delete'
@@ -46,6 +47,8 @@ const NO_MENU: OpenedMenu = { pkg: undefined, button: null, isOpen: false }
 
 export function PackageList({ packages, usersOf, onAction, shownId, list }: PackageListProps) {
   const t = useTranslate()
+  const nameOf = usePackageDisplayNameLookup()
+  const namesOf = usePackageNameList()
   const own = packages.filter(({ isEditable }) => isEditable)
   const added = packages.filter(({ isEditable }) => !isEditable)
   const { onKeyDown, rowProps } = useRowFocus([...own, ...added].map(({ id }) => id))
@@ -63,7 +66,8 @@ export function PackageList({ packages, usersOf, onAction, shownId, list }: Pack
         key={pkg.id}
         t={t}
         pkg={pkg}
-        users={usersOf(pkg.id)}
+        name={nameOf(pkg.id) ?? pkg.name}
+        users={namesOf(usersOf(pkg.id))}
         isShown={pkg.id === shownId}
         rowProps={rowProps(pkg.id)}
         isMenuOpen={menu.isOpen && menu.pkg?.id === pkg.id}
@@ -103,6 +107,7 @@ export function PackageList({ packages, usersOf, onAction, shownId, list }: Pack
       </table>
       <PackageMenu
         {...menu}
+        name={(menu.pkg && nameOf(menu.pkg.id)) ?? ''}
         onOpenChange={(isOpen) => setMenu({ ...menu, isOpen })}
         onAction={(action) => menu.pkg !== undefined && onAction(action, menu.pkg)}
       />
@@ -111,18 +116,19 @@ export function PackageList({ packages, usersOf, onAction, shownId, list }: Pack
 }
 
 type PackageMenuProps = OpenedMenu & {
+  readonly name: string
   readonly onOpenChange: (isOpen: boolean) => void
   readonly onAction: (action: PackageAction) => void
 }
 
 const isFocusFree = (): boolean => document.activeElement?.closest('[role$=dialog], [role=menu]') == null
 
-function PackageMenu({ pkg, button, isOpen, at, onOpenChange, onAction }: PackageMenuProps) {
+function PackageMenu({ name, pkg, button, isOpen, at, onOpenChange, onAction }: PackageMenuProps) {
   const t = useTranslate()
   return (
     <SharedMenu
       button={button}
-      label={t('pages:packages.actionsOf', { name: pkg?.name ?? '' })}
+      label={t('pages:packages.actionsOf', { name })}
       open={isOpen}
       onOpenChange={onOpenChange}
       align="end"
@@ -140,12 +146,15 @@ function PackageMenu({ pkg, button, isOpen, at, onOpenChange, onAction }: Packag
           <MenuSeparator />
         </>
       )}
-      <MenuItem destructive onSelect={() => onAction('delete')} testId="package-delete">
+      <MenuItem destructive onSelect={() => onAction('delete')} shortcut={DELETE_KEY} testId="package-delete">
         {t('pages:packages.action.delete')}
       </MenuItem>
     </SharedMenu>
   )
 }
+
+/** As the keyboard is labelled. */
+const DELETE_KEY = isMac() ? '⌫' : 'Del'
 
 const HEAD_CLASSES = 'sticky top-0 z-10 h-8 bg-background font-normal max-sm:h-5'
 const NUMBER_CLASSES = 'w-24 px-3 text-right tabular-nums max-sm:hidden'
@@ -170,7 +179,9 @@ const RIGHT_BUTTON = 2
 type PackageRowProps = {
   t: Translate
   pkg: UIPackageModel
-  users: readonly PackageRef[]
+  name: string
+  /** Their names as one text; empty without any. */
+  users: string
   isShown: boolean
   rowProps: RowFocusProps
   isMenuOpen: boolean
@@ -178,8 +189,8 @@ type PackageRowProps = {
   onAction: (action: PackageAction) => void
 }
 
-function PackageRow({ t, pkg, users, isShown, rowProps, isMenuOpen, onMenu, onAction }: PackageRowProps) {
-  const { id, name, domainTypeCount, resourceCount, isEditable } = pkg
+function PackageRow({ t, pkg, name, users, isShown, rowProps, isMenuOpen, onMenu, onAction }: PackageRowProps) {
+  const { id, domainTypeCount, resourceCount, isEditable } = pkg
   const menuButton = useRef<HTMLButtonElement>(null)
   const keys: Readonly<Record<string, () => void>> = {
     Enter: () => onMenu(true, menuButton.current),
@@ -259,10 +270,10 @@ function PackageRow({ t, pkg, users, isShown, rowProps, isMenuOpen, onMenu, onAc
 }
 
 /** What tells one package from another, and for an added one who wants it. */
-function packageFacts(t: Translate, pkg: UIPackageModel, users: readonly PackageRef[]): string {
+function packageFacts(t: Translate, pkg: UIPackageModel, users: string): string {
   if (pkg.source.kind === 'project') return pkg.id
   const facts = [pkg.id, packageOrigin(t, pkg.version, pkg.source)]
-  if (users.length > 0) facts.push(t('pages:packages.usedBy', { packages: NameList.formatPackages(t, users) }))
+  if (users !== '') facts.push(t('pages:packages.usedBy', { packages: users }))
   return facts.join(' · ')
 }
 

@@ -151,6 +151,7 @@ function ProjectPackages({ tabId, tab, project }: ProjectPackagesProps) {
       />
       <OwnPackageDialogs
         project={project}
+        unsaved={tab.editJournal}
         dialog={dialog}
         onClose={() => setDialog(null)}
         onChanged={show}
@@ -166,17 +167,19 @@ const isUntouched = ([only, ...others]: readonly UIPackageModel[]): boolean =>
 
 type OwnPackageDialogsProps = {
   readonly project: Project
+  readonly unsaved: ProjectEditJournal
   readonly dialog: OpenDialog | null
   readonly onClose: () => void
   readonly onChanged: (packageId: PackageId) => void
   readonly onDeleted: () => void
 }
 
-function OwnPackageDialogs({ project, dialog, onClose, onChanged, onDeleted }: OwnPackageDialogsProps) {
+function OwnPackageDialogs({ project, unsaved, dialog, onClose, onChanged, onDeleted }: OwnPackageDialogsProps) {
   const pkg = dialog !== null && 'pkg' in dialog ? dialog.pkg : undefined
   const management = usePackageManagement(pkg?.id)
   const takenIds = [...project.packages.keys()]
-  const deletion = dialog?.kind === 'delete' && pkg !== undefined ? packageDeletion(project, pkg.id) : undefined
+  const deletion =
+    dialog?.kind === 'delete' && pkg !== undefined ? packageDeletion(project, pkg.id, unsaved) : undefined
   return (
     <>
       <CreatePackageDialog

@@ -26,7 +26,7 @@ const SHORTCUTS: Readonly<Record<FrameCommand, readonly [Shortcut, ...Shortcut[]
 
 const NAMED_KEY_CODES: Readonly<Record<string, number>> = { Tab: 9, PageUp: 33, PageDown: 34 }
 
-const isMac = (): boolean => navigator.platform.startsWith('Mac')
+export const isMac = (): boolean => navigator.platform.startsWith('Mac')
 
 /** As the keyboard is labelled, such as "Ctrl+S" or "⌘S". */
 export function shortcutText(command: FrameCommand, onMac = isMac()): string {

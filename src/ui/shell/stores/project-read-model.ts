@@ -3,6 +3,7 @@ import type { Package, PackageRef } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
+import type { LocalizedDisplay } from '#core/values/types/localized-display.ts'
 
 /** A project as the pages list it. */
 export type UIProjectModel = {
@@ -17,6 +18,7 @@ export type UIProjectModel = {
 export type UIPackageModel = {
   readonly id: PackageId
   readonly name: string
+  readonly display: LocalizedDisplay
   readonly version: string
   readonly source: PackageSource
   readonly isEditable: boolean
@@ -42,6 +44,7 @@ const packageModel = (pkg: Package): UIPackageModel =>
   cachedCompute(packageModels, pkg, () => ({
     id: pkg.id,
     name: pkg.name,
+    display: pkg.display,
     version: pkg.version,
     source: pkg.source,
     isEditable: pkg.isEditable,

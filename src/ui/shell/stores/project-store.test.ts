@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
+import { LocalizedDisplay } from '#core/values/types/localized-display.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { getUIProjectModel } from './project-read-model.ts'
 import { selectPackageSummaries } from './project-store.ts'
@@ -22,6 +23,7 @@ test('a summary counts what a package holds, and names the folder of one from th
     {
       id: 'game',
       name: 'game',
+      display: LocalizedDisplay.empty,
       resourceCount: 2,
       domainTypeCount: 1,
       isEditable: true,
@@ -30,6 +32,7 @@ test('a summary counts what a package holds, and names the folder of one from th
     {
       id: 'shop',
       name: 'shop',
+      display: LocalizedDisplay.empty,
       resourceCount: 0,
       domainTypeCount: 0,
       isEditable: false,

@@ -2,6 +2,7 @@ import type { PackageSource } from '#core/model/package-sources/package-source.t
 import type { Project } from '#core/model/project/project.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
+import type { LocalizedDisplay } from '#core/values/types/localized-display.ts'
 import { activeTab, useWorkspaceStore, type Workspace } from '#ui/shell/workspace/workspace-store.ts'
 import { getUIProjectModel, type UIPackageModel, type UIProjectModel } from './project-read-model.ts'
 
@@ -24,6 +25,7 @@ export const getProjectEntity = (): Project | null => activeTab()?._project ?? n
 export type PackageSummary = {
   readonly id: PackageId
   readonly name: string
+  readonly display: LocalizedDisplay
   readonly resourceCount: number
   readonly domainTypeCount: number
   readonly isEditable: boolean
@@ -45,6 +47,7 @@ export const selectPackageSummaries = ({ projectDetail }: ActiveProject): readon
 const packageSummary = ({
   id,
   name,
+  display,
   resourceCount,
   domainTypeCount,
   isEditable,
@@ -52,6 +55,7 @@ const packageSummary = ({
 }: UIPackageModel): PackageSummary => ({
   id,
   name,
+  display,
   resourceCount,
   domainTypeCount,
   isEditable,
