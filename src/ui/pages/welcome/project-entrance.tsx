@@ -7,7 +7,7 @@ import type { ChosenFolder } from '#ui/shell/persistence/create-project.ts'
 import { isDirectoryCapability } from '#ui/shell/persistence/directory-creation-failure.ts'
 import { useProjectLifecycle } from '#ui/shell/persistence/use-project-lifecycle.ts'
 import { CreateProjectDialog } from './create-project-dialog.tsx'
-import { useOpenProjects } from './project-openings.tsx'
+import { closeOpenFailure, useOpenProjects } from './project-openings.tsx'
 
 /** Opens and creates projects from whatever page is shown; stands once inside the router. */
 export function ProjectEntrance() {
@@ -19,7 +19,11 @@ export function ProjectEntrance() {
     <CreateProjectDialog
       open={isCreating}
       onOpenChange={setIsCreating}
-      createProject={createProject}
+      createProject={async (project) => {
+        const outcome = await createProject(project)
+        if (outcome.kind === 'opened') closeOpenFailure()
+        return outcome
+      }}
       chooseFolder={chooseFolder}
     />
   )

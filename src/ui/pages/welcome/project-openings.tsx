@@ -14,7 +14,7 @@ import { captureActiveWorkspaceOwner, isActiveWorkspaceOwnerCurrent } from '#ui/
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 import { readRecentProjects } from './recent-project-list.ts'
 
-/** A project that did not open. What it says to do has paths in it, so that it stays until the user closes it. */
+/** A project that did not open. What it says to do has paths in it, so that it stays until a project opens. */
 export type OpenFailure = {
   readonly error: DisplayError
   /** Missing when the folder was refused before it had a name. */
@@ -104,7 +104,7 @@ async function open(
   setState(({ opening }) => ({ opening: opening.filter((other) => other !== project) }))
   void readRecentProjects()
   if (outcome.kind !== 'failed') {
-    if (outcome.kind === 'opened' && getState().failure?.project?.path === project?.path) closeOpenFailure()
+    if (outcome.kind === 'opened') closeOpenFailure()
     return
   }
   const { error, project: folder, isFolderMissing } = outcome

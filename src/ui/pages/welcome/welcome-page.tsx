@@ -29,9 +29,9 @@ export function WelcomePage() {
   const unlisted = opening.find(({ path }) => listed.every(({ displayPath }) => displayPath !== path))
   const isSlow = useStillBusy(unlisted !== undefined)
   return (
-    <main data-testid="welcome-page" className="h-full overflow-auto">
-      {/* The room at the end lets the last projects be scrolled out from under a notice. */}
-      <div className="mx-auto flex min-h-full max-w-4xl flex-col gap-8 px-6 pt-12 pb-40 max-sm:pt-6">
+    <main data-testid="welcome-page" className="h-full overflow-auto [scrollbar-gutter:stable]">
+      {/* While a notice stands there, the last projects can be scrolled out from under it. */}
+      <div className="mx-auto flex min-h-full max-w-4xl flex-col gap-8 px-6 pt-12 pb-6 max-sm:pt-6 [body:has([data-sonner-toast])_&]:pb-40">
         <header className="flex flex-wrap items-end justify-between gap-4">
           <div>
             <h1 className="font-semibold text-xl">{APP_NAME}</h1>
