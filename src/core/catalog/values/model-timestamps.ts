@@ -131,14 +131,15 @@ const timestampFieldsOf = (model: ModelCatalog, catalog: Catalog): ModelFields =
       .filter(([, { parsedType, values }]) => values === undefined && containsModelTimestamp(parsedType, catalog)),
   )
 
+type ConvertedRow = { readonly row: StaticObject; readonly unconverted: readonly UnconvertedTimestamp[] }
+
 /** A built row with its times as numbers. */
-export function convertModelTimestampFields(
-  row: StaticObject,
-  model: ModelCatalog,
-  catalog: Catalog,
-): { readonly row: StaticObject; readonly unconverted: readonly UnconvertedTimestamp[] } {
+export function convertModelTimestampFields(row: StaticObject, model: ModelCatalog, catalog: Catalog): ConvertedRow {
   const fields = timestampFieldsOf(model, catalog)
-  if (fields.length === 0) return { row, unconverted: NOTHING_UNCONVERTED }
+  return fields.length === 0 ? { row, unconverted: NOTHING_UNCONVERTED } : convertFields(row, fields, catalog)
+}
+
+function convertFields(row: StaticObject, fields: ModelFields, catalog: Catalog): ConvertedRow {
   const unconverted: UnconvertedTimestamp[] = []
   const members = fields.flatMap(([fieldName, { parsedType }]): [string, StaticValue][] => {
     const value = Object.hasOwn(row, fieldName) ? row[fieldName] : undefined

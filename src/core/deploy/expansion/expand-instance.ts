@@ -4,7 +4,7 @@ import type { InstanceResolverRow } from '#core/rows/identity/row-selection.ts'
 import type { BindingExpansionContext, RowBindingContext } from './expansion-context.ts'
 import type { BindingExpansionWarning } from './expansion-warnings.ts'
 import { expandProgramForInstance } from './programs/expand-program.ts'
-import { expandBindingsForInstance } from './slot-bindings.ts'
+import { type ExpandedSlot, expandBindingsForInstance } from './slot-bindings.ts'
 
 export type ExpandedInstance = {
   readonly entry: ExpandedEntry
@@ -26,9 +26,14 @@ export function expandInstance(
   const { resource, groups } = expansion
   const context = bindingContextForInstance(expansion, row, overrides)
   const model = expandBindingsForInstance(context, resource.bindings, 'modelBindings')
-  if (resource.actionProgram === undefined && groups.length === 0) {
-    return { entry: { rowId: row.instance.id, bindings: model.bindings, sourceRow: row }, warnings: model.warnings }
-  }
+  return resource.actionProgram === undefined && groups.length === 0
+    ? { entry: { rowId: row.instance.id, bindings: model.bindings, sourceRow: row }, warnings: model.warnings }
+    : withActions(context, model)
+}
+
+function withActions(context: RowBindingContext, model: ExpandedSlot): ExpandedInstance {
+  const { row, parentInstanceOverrides: overrides } = context
+  const { groups } = context.expansion
   const root = expandProgramForInstance(context, { kind: 'rootProgram' })
   const properties = groups.map(({ propertyName, slot, context: group }) => ({
     propertyName,

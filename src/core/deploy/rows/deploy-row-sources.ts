@@ -81,9 +81,10 @@ class ListedRow implements InstanceResolverRow {
 function listedRowsOf(composition: RowComposition, rows: readonly ListedParts[]): readonly ListedRow[] {
   const { type: root } = composition
   const origins = new Map<PackageId, RowOrigin>()
+  const originOf = (authorPackageId: PackageId): RowOrigin => ({ authorPackageId, root })
   return rows.map((row) => {
     const authorPackageId = composition.rows[row.inputIndex]?.authorPackageId
-    const origin = authorPackageId && cachedCompute(origins, authorPackageId, () => ({ authorPackageId, root }))
+    const origin = authorPackageId && cachedCompute(origins, authorPackageId, originOf)
     return new ListedRow(row, composition, origin)
   })
 }

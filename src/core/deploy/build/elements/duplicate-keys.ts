@@ -1,6 +1,6 @@
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import type { DuplicateKeyRow, RowBuildError } from '#core/deploy/build/build-errors.ts'
-import { builtKeys } from '#core/deploy/reads/source-reads/root-scope.ts'
+import { keysOfRow } from '#core/deploy/reads/source-reads/root-scope.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
@@ -45,7 +45,7 @@ export function findDuplicateKeys(
       {
         kind: 'duplicateKey',
         elementName,
-        keyValues: builtKeys(model, (fieldName) => first.row.json[fieldName]),
+        keyValues: keysOfRow(model, first.row.json),
         rows,
       },
     ]

@@ -75,6 +75,8 @@ export function reportMissingRequiredFields(
 
 type MissingMember = { readonly model: ModelCatalog; readonly path: ValuePath }
 
+const NOTHING_MISSING: readonly MissingMember[] = []
+
 /** Actions are judged by what they take, and child elements by themselves. */
 export function missingRequiredMembers(
   row: StaticObject,
@@ -83,11 +85,25 @@ export function missingRequiredMembers(
   skipped: readonly MasterDataElement[] = [],
   place: ValuePath = [],
 ): readonly MissingMember[] {
+  const fields = cachedCompute(objectFields, model, objectFieldsOf)
+  if (fields.size === 0) return NOTHING_MISSING
   const holders = Object.keys(row).filter(
-    (name) =>
-      model.getProperty(name)?.parsedType.terminal.kind === 'model' && !skipped.some(({ jsonKey }) => jsonKey === name),
+    (name) => fields.has(name) && !skipped.some(({ jsonKey }) => jsonKey === name),
   )
-  return holders.length === 0 ? [] : missingIn(holders, row, model, catalog, place)
+  return holders.length === 0 ? NOTHING_MISSING : missingIn(holders, row, model, catalog, place)
+}
+
+const objectFields = new WeakMap<ModelCatalog, ReadonlySet<string>>()
+
+/** Fields of objects that may lack members. */
+function objectFieldsOf(model: ModelCatalog): ReadonlySet<string> {
+  const names = model.getPropertyEntries().map(([name]) => name)
+  return new Set(
+    names.filter((name) => {
+      const ref = model.getModelRef(name)?.ref
+      return ref !== undefined && !isTransactionActionModelRef(ref.targetService, ref.targetModel)
+    }),
+  )
 }
 
 function missingIn(
@@ -104,7 +120,7 @@ function missingIn(
     if (value === undefined || found === undefined || evaluation.fieldVisibility(name) === 'hidden') return []
     const { targetService, targetModel } = found.ref
     const inner = catalog.getModel(targetService, targetModel)
-    if (inner === undefined || isTransactionActionModelRef(targetService, targetModel)) return []
+    if (inner === undefined) return []
     return objectsAtDepth(value, found.arrayDepth, [...place, name]).flatMap(({ object, path }) => [
       ...CatalogRowEvaluation.of(inner, object)
         .missingRequiredFields()

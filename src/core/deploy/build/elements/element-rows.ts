@@ -2,8 +2,12 @@ import type { MasterDataElement } from '#core/catalog/models/master-data-format.
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import type { ModelTerminal } from '#core/catalog/schema/catalog-type.ts'
 import { CatalogRowEvaluation } from '#core/catalog/schema/row-evaluation.ts'
-import { builtKeys, type CapturedResourceScope } from '#core/deploy/reads/source-reads/root-scope.ts'
-import { resolveCompositeMetadataTarget, writeCompositeKeyMetadata } from '#core/deploy/rows/composite-metadata.ts'
+import { type CapturedResourceScope, keysOfRow } from '#core/deploy/reads/source-reads/root-scope.ts'
+import {
+  type CompositeMetadataTarget,
+  resolveCompositeMetadataTarget,
+  writeCompositeKeyMetadata,
+} from '#core/deploy/rows/composite-metadata.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
@@ -38,13 +42,32 @@ export function buildElementWithChildren(
 ): readonly StaticObject[] {
   const { model, resourceRows } = collectElementResourceRows(element, build, parentResourceId)
   return resourceRows.flatMap(({ resource, rows }) => {
-    const source = { model, resource, resourceRef: resourceRefOf(resource, build) }
+    if (rows.length === 0) return []
+    const source: RowSource = {
+      model,
+      resource,
+      resourceRef: resourceRefOf(resource, build),
+      metadataTarget: metadataTargetOf(resource, build),
+      children: (element.children ?? []).map((child) => ({
+        child,
+        found: child.modelRef && resourcesFor(child, child.modelRef, build, resource.id),
+      })),
+    }
     return rows.map((row) => finishRow(element, row, source, build))
   })
 }
 
 const resourceRefOf = (resource: MasterDataResource, { state, input }: ElementBuild): string =>
   cachedCompute(state.resourceRefs, resource, () => ExternalResourceRef.masterDataKey(input.scope.pkg.id, resource.id))
+
+/** A resource that shows the rows of its parent is recognised by the parent's record. */
+const metadataTargetOf = (resource: MasterDataResource, { state, input }: ElementBuild) =>
+  cachedCompute(
+    state.metadataTargets,
+    resource,
+    ({ location, ownMountPath }) =>
+      resolveCompositeMetadataTarget(location, ownMountPath, input.instanceResolver) ?? null,
+  )
 
 /** Asked again for each row of the parent. */
 const resourcesFor = (
@@ -96,25 +119,32 @@ export function collectElementResourceRows(
   return { model, resourceRows }
 }
 
-type BuiltRow = ParentRow & { readonly json: MutableStructuredValue }
+type BuiltRow = ParentRow & { readonly json: MutableStructuredValue; readonly source: RowSource }
+
+/** An element below the rows, with the resources that fill it; nothing where none can. */
+type ChildElement = { readonly child: MasterDataElement; readonly found: ElementResources | undefined }
 
 /** What the rows share that one resource gives to an element. */
 type RowSource = Pick<ElementResourceRows, 'model'> &
   Pick<CapturedResourceScope, 'resourceRef'> &
-  Pick<ResourceRows, 'resource'>
+  Pick<ResourceRows, 'resource'> & {
+    readonly metadataTarget: CompositeMetadataTarget | null
+    readonly children: readonly ChildElement[]
+  }
 
 /** The same row stands below several parent rows as an object of its own, by which the trace knows it. */
 function finishRow(
   element: MasterDataElement,
   { json: prepared, metadata, invocations }: ElementRow,
-  { model, resource, resourceRef }: RowSource,
+  source: RowSource,
   build: ElementBuild,
 ): StaticObject {
+  const { model, resource, resourceRef } = source
   const json: MutableStructuredValue = { ...prepared }
-  const keys = builtKeys(model, (fieldName) => json[fieldName])
+  const keys = keysOfRow(model, json)
   const { id: resourceId, location } = resource
   const scope: CapturedResourceScope = { resourceRef, resourceId, location, keys, origin: metadata }
-  if (model !== undefined) completeRow(element, { json, model, resource, metadata }, scope, build)
+  if (model !== undefined) completeRow(element, { json, model, resource, metadata, source }, scope, build)
   build.trace.add({ json, scope, ancestors: build.ancestors, invocations })
   return json
 }
@@ -127,44 +157,39 @@ function completeRow(
 ): void {
   const isBound = ({ jsonKey }: MasterDataElement) => Object.hasOwn(row.json, jsonKey)
   const unbound = children.some(isBound) ? children.filter((child) => !isBound(child)) : children
-  for (const child of children) buildChildElement(child, row, scope, build)
-  writeKeyMetadata(elementName, row, build)
+  const { metadataTarget } = row.source
+  for (const child of row.source.children) buildChildElement(child, row, scope, build)
+  if (metadataTarget !== null) writeKeyMetadata(elementName, row, metadataTarget, build)
   reportMissingRequiredFields(elementName, row, unbound, build)
 }
 
-/** A resource that shows the rows of its parent is recognised by the parent's record. */
-function writeKeyMetadata(elementName: string, row: BuiltRow, { input, state, trace }: ElementBuild): void {
-  const { json: instanceJson, model, resource, metadata } = row
+function writeKeyMetadata(
+  elementName: string,
+  { json: instanceJson, model, resource, metadata }: BuiltRow,
+  target: CompositeMetadataTarget,
+  { input, trace }: ElementBuild,
+): void {
   if (metadata.kind !== 'mounted') return
-  const { id: resourceId, location, ownMountPath } = resource
-  const target = cachedCompute(
-    state.metadataTargets,
-    resource,
-    () => resolveCompositeMetadataTarget(location, ownMountPath, input.instanceResolver) ?? null,
-  )
-  if (target === null) return
-  const { instanceId } = metadata
   const { catalog } = input.scope
-  const site = { elementName, resourceId, instanceId }
+  const site = { elementName, resourceId: resource.id, instanceId: metadata.instanceId }
   const failure = writeCompositeKeyMetadata({ instanceJson, model, catalog, target, ...site })
   if (failure !== undefined) trace.failures.push(failure)
 }
 
 function buildChildElement(
-  child: MasterDataElement,
+  { child, found }: ChildElement,
   parent: BuiltRow,
   scope: CapturedResourceScope,
   build: ElementBuild,
 ): void {
   const { json, model, resource } = parent
-  const { jsonKey, modelRef, parsedType, maximumItems } = child
+  const { jsonKey, parsedType, maximumItems } = child
   const isHidden = CatalogRowEvaluation.of(model, json).fieldVisibility(jsonKey) === 'hidden'
   if (!isHidden && parsedType.terminal.kind !== 'model') {
     validatePrimitiveChildElement(child, parent, build)
     return
   }
   const own = json[jsonKey]
-  const found = modelRef && resourcesFor(child, modelRef, build, resource.id)
   const isFilled = found !== undefined && found.resources.length > 0
   if (isHidden || (own !== undefined && !isFilled)) {
     skipElement(child, resource.id, build)

@@ -21,7 +21,7 @@ import type { MasterDataResource } from '#core/model/resources/master-data-resou
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
 import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
-import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { StaticObject } from '#core/values/json/static-value.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import type { ElementBuild, ElementRow, PreparedRows, RowMetadata } from './element-build.ts'
@@ -65,18 +65,25 @@ export function buildResourceRows(filled: FilledElement, build: ElementBuild): r
   })
 }
 
-const preparedRowsOf = (
+function preparedRowsOf(
   fields: ExpandedFields,
   metadata: RowMetadata,
   filled: FilledElement,
   build: ElementBuild,
-): PreparedRows =>
+): PreparedRows {
   // At the top each entry is written once.
-  ParentRef.parentId(filled.resource.parent) === build.input.topLevelParentId
-    ? prepareRows(fields, metadata, filled, build)
-    : cachedComputeTwoLevel(build.state.prepared, filled.element, fields, () =>
-        prepareRows(fields, metadata, filled, build),
-      )
+  if (ParentRef.parentId(filled.resource.parent) === build.input.topLevelParentId) {
+    return prepareRows(fields, metadata, filled, build)
+  }
+  const prepared = cachedCompute(build.state.prepared, filled.element, noRowsYet)
+  const known = prepared.get(fields)
+  if (known !== undefined) return known
+  const rows = prepareRows(fields, metadata, filled, build)
+  prepared.set(fields, rows)
+  return rows
+}
+
+const noRowsYet = () => new Map<ExpandedFields, PreparedRows>()
 
 const NO_ACTIONS: readonly DeclaredAction[] = []
 
@@ -226,10 +233,12 @@ export const fieldSourcesOf = (
 const declaresNoTransactionAction = ({ action }: StaticObject): boolean => CatalogRowEvaluation.isAbsentValue(action)
 
 /** A key that is no text where one belongs counts as missing: it would stand for another row than before. */
-const missingKeyFieldOf = (json: StaticObject, model: ModelCatalog): string | undefined =>
-  model.keys.find(({ fieldName }) => {
+function missingKeyFieldOf(json: StaticObject, model: ModelCatalog): string | undefined {
+  for (const { fieldName } of model.keys) {
     const value = json[fieldName]
     const type = model.getProperty(fieldName)?.parsedType.terminal
     const isText = type?.kind === 'primitive' && type.primitiveType === 'string'
-    return CatalogRowEvaluation.isAbsentValue(value) || (isText && typeof value !== 'string')
-  })?.fieldName
+    if (CatalogRowEvaluation.isAbsentValue(value) || (isText && typeof value !== 'string')) return fieldName
+  }
+  return undefined
+}

@@ -21,7 +21,7 @@ import {
   serializeDeclaredActionValues,
   withoutNulls,
 } from './declared-action-values.ts'
-import { filterInstanceBindingsByCondition, rowValueOf } from './sent-bindings.ts'
+import { areUnconditional, filterInstanceBindingsByCondition, rowValueOf } from './sent-bindings.ts'
 
 /** The row that is built, and where its faults are told. */
 export type InstanceJsonContext = ElementSite & {
@@ -49,7 +49,10 @@ export function buildPreparedInstanceJson(
   catalog: Catalog,
   context: InstanceJsonContext,
 ): PreparedInstanceJson {
-  const applicable = model === undefined ? bindings : applicableBindings(bindings, model, catalog, context)
+  const applicable =
+    model === undefined || areUnconditional(bindings, model)
+      ? bindings
+      : applicableBindings(bindings, model, catalog, context)
   const sent = applicable.some(isResourceNameKey)
     ? applicable.filter((binding) => !isResourceNameKey(binding))
     : applicable

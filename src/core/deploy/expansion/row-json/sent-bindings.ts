@@ -22,13 +22,17 @@ export function filterInstanceBindingsByCondition<Binding extends RowFieldValue>
   model: ModelCatalog,
   conditions: CatalogConditions,
 ): readonly Binding[] {
+  if (areUnconditional(bindings, model)) return bindings
   const isFlat = bindings.every(fillsWholeField)
-  if (isFlat && !cachedCompute(modelsWithConditions, model, hasConditions)) return bindings
   const evaluation = CatalogRowEvaluation.of(model, rowValueOf(bindings), fieldsOfRuntimeValues(bindings))
   const isHidden = ({ parameterName }: Binding) => evaluation.fieldVisibility(parameterName) === 'hidden'
   if (isFlat) return bindings.some(isHidden) ? bindings.filter((binding) => !isHidden(binding)) : bindings
   return withoutHidden(bindings, model, evaluation, conditions)
 }
+
+/** Whatever the row holds, all of them apply. */
+export const areUnconditional = (bindings: readonly RowFieldValue[], model: ModelCatalog): boolean =>
+  !cachedCompute(modelsWithConditions, model, hasConditions) && bindings.every(fillsWholeField)
 
 const fillsWholeField = ({ parameterName }: RowFieldValue): boolean => BindingParameterPath.isTopLevel(parameterName)
 

@@ -169,6 +169,8 @@ export const isSameReferenceScope = (a: ReferenceScope, b: ReferenceScope): bool
   isSameMountedTypeSite(a.selection.child, b.selection.child) &&
   isSameMountedTypeSite(a.selection.ancestor, b.selection.ancestor)
 
+const noEntries = (): ExpandedEntry[] => []
+
 const partnersOfEntries = new WeakMap<readonly ExpandedEntry[], ReferencePartners[]>()
 
 /** Made once for a list of entries, however many ancestor rows ask. */
@@ -184,7 +186,7 @@ export function partnersOf(scope: ReferenceScope, entries: readonly ExpandedEntr
       found.kind === 'unique'
         ? rowScopeMatchKey(scope, 'child', found.instance)
         : { kind: 'undecided', issue: unavailableRowIssue(found, scope.childRows) }
-    if (key.kind === 'partner') cachedCompute(byPartner, key.row, (): ExpandedEntry[] => []).push(entry)
+    if (key.kind === 'partner') cachedCompute(byPartner, key.row, noEntries).push(entry)
     else if (key.kind === 'undecided') undecided.push({ entry, issue: key.issue })
   }
   const partners = { ...scope, undecided, byPartner }

@@ -6,9 +6,9 @@ import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
-import type { StaticValue } from '#core/values/json/static-value.ts'
+import type { StaticObject, StaticValue } from '#core/values/json/static-value.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
-import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
+import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 
 /** The keys of a row on the backend, by the names under which requests carry them. */
 export type BuiltKeys = ReadonlyMap<KvxPropertyName, StaticValue>
@@ -29,6 +29,10 @@ export const builtKeys = (
   return keys
 }
 
+/** Those of a row that is built. */
+export const keysOfRow = (model: ModelCatalog | undefined, row: StaticObject): BuiltKeys =>
+  model === undefined || model.keys.length === 0 ? NO_KEYS : builtKeys(model, (fieldName) => row[fieldName])
+
 export type ResourceScopeOrigin =
   | { readonly kind: 'mounted'; readonly instanceId: MountedRowId; readonly sourceRow?: RowWithOrigin }
   | { readonly kind: 'unmountedSingleEntry' }
@@ -43,17 +47,6 @@ export type CapturedResourceScope = {
   readonly keys: BuiltKeys
   readonly origin: ResourceScopeOrigin
 }
-
-export const captureResourceScope = (
-  packageId: PackageId,
-  { id, location }: Pick<MasterDataResource, 'id' | 'location'>,
-  row: Pick<CapturedResourceScope, 'keys' | 'origin'>,
-): CapturedResourceScope => ({
-  resourceRef: ExternalResourceRef.keyOf(ExternalResourceRef.masterData(packageId, id)),
-  resourceId: id,
-  location,
-  ...row,
-})
 
 type RootScopeQuestion = {
   readonly scope: Pick<PackageReadScope, 'pkg' | 'catalog'>
@@ -71,7 +64,8 @@ export function rootScopeOf({ scope, validRoot, expandedBindings }: RootScopeQue
   const captured = (bindings: ExpandedFields['bindings'], origin: ResourceScopeOrigin): CapturedResourceScope => {
     const values = new Map<string, StaticValue>(bindings.map(({ parameterName, value }) => [parameterName, value]))
     const keys = builtKeys(catalog?.getModelFor(validRoot.location), (fieldName) => values.get(fieldName))
-    return captureResourceScope(pkg.id, validRoot, { keys, origin })
+    const { id: resourceId, location } = validRoot
+    return { resourceRef: ExternalResourceRef.masterDataKey(pkg.id, resourceId), resourceId, location, keys, origin }
   }
   if (expandedBindings?.kind === 'unmountedSingleEntry') {
     return captured(expandedBindings.singleEntry.bindings, { kind: 'rootUntraversed' })

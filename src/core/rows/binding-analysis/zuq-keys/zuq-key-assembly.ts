@@ -92,6 +92,8 @@ export function assembleZuqGroup(
   return { kind: 'assembled', binding: { parameterName, value: buildZuqFromKeys(format, texts) } }
 }
 
+const NO_ISSUES: readonly ZuqAssemblyIssue[] = []
+
 /** Puts the keys of each field together to the resource name that the backend takes. */
 export function assembleZuqKeyBindings<Binding extends EvaluatedBinding>(
   bindings: readonly Binding[],
@@ -102,7 +104,7 @@ export function assembleZuqKeyBindings<Binding extends EvaluatedBinding>(
   readonly issues: readonly ZuqAssemblyIssue[]
 } {
   if (!bindings.some(({ parameterName }) => ZuqKeyPath.parse(parameterName) !== undefined)) {
-    return { bindings, issues: [] }
+    return { bindings, issues: NO_ISSUES }
   }
   const { groups, regular, issues } = groupZuqKeyBindings(bindings)
   const outcomes = groups.map((group) => ({ group, outcome: assembleZuqGroup(group, parentKeyPaths, fields) }))
