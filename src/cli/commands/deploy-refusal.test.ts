@@ -55,6 +55,19 @@ test.each<[string, DeployTemplateWarning, string]>([
     duplicate({ token: 'abc' }, ['a', 'b']),
     'two rows have the key (hidden); give each its own. Rows: a, b',
   ],
+  [
+    'the row whose list is too short',
+    failed({
+      kind: 'itemCountBelowMinimum',
+      elementName: 'roles',
+      resourceId: CLANS.resourceId,
+      instanceId: DomainTypeInstanceId.trusted('red'),
+      actual: 0,
+      minimum: 1,
+      relatedWarnings: [],
+    }),
+    '"roles" needs at least one row and has 0; add rows. Rows: red',
+  ],
   ['who disagrees', conflicted, 'the packages core, season give the type Clan different keys; keep one'],
 ])('a refusal names the resource and %s', (_, warning, text) => {
   expect(deployWarningLines([warning], { blocking: true })).toEqual([`guild GuildModel (md_clans): ${text}`])

@@ -29,6 +29,8 @@ const METADATA_TEXTS: {
   memberValueInvalid: ({ memberName }) => `the key member "${memberName}" has no usable value; fill it`,
 }
 
+const rowCountText = (count: number): string => (count === 1 ? 'one row' : `${count} rows`)
+
 const ERROR_TEXTS: { readonly [Kind in MasterDataBuildError['kind']]: (error: ErrorOf<Kind>) => string } = {
   parseElementTypeFailed: ({ elementName, elementType }) =>
     `the catalog gives "${elementName}" the type ${elementType}, which holds no rows; use a catalog that fits this version`,
@@ -44,9 +46,9 @@ const ERROR_TEXTS: { readonly [Kind in MasterDataBuildError['kind']]: (error: Er
   compositeKeyMetadataConflict: () =>
     'the metadata of the row is needed for its composite key, but holds another text; leave "metadata" unbound',
   itemCountBelowMinimum: ({ elementName, actual, minimum }) =>
-    `"${elementName}" needs at least ${minimum} rows and has ${actual}; add rows`,
+    `"${elementName}" needs at least ${rowCountText(minimum)} and has ${actual}; add rows`,
   itemCountAboveMaximum: ({ elementName, actual, maximum }) =>
-    `"${elementName}" takes at most ${maximum} rows and has ${actual}; remove rows`,
+    `"${elementName}" takes at most ${rowCountText(maximum)} and has ${actual}; remove rows`,
   masterDataValueBelowMinimum: ({ path, value, minimum }) =>
     `"${path}" is ${valueText(path, value)}, less than ${minimum}; raise it`,
   masterDataValueAboveMaximum: ({ path, value, maximum }) =>
