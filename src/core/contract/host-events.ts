@@ -1,5 +1,12 @@
 /** What the application menu offers beside standard entries. */
-export type MenuItemId = 'createProject' | 'openProject' | 'saveProject' | 'closeProject' | 'installPathCommand'
+export type MenuItemId =
+  | 'createProject'
+  | 'openProject'
+  | 'saveProject'
+  | 'closeProject'
+  | 'nextProject'
+  | 'previousProject'
+  | 'installPathCommand'
 
 /** One entry of the application menu; `id` names an action of ours, `role` a standard one. */
 export type MenuItem = {

@@ -53,6 +53,7 @@ export function RenamePackageIdDialog({
           form={form}
           name="id"
           label={t('dialogs:renamePackageId.label')}
+          hint={t('dialogs:packageIdField.hint')}
           testId="rename-package-id-input"
         />
       )}

@@ -22,11 +22,11 @@ export function ApplicationMenu() {
       aria-label={t('common:menu.label')}
       data-testid="application-menu"
       onFocus={editing.remember}
-      className="flex h-7 shrink-0 items-center border-border border-b px-1 text-sm"
+      className="group flex h-7 shrink-0 items-center border-border border-b px-1 text-sm"
     >
       {menus.map(({ key, textKey, label, entries }) => (
         <Primitive.Menu key={key}>
-          <Primitive.Trigger className="h-6 select-none rounded-sm px-2 text-muted -outline-offset-2 hover:bg-hover hover:text-foreground data-[state=open]:bg-hover data-[state=open]:text-foreground">
+          <Primitive.Trigger className="h-6 select-none rounded-sm px-2 text-muted -outline-offset-2 group-not-has-data-[state=open]:hover:bg-hover group-not-has-data-[state=open]:hover:text-foreground data-[state=open]:bg-hover data-[state=open]:text-foreground">
             {textKey === undefined ? label : t(textKey)}
           </Primitive.Trigger>
           <Primitive.Portal>

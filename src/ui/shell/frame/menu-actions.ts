@@ -33,6 +33,8 @@ const OWN_ACTIONS: Readonly<Record<MenuItemId, MenuAction>> = {
   openProject: { textKey: 'common:menu.openProject', command: 'openProject' },
   saveProject: { textKey: 'common:menu.saveProject', command: 'saveProject' },
   closeProject: { textKey: 'common:menu.closeProject', command: 'closeProject' },
+  nextProject: { textKey: 'common:menu.nextProject', command: 'nextProject' },
+  previousProject: { textKey: 'common:menu.previousProject', command: 'previousProject' },
   installPathCommand: {
     textKey: 'dialogs:pathCommand.menuItem',
     run: () => installPathCommand(requireHostBridge()),
@@ -67,12 +69,19 @@ const EDIT_ITEMS: readonly MenuItem[] = [
   { role: 'selectAll' },
 ]
 
+const WINDOW_ITEMS: readonly MenuItem[] = [
+  { id: 'nextProject' },
+  { id: 'previousProject' },
+  SEPARATOR,
+  { role: 'close' },
+]
+
 /** Menus that come by their role alone. */
 const STANDARD_MENUS: ReadonlyMap<string, StandardMenu> = new Map([
   ['fileMenu', { textKey: 'common:menu.fileMenu', items: [{ role: 'close' }] }],
   ['editMenu', { textKey: 'common:menu.editMenu', items: EDIT_ITEMS }],
   ['viewMenu', { textKey: 'common:menu.viewMenu', items: [{ role: 'reload' }, { role: 'togglefullscreen' }] }],
-  ['windowMenu', { textKey: 'common:menu.windowMenu', items: [{ role: 'close' }] }],
+  ['windowMenu', { textKey: 'common:menu.windowMenu', items: WINDOW_ITEMS }],
 ])
 
 /** The host's template as this window can show it: without the entries that only a system's own menu has. */
