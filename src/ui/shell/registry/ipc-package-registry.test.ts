@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { changeRemotePackage } from '#core/editing/packages/remote-change.ts'
+import { errorWordingIn } from '#core/messages/error-wording.ts'
+import { createTranslator } from '#core/messages/translator.ts'
 import { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
 import { ApplicationError } from '#core/values/errors/application-error.ts'
@@ -60,6 +62,26 @@ test('a package is installed in one operation, with its pin', async () => {
   const [{ operationId }] = Array.from(host.requestsOf('registryResolveVersion'), (payload) => Object(payload))
   expect(host.requestsOf('registryResolveVersion')).toEqual([{ source, operationId }])
   expect(host.requestsOf('registryFetchPackage')).toEqual([{ resolutionId: 'r1', keepPinned: [] }])
+})
+
+test('what is wrong with the files of a fetched package is told once, in the language of the user', async () => {
+  const params = { path: 'package.json' }
+  const localization = { messageKey: 'validation:adapters.project.load.fileDamaged', params } as const
+  const errors = [{ message: 'package.json is no JSON', localization }, { message: 'EIO' }] as const
+  host.answer({ registryFetchPackage: { kind: 'failed', errors, warnings: [] } })
+  const outcome = await registry.runOperation(async (packages) => {
+    const project = buildProject({ game: {} })
+    const targetPackageId = PackageId.trusted('game')
+    const request = { kind: 'add', project, registry: packages, lockEntries: [], targetPackageId, source } as const
+    return mapDiagnosticInstallResult(project, [], await changeRemotePackage(request), () => ({}))
+  })
+  const refused = committableOutcome(outcome)
+  const error = refused?.kind === 'failure' ? refused.error : expect.unreachable()
+  const t = createTranslator('ja')
+  expect(errorWordingIn({ translations: t }).errorParts(error).details).toEqual([
+    t('validation:adapters.project.load.fileDamaged', params),
+    'EIO',
+  ])
 })
 
 test('a second operation is refused at once, without a question to the host', async () => {

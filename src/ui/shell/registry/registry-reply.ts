@@ -99,18 +99,19 @@ export function readFetchReply(reply: unknown): DiagnosticResult<FetchedPackage,
     default:
       return broken('the fetch result kind', reply.kind)
   }
-  const warnings = warningsFrom(reply.warnings)
-  if (warnings === undefined) return broken('the fetch warnings')
+  if (!isProblemList(reply.warnings)) return broken('the fetch warnings')
+  const warnings = reply.warnings.map((warning) => diagnosticOf(warning, 'warning'))
   return reply.kind === 'failed' ? fetchFailure(reply.errors, warnings) : fetchedPackage(reply, warnings)
 }
 
 const broken = (part: string, found?: unknown) => DiagnosticResult.failure(hostContractBroken(part, found))
 
-/** All messages, with the reason of the first failure. */
+/** All messages, with the reason of the first failure. Without a reason each is told in the user's language. */
 function fetchFailure(errors: unknown, warnings: readonly Diagnostic[]) {
-  if (!Array.isArray(errors) || errors.length === 0 || !errors.every(hasMessage)) return broken('the fetch errors')
+  if (!isProblemList(errors) || errors.length === 0) return broken('the fetch errors')
   const message = errors.map((error) => error.message).join('; ')
-  return DiagnosticResult.failure(registryErrorFrom({ ...errors[0], message }), warnings)
+  const told = errors[0]?.reason === undefined ? errors.map((error) => diagnosticOf(error, 'error')) : []
+  return DiagnosticResult.failure(registryErrorFrom({ ...errors[0], message }), [...told, ...warnings])
 }
 
 function fetchedPackage(
@@ -126,16 +127,17 @@ function fetchedPackage(
   return DiagnosticResult.success({ package: restored.value, lockEntry: lockEntry.value }, warnings)
 }
 
-const hasMessage = (value: unknown): value is { readonly message: string; readonly [member: string]: unknown } =>
-  isPlainObject(value) && typeof value.message === 'string'
+type Problem = { readonly message: string; readonly [member: string]: unknown }
 
-function warningsFrom(value: unknown): readonly Diagnostic[] | undefined {
-  if (!Array.isArray(value) || !value.every(hasMessage)) return undefined
-  return value.map(({ message, localization }) => ({
-    ...DiagnosticResult.warning('remotePackage.fetch', message),
-    ...(isMessageLocalization(localization) && {
-      messageKey: localization.messageKey,
-      metadata: localization.params,
-    }),
-  }))
-}
+const isProblemList = (value: unknown): value is readonly Problem[] =>
+  Array.isArray(value) && value.every((problem) => isPlainObject(problem) && typeof problem.message === 'string')
+
+const diagnosticOf = ({ message, localization }: Problem, severity: Diagnostic['severity']): Diagnostic => ({
+  code: 'remotePackage.fetch',
+  severity,
+  message,
+  ...(isMessageLocalization(localization) && {
+    messageKey: localization.messageKey,
+    metadata: localization.params,
+  }),
+})
