@@ -24,13 +24,12 @@ export function validatePrimitiveChildElement(
   { input, state }: ElementBuild,
 ): void {
   const value = json[jsonKey]
-  const { instanceId: parentInstanceId } = { instanceId: undefined, ...instanceOf(metadata) }
   const site = {
     elementName,
     elementType: parsedType.typeString,
     parentResourceId: resource.id,
     parentModel: resource.location,
-    ...(parentInstanceId === undefined ? {} : { parentInstanceId }),
+    ...(metadata.kind === 'mounted' ? { parentInstanceId: metadata.instanceId } : {}),
   }
   if (!CatalogRowEvaluation.isAbsentValue(value) && !isStaticList(value)) {
     state.report({ kind: 'primitiveArrayTypeMismatch', ...site })

@@ -130,7 +130,7 @@ const rowsOfId = (selection: RowSelection, id: MountedRowId): readonly InstanceR
   []
 
 /** Each resource is asked once for all entries. */
-export function ancestorSourceKeys({
+function ancestorSourceKeys({
   subtree,
   instanceResolver,
 }: Pick<EntrySources, 'subtree' | 'instanceResolver'>): AncestorSourceKeys {
