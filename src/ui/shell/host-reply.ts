@@ -1,6 +1,6 @@
 import type { MessageLocalization, MessageTexts } from '#core/contract/project-channels.ts'
 import type { TextKey } from '#core/messages/text-key.ts'
-import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
+import { type Diagnostic, DiagnosticResult } from '#core/values/errors/diagnostic-result.ts'
 import { formatUnknownDetail } from '#core/values/errors/diagnostic-texts.ts'
 import {
   ADAPTER_ERROR_CODES,
@@ -18,6 +18,9 @@ export const hostContractBroken = (part: string, found?: unknown): AdapterError 
     ADAPTER_ERROR_CODES.hostContractBroken,
     `Unexpected answer of the host: ${part}${found === undefined ? '' : ` (${formatUnknownDetail(found)})`}`,
   )
+
+/** The same as the outcome of a request. */
+export const brokenReply = (part: string, found?: unknown) => DiagnosticResult.failure(hostContractBroken(part, found))
 
 /** A request that the host rejected. `directory` says for what the folder had been picked that the request names. */
 export const hostFailure = (thrown: unknown, directory?: DirectoryCapabilityKind): PlainDisplayError =>

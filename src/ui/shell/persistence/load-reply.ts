@@ -7,7 +7,7 @@ import { ApplicationError, typedValidationError } from '#core/values/errors/appl
 import { type Diagnostic, DiagnosticResult } from '#core/values/errors/diagnostic-result.ts'
 import type { PlainDisplayError } from '#core/values/errors/display-error.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
-import { hostContractBroken, isMessageLocalization } from '#ui/shell/host-reply.ts'
+import { brokenReply, hostContractBroken, isMessageLocalization } from '#ui/shell/host-reply.ts'
 import { restoreProjectWithContext } from './restore-project.ts'
 import { type ReceivedRestoreFailure, restoreFailedFromIpc, restoreFetchedAtByPackageId } from './restore-reply.ts'
 
@@ -25,11 +25,11 @@ export async function readLoadReply(
   reply: unknown,
   present?: Project,
 ): Promise<DiagnosticResult<LoadedProject, PlainDisplayError>> {
-  if (!isPlainObject(reply)) return broken('the load result')
+  if (!isPlainObject(reply)) return brokenReply('the load result')
   const errors = receivedFailures(reply.errors)
-  if (errors === undefined) return broken('the load errors')
+  if (errors === undefined) return brokenReply('the load errors')
   const warnings = receivedFailures(reply.warnings)
-  if (warnings === undefined) return broken('the load warnings')
+  if (warnings === undefined) return brokenReply('the load warnings')
   const diagnostics = [
     ...errors.map((failure) => diagnosticOf(failure, 'error')),
     ...warnings.map((failure) => diagnosticOf(failure, 'warning')),
@@ -38,18 +38,16 @@ export async function readLoadReply(
     case 'loaded':
       return readLoadedProject(reply, present, diagnostics)
     case 'failed':
-      if (errors.length === 0) return broken('the load failures')
+      if (errors.length === 0) return brokenReply('the load failures')
       return DiagnosticResult.failure(
         failureFromWire(projectId, errors),
         // A restore failure tells more than its message does.
         diagnostics.filter((_, index) => errors[index]?.restore === undefined),
       )
     default:
-      return broken('the load result kind', reply.kind)
+      return brokenReply('the load result kind', reply.kind)
   }
 }
-
-const broken = (part: string, found?: unknown) => DiagnosticResult.failure(hostContractBroken(part, found))
 
 async function readLoadedProject(
   reply: Readonly<Record<string, unknown>>,
@@ -57,14 +55,14 @@ async function readLoadedProject(
   diagnostics: readonly Diagnostic[],
 ): Promise<DiagnosticResult<LoadedProject, PlainDisplayError>> {
   const { hasUnsavedLockEntries } = reply
-  if (typeof hasUnsavedLockEntries !== 'boolean') return broken('hasUnsavedLockEntries')
+  if (typeof hasUnsavedLockEntries !== 'boolean') return brokenReply('hasUnsavedLockEntries')
   const lockEntries = ProjectSnapshotCodec.restoreHostLockEntries(reply.lockEntries)
-  if (lockEntries.kind === 'failure') return broken('the lock entries', lockEntries.error.path)
+  if (lockEntries.kind === 'failure') return brokenReply('the lock entries', lockEntries.error.path)
   const fetchedAt = restoreFetchedAtByPackageId(reply.remoteCacheFetchedAtByPackageId)
   if (fetchedAt.kind === 'failure') return DiagnosticResult.failure(fetchedAt.error)
   const project = await restoreProjectWithContext(reply.project, present)
   // The host has restored the same project, so that the fault is not in its files.
-  if (project.kind === 'failure') return broken('the project', project.error.frame.path)
+  if (project.kind === 'failure') return brokenReply('the project', project.error.frame.path)
   const loaded = {
     project: project.value,
     lockEntries: lockEntries.value,

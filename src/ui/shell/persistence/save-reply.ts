@@ -14,6 +14,7 @@ import type { PlainDisplayError } from '#core/values/errors/display-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import {
+  brokenReply,
   fromIpcDiagnostics,
   hostContractBroken,
   isMessageLocalization,
@@ -22,9 +23,9 @@ import {
 } from '#ui/shell/host-reply.ts'
 
 export function readSaveReply(reply: unknown): DiagnosticResult<undefined, PlainDisplayError> {
-  if (!isPlainObject(reply)) return DiagnosticResult.failure(hostContractBroken('the save result'))
+  if (!isPlainObject(reply)) return brokenReply('the save result')
   const diagnostics = fromIpcDiagnostics(reply.diagnostics)
-  if (diagnostics === undefined) return DiagnosticResult.failure(hostContractBroken('the save diagnostics'))
+  if (diagnostics === undefined) return brokenReply('the save diagnostics')
   switch (reply.kind) {
     case 'success':
       return DiagnosticResult.success(undefined, diagnostics)

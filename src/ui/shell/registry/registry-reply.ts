@@ -12,7 +12,7 @@ import { type Diagnostic, DiagnosticResult } from '#core/values/errors/diagnosti
 import type { PlainDisplayError } from '#core/values/errors/display-error.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { Result } from '#core/values/result.ts'
-import { hostContractBroken, isMessageLocalization } from '#ui/shell/host-reply.ts'
+import { brokenReply, hostContractBroken, isMessageLocalization } from '#ui/shell/host-reply.ts'
 
 /** The user or the window has ended the operation; nobody is told. */
 export type Cancelled = { readonly kind: 'cancelled' }
@@ -87,7 +87,7 @@ function registryErrorFrom(error: unknown): PlainDisplayError {
 }
 
 export function readFetchReply(reply: unknown): DiagnosticResult<FetchedPackage, OperationFailure> {
-  if (!isPlainObject(reply)) return broken('the fetch result')
+  if (!isPlainObject(reply)) return brokenReply('the fetch result')
   switch (reply.kind) {
     case 'cancelled':
       return DiagnosticResult.failure(CANCELLED)
@@ -97,18 +97,16 @@ export function readFetchReply(reply: unknown): DiagnosticResult<FetchedPackage,
     case 'failed':
       break
     default:
-      return broken('the fetch result kind', reply.kind)
+      return brokenReply('the fetch result kind', reply.kind)
   }
-  if (!isProblemList(reply.warnings)) return broken('the fetch warnings')
+  if (!isProblemList(reply.warnings)) return brokenReply('the fetch warnings')
   const warnings = reply.warnings.map((warning) => diagnosticOf(warning, 'warning'))
   return reply.kind === 'failed' ? fetchFailure(reply.errors, warnings) : fetchedPackage(reply, warnings)
 }
 
-const broken = (part: string, found?: unknown) => DiagnosticResult.failure(hostContractBroken(part, found))
-
 /** All messages, with the reason of the first failure. Without a reason each is told in the user's language. */
 function fetchFailure(errors: unknown, warnings: readonly Diagnostic[]) {
-  if (!isProblemList(errors) || errors.length === 0) return broken('the fetch errors')
+  if (!isProblemList(errors) || errors.length === 0) return brokenReply('the fetch errors')
   const message = errors.map((error) => error.message).join('; ')
   const told = errors[0]?.reason === undefined ? errors.map((error) => diagnosticOf(error, 'error')) : []
   return DiagnosticResult.failure(registryErrorFrom({ ...errors[0], message }), [...told, ...warnings])
@@ -119,11 +117,11 @@ function fetchedPackage(
   warnings: readonly Diagnostic[],
 ): DiagnosticResult<FetchedPackage, PlainDisplayError> {
   const restored = restorePackage(reply.package)
-  if (restored.kind === 'failure') return broken('the fetched package', restored.error.path)
+  if (restored.kind === 'failure') return brokenReply('the fetched package', restored.error.path)
   const [rejection] = restored.rejections
-  if (rejection !== undefined) return broken('the fetched package', rejection.path)
+  if (rejection !== undefined) return brokenReply('the fetched package', rejection.path)
   const lockEntry = ProjectLockEntry.restore(reply.lockEntry)
-  if (lockEntry.kind === 'failure') return broken('the lock entry of the fetched package', lockEntry.error.path)
+  if (lockEntry.kind === 'failure') return brokenReply('the lock entry of the fetched package', lockEntry.error.path)
   return DiagnosticResult.success({ package: restored.value, lockEntry: lockEntry.value }, warnings)
 }
 
