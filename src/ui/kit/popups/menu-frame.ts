@@ -4,4 +4,6 @@ export const MENU_BOX_CLASSES =
 export const MENU_ITEM_CLASSES =
   'flex min-h-7 select-none items-center gap-6 rounded-sm px-2 py-1 outline-none ' +
   'data-highlighted:bg-hover data-disabled:opacity-50'
+/** The keys that do the same as an entry, at its end. */
+export const MENU_KEYS_CLASSES = 'ml-auto font-sans text-muted text-sm'
 export const MENU_SEPARATOR_CLASSES = 'mx-1 my-1 h-px bg-border'

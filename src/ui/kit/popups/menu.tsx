@@ -9,7 +9,7 @@ import {
   useRef,
 } from 'react'
 import { classNames } from '#ui/kit/class-names.ts'
-import { MENU_BOX_CLASSES, MENU_ITEM_CLASSES, MENU_SEPARATOR_CLASSES } from './menu-frame.ts'
+import { MENU_BOX_CLASSES, MENU_ITEM_CLASSES, MENU_KEYS_CLASSES, MENU_SEPARATOR_CLASSES } from './menu-frame.ts'
 
 type MenuProps = {
   /** The button that opens it; an icon alone needs an `aria-label`, which names the menu too. */
@@ -108,7 +108,7 @@ export function MenuItem({ children, onSelect, disabled, destructive = false, sh
       className={classNames(MENU_ITEM_CLASSES, destructive && 'data-highlighted:text-destructive')}
     >
       {children}
-      {shortcut !== undefined && <kbd className="ml-auto font-sans text-muted text-sm">{shortcut}</kbd>}
+      {shortcut !== undefined && <kbd className={MENU_KEYS_CLASSES}>{shortcut}</kbd>}
     </Primitive.Item>
   )
 }

@@ -1,7 +1,12 @@
 import { Menubar as Primitive } from 'radix-ui'
 import { type FocusEvent, useEffect, useRef, useState } from 'react'
 import type { MenuItem } from '#core/contract/host-events.ts'
-import { MENU_BOX_CLASSES, MENU_ITEM_CLASSES, MENU_SEPARATOR_CLASSES } from '#ui/kit/popups/menu-frame.ts'
+import {
+  MENU_BOX_CLASSES,
+  MENU_ITEM_CLASSES,
+  MENU_KEYS_CLASSES,
+  MENU_SEPARATOR_CLASSES,
+} from '#ui/kit/popups/menu-frame.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
 import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
 import { runFrameCommand, useFrameCommands } from '#ui/shell/navigation/frame-commands.ts'
@@ -75,7 +80,7 @@ function Entry({ entry, canEdit, onSelect }: EntryProps) {
       className={MENU_ITEM_CLASSES}
     >
       {t(textKey)}
-      <kbd className="ml-auto font-sans text-muted text-sm">{shortcutText(command)}</kbd>
+      <kbd className={MENU_KEYS_CLASSES}>{shortcutText(command)}</kbd>
     </Primitive.Item>
   )
 }

@@ -108,7 +108,7 @@ function useProjectCommands({ select, close }: TabMoves): void {
   useEffect(() => {
     if (!hasActiveTab) return
     return offerFrameCommands({
-      saveProject: () => void saveToFilesystem(),
+      saveProject: saveToFilesystem,
       closeProject() {
         const { activeTabId } = useWorkspaceStore.getState()
         if (activeTabId !== null) close(activeTabId)

@@ -20,7 +20,7 @@ export type CreationOutcome =
 export type ProjectLifecycle = {
   createProject(input: NewProject): Promise<CreationOutcome>
   /** Saves the active project and tells the user how it went. */
-  saveToFilesystem(): Promise<boolean>
+  saveToFilesystem(): Promise<void>
   loadProjectFromSelection(selection: ProjectSelection, targetRoute?: string): Promise<OpeningOutcome>
 }
 
@@ -51,14 +51,12 @@ function goOnInPage(outcome: OpeningOutcome): OpeningOutcome {
   return outcome
 }
 
-async function saveActiveTab(t: Translate): Promise<boolean> {
+async function saveActiveTab(t: Translate): Promise<void> {
   commitOpenEditor()
   const { activeTabId: tabId } = useWorkspaceStore.getState()
-  if (tabId === null) return false
-  if (!(await mayWriteOverHiddenChanges(tabId))) return false
+  if (tabId === null) return
   const error = await saveTab(tabId, t)
   if (error !== null) showSaveFailure(tabId, error)
-  return error === null
 }
 
 /** Gives the error to who shows it; null when the project is on disk, or the user would rather not save now. */
