@@ -119,6 +119,7 @@ export const FRAME_SHEETS: Readonly<Record<string, ComponentType>> = {
   ),
   'line-changed': () => <Frame tabs={2} saveState="unsaved" notice={{ kind: 'changedOnDisk' }} />,
   'line-hidden': () => <Frame tabs={2} saveState="unsaved" notice={{ kind: 'hiddenChanges', count: 3 }} />,
+  'line-strays': () => <Frame tabs={2} notice={{ kind: 'strayFiles', files: 'game/notes.txt', count: 1 }} />,
   'line-problems': () => <Frame tabs={2} notice={{ kind: 'loadProblems', count: 2 }} />,
   'line-versions': () => <Frame tabs={2} saveState="unsaved" notice={{ kind: 'unrecordedVersions' }} />,
 }

@@ -57,6 +57,7 @@ export const PHOTOGRAPHS: readonly Photograph[] = [
   { name: 'line-unreadable', sheet: 'line-unreadable', isPage: true },
   { name: 'line-changed', sheet: 'line-changed' },
   { name: 'line-hidden', sheet: 'line-hidden' },
+  { name: 'line-strays', sheet: 'line-strays' },
   { name: 'line-problems', sheet: 'line-problems', prepare: press('raise') },
   { name: 'line-versions', sheet: 'line-versions', isPage: true },
   { name: 'unsaved', sheet: 'unsaved', isPage: true, prepare: press('close-one') },

@@ -53,7 +53,10 @@ export function DeletePackageDialog({ deletion, onOpenChange, removePackage, onD
       <p>{t(`dialogs:deletePackage.${isOwn ? (isOnDisk ? 'ownFiles' : 'neverSaved') : 'addedFiles'}`)}</p>
       {usedBy.length > 0 && (
         <p data-testid="delete-package-users">
-          {t(`dialogs:deletePackage.${isOwn ? 'usedByOwn' : 'usedByAdded'}`, { names: namesOf(usedBy) })}
+          {t(`dialogs:deletePackage.${isOwn ? 'usedByOwn' : 'usedByAdded'}`, {
+            names: namesOf(usedBy),
+            count: usedBy.length,
+          })}
         </p>
       )}
     </ConfirmationDialog>
