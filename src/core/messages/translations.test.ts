@@ -49,8 +49,7 @@ test.each([
 
 test('the English advice about folders keeps its exact words', () => {
   expect(ENGLISH_TEXTS.common.directoryRemedy).toEqual({
-    reopenProject:
-      'Close this tab, then open the folder with "$t(pages:welcome.openProject)" on the home screen (this tab\'s unsaved changes are lost)',
+    reopenProject: 'Open the folder again with "$t(pages:welcome.openProject)" (this tab keeps its unsaved changes)',
     checkPermissions:
       "Check the folder's permissions (on macOS, also Privacy & Security in System Settings) so that the app can access the folder.",
     checkPermissionsThenRetry: '$t(common:directoryRemedy.checkPermissions) Then try again',

@@ -11,11 +11,16 @@ import {
   isActiveWorkspaceOwnerCurrent,
   type WorkspaceOwner,
 } from '#ui/shell/workspace/workspace-owner.ts'
-import { addTab, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
+import {
+  addTab,
+  readOperationTabState,
+  renewProjectId,
+  useWorkspaceStore,
+} from '#ui/shell/workspace/workspace-store.ts'
 import { isDirectoryCapability } from './directory-creation-failure.ts'
 import { runProjectDiskOperation } from './disk-operations.ts'
 import { projectAdapter } from './project-adapter.ts'
-import { dependencyLoadFailuresOf, loadProblemsOf } from './reload-project.ts'
+import { checkFolder, dependencyLoadFailuresOf, loadProblemsOf, reloadProject } from './reload-project.ts'
 import { watchProject } from './watch-projects.tsx'
 
 type Navigate = Parameters<typeof showTab>[1]
@@ -103,7 +108,10 @@ export async function openProjectFolder(
 async function loadIntoTab(project: DirectoryCapability, targetRoute: string | undefined): Promise<OpeningOutcome> {
   const { capabilityId: projectId, path: projectPath, name: projectName } = project
   const [present] = [...useWorkspaceStore.getState().tabs].find(([, tab]) => tab.projectPath === projectPath) ?? []
-  if (present !== undefined) return { kind: 'opened', tabId: present }
+  if (present !== undefined) {
+    await returnToFolder(present, projectId)
+    return { kind: 'opened', tabId: present }
+  }
   const loaded = await runProjectDiskOperation(projectId, () => projectAdapter.loadProject(projectId))
   if (loaded.kind === 'failure') return { kind: 'failed', error: loaded.error, project, isFolderMissing: false }
   const { project: _project, lockEntries, hasUnsavedLockEntries, warnings } = loaded.value
@@ -123,4 +131,17 @@ async function loadIntoTab(project: DirectoryCapability, targetRoute: string | u
   // The host compares with what it has just read, so that no change falls between.
   watchProject(projectId)
   return { kind: 'opened', tabId }
+}
+
+/**
+ * Another folder may have taken the place of the one that the tab was opened from, such as a restored copy. The host
+ * refuses it under the old name, and the tab's unsaved edits could never be saved.
+ */
+async function returnToFolder(tabId: string, projectId: string): Promise<void> {
+  const tab = readOperationTabState(tabId)
+  if (tab === null || (await watchProject(tab.projectId))) return
+  renewProjectId(tabId, projectId)
+  if (TabSnapshot.isUnsaved(tab)) await checkFolder(tabId)
+  else await reloadProject(tabId)
+  await watchProject(projectId)
 }

@@ -323,6 +323,23 @@ test('an open project gets its tab back, and a closed one is no longer watched',
   if (first.kind === 'opened') tabId = first.tabId
 })
 
+test('a tab whose folder was replaced keeps its edits when the folder is opened again', async () => {
+  renameRoles('Mine')
+  const restored = { ...folder, capabilityId: 'c-restored' }
+  host.answer({
+    watchProjectChanges({ projectCapabilityId }) {
+      if (projectCapabilityId !== restored.capabilityId) throw { message: 'The folder was replaced' }
+      return true
+    },
+  })
+  onDisk(WITH_TYPE)
+  expect(await openSelection(async () => ({ kind: 'open', project: restored }), { navigate })).toMatchObject({ tabId })
+  expect([tab().projectId, isUnsaved(), tab().folder.foreignChanges]).toEqual(['c-restored', true, 'unguarded'])
+  await takeInChanges(tabId)
+  expect([await save(), packageOf(roles)?.name]).toEqual([true, 'Mine'])
+  expect(host.requestsOf('saveProject').at(-1)).toMatchObject({ projectCapabilityId: 'c-restored' })
+})
+
 test('who has gone to another tab meanwhile stays there', async () => {
   const held = host.hold('loadProject')
   const other = { capabilityId: 'c-other', path: '/games/other', name: 'other' }

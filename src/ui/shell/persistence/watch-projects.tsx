@@ -9,14 +9,16 @@ import { checkFolder, type ReloadOutcome, reloadProject } from './reload-project
 
 let isListening = false
 
-/** From now on the window takes in what others change in the project's folder, or tells of it. */
-export async function watchProject(projectCapabilityId: string): Promise<void> {
+/** From now on the window takes in what others change in the project's folder, or tells of it. False when it cannot. */
+export async function watchProject(projectCapabilityId: string): Promise<boolean> {
   listenForChanges()
   try {
     await requireHostBridge().watchProjectChanges({ projectCapabilityId })
+    return true
   } catch (reason) {
     // A save still notices such changes.
     console.warn('The project folder is not watched:', reason)
+    return false
   }
 }
 
@@ -27,7 +29,7 @@ function listenForChanges(): void {
   requireHostBridge().onProjectChanged(({ projectCapabilityId }) => respondToForeignChange(projectCapabilityId))
   useWorkspaceStore.subscribe(({ tabs }, { tabs: before }) => {
     if (tabs === before) return
-    for (const [tabId, { projectId }] of before) if (!tabs.has(tabId)) unwatchProject(projectId)
+    for (const [tabId, { projectId }] of before) if (tabs.get(tabId)?.projectId !== projectId) unwatchProject(projectId)
   })
 }
 

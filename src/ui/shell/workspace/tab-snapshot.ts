@@ -27,7 +27,7 @@ export const TAB_IDENTITY_FIELDS = [
   'projectName',
 ] as const
 
-/** Ties a tab to its project folder, for the tab's whole life. */
+/** Ties a tab to its project folder. No edit changes it. */
 export type TabIdentity = Readonly<Record<(typeof TAB_IDENTITY_FIELDS)[number], string>>
 
 /** What an edit changes. */

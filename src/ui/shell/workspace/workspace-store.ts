@@ -63,6 +63,13 @@ export function withTabChanges(workspace: Workspace, tabId: string | null, chang
   return { ...workspace, tabs: new Map(workspace.tabs).set(tabId, { ...tab, ...changes }) }
 }
 
+/** For a folder that the user has opened again under the tab's path. */
+export const renewProjectId = (tabId: string, projectId: string): void =>
+  setState((workspace) => {
+    const tab = workspace.tabs.get(tabId)
+    return tab === undefined ? workspace : { tabs: new Map(workspace.tabs).set(tabId, { ...tab, projectId }) }
+  })
+
 /** Each disk operation of a tab stands between these two. */
 export const beginTabOperation = (tabId: string): void =>
   updateTab(tabId, ({ runningOperations }) => ({ runningOperations: runningOperations + 1 }))
