@@ -4,6 +4,8 @@ import { errorText } from '#core/values/errors/error-text.ts'
 import { isIpcRejection } from '#core/values/errors/ipc-rejection.ts'
 import { showError } from '#ui/kit/notices/toasts.tsx'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
+import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
+import { useWorkspaceStore, type Workspace } from '#ui/shell/workspace/workspace-store.ts'
 import { dirtyProjectTabSources } from './dirty-project-tabs.ts'
 import {
   flushDirtyRegisteredSources,
@@ -30,6 +32,27 @@ export function requestGuardedAppClose(requestId: string): boolean {
   const sources = [...projects, ...entries]
   setState({ pendingTransition: sources.length === 0 ? null : { kind: 'appClose', requestId, sources } })
   return sources.length > 0
+}
+
+let newestRequest = ''
+
+/** What is being saved needs no question. */
+export async function answerCloseRequest(requestId: string): Promise<void> {
+  newestRequest = requestId
+  if (getState().pendingTransition?.kind !== 'appClose') await runningSavesSettled()
+  if (newestRequest === requestId && !requestGuardedAppClose(requestId)) respondToAppClose(requestId, 'discard')
+}
+
+async function runningSavesSettled(): Promise<void> {
+  const isSaving = ({ tabs }: Workspace) => [...tabs.values()].some(TabSnapshot.isBusy)
+  if (!isSaving(useWorkspaceStore.getState())) return
+  await new Promise<void>((resolve) => {
+    const end = useWorkspaceStore.subscribe((workspace) => {
+      if (isSaving(workspace)) return
+      end()
+      resolve()
+    })
+  })
 }
 
 export async function respondToAppClose(

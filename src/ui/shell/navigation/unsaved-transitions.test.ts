@@ -4,7 +4,7 @@ import { createScriptedWindowHost } from '#fixtures/scripted-window-host.ts'
 import { showError } from '#ui/kit/notices/toasts.tsx'
 import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
-import { requestGuardedAppClose } from './app-close.ts'
+import { answerCloseRequest, requestGuardedAppClose } from './app-close.ts'
 import { showTab } from './show-tab.ts'
 import { cancelTransition, goOn, saveAndGoOn } from './transition-answers.ts'
 import {
@@ -149,6 +149,22 @@ describe('closing the window', () => {
     openTabs(tab('duel', 0))
     expect(requestGuardedAppClose('r1')).toBe(false)
     expect([navigation.reset.mock.calls.length, openQuestion()]).toEqual([1, null])
+  })
+
+  test('waits for a running save, and asks about what that has not written', async () => {
+    openTabs({ ...tab('duel', 1), runningOperations: 1 })
+    const closing = Promise.all([answerCloseRequest('r1'), answerCloseRequest('r2')])
+    expect([answers, openQuestion()]).toEqual([[], null])
+    openTabs(tab('duel', 0))
+    await closing
+    expect([answers.length, openQuestion()]).toEqual([1, null])
+    expect(answers).toMatchObject([{ requestId: 'r2', decision: 'discard' }])
+
+    openTabs({ ...tab('duel', 2), runningOperations: 1 })
+    const refused = answerCloseRequest('r3')
+    openTabs(tab('duel', 2))
+    await refused
+    expect(openQuestion()).toMatchObject({ kind: 'appClose', requestId: 'r3' })
   })
 
   test('is asked once and answered once, for the newest request', async () => {

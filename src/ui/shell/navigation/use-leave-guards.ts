@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { useBlocker } from 'react-router'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
-import { requestGuardedAppClose, respondToAppClose } from './app-close.ts'
+import { answerCloseRequest } from './app-close.ts'
 import { dirtyProjectTabSources } from './dirty-project-tabs.ts'
 import { flushDirtyRegisteredSources, requestNavigation, useUnsavedChangesStore } from './unsaved-changes-store.ts'
 
@@ -24,7 +24,7 @@ export function useCloseGuard(): void {
   useEffect(
     () =>
       requireHostBridge().onAppCloseRequested(({ requestId }) => {
-        if (!requestGuardedAppClose(requestId)) respondToAppClose(requestId, 'discard')
+        answerCloseRequest(requestId)
       }),
     [],
   )
