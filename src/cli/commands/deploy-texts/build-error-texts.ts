@@ -14,6 +14,7 @@ type ErrorOf<Kind> = Extract<MasterDataBuildError, { readonly kind: Kind }>
 const ROW_SOURCE_TEXTS: Readonly<Record<UnresolvedRowSourceReason, string>> = {
   missingSource: 'the package reads no rows of its type',
   missingRoot: 'the source of its type is missing',
+  siteRootMismatch: 'its type now stands for rows of another one',
   rowSourceUnavailable: 'the rows of its type are not available',
 }
 

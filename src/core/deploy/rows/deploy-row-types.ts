@@ -84,7 +84,7 @@ export type DeployRow = {
   readonly identity: MountedRowIdentity & { readonly owner: PackageId }
 }
 
-export type UnresolvedRowSourceReason = 'missingSource' | 'missingRoot' | 'rowSourceUnavailable'
+export type UnresolvedRowSourceReason = 'missingSource' | 'missingRoot' | 'siteRootMismatch' | 'rowSourceUnavailable'
 
 export type OrdinaryDeploySource = {
   readonly kind: 'resolved'
