@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
-import { deployReads, expandResource } from '#fixtures/deploy-reads.ts'
+import { type DeployReads, deployReads, expandResource } from '#fixtures/deploy-reads.ts'
 import type { ShortPackage } from '#fixtures/project-builder.ts'
+import { collectResolverAggregationInputs } from './aggregation-inputs.ts'
 
 const sumOf = (type: string) => ({
   kind: 'expression',
@@ -8,9 +9,9 @@ const sumOf = (type: string) => ({
   inlineElements: [],
 })
 
-/** The sum of prices that the only row of a guild resource gets. */
-function sumIn(guilds: object, others: NonNullable<ShortPackage['masterData']> = {}): unknown {
-  const reads = deployReads({
+/** The package "core" calculates with the items of "base". */
+const readsWith = (guilds: object, others: NonNullable<ShortPackage['masterData']> = {}): DeployReads =>
+  deployReads({
     base: { types: { Item: { properties: { price: 'int32' } } }, rows: { Item: { a: { price: 5 }, b: { price: 3 } } } },
     core: {
       on: ['base'],
@@ -27,8 +28,10 @@ function sumIn(guilds: object, others: NonNullable<ShortPackage['masterData']> =
       },
     },
   })
-  return expandResource(reads, 'Guilds').entries.map(({ bindings }) => bindings.map(({ value }) => value))
-}
+
+/** The sum of prices that the only row of a guild resource gets. */
+const sumIn = (...resources: Parameters<typeof readsWith>): unknown =>
+  expandResource(readsWith(...resources), 'Guilds').entries.map(({ bindings }) => bindings.map(({ value }) => value))
 
 const mountedOn = (mount: string) => ({ model: 'guild/GuildModel', mount })
 
@@ -39,4 +42,13 @@ test.each<[string, unknown]>([
   ['no resource, for elements of a list', sumIn({ mount: 'Clan/ranks' })],
 ])('an expression calculates with all rows of a type that is read by %s', (_, sums) => {
   expect(sums).toEqual([[8]])
+})
+
+test('rows that the package reads under two names are told with both', () => {
+  const { scope, instanceResolver } = readsWith(
+    { mount: 'Clan' },
+    { Items: mountedOn('base.Item'), Wares: mountedOn('Ware') },
+  )
+  const { ambiguousRows } = collectResolverAggregationInputs(scope, instanceResolver)
+  expect(ambiguousRows).toEqual([{ typeId: 'dt_Item', typeNames: ['Item', 'Ware'], rowIds: ['a', 'b'] }])
 })

@@ -2,12 +2,23 @@ import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.
 import type { MountedRow } from '#core/model/instances/mounted-row.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { AggregationRow, AggregationSource } from '#core/values/expressions/aggregation.ts'
 import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 
-export type AggregationInputs = { readonly typesById: ReadonlyMap<DomainTypeId, AggregationSource> }
+/** Rows of a type that the package reads under several names. */
+export type AmbiguousTypeRows = {
+  readonly typeId: DomainTypeId
+  readonly typeNames: readonly DomainTypeName[]
+  readonly rowIds: readonly MountedRowId[]
+}
+
+export type AggregationInputs = {
+  readonly typesById: ReadonlyMap<DomainTypeId, AggregationSource>
+  readonly ambiguousRows: readonly AmbiguousTypeRows[]
+}
 
 const inputsOfResolver = new WeakMap<DeployInstanceResolver, AggregationInputs>()
 
@@ -20,22 +31,27 @@ export const collectResolverAggregationInputs = (
 function inputsOf({ pkg, project }: ProjectPackage, resolver: DeployInstanceResolver): AggregationInputs {
   const authored = [...resolver].filter((row) => row.kind === 'authored')
   const rowsOfTypes = Map.groupBy(authored, ({ type }) => PackageTypeKey.toKeyString(type))
+  const rowsOf = (type: PackageTypeKey): readonly MountedRow[] =>
+    rowsOfTypes.get(PackageTypeKey.toKeyString(type)) ?? []
+  const ambiguousRows: AmbiguousTypeRows[] = []
   const typesById = new Map<DomainTypeId, AggregationSource>()
   const add = (typeId: DomainTypeId, name: DomainTypeName | undefined, type: PackageTypeKey | undefined): void => {
     const snapshot = name && resolver.compiledSnapshotFor(name)
     if (name === undefined || snapshot === undefined) return
-    const rows = aggregationRows((type && rowsOfTypes.get(PackageTypeKey.toKeyString(type))) ?? [])
+    const rows = aggregationRows(type === undefined ? [] : rowsOf(type))
     typesById.set(typeId, { name, properties: snapshot.resolved.effectiveProperties.ordered, rows })
   }
   for (const type of PackageTypeKey.distinct(authored.map((row) => row.type))) {
-    const [name] = resolver.resolverSourceTypeNameCandidatesFor(type)
-    add(type.domainTypeId, name, type)
+    const { domainTypeId: typeId } = type
+    const typeNames = resolver.resolverSourceTypeNameCandidatesFor(type)
+    if (typeNames.length > 1) ambiguousRows.push({ typeId, typeNames, rowIds: rowsOf(type).map(({ id }) => id) })
+    add(typeId, typeNames[0], type)
   }
   // Expressions name types by the package's own declarations, whatever name its resources read the rows under.
   for (const [typeId, { resolved, canonicalType }] of project.typeIndex.resolvedTypesInPackage(pkg)) {
     add(typeId, resolved.name, canonicalType)
   }
-  return { typesById }
+  return { typesById, ambiguousRows }
 }
 
 export const aggregationRows = (rows: Iterable<MountedRow>): readonly AggregationRow[] =>

@@ -92,7 +92,7 @@ test('rows that only an expression calculates with are read too, and those of ot
   const resolver = resolverOf(project, 'game')
   expect(Array.from(resolver, ({ id }) => id)).toEqual(['low', 'low', 'high'])
   const price = { packageId: PackageId.trusted('game'), domainTypeId: DomainTypeId.trusted('dt_Price') }
-  expect(resolver.resolverSourceTypeNameCandidatesFor(price)).toEqual(['Price'])
+  expect(resolver.resolverSourceTypeNameFor(price)).toBe('Price')
 })
 
 test('the elements of a list that is gone are not read', () => {

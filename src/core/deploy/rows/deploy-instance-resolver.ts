@@ -137,6 +137,11 @@ export class DeployContextInstanceResolver implements DeployInstanceResolver {
     return resolution && this.compiledSnapshotFor(resolution.resolved.name)
   }
 
+  readonly resolverSourceTypeNameFor = (canonicalType: PackageTypeKey): DomainTypeName | undefined => {
+    const [name, ...others] = this.resolverSourceTypeNameCandidatesFor(canonicalType)
+    return others.length === 0 ? name : undefined
+  }
+
   readonly resolverSourceTypeNameCandidatesFor = (canonicalType: PackageTypeKey): readonly DomainTypeName[] => {
     const names = this.#namesRead(canonicalType)
     return names.length > 0 ? names : this.#ownNames(canonicalType)

@@ -151,6 +151,8 @@ export type DeployInstanceResolver = Iterable<MountedRow> & {
   readonly compiledSnapshotFor: (typeName: DomainTypeName) => CompiledSnapshot | undefined
   /** The same for a type that the package declares. */
   readonly compiledSnapshotById: (typeId: DomainTypeId) => CompiledSnapshot | undefined
+  /** Nothing when the package knows the type under no name, or under several. */
+  readonly resolverSourceTypeNameFor: (canonicalType: PackageTypeKey) => DomainTypeName | undefined
   /** The names under which the package reads the type, else those of its own declarations. */
   readonly resolverSourceTypeNameCandidatesFor: (canonicalType: PackageTypeKey) => readonly DomainTypeName[]
   readonly identityContext: CompositeIdentityContext
