@@ -7,7 +7,7 @@ import type { DependencyFacts } from '#core/model/project/dependency-facts.ts'
 import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import {
   type CanonicalDeclaration,
-  canonicalDeclarationGroupsOf,
+  groupDeclarationsByCanonicalType,
 } from '#core/model/project/types/canonical-declarations.ts'
 import {
   type CompositeKeyElection,
@@ -116,7 +116,7 @@ function collectCandidates(structure: ProjectStructure, scope: ReadonlySet<Packa
     if (shown === undefined) return 'outside'
     return shown.has(domainType.id) ? 'shown' : 'plain'
   }
-  return Array.from(canonicalDeclarationGroupsOf(structure).values()).flatMap((declarations) => {
+  return Array.from(groupDeclarationsByCanonicalType(structure).values()).flatMap((declarations) => {
     const roles = declarations.map(roleOf)
     if (roles.every((role) => role === 'outside')) return []
     const resolutions = declarations.map(({ resolution }) => resolution)

@@ -29,7 +29,7 @@ const groupsOfStructure = new WeakMap<ProjectStructure, ReadonlyMap<string, read
  * The types of a project, each with its declarations in the order of the packages, by the text of the type. Broken
  * sources are left out.
  */
-export const canonicalDeclarationGroupsOf = (
+export const groupDeclarationsByCanonicalType = (
   structure: ProjectStructure,
 ): ReadonlyMap<string, readonly StructureDeclaration[]> =>
   cachedCompute(groupsOfStructure, structure, () => {
@@ -63,4 +63,4 @@ const declarationsOfPackage = (pkg: PackageStructure, resolutions: PackageResolu
 export const canonicalDeclarationsOf = (
   structure: ProjectStructure,
   type: PackageTypeKey,
-): readonly StructureDeclaration[] => canonicalDeclarationGroupsOf(structure).get(textOf(type)) ?? []
+): readonly StructureDeclaration[] => groupDeclarationsByCanonicalType(structure).get(textOf(type)) ?? []
