@@ -166,7 +166,7 @@ test.each<[string, () => void, readonly string[]]>([
       edit('master-data/md_items/resource.json', '"kind": "skip"', '"kind": "later"')
     },
     [
-      `Failed to restore the instance ./${ROWS}/row_sword.json: invalidComposition (value="s w", path="id"): `,
+      `The instance ./${ROWS}/row_sword.json cannot be read: ["id"]: "s w" was refused. An ID cannot contain spaces`,
       'A part of the master data resource for shop/ItemModel ./master-data/md_items/resource.json cannot be restored: ',
     ],
   ],
@@ -178,7 +178,7 @@ test.each<[string, () => void, readonly string[]]>([
       const target = '{"hostTypeId":"dt_Item","propertyPath":[]}'
       write('ui-components/ui_deep.json', `{"id":"ui_deep","target":${target},"items":[${item}]}`)
     },
-    ['ui-components/ui_deep.json: UI condition tree exceeds the input depth limit'],
+    ['ui-components/ui_deep.json cannot be read: UI condition tree exceeds the input depth limit'],
   ],
   [
     'the same row twice',

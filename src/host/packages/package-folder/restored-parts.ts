@@ -1,3 +1,6 @@
+import { translateEnglish } from '#core/messages/english.ts'
+import { errorWordingIn } from '#core/messages/error-wording.ts'
+import { formatRestoreFailure } from '#core/messages/restore-failure.ts'
 import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
 import {
   actionTransformStructuralSeverity,
@@ -12,6 +15,7 @@ import {
   type PackageHead,
 } from '#core/model/packages/package-contents.ts'
 import { ProjectLoadDiagnostics } from '#core/model/persistence/load-diagnostics.ts'
+import type { RestoreFailure } from '#core/values/errors/application-error.ts'
 import { restoreFailureOf } from '#core/values/errors/application-error-mapping.ts'
 import { refusalText } from '#core/values/errors/refusal-text.ts'
 import type { RestoreError } from '#core/values/errors/restore-error.ts'
@@ -96,10 +100,10 @@ export class RestoredParts {
   }
 
   #addFailure(part: PackagePart, file: string, subject: string, error: RestoreError): void {
-    const reason = (part === 'uiComponents' && conditionRefusal(error)) || refusalText(error)
-    const message = `Failed to restore the ${subject} ${file}: ${reason}`
     const { id: packageId, name: packageName } = this.#coordinates
     const restore = { ...restoreFailureOf(error), file, package: { packageId, packageName } }
+    const reason = (part === 'uiComponents' && conditionRefusal(error)) || restoreFailureReason(restore)
+    const message = `The ${subject} ${file} cannot be read: ${reason}`
     this.#add(part, ProjectLoadDiagnostics.restoreFailed([file], message, restore))
   }
 
@@ -122,6 +126,15 @@ export class RestoredParts {
   #add(part: PackagePart, diagnostic: PackageFinding['diagnostic']): void {
     this.findings.push({ part, severity: 'error', diagnostic })
   }
+}
+
+/** As the window words it. */
+function restoreFailureReason(restore: RestoreFailure): string {
+  const { causes } = formatRestoreFailure(translateEnglish, restore, (refusal) => {
+    const { headline, details } = errorWordingIn({ translations: translateEnglish }).errorParts(refusal)
+    return [headline, ...details]
+  })
+  return causes.join('. ')
 }
 
 /** Conditions are what nests in a UI component. */
