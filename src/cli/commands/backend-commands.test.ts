@@ -143,12 +143,16 @@ test('the default stack is deleted by force', async () => {
   expect((await run(['stack', 'delete', '--stack', 'default', '--force'])).out).toBe('default: deleted')
 })
 
-test('a template that is not UTF-8 is not sent', async () => {
+test.each([
+  ['that is not UTF-8', Buffer.from([0x83, 0x65]), 'save it as UTF-8'],
+  ['that is empty', '', 'is no whole deploy template'],
+  ['that was cut off', `${TEMPLATE}      Description: "of the`, 'is no whole deploy template'],
+])('a template %s is not sent', async (_, content, told) => {
   await connectTo()
-  const path = join(folder, 'shift-jis.yaml')
-  writeFileSync(path, Buffer.from([0x83, 0x65]))
+  const path = join(folder, 'damaged.yaml')
+  writeFileSync(path, content)
   const { status, err } = await run(['deploy', 'send', '--template', path, '--stack', 'a'])
-  expect({ status, isNamed: err.includes('save it as UTF-8') }).toEqual({ status: 2, isNamed: true })
+  expect({ status, err }).toEqual({ status: 2, err: expect.stringContaining(told) })
   expect(requested()).toEqual([])
 })
 

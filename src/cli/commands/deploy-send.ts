@@ -20,6 +20,7 @@ import { templateBuildRefusal } from './deploy-refusal.ts'
 import { loadProjectToDeploy, type ProjectToDeploy, templateNotes, templateRefusalOf } from './package-template.ts'
 import { DEFAULT_STACK_NAME, readStackName, readTimeout } from './stack-options.ts'
 import { awaitDeployedStack, type ProgressReporter } from './stack-waits.ts'
+import { isDeployTemplate } from './template-resources.ts'
 
 /** A file, or a package of the project that the other options name. */
 type TemplateSource =
@@ -184,6 +185,7 @@ async function readTemplateFile({
   try {
     // Bytes that are no UTF-8 would reach the backend as other letters.
     const yaml = new TextDecoder('utf-8', { fatal: true }).decode(await readFile(path))
+    if (!isDeployTemplate(yaml)) return Result.failure(noTemplate(path))
     return Result.success({ stackName, yaml, origin: relative('', path) || path, diagnostics: [] })
   } catch (error) {
     const code = errorCode(error) ?? 'unknown error'
@@ -195,3 +197,12 @@ async function readTemplateFile({
     return Result.failure(CliFailure.usage('CLI_TEMPLATE_UNREADABLE', message, code))
   }
 }
+
+/** An empty or cut-off file would delete all that the stack has. */
+const noTemplate = (path: string): CliFailure =>
+  CliFailure.usage(
+    'CLI_TEMPLATE_INVALID',
+    `${path} is no whole deploy template: it is not valid YAML, or has no mapping "Resources". Nothing was sent. Pass ` +
+      '--template with a file that deploy generate wrote, or write this one again',
+    path,
+  )

@@ -1,10 +1,16 @@
-import { parseDocument } from 'yaml'
+import { isMap, parseDocument } from 'yaml'
 
 /** A resource that a deploy template declares. */
 export type TemplateResource = {
   readonly type: string
   /** Its name on the backend. */
   readonly name: string
+}
+
+/** Whether the text says which resources a stack is to have. They may be none: an empty mapping says so. */
+export function isDeployTemplate(text: string): boolean {
+  const document = parseDocument(text)
+  return document.errors.length === 0 && isMap(document.get('Resources'))
 }
 
 /** Named resources of a template by their logical ids; nothing when the text is not YAML. */
