@@ -35,7 +35,9 @@ export async function deployGenerateCommand(parsed: ParsedOptions, host: CliHost
   if (built.kind === 'failure') return built
   const { templates, packagesWithout, notes } = built.value
 
-  const failure = (await checkTemplateTargets(outDir, templates)) ?? (await writeTemplates(outDir, templates))
+  // Ctrl+C waits for the last file: some new templates among old ones would be no state of the project.
+  const write = () => writeTemplates(outDir, templates)
+  const failure = (await checkTemplateTargets(outDir, templates)) ?? (await host.interruptible(write))
   if (failure !== undefined) return Result.failure(failure)
   const removed = await removeOldTemplates(outDir, templates, packagesWithout.flatMap(fileOfPackage))
   return Result.success({

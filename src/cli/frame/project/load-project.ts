@@ -81,7 +81,7 @@ function withCliHint(diagnostic: Diagnostic): Diagnostic {
   }
 }
 
-const CANCELLED = CliFailure.operation('CLI_COMMAND_CANCELLED', 'The command was cancelled. Nothing was saved')
+const CANCELLED = CliFailure.operation('CLI_COMMAND_CANCELLED', 'The command was cancelled. Nothing was changed')
 
 async function loadFailure(projectDir: string, diagnostics: readonly Diagnostic[]): Promise<CliFailure> {
   const label = projectLabel(projectDir)
