@@ -124,18 +124,16 @@ type ModelFields = ReturnType<ModelCatalog['getPropertyEntries']>
 
 const timestampFields = new WeakMap<Catalog, WeakMap<ModelCatalog, ModelFields>>()
 
-const timestampFieldsOf = (model: ModelCatalog, catalog: Catalog): ModelFields =>
-  cachedComputeWeakPair(timestampFields, catalog, model, () =>
-    model
-      .getPropertyEntries()
-      .filter(([, { parsedType, values }]) => values === undefined && containsModelTimestamp(parsedType, catalog)),
-  )
+const timestampFieldsOf = (catalog: Catalog, model: ModelCatalog): ModelFields =>
+  model
+    .getPropertyEntries()
+    .filter(([, { parsedType, values }]) => values === undefined && containsModelTimestamp(parsedType, catalog))
 
 type ConvertedRow = { readonly row: StaticObject; readonly unconverted: readonly UnconvertedTimestamp[] }
 
 /** A built row with its times as numbers. */
 export function convertModelTimestampFields(row: StaticObject, model: ModelCatalog, catalog: Catalog): ConvertedRow {
-  const fields = timestampFieldsOf(model, catalog)
+  const fields = cachedComputeWeakPair(timestampFields, catalog, model, timestampFieldsOf)
   return fields.length === 0 ? { row, unconverted: NOTHING_UNCONVERTED } : convertFields(row, fields, catalog)
 }
 

@@ -1,6 +1,6 @@
 import { resolveBindingSource } from '#core/deploy/reads/source-reads/binding-source-read.ts'
 import type { SourceReadResult } from '#core/deploy/reads/source-reads/source-read-context.ts'
-import { bindingReadOutsideDeployView } from '#core/deploy/rows/views/outside-view-inspector.ts'
+import { bindingReadOutsideDeployView, type MissedRead } from '#core/deploy/rows/views/outside-view-inspector.ts'
 import type { ConcreteProgram } from '#core/model/bindings/action-program.ts'
 import type { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { DomainPropertyBinding } from '#core/model/bindings/value-binding.ts'
@@ -42,10 +42,14 @@ export function resolveExpansionSource(
   const { missingTerminal: missing } = result
   if (programRead === undefined || missing === undefined) return result
   const { pkg, project } = scope
-  const read = { pkg, project, resource: authoredResource, read: programRead, source, missing }
-  const outsideView = bindingReadOutsideDeployView(read)
+  return withOutsideView(result, { pkg, project, resource: authoredResource, read: programRead, source, missing })
+}
+
+function withOutsideView(result: SourceReadResult, missed: MissedRead): SourceReadResult {
+  const outsideView = bindingReadOutsideDeployView(missed)
   if (outsideView === undefined) return result
-  const site = programRead.slot === 'modelBindings' ? { bindingSite: programRead.slot } : {}
+  const { slot } = missed.read
+  const site = slot === 'modelBindings' ? { bindingSite: slot } : {}
   return annotated(result, (warning) =>
     warning.kind === 'sourcePathInvalid' ? { ...warning, outsideView, ...site } : warning,
   )

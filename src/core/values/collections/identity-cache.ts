@@ -20,9 +20,9 @@ export function cachedComputeTwoLevel<A, B, V extends Cacheable>(
   cache: Cache<A, Map<B, V>>,
   first: A,
   second: B,
-  compute: (second: B) => V,
+  compute: (first: A, second: B) => V,
 ): V {
-  return cachedCompute(cachedCompute(cache, first, emptyMap<B, V>), second, compute)
+  return computeOfPair(cachedCompute(cache, first, emptyMap<B, V>), first, second, compute)
 }
 
 const emptyMap = <K, V>() => new Map<K, V>()
@@ -32,12 +32,25 @@ export function cachedComputeWeakPair<A extends object, B extends object, V exte
   cache: WeakMap<A, WeakMap<B, V>>,
   first: A,
   second: B,
-  compute: (second: B) => V,
+  compute: (first: A, second: B) => V,
 ): V {
-  return cachedCompute(cachedCompute(cache, first, emptyWeakMap<B, V>), second, compute)
+  return computeOfPair(cachedCompute(cache, first, emptyWeakMap<B, V>), first, second, compute)
 }
 
 const emptyWeakMap = <K extends object, V>() => new WeakMap<K, V>()
+
+function computeOfPair<A, B, V extends Cacheable>(
+  ofFirst: Cache<B, V>,
+  first: A,
+  second: B,
+  compute: (first: A, second: B) => V,
+): V {
+  const stored = ofFirst.get(second)
+  if (stored !== undefined) return stored
+  const value = compute(first, second)
+  ofFirst.set(second, value)
+  return value
+}
 
 /** Values remembered for lists of objects of any length, each with a text. */
 export class WeakChainCache<V extends Cacheable> {

@@ -258,7 +258,7 @@ export const collectBindingPropertiesOutsideDeployView = (
   project: Project,
 ): ReadonlyMap<MasterDataResourceId, readonly OutsideViewFinding[]> => inspectorOf(pkg, project).collectForPackage()
 
-type MissedRead = {
+export type MissedRead = {
   readonly pkg: Package
   readonly project: Project
   readonly resource: MasterDataResource
