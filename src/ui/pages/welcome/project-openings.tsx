@@ -7,7 +7,7 @@ import { showNotice } from '#ui/kit/notices/toasts.tsx'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
 import { TranslatedText } from '#ui/shell/i18n/translated-text.tsx'
 import { requestNavigation } from '#ui/shell/navigation/unsaved-changes-store.ts'
-import type { ProjectSelection } from '#ui/shell/persistence/open-project.ts'
+import { chooseProjectFolder, type ProjectSelection } from '#ui/shell/persistence/open-project.ts'
 import { type ProjectLifecycle, useProjectLifecycle } from '#ui/shell/persistence/use-project-lifecycle.ts'
 import { handleSwitchToHome } from '#ui/shell/workspace/tab-moves.ts'
 import { captureActiveWorkspaceOwner, isActiveWorkspaceOwnerCurrent } from '#ui/shell/workspace/workspace-owner.ts'
@@ -57,7 +57,7 @@ export function useOpenProjects(): OpenProjects {
         () => {},
       )
     return {
-      openProject: () => open({ selection: () => requireHostBridge().openProject() }, load, goHome),
+      openProject: () => open({ selection: chooseProjectFolder }, load, goHome),
       openRecentProject: ({ id, name, displayPath }) =>
         open(
           {

@@ -2,6 +2,7 @@ import type { DirectoryCapability, OpenOutcome } from '#core/contract/project-ch
 import { failuresStillMissing } from '#core/editing/packages/project-commands.ts'
 import { ADAPTER_ERROR_CODES, DisplayError } from '#core/values/errors/display-error.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
+import { requireHostBridge } from '#ui/shell/bridge.ts'
 import { hostContractBroken, hostFailure, isMessageLocalization } from '#ui/shell/host-reply.ts'
 import { showTab } from '#ui/shell/navigation/show-tab.ts'
 import { UNCHANGED_FOLDER } from '#ui/shell/workspace/folder-condition.ts'
@@ -27,6 +28,19 @@ type Navigate = Parameters<typeof showTab>[1]
 
 /** How a folder comes to be opened: by a dialog, or from the recent projects. Null when there is nothing to open. */
 export type ProjectSelection = () => Promise<OpenOutcome | null>
+
+let isFolderDialogOpen = false
+
+/** Lets the user choose a folder. Not every system keeps a double click from opening a second dialog. */
+export const chooseProjectFolder: ProjectSelection = async () => {
+  if (isFolderDialogOpen) return null
+  isFolderDialogOpen = true
+  try {
+    return await requireHostBridge().openProject()
+  } finally {
+    isFolderDialogOpen = false
+  }
+}
 
 export type OpeningOutcome =
   | { readonly kind: 'opened'; readonly tabId: string }

@@ -24,7 +24,7 @@ import {
   takeInChanges,
   useNoticeDialog,
 } from './disk-changes-notice.ts'
-import { openSelection } from './open-project.ts'
+import { chooseProjectFolder, openSelection } from './open-project.ts'
 import { keepOwnVersion, reloadProject } from './reload-project.ts'
 import { saveOperationTab } from './save-operation-tab.ts'
 import { saveTab } from './use-project-lifecycle.ts'
@@ -321,6 +321,16 @@ test('an open project gets its tab back, and a closed one is no longer watched',
   expect(second).toEqual(first)
   expect(useWorkspaceStore.getState().tabs.size).toBe(1)
   if (first.kind === 'opened') tabId = first.tabId
+})
+
+test('a double click asks for one folder', async () => {
+  const held = host.hold('openProject')
+  const asked = countOf('openProject')
+  const choosing = chooseProjectFolder()
+  expect(await chooseProjectFolder()).toBeNull()
+  await held.payload
+  held.release({ kind: 'open', project: folder })
+  expect([await choosing, countOf('openProject')]).toEqual([{ kind: 'open', project: folder }, asked + 1])
 })
 
 test('a tab whose folder was replaced keeps its edits when the folder is opened again', async () => {
