@@ -49,6 +49,6 @@ test('rows that the package reads under two names are told with both', () => {
     { mount: 'Clan' },
     { Items: mountedOn('base.Item'), Wares: mountedOn('Ware') },
   )
-  const { ambiguousRows } = collectResolverAggregationInputs(scope, instanceResolver)
+  const { ambiguousRows } = collectResolverAggregationInputs(scope.bound, instanceResolver)
   expect(ambiguousRows).toEqual([{ typeId: 'dt_Item', typeNames: ['Item', 'Ware'], rowIds: ['a', 'b'] }])
 })
