@@ -35,8 +35,17 @@ function identityValue(issue: BindingValidationError | BindingValidationWarning)
       const { kind, transformError, parameterName, actionProperty, entryIndex } = issue
       return { kind, transformError, parameterName, actionProperty, entryIndex }
     }
-    default:
+    case 'requiredPropertyMissing':
+    case 'requiredPropertySkipped':
+    case 'sourceStateWarning':
+    case 'typeCompatibilityWarning':
+    case 'orphanActionProperty':
+    case 'loaderConstructorLiteralIgnored':
+    case 'incompleteActionProgram':
+    case 'domainInstanceUnavailable':
       return issue
+    default:
+      return assertNever(issue)
   }
 }
 
