@@ -23,12 +23,16 @@ const DAMAGES: { readonly [Key in TextKey]?: TextBelow<typeof DAMAGE> } = {
   'validation:adapters.project.load.field.unknown': 'field.unknown',
 }
 
+/** Without what would not have kept the project from opening. */
+export const loadErrorsIn = (error: DisplayError): readonly Diagnostic[] =>
+  error.kind === 'diagnosedError' ? error.diagnostics.filter(({ severity }) => severity === 'error') : []
+
 /** The files that keep a project from opening, each with what is wrong in it; none for other errors. */
 export function damagedFiles(error: DisplayError, t: Translate, wording: ErrorWording): readonly DamagedFile[] {
   const cause = DisplayError.applicationError(error)
   if (cause?.kind !== 'restoreFailed') return []
   const { restores = [], unchained } = cause
-  const diagnostics = error.kind === 'diagnosedError' ? error.diagnostics : []
+  const diagnostics = loadErrorsIn(error)
   const problemOf = (diagnostic: Diagnostic): string => {
     const damage = diagnostic.messageKey && DAMAGES[diagnostic.messageKey]
     return damage === undefined ? wording.diagnostic(diagnostic) : t(`${DAMAGE}.${damage}`, diagnostic.metadata)

@@ -9,6 +9,7 @@ import { asyncCommandsSettled, isAsyncCommandRunning } from '#ui/shell/workspace
 import { type FolderCondition, UNCHANGED_FOLDER } from '#ui/shell/workspace/folder-condition.ts'
 import type { DependencyLoadFailure, TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { readOperationTabState, type TabChanges, updateTab } from '#ui/shell/workspace/workspace-store.ts'
+import { loadErrorsIn } from './damaged-files.ts'
 import { runProjectDiskOperation } from './disk-operations.ts'
 import { type ProjectAdapter, projectAdapter } from './project-adapter.ts'
 
@@ -140,7 +141,7 @@ function firstFileOf(error: DisplayError): string | undefined {
   const cause = DisplayError.applicationError(error)
   const restored = cause?.kind === 'restoreFailed' ? cause.restores?.find(({ file }) => file !== undefined) : undefined
   if (restored !== undefined) return restored.file
-  return error.kind === 'diagnosedError' ? error.diagnostics[0]?.metadata?.file : undefined
+  return loadErrorsIn(error)[0]?.metadata?.file
 }
 
 /** The problems that tell why a package is missing. */

@@ -6,6 +6,7 @@ import { ApplicationError } from '#core/values/errors/application-error.ts'
 import { DisplayError } from '#core/values/errors/display-error.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
+import { damagedFiles } from './damaged-files.ts'
 import { directoryCreationFailure } from './directory-creation-failure.ts'
 import { resolveLoadErrorHint } from './load-error-hint.ts'
 import { failureFromWire, readLoadReply } from './load-reply.ts'
@@ -124,6 +125,15 @@ test('a project that did not open is told once, in the language of the user, wit
   expect(diagnostics[0]?.metadata).toEqual({ file: 'varn.lock' })
   expect(resolveLoadErrorHint(shown, t)).toBe('')
   expect(resolveLoadErrorHint(ApplicationError.serializationError('x'), t)).toMatch(/^\n\w/)
+})
+
+test('only what keeps a project from opening is named as damaged', async () => {
+  const errors = [failure('parse_error', { file: 'a.json' })]
+  const warnings = [failure('stray_entries'), failure('parse_error', { file: 'b.json' })]
+  const read = await readLoadReply('c', { kind: 'failed', errors, warnings })
+  const { error, diagnostics } = read.kind === 'failure' ? read.error : expect.unreachable()
+  const damaged = damagedFiles(DisplayError.withDiagnostics(error, diagnostics), t, errorWordingIn({ translations: t }))
+  expect(damaged).toEqual([{ file: 'a.json', problems: [expect.any(String)] }])
 })
 
 test('fetch times are read by package', () => {
