@@ -112,10 +112,10 @@ describe.skipIf(!canOpenPages())('open projects', { concurrent: true }, () => {
     await page.getByTestId('toast-error').waitFor({ state: 'detached' })
     await unsavedMark(page).waitFor()
 
-    await page.getByTestId('project-line-action').click()
-    expect(await page.getByTestId('hidden-changes').innerText()).toMatch(/Name: "Titles".*"Ranks"/)
-    await page.getByTestId('keep-own-version').click()
     await page.keyboard.press('Control+s')
+    expect(await page.getByTestId('hidden-changes').innerText()).toMatch(/Name: "Titles".*"Ranks"/)
+    expect(manifestName(folder, 'roles')).toBe('Titles')
+    await page.getByTestId('keep-own-version').click()
     await savedMark(page).waitFor()
     expect(manifestName(folder, 'roles')).toBe('Ranks')
   })
@@ -155,6 +155,7 @@ describe.skipIf(!canOpenPages())('open projects', { concurrent: true }, () => {
     await page.keyboard.press('Control+w')
     await page.getByTestId('unsaved-discard').click()
     await tabOf(page, dropped).waitFor({ state: 'detached' })
+    await page.locator('#page:focus').waitFor()
     expect(filesIn(dropped)).toEqual(before)
 
     await tabOf(page, kept).click({ button: 'middle' })
