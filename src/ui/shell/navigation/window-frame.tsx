@@ -78,11 +78,16 @@ function useTabMoves(): TabMoves {
         const tab = useWorkspaceStore.getState().tabs.get(tabId)
         if (tab === undefined) return
         await diskOperationsSettled(tab.projectId)
+        const isActive = useWorkspaceStore.getState().activeTabId === tabId
         requestTabClose({
           tabId,
-          isActive: useWorkspaceStore.getState().activeTabId === tabId,
+          isActive,
           unsavedProject: () => dirtyProjectTabSources().find((project) => project.tabId === tabId) ?? null,
-          close: () => handleCloseTab(tabId, navigate),
+          close() {
+            handleCloseTab(tabId, navigate)
+            // What had the focus goes with its page.
+            if (isActive) focusPage()
+          },
         })
       },
     }),
