@@ -6,10 +6,9 @@ import type { DisplayError } from '#core/values/errors/display-error.ts'
 import { showNotice } from '#ui/kit/notices/toasts.tsx'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
 import { TranslatedText } from '#ui/shell/i18n/translated-text.tsx'
-import { requestNavigation } from '#ui/shell/navigation/unsaved-changes-store.ts'
+import { showStartPage } from '#ui/shell/navigation/show-tab.ts'
 import { chooseProjectFolder, type ProjectSelection } from '#ui/shell/persistence/open-project.ts'
 import { type ProjectLifecycle, useProjectLifecycle } from '#ui/shell/persistence/use-project-lifecycle.ts'
-import { handleSwitchToHome } from '#ui/shell/workspace/tab-moves.ts'
 import { captureActiveWorkspaceOwner, isActiveWorkspaceOwnerCurrent } from '#ui/shell/workspace/workspace-owner.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 import { readRecentProjects } from './recent-project-list.ts'
@@ -50,12 +49,7 @@ export function useOpenProjects(): OpenProjects {
   const { loadProjectFromSelection: load } = useProjectLifecycle()
   const navigate = useNavigate()
   return useMemo(() => {
-    const goHome = () =>
-      requestNavigation(
-        'tabs',
-        () => handleSwitchToHome(navigate),
-        () => {},
-      )
+    const goHome = () => showStartPage(navigate)
     return {
       openProject: () => open({ selection: chooseProjectFolder }, load, goHome),
       openRecentProject: ({ id, name, displayPath }) =>

@@ -6,7 +6,7 @@ import { useProjectLine } from '#ui/shell/persistence/disk-changes-notice.ts'
 import { diskOperationsSettled } from '#ui/shell/persistence/disk-operations.ts'
 import { NoticeDialogs } from '#ui/shell/persistence/notice-dialogs.tsx'
 import { useProjectLifecycle } from '#ui/shell/persistence/use-project-lifecycle.ts'
-import { handleCloseTab, handleSwitchToHome } from '#ui/shell/workspace/tab-moves.ts'
+import { handleCloseTab } from '#ui/shell/workspace/tab-moves.ts'
 import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { useRouteArrival } from '#ui/shell/workspace/use-route-arrival.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
@@ -16,8 +16,8 @@ import { offerFrameCommands, runFrameCommand } from './frame-commands.ts'
 import { buildAdvancedNavItems } from './nav-items.ts'
 import { ProjectFrame } from './project-frame.tsx'
 import type { SaveState } from './save-button.tsx'
-import { showTab } from './show-tab.ts'
-import { requestNavigation, requestTabClose } from './unsaved-changes-store.ts'
+import { showStartPage, showTab } from './show-tab.ts'
+import { requestTabClose } from './unsaved-changes-store.ts'
 import { useNavigationGuard } from './use-leave-guards.ts'
 
 /** Around every page: the open projects, and what is to be told of the active one. */
@@ -67,12 +67,7 @@ function useTabMoves(): TabMoves {
   const navigate = useNavigate()
   return useMemo(
     () => ({
-      goHome: () =>
-        requestNavigation(
-          'tabs',
-          () => handleSwitchToHome(navigate),
-          () => {},
-        ),
+      goHome: () => showStartPage(navigate),
       select: (tabId) => showTab(tabId, navigate),
       async close(tabId) {
         const tab = useWorkspaceStore.getState().tabs.get(tabId)
