@@ -21,6 +21,11 @@ test('names that people chose are shown as they are, whatever they contain', () 
   expect(createTranslator('en')('pages:welcome.removeRecentProject', { name })).toBe(`Remove "${name}" from this list`)
 })
 
+test('a name does not turn round the text in which it stands', () => {
+  const name = '\u202egnp.exe'
+  expect(createTranslator('en')('pages:hooks.project.saved', { name })).toBe('gnp.exe was saved')
+})
+
 test('a window that changes its language loads the texts of the new one', async () => {
   const translations = await loadTranslations('ja')
   expect(translations.t('common:button.close')).toBe('閉じる')

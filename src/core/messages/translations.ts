@@ -6,14 +6,17 @@ import type { TextParams } from './text-key.ts'
 /** The texts of one language by namespace, as the message files hold them. */
 type LanguageTexts = Readonly<Record<'common' | 'dialogs' | 'pages' | 'validation', object>>
 
+/** Invisible characters with which a name would turn round the words behind it. */
+const DIRECTION_CONTROLS = /[\u202a-\u202e\u2066-\u2069]/g
+
 /** How keys and parameters are read wherever texts are translated. */
 const OPTIONS: InitOptions = {
   ns: ['common', 'dialogs', 'pages', 'validation'],
   defaultNS: 'common',
   // The checks keep the languages complete; a text of another language would only hide a missing one.
   fallbackLng: false,
-  // Texts are shown as text, never as markup.
-  interpolation: { escapeValue: false },
+  // Texts are shown as text, never as markup, so that nothing else needs escaping.
+  interpolation: { escapeValue: true, escape: (value: string) => value.replace(DIRECTION_CONTROLS, '') },
   parseMissingKeyHandler: formatMissingTranslationKey,
 }
 
