@@ -129,6 +129,15 @@ test('an argument alone is taken for what the command is about, also where nothi
   )
 })
 
+test.each([
+  [401, 'Run the command again to sign in anew.'],
+  [409, 'run the command again once it has settled: kvxvarn stack status --stack harbour shows where it stands.'],
+  [302, 'Check KVX_ENDPOINT, the region and the network.'],
+])('a template answered with %i is told with what to do', async (status, remedy) => {
+  await connectTo({ answer: ({ line }) => (line.startsWith('PUT deploy') ? errorAnswer(status, []) : undefined) })
+  expect(await send('harbour')).toMatchObject({ status: 1, err: expect.stringContaining(remedy) })
+})
+
 test('what the backend quotes of others neither clears the screen nor passes for a line of its own', async () => {
   await connectTo()
   expect((await run(['stack', 'status', '--stack', 'disguised'])).err.split('\n').slice(1)).toEqual([

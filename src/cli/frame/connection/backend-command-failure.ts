@@ -76,16 +76,24 @@ function describeContext(context: BackendFailureContext): string {
 
 function remedyOf(code: string, context: BackendFailureContext): string | undefined {
   if (context.kind === 'connecting') return connectingRemedy(code, context)
-  if (context.kind === 'listingStacks') return code === 'NETWORK' ? CHECK_CONNECTION : undefined
+  if (context.kind === 'listingStacks') return requestRemedy(code)
   const { kind, stackName } = context
   if (code === 'NOT_FOUND') return `${COMMAND_NAME} stack list names the stacks that exist.`
   const isWaiting = kind === 'waitingForStack' || kind === 'waitingForDeletion'
   const isChanging = kind === 'sendingTemplate' || kind === 'deletingStack'
   // Without an answer it is not known whether KVX has begun.
-  if (isWaiting || (isChanging && (code === 'NETWORK' || code === 'TIMEOUT'))) {
-    return `${COMMAND_NAME} stack status --stack ${stackName} shows where it stands.`
+  const whereItStands = `${COMMAND_NAME} stack status --stack ${stackName} shows where it stands`
+  if (isWaiting || (isChanging && (code === 'NETWORK' || code === 'TIMEOUT'))) return `${whereItStands}.`
+  if (isChanging && code === 'CONFLICT') {
+    return `If the stack is still changing, run the command again once it has settled: ${whereItStands}.`
   }
-  return code === 'NETWORK' ? CHECK_CONNECTION : undefined
+  return requestRemedy(code)
+}
+
+function requestRemedy(code: string): string | undefined {
+  if (code === 'NETWORK') return CHECK_CONNECTION
+  if (code === 'PROJECT_TOKEN_EXPIRED' || code === 'AUTH_EXPIRED') return 'Run the command again to sign in anew.'
+  return code === 'UNKNOWN' ? CHECK_ADDRESS : undefined
 }
 
 function connectingRemedy(
