@@ -60,7 +60,8 @@ export async function mayWriteOverHiddenChanges(tabId: string): Promise<boolean>
   return tab !== null && TabSnapshot.isUnsaved(tab) && !hidesChanges(tabId)
 }
 
-const hidesChanges = (tabId: string): boolean => (readOperationTabState(tabId)?.folder.hiddenChanges.length ?? 0) > 0
+export const hidesChanges = (tabId: string): boolean =>
+  (readOperationTabState(tabId)?.folder.hiddenChanges.length ?? 0) > 0
 
 /** The user has seen them and wants the own edits all the same. */
 export const keepHiddenChanges = (tabId: string): void =>

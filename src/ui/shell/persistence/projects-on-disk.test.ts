@@ -159,7 +159,7 @@ test('under unsaved edits nothing moves until the user takes the changes in', as
   expect(await save()).toBe(true)
 })
 
-test('changes below a deleted package are named until the edits are saved', async () => {
+test('changes below a deleted package are named, also after the folder was read again', async () => {
   packageManagementOf().removePackage(season)
   onDisk({ ...GAME, season: { ...GAME.season, rows: { Event: { festival: { price: 7 } } } } })
   await takeInChanges(tabId)
@@ -171,8 +171,6 @@ test('changes below a deleted package are named until the edits are saved', asyn
   ])
   await takeInChanges(tabId)
   expect(condition().hiddenChanges).toBe(1)
-  await save()
-  expect(condition().hiddenChanges).toBe(0)
 })
 
 test('changes of others that lie hidden are written over only by somebody who was asked', async () => {
@@ -194,6 +192,20 @@ test('changes of others that lie hidden are written over only by somebody who wa
   renameRoles('Mine again')
   await saveTab(tabId, notices.t)
   expect(isUnsaved()).toBe(false)
+})
+
+test('a save that waits while changes are taken in asks about those that it would write over', async () => {
+  packageManagementOf(roles).updatePackageMetadata({ version: '3.0.0' })
+  const held = host.hold('loadProject')
+  const taking = takeInChanges(tabId)
+  await held.payload
+  const saves = countOf('saveProject')
+  const saving = saveTab(tabId, notices.t)
+  held.release(loaded(buildProject({ ...GAME, roles: { ...GAME.roles, version: '2.0.0' } })))
+  await taking
+  await vi.waitFor(() => expect(useNoticeDialog.getState().dialog?.kind).toBe('hiddenChanges'))
+  closeNoticeDialog()
+  expect([await saving, countOf('saveProject') - saves]).toEqual([null, 0])
 })
 
 test('files that the next save removes are named until it has', async () => {

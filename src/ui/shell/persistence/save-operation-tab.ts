@@ -32,8 +32,11 @@ export async function saveOperationTab(tabId: string, notices: SaveNotices): Pro
   beginTabOperation(tabId)
   try {
     const saved = await runProjectDiskOperation(tab.projectId, () => savePresentState(tabId))
-    // An earlier save may have written all.
-    if (saved === null) return readOperationTabState(tabId) !== null
+    if (saved === null) {
+      // An earlier save may have written all.
+      const present = readOperationTabState(tabId)
+      return present !== null && !TabSnapshot.needsSave(present)
+    }
     const { project, outcome } = saved
     if (outcome.kind === 'failure') {
       if (isChangedOnDisk(outcome.error)) noteForeignChanges(tabId)
@@ -52,6 +55,8 @@ async function savePresentState(tabId: string) {
   const state = readOperationTabState(tabId)
   if (state === null || !TabSnapshot.needsSave(state)) return null
   const { projectId: id, _project: project, lockEntries, dirtyVersion: savedVersion, folder } = state
+  // Taken in while the save waited for its turn: nobody has seen yet what it would write over.
+  if (folder.hiddenChanges.length > 0) return null
   const outcome =
     folder.foreignChanges === 'unguarded'
       ? Result.failure(CHANGED_ON_DISK)

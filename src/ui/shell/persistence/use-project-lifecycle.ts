@@ -8,7 +8,7 @@ import { focusPage } from '#ui/shell/navigation/focus-page.ts'
 import { commitOpenEditor } from '#ui/shell/navigation/frame-commands.ts'
 import { useWorkspaceStore, type Workspace } from '#ui/shell/workspace/workspace-store.ts'
 import { type ChosenFolder, createProjectFolder, type NewProject } from './create-project.ts'
-import { mayWriteOverHiddenChanges } from './disk-changes-notice.ts'
+import { hidesChanges, mayWriteOverHiddenChanges } from './disk-changes-notice.ts'
 import { type OpeningOutcome, openProjectFolder, openSelection, type ProjectSelection } from './open-project.ts'
 import { saveOperationTab } from './save-operation-tab.ts'
 
@@ -61,12 +61,14 @@ async function saveActiveTab(t: Translate): Promise<void> {
 
 /** Gives the error to who shows it; null when the project is on disk, or the user would rather not save now. */
 export async function saveTab(tabId: string, t: Translate): Promise<DisplayError | null> {
-  if (!(await mayWriteOverHiddenChanges(tabId))) return null
   let refusal: DisplayError | null = null
   const showError = (error: DisplayError) => {
     refusal = error
   }
-  if (await saveOperationTab(tabId, { showError, showWarning, showSuccess, t })) dismissToast(saveToast(tabId))
+  do {
+    if (!(await mayWriteOverHiddenChanges(tabId))) return null
+    if (await saveOperationTab(tabId, { showError, showWarning, showSuccess, t })) dismissToast(saveToast(tabId))
+  } while (refusal === null && hidesChanges(tabId))
   return refusal
 }
 
