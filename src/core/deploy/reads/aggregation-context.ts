@@ -3,13 +3,12 @@ import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.
 import { ownedMountDeployRows } from '#core/deploy/rows/resource-deploy-rows.ts'
 import { InlineElementSchema } from '#core/model/domain-types/properties/property-tree.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
-import type { InlineElementDeployIssue } from '#core/rows/identity/deploy/deploy-identity-issue.ts'
 import { aggregationVocabularyOf } from '#core/transforms/binding-checks/documents/aggregation-vocabulary.ts'
 import { type AggregationSelector, createAggregateReader } from '#core/values/expressions/aggregation.ts'
 import type { RowAggregation } from '#core/values/expressions/row-evaluation.ts'
 import { Result } from '#core/values/result.ts'
 import { type AggregationInputs, aggregationRows, collectResolverAggregationInputs } from './aggregation-inputs.ts'
-import type { AggregationWarning, OmittedInlineElement } from './read-warnings.ts'
+import { type AggregationWarning, OmittedInlineElement } from './read-warnings.ts'
 
 /** What the expressions of one resource calculate with. All its rows share the results. */
 export type AggregationContext = RowAggregation &
@@ -56,12 +55,10 @@ export function collectOwnedAggregationWarnings(
         owner,
         issue,
       })),
-      ...inlineIssues.map((issue) => ({ kind: 'aggregationElementOmitted' as const, ...omittedInlineElement(issue) })),
+      ...inlineIssues.map((issue) => ({
+        kind: 'aggregationElementOmitted' as const,
+        ...OmittedInlineElement.fromDeployIssue(issue),
+      })),
     ]
   })
 }
-
-const omittedInlineElement = ({ issue, ...place }: InlineElementDeployIssue): OmittedInlineElement => ({
-  ...place,
-  ...issue,
-})

@@ -203,6 +203,10 @@ export type ParentScopeWarning = OfRow & {
 /** An element that is left out of its list, with what is wrong with it. */
 export type OmittedInlineElement = Omit<InlineElementDeployIssue, 'issue'> & InlineRowIssue
 
+export const OmittedInlineElement = {
+  fromDeployIssue: ({ issue, ...place }: InlineElementDeployIssue): OmittedInlineElement => ({ ...place, ...issue }),
+}
+
 /** Elements that an expression calculates with are not all there. */
 export type AggregationWarning =
   | {
