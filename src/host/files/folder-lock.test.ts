@@ -131,7 +131,8 @@ test('a success tells of a lock file that could not be deleted, and the next pro
 
 test.each([
   ['EACCES', 'Copy the folder to a place where you can write'],
-  ['ENOSPC', 'could not be created: the reason'],
+  ['ENOSPC', 'Free some space on the disk'],
+  ['EIO', 'could not be created: the reason'],
 ])('a folder that cannot be locked (%s) is refused with the way out', async (code, expected) => {
   vi.mocked(openSync).mockImplementationOnce(() => {
     throw Object.assign(new Error('the reason'), { code })

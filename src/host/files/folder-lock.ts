@@ -217,6 +217,7 @@ function heldRefusal(lockFile: string, holder: LockHolder | 'unknown'): FolderLo
 function failedRefusal(folder: string, cause: Error): FolderLockRefusal {
   const failed = { kind: 'failed', path: folder, cause } as const
   const kind = fileFailureKindOf(cause)
+  if (kind === 'diskFull') return { ...failed, ...localized('diskFull', { folder }) }
   return kind === 'accessDenied' || kind === 'readOnly'
     ? { ...failed, ...localized('notWritable', { folder, cause: cause.message }) }
     : { ...failed, ...localized('failed', { lockFile: lockFileOf(folder), cause: cause.message }) }
