@@ -121,12 +121,15 @@ test.each<[string, readonly string[], string]>([
   expect(requested()).toEqual([])
 })
 
-test('an argument alone is taken for what the command is about, also where nothing says which project', async () => {
+test.each([
+  [['stack', 'status', 'my-game'], 'Pass the stack as --stack my-game'],
+  [['deploy', 'send', 'guilds'], 'Pass the package as --package guilds'],
+  [['deploy', 'send', 'guilds.yaml'], 'Pass the template as --template guilds.yaml'],
+  [['deploy', 'send', 'game', '--package', 'my'], 'Put a value that holds blanks between quotes'],
+])('an argument alone is taken for what the command is about, whatever else is missing: %j', async (args, remedy) => {
   await connectTo()
   vi.stubEnv('KVX_PROJECT', undefined)
-  expect((await run(['stack', 'status', 'my-game'])).err).toBe(
-    'Unexpected argument: my-game. Pass the stack as --stack my-game',
-  )
+  expect((await run(args)).err).toBe(`Unexpected argument: ${args[2]}. ${remedy}`)
 })
 
 test.each([

@@ -16,8 +16,9 @@ import { DEFAULT_TIMEOUT_SECONDS } from './stack-options.ts'
 type ConnectedRun = (connection: ConnectionOptions, parsed: ParsedOptions, host: CliHost) => Promise<CliOutcome>
 
 type ConnectedCommand = {
-  /** The first says what the command is about. */
   readonly valued?: readonly string[]
+  /** The option for which an argument alone was meant; the first of `valued` unless this says otherwise. */
+  readonly subjectOf?: (parsed: ParsedOptions) => string | undefined
   readonly repeated?: readonly string[]
   readonly boolean?: readonly string[]
   readonly help: readonly string[]
@@ -40,6 +41,10 @@ const BACKEND_COMMANDS: CliCommandGroup = {
 
   'deploy send': connected({
     valued: ['template', 'package', 'stack', 'timeout', ...PROJECT_OPTION_SPEC.valued],
+    subjectOf({ positional: [argument = ''], options }) {
+      if (options.has('template') || options.has('package')) return undefined
+      return /\.ya?ml$/i.test(argument) ? 'template' : 'package'
+    },
     repeated: PROJECT_OPTION_SPEC.repeated,
     sharedOptions: [PROJECT_OPTIONS],
     help: [
@@ -113,6 +118,7 @@ export const COMMAND_GROUPS: readonly CliCommandGroup[] = [PROJECT_COMMANDS, BAC
 
 function connected({
   valued = [],
+  subjectOf = () => valued[0],
   repeated = [],
   boolean = [],
   help,
@@ -130,7 +136,9 @@ function connected({
     sharedOptions: [...sharedOptions, CONNECTION_OPTIONS],
     async run(parsed, host) {
       // In this order: an argument that is not expected may be the rest of a password.
-      const refusal = secretOnCommandLine(parsed) ?? unexpectedArgument(parsed, ...valued.slice(0, 1))
+      const subject = subjectOf(parsed)
+      const subjects = subject === undefined ? [] : [subject]
+      const refusal = secretOnCommandLine(parsed) ?? unexpectedArgument(parsed, ...subjects)
       if (refusal !== undefined) return Result.failure(refusal)
       const options = readConnectionOptions(parsed)
       return options.kind === 'failure' ? options : run(options.value, parsed, host)
