@@ -108,7 +108,8 @@ export class RestoredParts {
   }
 
   #addRejection(part: PackagePart, file: string, subject: string, error: RestoreError): void {
-    const message = `A part of the ${subject} ${file} cannot be restored: ${refusalText(error)}`
+    const reason = restoreFailureReason(restoreFailureOf(error))
+    const message = `A part of the ${subject} ${file} cannot be restored: ${reason}`
     const text = { key: 'partUnreadable', params: { path: file } } as const
     this.#add(part, ProjectLoadDiagnostics.bindingPartialFailure([file], message, text))
   }
