@@ -20,9 +20,11 @@ export function showError(error: DisplayError): void {
   toast.error(<ErrorToast error={error} />, { testId: 'toast-error', duration: ERROR_DURATION_MS })
 }
 
+type ToastAction = { readonly label: ReactNode; readonly onClick: () => void }
+
 /** For errors that tell what to do: stays until the user closes it, or another one with its id takes its place. */
-export function showLastingError(id: string, error: DisplayError): void {
-  toast.error(<ErrorToast error={error} />, { id, testId: 'toast-error', duration: Number.POSITIVE_INFINITY })
+export function showLastingError(id: string, error: DisplayError, action?: ToastAction): void {
+  toast.error(<ErrorToast error={error} />, { id, testId: 'toast-error', duration: Number.POSITIVE_INFINITY, action })
 }
 
 /** Takes away what stands under the id, if anything does. */

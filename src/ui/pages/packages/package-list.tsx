@@ -232,7 +232,8 @@ function PackageRow({ t, pkg, name, users, isShown, rowProps, isMenuOpen, onMenu
       onContextMenu={onContextMenu}
       className={classNames(
         'select-none scroll-my-10 border-border border-t -outline-offset-2 transition-colors',
-        isShown ? 'bg-selected' : 'hover:bg-hover',
+        isShown ? 'bg-selected' : 'hover:bg-hover focus:bg-hover',
+        isMenuOpen && 'bg-hover',
       )}
     >
       <td className="py-1.5 pr-3 pl-4">

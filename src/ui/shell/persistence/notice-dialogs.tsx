@@ -21,7 +21,7 @@ export function NoticeDialogs() {
   const dialog = useNoticeDialog((state) => state.dialog)
   const tab = useWorkspaceStore(({ tabs }) => (dialog === null ? undefined : tabs.get(dialog.tabId)))
   if (dialog === null || tab === undefined) return null
-  const { tabId } = dialog
+  const { tabId, onClose } = dialog
   switch (dialog.kind) {
     case 'loadProblems':
       return (
@@ -37,6 +37,7 @@ export function NoticeDialogs() {
           tab={tab}
           title={t('diskChanges.hidden.title')}
           keepOwn={async () => keepHiddenChanges(tabId)}
+          isBeforeSave={onClose !== undefined}
         >
           <p>{t('diskChanges.hidden.description', { name: tab.projectName })}</p>
           <HiddenChanges changes={tab.folder.hiddenChanges} project={tab._project} />
@@ -64,11 +65,13 @@ type VersionChoiceProps = {
   readonly tab: TabSnapshot
   readonly title: string
   readonly keepOwn: () => Promise<unknown>
+  /** The own version is saved as soon as it is chosen. */
+  readonly isBeforeSave?: boolean
   readonly children: ReactNode
 }
 
 /** Says of both versions what is lost with the other one. Escape leaves things as they are. */
-function VersionChoice({ tabId, tab, title, keepOwn, children }: VersionChoiceProps) {
+function VersionChoice({ tabId, tab, title, keepOwn, isBeforeSave = false, children }: VersionChoiceProps) {
   const { t } = useTranslation('common')
   const [isBusy, setIsBusy] = useState(false)
 
@@ -100,7 +103,7 @@ function VersionChoice({ tabId, tab, title, keepOwn, children }: VersionChoicePr
           <div className={DIALOG_BODY_CLASSES}>
             {children}
             <ul className="flex list-disc flex-col gap-1 pl-5 text-muted">
-              <li>{t('diskChanges.keepOwnEffect')}</li>
+              <li>{t(isBeforeSave ? 'diskChanges.keepOwnSaves' : 'diskChanges.keepOwnEffect')}</li>
               <li>{t('diskChanges.useDiskEffect', { count: tab.editJournal.length })}</li>
             </ul>
           </div>

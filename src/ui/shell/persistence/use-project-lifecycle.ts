@@ -8,9 +8,9 @@ import { focusPage } from '#ui/shell/navigation/focus-page.ts'
 import { commitOpenEditor } from '#ui/shell/navigation/frame-commands.ts'
 import { useWorkspaceStore, type Workspace } from '#ui/shell/workspace/workspace-store.ts'
 import { type ChosenFolder, createProjectFolder, type NewProject } from './create-project.ts'
-import { hidesChanges, mayWriteOverHiddenChanges } from './disk-changes-notice.ts'
+import { hidesChanges, mayWriteOverHiddenChanges, takeInChanges } from './disk-changes-notice.ts'
 import { type OpeningOutcome, openProjectFolder, openSelection, type ProjectSelection } from './open-project.ts'
-import { saveOperationTab } from './save-operation-tab.ts'
+import { isChangedOnDisk, saveOperationTab } from './save-operation-tab.ts'
 
 export type CreationOutcome =
   | Exclude<OpeningOutcome, { readonly kind: 'failed' }>
@@ -56,7 +56,7 @@ async function saveActiveTab(t: Translate): Promise<void> {
   const { activeTabId: tabId } = useWorkspaceStore.getState()
   if (tabId === null) return
   const error = await saveTab(tabId, t)
-  if (error !== null) showSaveFailure(tabId, error)
+  if (error !== null) showSaveFailure(tabId, error, t)
 }
 
 /** Gives the error to who shows it; null when the project is on disk, or the user would rather not save now. */
@@ -73,13 +73,15 @@ export async function saveTab(tabId: string, t: Translate): Promise<DisplayError
 }
 
 /** Stands there until the next save succeeds, or until there is nothing left to do about it. */
-function showSaveFailure(tabId: string, error: DisplayError): void {
+function showSaveFailure(tabId: string, error: DisplayError, t: Translate): void {
   const obstacleOf = ({ tabs }: Workspace) => {
     const folder = tabs.get(tabId)?.folder
     return folder && (folder.failedRead?.file ?? folder.foreignChanges !== 'none')
   }
   const obstacle = obstacleOf(useWorkspaceStore.getState())
-  showLastingError(saveToast(tabId), error)
+  const label = t('common:projectLine.action.changedOnDisk')
+  const canTakeIn = obstacle === true && isChangedOnDisk(error)
+  showLastingError(saveToast(tabId), error, canTakeIn ? { label, onClick: () => void takeInChanges(tabId) } : undefined)
   const end = useWorkspaceStore.subscribe((workspace) => {
     const present = obstacleOf(workspace)
     if (present === obstacle || (present !== undefined && obstacle === false)) return
