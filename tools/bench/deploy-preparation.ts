@@ -101,7 +101,8 @@ export const deployPreparation: readonly Bench[] = [
     name: '20,000 rows placed below 500',
     floorName: '2,000 below 50',
     bar: 13,
-    rounds: 7,
+    // Short, so that a single collection of garbage weighs heavily.
+    rounds: 21,
     floor() {
       prepareDeployProject(few, realCatalog)
     },

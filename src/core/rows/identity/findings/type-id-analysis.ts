@@ -146,8 +146,9 @@ const problemsOf = (identity: Identity): InstanceIdProblems =>
     const { rows, rowCountByEffectiveId } = identity
     const isShared = (id: DomainTypeInstanceId | undefined): boolean =>
       id !== undefined && (rowCountByEffectiveId.get(id) ?? 0) > 1
+    const hasOwnIds = rowCountByEffectiveId.size === rows.length
     const shared = Map.groupBy(
-      rows.filter(({ effectiveId }) => isShared(effectiveId)),
+      hasOwnIds ? [] : rows.filter(({ effectiveId }) => isShared(effectiveId)),
       ({ effectiveId }) => effectiveId,
     )
     return {
