@@ -3,6 +3,7 @@ import type {
   RestoreFailure,
   UnchainedRestoreFailures,
 } from '#core/values/errors/application-error.ts'
+import type { IdentifierFormatReason } from '#core/values/errors/core-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { shownValue } from './shown-value.ts'
 import type { TextBelow, TextKey } from './text-key.ts'
@@ -118,11 +119,17 @@ function expectedText(t: Translate, expected: string): string {
 
 type WordedReason = TextBelow<'validation:restoreFailure.valueReason'>
 
-const WORDED_REASONS: Readonly<Record<WordedReason, true>> = {
+const WORDED_REASONS: Readonly<Record<WordedReason | IdentifierFormatReason, true>> = {
   circularReference: true,
+  containsWhitespace: true,
   depthLimitExceeded: true,
+  empty: true,
   identifierFormat: true,
+  invalidFormat: true,
+  notCamelCase: true,
+  notPascalCase: true,
   reservedId: true,
+  tooLong: true,
   unsupportedType: true,
 }
 
