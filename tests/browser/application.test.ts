@@ -30,6 +30,12 @@ describe.skipIf(!canOpenPages())('the window in a real browser', { concurrent: t
     await expect.poll(() => page.locator('body').innerText()).toMatch(/^Application failed to load\.\s+Reload$/)
   })
 
+  test('the splash needs no script', async ({ newContext }) => {
+    const page = await (await newContext({ javaScriptEnabled: false })).newPage()
+    await page.setContent(readFileSync(join(inject('applicationRoot'), 'dist/window/index.html'), 'utf8'))
+    await page.getByRole('status', { name: 'Loading KVX Varn' }).getByText('KVX VARN').waitFor()
+  })
+
   test('a choice made in one window holds in the others at once', async ({ openApplication, expect }) => {
     const { page, openWindow } = await openApplication()
     const other = await openWindow()
