@@ -8,7 +8,7 @@ import type { RowComposition } from '#core/rows/composition/row-composition.ts'
 import type { DeployIdentities } from '#core/rows/identity/deploy/deploy-identities.ts'
 import { CompositeIdentityContext } from '#core/rows/identity/references/composite-identity-context.ts'
 import { createPackageRowSource, type PackageRowSource } from '#core/rows/identity/references/package-row-source.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, entryOf } from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import type { ComposedDeployIdentityIssue } from './deploy-row-types.ts'
@@ -67,7 +67,7 @@ export function collectComposedDeployIdentityIssues(
       }
       const { authorPackageId } = row
       const storedIdKey = storedRowIdKey(authorPackageId, issue.rowKey)
-      cachedCompute(found, `${PackageTypeKey.toKeyString(composition.type)} ${storedIdKey}`, () =>
+      entryOf(found, `${PackageTypeKey.toKeyString(composition.type)} ${storedIdKey}`, () =>
         issue.kind === 'storedIdShadowed' ? { ...issue, authorPackageId, storedIdKey } : { ...issue, authorPackageId },
       )
     }

@@ -1,5 +1,5 @@
 import { ParentRef, type PlacedResource, type ResourceId } from '#core/model/references/parent-ref.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
@@ -61,7 +61,7 @@ export function actionListAuthoringConflicts(
   const slots = new Map<string, MasterDataResourceId[]>()
   for (const { id, parent } of all) {
     if (parent.kind !== 'arrayElement') continue
-    cachedCompute(slots, `${parent.parentId}/${parent.arrayProperty}`, (): MasterDataResourceId[] => []).push(id)
+    entryOf(slots, `${parent.parentId}/${parent.arrayProperty}`, (): MasterDataResourceId[] => []).push(id)
   }
   return authors
     .flatMap((resource) =>
@@ -92,7 +92,7 @@ function collectParentPlacements<Id extends ResourceId>(byId: ReadonlyMap<Id, Pl
     if (parent.kind !== 'arrayElement') continue
     const { arrayProperty, index } = parent
     const slot = () => ({ parentId, arrayProperty, index, resourceIds: [] })
-    cachedCompute(slots, `${parentId}/${arrayProperty}/${index}`, slot).resourceIds.push(id)
+    entryOf(slots, `${parentId}/${arrayProperty}/${index}`, slot).resourceIds.push(id)
   }
   return { slots: [...slots.values()], orphanParents }
 }

@@ -1,6 +1,6 @@
 import { OverlayDomainInstance } from '#core/model/instances/instance-records.ts'
 import type { DependencyFacts } from '#core/model/project/dependency-facts.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import { StaticValue } from '#core/values/json/static-value.ts'
 import type { DomainTypeInstanceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
@@ -153,7 +153,7 @@ function overridersByProperty(
   for (const contributor of contributors) {
     if (!OverlayDomainInstance.writesValues(contributor.overlay)) continue
     for (const propertyId of contributor.overlay.overrides.keys()) {
-      cachedCompute(byProperty, propertyId, (): PackageOverlay[] => []).push(contributor)
+      entryOf(byProperty, propertyId, (): PackageOverlay[] => []).push(contributor)
     }
   }
   const maximal = Array.from(byProperty).flatMap(([propertyId, overriders]): [PropertyId, Overriders][] => {

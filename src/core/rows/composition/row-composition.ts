@@ -4,7 +4,12 @@ import type { Package, PackageRef } from '#core/model/packages/package.ts'
 import type { DependencyFacts } from '#core/model/project/dependency-facts.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import { cachedCompute, cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import {
+  cachedCompute,
+  cachedComputeWeakChain,
+  entryOf,
+  WeakChainCache,
+} from '#core/values/collections/identity-cache.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { DomainTypeInstanceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import {
@@ -303,7 +308,7 @@ function evaluateRows(
   const overlaysOf = new Map<DomainTypeInstanceId, PackageOverlay[]>()
   for (const { packageId, overlays } of participants) {
     for (const overlay of overlays) {
-      cachedCompute(overlaysOf, overlay.sourceInstanceId, (): PackageOverlay[] => []).push({ packageId, overlay })
+      entryOf(overlaysOf, overlay.sourceInstanceId, (): PackageOverlay[] => []).push({ packageId, overlay })
     }
   }
   const evaluations = new Map<DomainTypeInstanceId, RowEvaluation>()

@@ -1,5 +1,5 @@
 import { OverlayDomainInstance } from '#core/model/instances/instance-records.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { assertNever, invariantViolation } from '#core/values/invariant.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { RowRecordOutcome } from './overlay-evaluation.ts'
@@ -32,7 +32,7 @@ export function rowIdWithholders(
       if (record.overlay.suppressed) suppressorIds.add(packageId)
       if (!OverlayDomainInstance.writesValues(record.overlay)) continue
       for (const propertyId of record.overlay.overrides.keys()) {
-        cachedCompute(overriderIds, propertyId, (): PackageId[] => []).push(packageId)
+        entryOf(overriderIds, propertyId, (): PackageId[] => []).push(packageId)
       }
     }
   }

@@ -2,7 +2,7 @@ import type { AuthoredDomainInstance } from '#core/model/instances/instance-reco
 import type { Package, PackageRef, StandingPackageRef } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, entryOf } from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { DomainTypeInstanceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { type ComposedRow, composeCanonicalRows, type RowComposition } from './row-composition.ts'
@@ -123,7 +123,7 @@ export function withholdingPackages(
   const found = new Map<PackageId, { readonly ref: PackageRef; readonly ways: Set<RowWithholding> }>()
   const add = (packages: readonly PackageRef[], way: RowWithholding): void => {
     for (const { packageId, packageName } of packages) {
-      const entry = cachedCompute(found, packageId, () => ({
+      const entry = entryOf(found, packageId, () => ({
         ref: { packageId, packageName },
         ways: new Set<RowWithholding>(),
       }))
@@ -160,7 +160,7 @@ export function typesWrittenBySeveralPackages(project: Project): readonly Packag
   const found = new Map<string, { readonly type: PackageTypeKey; readonly packageIds: Set<PackageId> }>()
   for (const { id, authoredInstances, overlayInstances } of project) {
     for (const type of [...authoredInstances.types, ...overlayInstances.types]) {
-      const entry = cachedCompute(found, PackageTypeKey.toKeyString(type), () => ({
+      const entry = entryOf(found, PackageTypeKey.toKeyString(type), () => ({
         type,
         packageIds: new Set<PackageId>(),
       }))

@@ -7,14 +7,18 @@ type Cache<K, V> = {
 /** What a cache can hold: it tells an absent entry by undefined. */
 type Cacheable = NonNullable<unknown> | null
 
-/** The value stored under the key, computed and stored when there is none. */
-export function cachedCompute<K, V extends Cacheable>(cache: Cache<K, V>, key: K, compute: (key: K) => V): V {
-  const stored = cache.get(key)
+/** The entry of this map, made when it is missing; it may be changed in place later. */
+export function entryOf<K, V extends Cacheable>(map: Cache<K, V>, key: K, make: (key: K) => V): V {
+  const stored = map.get(key)
   if (stored !== undefined) return stored
-  const value = compute(key)
-  cache.set(key, value)
+  const value = make(key)
+  map.set(key, value)
   return value
 }
+
+/** Remembers what follows from the key alone: to compute it again gives the same. */
+export const cachedCompute = <K, V extends Cacheable>(cache: Cache<K, V>, key: K, compute: (key: K) => V): V =>
+  entryOf(cache, key, compute)
 
 export function cachedComputeTwoLevel<A, B, V extends Cacheable>(
   cache: Cache<A, Map<B, V>>,
@@ -22,7 +26,7 @@ export function cachedComputeTwoLevel<A, B, V extends Cacheable>(
   second: B,
   compute: (first: A, second: B) => V,
 ): V {
-  return computeOfPair(cachedCompute(cache, first, emptyMap<B, V>), first, second, compute)
+  return computeOfPair(entryOf(cache, first, emptyMap<B, V>), first, second, compute)
 }
 
 const emptyMap = <K, V>() => new Map<K, V>()
@@ -34,7 +38,7 @@ export function cachedComputeWeakPair<A extends object, B extends object, V exte
   second: B,
   compute: (first: A, second: B) => V,
 ): V {
-  return computeOfPair(cachedCompute(cache, first, emptyWeakMap<B, V>), first, second, compute)
+  return computeOfPair(entryOf(cache, first, emptyWeakMap<B, V>), first, second, compute)
 }
 
 const emptyWeakMap = <K extends object, V>() => new WeakMap<K, V>()
@@ -66,7 +70,7 @@ export function cachedComputeWeakChain<V extends Cacheable>(
   compute: () => V,
 ): V {
   let end = cache
-  for (const input of inputs) end = cachedCompute(end.next, input, () => new WeakChainCache<V>())
+  for (const input of inputs) end = entryOf(end.next, input, () => new WeakChainCache<V>())
   return cachedCompute(end.values, text, compute)
 }
 

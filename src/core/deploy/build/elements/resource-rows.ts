@@ -21,7 +21,7 @@ import type { MasterDataResource } from '#core/model/resources/master-data-resou
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
 import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, entryOf } from '#core/values/collections/identity-cache.ts'
 import type { StaticObject } from '#core/values/json/static-value.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import type { ElementBuild, ElementRow, PreparedRows, RowMetadata } from './element-build.ts'
@@ -75,7 +75,7 @@ function preparedRowsOf(
   if (ParentRef.parentId(filled.resource.parent) === build.input.topLevelParentId) {
     return prepareRows(fields, metadata, filled, build)
   }
-  const prepared = cachedCompute(build.state.prepared, filled.element, noRowsYet)
+  const prepared = entryOf(build.state.prepared, filled.element, noRowsYet)
   const known = prepared.get(fields)
   if (known !== undefined) return known
   const rows = prepareRows(fields, metadata, filled, build)

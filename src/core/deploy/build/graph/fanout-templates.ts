@@ -4,7 +4,7 @@ import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import { type FkFanoutRowSelection, MasterDataRowSelection } from '#core/model/resources/master-data/row-selection.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { DomainTypeId, MasterDataResourceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
@@ -138,7 +138,7 @@ function findOtherFiller(
   })
   const firstTemplates = new Map<string, FanoutTemplate>()
   for (const template of templates) {
-    const first = cachedCompute(firstTemplates, slotOf(template), () => template)
+    const first = entryOf(firstTemplates, slotOf(template), () => template)
     if (first !== template) {
       return { code: 'fkFanout.duplicateTemplate', cause: causeOf(template, first.template.id) }
     }
@@ -146,7 +146,7 @@ function findOtherFiller(
   const ordinary = new Map<string, MasterDataResourceId>()
   for (const { id, parent: place, rowSelection } of resources) {
     if (place.kind !== 'arrayElement' || MasterDataRowSelection.fanoutOf(rowSelection) !== undefined) continue
-    cachedCompute(ordinary, slotOf(place), () => id)
+    entryOf(ordinary, slotOf(place), () => id)
   }
   for (const template of templates) {
     const sibling = ordinary.get(slotOf(template))

@@ -1,6 +1,6 @@
 import type { BindingExpansionWarning, RowJsonWarning } from '#core/deploy/expansion/expansion-warnings.ts'
 import { BindingExpansionWarningDeduplicator } from '#core/deploy/expansion/warnings/warning-deduplicator.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 
@@ -37,7 +37,7 @@ export class BuildWarningLog<Warning extends object = RowJsonWarning | SitedExpa
   addDeduplicatedExpansionWarnings(warnings: readonly BindingExpansionWarning[], site: ElementSite): void {
     if (warnings.length === 0) return
     const { resourceId, elementName } = site
-    const seen = cachedCompute(
+    const seen = entryOf(
       this.#expansionBySite,
       JSON.stringify([resourceId, elementName]),
       () => new BindingExpansionWarningDeduplicator(),

@@ -9,7 +9,7 @@ import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
 import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
@@ -74,7 +74,7 @@ export function collectUnplacedRows<Warning extends RowWarning>(
   const index = indexWarnings(warnings)
   const written = new Map<MasterDataResourceId, WrittenRows>()
   const noneWritten = (resourceId: MasterDataResourceId) => new WrittenRows(resourceId, build.rows)
-  for (const { scope } of build.rows) cachedCompute(written, scope.resourceId, noneWritten).add(scope)
+  for (const { scope } of build.rows) entryOf(written, scope.resourceId, noneWritten).add(scope)
   const omissions = new Map(build.omissions.map((omission) => [storedRowKey(omission), omission.reason]))
   return resources.flatMap((resource) => {
     const expansion = expandedBindings.get(resource.id)

@@ -1,7 +1,7 @@
 import { type StoredRow, storedRowKey } from '#core/deploy/expansion/warnings/warning-keys.ts'
 import { MountedRow } from '#core/model/instances/mounted-row.ts'
 import type { ReferenceReadCell, RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 
 /** A warning of a build as far as it tells where it belongs. */
 export type RowWarning = {
@@ -24,8 +24,8 @@ export function indexWarnings<Warning extends RowWarning>(
   for (const warning of warnings) {
     const { resourceId, instanceId, kind } = warning
     if (resourceId === undefined) continue
-    const ofResource = cachedCompute(index, resourceId, () => ({ byId: new Map(), slotRefusals: [] }))
-    if (instanceId !== undefined) cachedCompute(ofResource.byId, instanceId, () => []).push(warning)
+    const ofResource = entryOf(index, resourceId, () => ({ byId: new Map(), slotRefusals: [] }))
+    if (instanceId !== undefined) entryOf(ofResource.byId, instanceId, () => []).push(warning)
     if (kind === 'transformReplaceConflict') ofResource.slotRefusals.push(warning)
   }
   return index

@@ -9,7 +9,7 @@ import { MountedRow } from '#core/model/instances/mounted-row.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { RowOrigin, RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
 import type { AncestorRowRule } from '#core/rows/row-scopes/ancestor-row-rule.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { AncestorEdge } from './ancestor-edges.ts'
 
@@ -66,7 +66,7 @@ export class AncestorRowCandidates {
     for (const [position, candidate] of candidates.entries()) {
       const keys = this.#keysOf(side, candidate)
       if (keys === undefined) this.#unkeyed.push(position)
-      for (const key of new Set(keys)) cachedCompute(this.#byKey, key, (): number[] => []).push(position)
+      for (const key of new Set(keys)) entryOf(this.#byKey, key, (): number[] => []).push(position)
     }
   }
 

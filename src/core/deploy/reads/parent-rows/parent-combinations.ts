@@ -4,7 +4,7 @@ import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import type { RowScopeIssue } from '#core/rows/row-scopes/row-scope-issue.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, entryOf } from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { matchAncestorRow } from './ancestor-edges.ts'
@@ -66,7 +66,7 @@ export function parentCombinationOrder(
   const owned = ownedParentsOf(parents)
   for (const [, { relations }] of owned) {
     for (const [childId, ancestorIds] of relations) {
-      const known = cachedCompute(related, childId, () => new Set<MasterDataResourceId>())
+      const known = entryOf(related, childId, () => new Set<MasterDataResourceId>())
       for (const ancestorId of ancestorIds) known.add(ancestorId)
     }
   }
@@ -100,7 +100,7 @@ const edgesOf = (parents: CrossProductParents): readonly NamedEdge[] =>
       ),
     )
     const byKey = new Map<string, NamedEdge>()
-    for (const edge of named) cachedCompute(byKey, JSON.stringify(edge.edge), () => edge)
+    for (const edge of named) entryOf(byKey, JSON.stringify(edge.edge), () => edge)
     return [...byKey.values()]
   })
 

@@ -8,7 +8,7 @@ import type { MasterDataResource } from '#core/model/resources/master-data-resou
 import type { RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
 import type { InstanceView } from '#core/rows/identity/instance-view.ts'
 import { type InstanceResolverRow, RowSelection } from '#core/rows/identity/row-selection.ts'
-import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, cachedComputeTwoLevel, entryOf } from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import type { AncestorEdge } from './ancestor-edges.ts'
@@ -86,7 +86,7 @@ export class ParentPlacement {
 
   /** Selected parent rows with all that is known of them. The same row may be selected as often as it is listed. */
   locateRows(parentId: MasterDataResourceId, selected: readonly MountedRow[]): readonly InstanceResolverRow[] {
-    const located = cachedCompute(this.#located, parentId, () => new WeakMap())
+    const located = entryOf(this.#located, parentId, () => new WeakMap())
     return cachedCompute(located, selected, () => {
       const listed = listedByInstance(this.rowsOf(parentId))
       const taken = new Map<MountedRow, number>()

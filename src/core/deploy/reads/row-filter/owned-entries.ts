@@ -4,7 +4,7 @@ import type { MountedRow } from '#core/model/instances/mounted-row.ts'
 import type { RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
 import type { MountedRowId, RowSelection } from '#core/rows/identity/row-selection.ts'
 import type { ElementHostRelation } from '#core/rows/row-scopes/element-host-relation.ts'
-import { cachedCompute, cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, cachedComputeWeakPair, entryOf } from '#core/values/collections/identity-cache.ts'
 import type { FilterChainLink, RowScopeSelectionContext } from './row-scope-filter.ts'
 import { inferredHostUnavailable, mountOf, reportRowScopeFailure } from './row-scope-warnings.ts'
 
@@ -76,7 +76,7 @@ const elementsOf = (entries: readonly ExpandedEntry[], rows: RowSelection): Elem
       const { sourceRow, rowId } = entry
       const element = sourceRow?.origin && rows.rowWithIdentityOf(sourceRow.instance, sourceRow.origin)
       if (element?.instance.kind === 'inlineElement' && element.instance.id === rowId) {
-        cachedCompute(byHost, hostRowKeyOf(element.instance), (): ElementEntry[] => []).push({ entry, element })
+        entryOf(byHost, hostRowKeyOf(element.instance), (): ElementEntry[] => []).push({ entry, element })
       } else {
         unresolved.push(entry)
       }

@@ -1,7 +1,7 @@
 import type { ExpandedEntry } from '#core/deploy/reads/expanded-entry.ts'
 import { RowOrigin, type RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, entryOf } from '#core/values/collections/identity-cache.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import type { FilterChainLink, RowScopeFilterInput } from './row-scope-filter.ts'
 import { inferredHostUnavailable, mountOf, recordMixedParentIds, reportRowScopeFailure } from './row-scope-warnings.ts'
@@ -40,7 +40,7 @@ export const parentPinAxis = (entries: readonly ExpandedEntry[], resourceId: Mas
     for (const [position, { parentInstanceIds, parentInstanceRows }] of entries.entries()) {
       const rowId = parentInstanceIds?.get(resourceId)
       if (rowId === undefined) unconstrained.push(position)
-      else cachedCompute(byRowId, rowId, (): number[] => []).push(position)
+      else entryOf(byRowId, rowId, (): number[] => []).push(position)
       qualified ||= parentInstanceRows?.has(resourceId) === true
     }
     return { unconstrained, byRowId, qualified }

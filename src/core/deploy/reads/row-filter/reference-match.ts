@@ -8,7 +8,7 @@ import type { RowOrigin, RowWithOrigin } from '#core/rows/composition/row-proven
 import type { InstanceResolverRow, RowLookup, RowSelection } from '#core/rows/identity/row-selection.ts'
 import type { MatchedRowScope } from '#core/rows/row-scopes/matched-row-scope.ts'
 import type { RowScopeIssue } from '#core/rows/row-scopes/row-scope-issue.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { Result } from '#core/values/result.ts'
 import { PropertyValue } from '#core/values/types/property-value.ts'
 import { candidateRowOf } from './row-scope-warnings.ts'
@@ -175,7 +175,7 @@ const partnersOfEntries = new WeakMap<readonly ExpandedEntry[], ReferencePartner
 
 /** Made once for a list of entries, however many ancestor rows ask. */
 export function partnersOf(scope: ReferenceScope, entries: readonly ExpandedEntry[]): ReferencePartners {
-  const known = cachedCompute(partnersOfEntries, entries, (): ReferencePartners[] => [])
+  const known = entryOf(partnersOfEntries, entries, (): ReferencePartners[] => [])
   const same = known.find((partners) => isSameReferenceScope(partners, scope))
   if (same !== undefined) return same
   const undecided: UndecidedEntry[] = []
@@ -186,7 +186,7 @@ export function partnersOf(scope: ReferenceScope, entries: readonly ExpandedEntr
       found.kind === 'unique'
         ? rowScopeMatchKey(scope, 'child', found.instance)
         : { kind: 'undecided', issue: unavailableRowIssue(found, scope.childRows) }
-    if (key.kind === 'partner') cachedCompute(byPartner, key.row, noEntries).push(entry)
+    if (key.kind === 'partner') entryOf(byPartner, key.row, noEntries).push(entry)
     else if (key.kind === 'undecided') undecided.push({ entry, issue: key.issue })
   }
   const partners = { ...scope, undecided, byPartner }
@@ -237,13 +237,13 @@ export function ancestorsPairableWith(
 ): readonly InstanceResolverRow[] {
   const key = rowScopeMatchKey(scope, 'child', instance, origin)
   if (key.kind !== 'partner') return []
-  const known = cachedCompute(ancestorsOfRows, scope.ancestorRows, (): AncestorsByPartner[] => [])
+  const known = entryOf(ancestorsOfRows, scope.ancestorRows, (): AncestorsByPartner[] => [])
   let ancestors = known.find((other) => isSameReferenceScope(other, scope))
   if (ancestors === undefined) {
     const byPartner = new Map<MountedRow, InstanceResolverRow[]>()
     for (const row of scope.ancestorRows.rows) {
       const partner = rowScopeMatchKey(scope, 'ancestor', row.instance, row.origin)
-      if (partner.kind === 'partner') cachedCompute(byPartner, partner.row, (): InstanceResolverRow[] => []).push(row)
+      if (partner.kind === 'partner') entryOf(byPartner, partner.row, (): InstanceResolverRow[] => []).push(row)
     }
     ancestors = { ...scope, byPartner }
     known.push(ancestors)

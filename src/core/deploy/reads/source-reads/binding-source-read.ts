@@ -9,7 +9,7 @@ import {
 } from '#core/rows/binding-analysis/sources/source-inspection.ts'
 import { propertyReadSite } from '#core/rows/identity/deploy/deploy-entry-sites.ts'
 import type { InstanceView } from '#core/rows/identity/instance-view.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import type { DomainTypeId, MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { type ParentMount, parentMountOf, parentRefKeyOf, resolveParentRow } from './parent-instance.ts'
@@ -59,7 +59,7 @@ function isProvenRead(source: BindingSource, context: SourceReadContext): boolea
   if (scopes.length > 0 || terminal.kind !== 'direct' || instance.kind !== 'authored' || view === undefined)
     return false
   const { type } = instance
-  const proven = cachedCompute(provenReads, instanceResolver, () => new Map<BindingSource, ProvenRows>())
+  const proven = entryOf(provenReads, instanceResolver, () => new Map<BindingSource, ProvenRows>())
   const known = proven.get(source)
   if (known?.resource === resource && known.view === view && PackageTypeKey.equals(known.type, type)) return true
   if (invalidReadSourcePath(source, context) !== undefined || ownPropertyRefusal(terminal, context) !== undefined) {

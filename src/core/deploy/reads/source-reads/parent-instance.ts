@@ -18,7 +18,7 @@ import type { InstanceResolverRow, RowSelection } from '#core/rows/identity/row-
 import { resolveMasterDataRowScope } from '#core/rows/row-scopes/matched-row-scope.ts'
 import { type ReferenceMatch, refMatchFailureCause } from '#core/rows/row-scopes/reference-match.ts'
 import { resolveRefMatchedCandidates } from '#core/transforms/binding-checks/resources/reference-matching.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, entryOf } from '#core/values/collections/identity-cache.ts'
 import type { MasterDataResourceId, PropertyId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { refTargetTypeOf } from './sent-reference-warnings.ts'
@@ -167,7 +167,7 @@ const rowsNamed = (selection: RowSelection, name: string): readonly InstanceReso
     const byName = new Map<string, InstanceResolverRow[]>()
     for (const row of selection.rows) {
       const names = new Set<string>([row.instance.id, ...(row.aliasIds ?? [])])
-      for (const rowName of names) cachedCompute(byName, rowName, (): InstanceResolverRow[] => []).push(row)
+      for (const rowName of names) entryOf(byName, rowName, (): InstanceResolverRow[] => []).push(row)
     }
     return byName
   }).get(name) ?? []

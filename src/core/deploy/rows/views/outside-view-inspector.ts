@@ -13,7 +13,7 @@ import { iterateMasterDataReads, readOf } from '#core/rows/binding-access/bindin
 import type { MissingTerminal } from '#core/rows/binding-analysis/sources/source-property.ts'
 import { resolveApexDefinition } from '#core/rows/composition/writer-views.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
-import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, cachedComputeTwoLevel, entryOf } from '#core/values/collections/identity-cache.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { DomainTypeId, MasterDataResourceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { PackageName, PropertyName } from '#core/values/names/names.ts'
@@ -152,8 +152,8 @@ export function collectResourceOutsideView(
     const terminal = mountPath.kind === 'local' ? terminalOf(mountPath.typeId, propertyId) : undefined
     if (terminal === undefined) continue
     findings.add(terminal.finding)
-    const ofSlot = cachedCompute(terminals, slotKeyOf(read), () => new Map())
-    cachedCompute(ofSlot, read.owner, () => new Map()).set(BindingSource.identityKey(read.source), terminal)
+    const ofSlot = entryOf(terminals, slotKeyOf(read), () => new Map())
+    entryOf(ofSlot, read.owner, () => new Map()).set(BindingSource.identityKey(read.source), terminal)
   }
   return { findings: [...findings], terminals }
 }
@@ -214,7 +214,7 @@ export function propertyDeclarationsOf(
   const found = new Map<PackageId, PropertyDeclaration>()
   for (const { pkg, resolution } of project.typeIndex.declarationsOfCanonicalType(type)) {
     const propertyName = resolution.resolved.effectiveProperties.byId.get(propertyId)?.name
-    if (propertyName !== undefined) cachedCompute(found, pkg.id, () => ({ packageName: pkg.name, propertyName }))
+    if (propertyName !== undefined) entryOf(found, pkg.id, () => ({ packageName: pkg.name, propertyName }))
   }
   return [...found.values()]
 }

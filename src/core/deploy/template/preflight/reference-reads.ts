@@ -8,7 +8,7 @@ import { RowSourceCoordinate } from '#core/model/references/row-source-coordinat
 import type { ReferenceReadCell } from '#core/rows/composition/row-provenance.ts'
 import { enumeratePropertyUsages } from '#core/transforms/resource-facts/property-usages.ts'
 import { rowSourceUsageTarget } from '#core/transforms/resource-facts/usage-targets.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import type { RootBuildReach } from './root-build-reach.ts'
 
 /** What the build did with a reference whose row is not sent: it looked for the row, or sent the id as it is. */
@@ -53,12 +53,12 @@ export function createDeployReferenceReads(
     if (reads === 'unchecked' || reads.some(({ cell }) => cell.kind !== 'known')) uncheckedRoots.push(root)
     if (reads === 'unchecked') continue
     for (const { cell, observation } of reads) {
-      if (cell.kind === 'known') cachedCompute(observations, cellKey(cell), () => new Set()).add(observation)
+      if (cell.kind === 'known') entryOf(observations, cellKey(cell), () => new Set()).add(observation)
     }
   }
   const unchecked = new Map<string, { readonly isUnchecked: boolean }>()
   const isUnchecked = (source: RowSourceCoordinate, property: Pick<DomainTypeProperty, 'id' | 'type'>): boolean =>
-    cachedCompute(unchecked, JSON.stringify([RowSourceCoordinate.key(source), property.id]), () => ({
+    entryOf(unchecked, JSON.stringify([RowSourceCoordinate.key(source), property.id]), () => ({
       isUnchecked: uncheckedRoots.some((root) =>
         masterDataRootReadsProperty({ project, catalog }, root, source, property),
       ),

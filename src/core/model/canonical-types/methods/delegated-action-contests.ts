@@ -15,7 +15,7 @@ import {
 } from '#core/model/domain-types/actions/delegated-action.ts'
 import type { DependencyFacts } from '#core/model/project/dependency-facts.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
@@ -106,8 +106,8 @@ export function findDelegatedActionNameContests(entries: readonly LinkedEntry[])
 }
 
 const recordCarrier = <A, B>(table: Map<A, Map<B, Carriers>>, first: A, second: B): Carriers =>
-  cachedCompute(
-    cachedCompute(table, first, () => new Map<B, Carriers>()),
+  entryOf(
+    entryOf(table, first, () => new Map<B, Carriers>()),
     second,
     () => ({ stating: new Set(), inheriting: new Set() }),
   )
@@ -214,7 +214,7 @@ export function blockedMethodsOf(entries: readonly LinkedEntry[]): readonly Bloc
     const { host, name: typeName, delegatedActions } = snapshot.resolved
     for (const { authored, origin } of delegatedActions) {
       if (!DelegatedActionOrigin.hasHostDeclaration(origin)) continue
-      const declarations = cachedCompute(declarationsByKey, authored.stableKey, () => new Map())
+      const declarations = entryOf(declarationsByKey, authored.stableKey, () => new Map())
       if (!declarations.has(pkg.id)) declarations.set(pkg.id, { ...host, typeName })
     }
   }

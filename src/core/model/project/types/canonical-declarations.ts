@@ -1,7 +1,7 @@
 import type { Package, PackageStructure } from '#core/model/packages/package.ts'
 import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import { cachedCompute, cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, cachedComputeWeakPair, entryOf } from '#core/values/collections/identity-cache.ts'
 import type { PackageDeclaration } from './closure-lookups.ts'
 import {
   type PackageResolutions,
@@ -37,7 +37,7 @@ export const groupDeclarationsByCanonicalType = (
     const groups = new Map<string, StructureDeclaration[]>()
     for (const pkg of structure) {
       for (const [type, declaration] of declarationsOfPackage(pkg, resolutions.ofPackage(pkg.id))) {
-        cachedCompute(groups, type, () => []).push(declaration)
+        entryOf(groups, type, () => []).push(declaration)
       }
     }
     return groups

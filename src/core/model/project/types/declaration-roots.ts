@@ -1,7 +1,7 @@
 import type { DomainType, OverlayDomainType } from '#core/model/domain-types/domain-type.ts'
 import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, entryOf } from '#core/values/collections/identity-cache.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 import { OverlayLinks } from './overlay-links.ts'
@@ -90,7 +90,7 @@ export class DeclarationRoots {
       for (const overlay of this.#structure.require(packageId).domainTypes.getOverlayTypes()) {
         const canonicalType = this.rootOf({ packageId, domainTypeId: overlay.id })
         if (canonicalType === undefined) continue
-        const first = cachedCompute(firstByRoot, keyOf(canonicalType), () => overlay)
+        const first = entryOf(firstByRoot, keyOf(canonicalType), () => overlay)
         if (first === overlay) continue
         duplicates.set(overlay.id, {
           kind: 'duplicateCanonicalOverlay',
@@ -110,7 +110,7 @@ export class DeclarationRoots {
     const groups = new Map<K, DomainType[]>()
     for (const type of this.#structure.require(packageId).domainTypes) {
       const root = this.rootOf({ packageId, domainTypeId: type.id })
-      if (root !== undefined) cachedCompute(groups, groupOf(root), () => []).push(type)
+      if (root !== undefined) entryOf(groups, groupOf(root), () => []).push(type)
     }
     return groups
   }

@@ -1,6 +1,6 @@
 import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 
 /** The local declaration at the end of a chain of overlays, or the declaration at which the chain breaks. */
@@ -123,7 +123,7 @@ export class OverlayLinks {
 
   #record(overlay: PackageTypeKey, source: PackageTypeKey, traced: TracedDeclaration): undefined {
     this.#traced.set(keyOf(overlay), traced)
-    cachedCompute(this.#overlaysOn, keyOf(source), () => []).push(overlay)
+    entryOf(this.#overlaysOn, keyOf(source), () => []).push(overlay)
   }
 
   /**
@@ -138,19 +138,19 @@ export class OverlayLinks {
       for (const overlay of this.#overlaysOn.get(keyOf(declaration)) ?? []) {
         reached.push(overlay)
         const isBelow = dependencies.strictlyDependsOn(packageId, overlay.packageId)
-        if (isBelow) cachedCompute(candidates, overlay.packageId, () => overlay)
+        if (isBelow) entryOf(candidates, overlay.packageId, () => overlay)
       }
     }
     const nearest = dependencies.maximalFrontier(candidates.keys())
     const override = nearest.length === 1 && nearest[0] !== undefined ? candidates.get(nearest[0]) : undefined
     if (override !== undefined) {
       const { packageId: overridingPackageId, domainTypeId: overridingTypeId } = override
-      cachedCompute(this.#overrides, packageId, () => new Map()).set(domainTypeId, {
+      entryOf(this.#overrides, packageId, () => new Map()).set(domainTypeId, {
         overridingPackageId,
         overridingTypeId,
       })
     } else if (nearest.length > 1) {
-      cachedCompute(this.#ambiguities, packageId, () => new Map()).set(domainTypeId, nearest)
+      entryOf(this.#ambiguities, packageId, () => new Map()).set(domainTypeId, nearest)
     }
     return override ?? source
   }

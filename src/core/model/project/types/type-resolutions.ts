@@ -3,7 +3,12 @@ import type { DomainTypeCollection } from '#core/model/domain-types/domain-type-
 import type { InactiveAlias } from '#core/model/domain-types/properties/overlay-aliases.ts'
 import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import { cachedCompute, cachedComputeTwoLevel, recentVariant } from '#core/values/collections/identity-cache.ts'
+import {
+  cachedCompute,
+  cachedComputeTwoLevel,
+  entryOf,
+  recentVariant,
+} from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { type DeclarationRoots, type DuplicateCanonicalOverlay, declarationRootsOf } from './declaration-roots.ts'
@@ -133,7 +138,7 @@ export class TypeResolutions {
       }),
     )
     return recentVariant({
-      variants: cachedCompute(packageVariants, domainTypes, () => []),
+      variants: entryOf(packageVariants, domainTypes, () => []),
       limit: MAX_PACKAGE_RESOLUTION_VARIANTS,
       matches: (known) => [...resolutions].every(([id, resolution]) => known.get(id) === resolution),
       compute: () => resolutions,
@@ -171,7 +176,7 @@ function overlayResolution(overlay: OverlayDomainType, inputs: OverlayInputs): O
   const { source, ...others } = inputs
   const key = JSON.stringify(others)
   const { resolution } = recentVariant({
-    variants: cachedCompute(overlayVariants, overlay, () => []),
+    variants: entryOf(overlayVariants, overlay, () => []),
     limit: MAX_OVERLAY_RESOLUTION_VARIANTS,
     matches: (variant) => variant.key === key && variant.resolution.source === source,
     compute: () => ({ key, resolution: composeOverlayResolution(overlay, inputs) }),

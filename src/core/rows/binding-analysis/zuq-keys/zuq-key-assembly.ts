@@ -5,7 +5,7 @@ import {
   editableZuqKeyNames,
   holdsZuqSeparator,
 } from '#core/catalog/values/zuq-keys.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { ZuqFormat } from '#core/values/names/zuq-format.ts'
@@ -52,7 +52,7 @@ export function groupZuqKeyBindings<Binding extends EvaluatedBinding>(
       continue
     }
     const { topLevelName: propertyName, keyName } = ZuqKeyPath.parts(keyPath)
-    const { keys } = cachedCompute(groups, propertyName, () => ({ propertyName, keys: new Map() }))
+    const { keys } = entryOf(groups, propertyName, () => ({ propertyName, keys: new Map() }))
     if (typeof binding.value === 'string') keys.set(keyName, { binding, text: binding.value })
     else issues.push({ propertyName, reason: 'zuqKeyNotString', keyName })
   }

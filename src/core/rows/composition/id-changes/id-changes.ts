@@ -1,7 +1,7 @@
 import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { CoreError, type NotFoundError } from '#core/values/errors/core-error.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
@@ -23,12 +23,12 @@ export function prepareInstanceIdChanges(changes: Iterable<InstanceIdChange>): P
   for (const change of changes) {
     const { type, oldId, newId } = change
     if (oldId === newId) continue
-    const ofType = cachedCompute(
+    const ofType = entryOf(
       prepared,
       PackageTypeKey.toKeyString(type),
       () => new Map<DomainTypeInstanceId, InstanceIdChange>(),
     )
-    if (cachedCompute(ofType, oldId, () => change).newId !== newId) {
+    if (entryOf(ofType, oldId, () => change).newId !== newId) {
       invariantViolation(`instance id '${oldId}' of '${type.domainTypeId}' is reassigned to two new ids`)
     }
   }

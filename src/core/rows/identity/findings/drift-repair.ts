@@ -5,7 +5,7 @@ import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { RowHolder, UnfollowedChanges } from '#core/rows/composition/id-changes/followed-package.ts'
 import { type InstanceIdChange, rowIdKey } from '#core/rows/composition/id-changes/id-changes.ts'
 import type { NamedTypeKey } from '#core/rows/identity/instance-type-resolution.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, entryOf } from '#core/values/collections/identity-cache.ts'
 import { assertNever, invariantViolation } from '#core/values/invariant.ts'
 import type { DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
@@ -96,7 +96,7 @@ export function buildCompositeKeyIdDriftRepair(
     switch (step.kind) {
       case 'compositeKeyIdDriftDefiningRefused': {
         const { kind, ...refusal } = step
-        cachedCompute(refusals, typeText, () => refusal)
+        entryOf(refusals, typeText, () => refusal)
         defining.push({ typeName, id })
         break
       }

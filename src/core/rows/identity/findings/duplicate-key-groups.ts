@@ -1,4 +1,4 @@
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 
@@ -26,7 +26,7 @@ export function findDuplicateKeyGroups<Entry>(
     })
     if (keyValues.length < fieldNames.length) continue
     const key = DomainFingerprint.canonicalize(keyValues.map(([, value]) => value))
-    const group = cachedCompute(groups, key, (): Entry[] => [])
+    const group = entryOf(groups, key, (): Entry[] => [])
     group.push(entry)
     if (group.length === 2) duplicates.push({ keyValues: Object.fromEntries(keyValues), entries: group })
   }

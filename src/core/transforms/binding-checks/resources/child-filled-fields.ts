@@ -2,7 +2,7 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import { ChildElementSlots, type DirectChildDrop } from '#core/catalog/models/child-element-slots.ts'
 import { boundMasterDataResources } from '#core/model/bound-resources/bound-resources.ts'
 import type { PackageStructure } from '#core/model/packages/package.ts'
-import { cachedCompute, cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
+import { cachedComputeWeakPair, entryOf } from '#core/values/collections/identity-cache.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 
@@ -29,7 +29,7 @@ export const indexChildFilledFields = (catalog: Catalog, pkg: PackageStructure):
       if (drop !== undefined) directChildDrops.set(child.id, drop)
       const slots = ChildElementSlots.under(catalog, placement)
       if (slots.kind !== 'slots') continue
-      const keys = cachedCompute(filledFields, parent.id, () => new Set<KvxPropertyName>())
+      const keys = entryOf(filledFields, parent.id, () => new Set<KvxPropertyName>())
       for (const key of slots.jsonKeys) keys.add(key)
     }
     return { filledFields, directChildDrops }

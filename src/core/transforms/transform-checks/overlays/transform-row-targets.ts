@@ -4,7 +4,7 @@ import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { iterateMasterDataReads, readOf } from '#core/rows/binding-access/binding-reads.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, entryOf } from '#core/values/collections/identity-cache.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import { materializeResolutions, type TransformResolution } from './resource-transforms.ts'
 
@@ -51,8 +51,8 @@ function recordDeclaredTransforms(project: Project): Outcomes {
     for (const { canonicalType, domainType } of project.typeIndex.resolvedTypesInPackage(pkg).values()) {
       if (canonicalType === undefined || domainType.kind === 'local') continue
       for (const { targetPropertyId, mode } of domainType.actionPropertyTransforms) {
-        const properties = cachedCompute(outcomes, PackageTypeKey.toKeyString(canonicalType), () => new Map())
-        const outcome = cachedCompute(properties, targetPropertyId, () => ({
+        const properties = entryOf(outcomes, PackageTypeKey.toKeyString(canonicalType), () => new Map())
+        const outcome = entryOf(properties, targetPropertyId, () => ({
           replaceTransformed: false,
           sentUnfilled: false,
           sentUnreplaced: false,
