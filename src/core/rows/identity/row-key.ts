@@ -6,24 +6,32 @@ import type { DomainTypeInstanceId, PackageId } from '#core/values/names/identif
 /** Text that two targets share exactly when they are the same row. */
 export type RowKey = BrandedText<'RowKey'>
 
+/** A row of the edited package. */
+export type AuthoredRowTarget = {
+  readonly kind: 'authored'
+  readonly type: PackageTypeKey
+  readonly id: DomainTypeInstanceId
+  readonly rowKey: AuthoredValueRowKey
+}
+
+/** What a package changes in a row of another one. */
+export type OverlayRowTarget = {
+  readonly kind: 'overlay'
+  readonly type: PackageTypeKey
+  readonly sourceInstanceId: DomainTypeInstanceId
+}
+
+/** A row as another package writes it. */
+export type AncestorRowTarget = {
+  readonly kind: 'ancestor'
+  readonly packageId: PackageId
+  readonly type: PackageTypeKey
+  readonly rowKey: AuthoredValueRowKey
+  readonly variantPackageId?: PackageId
+}
+
 /** A row as the grid addresses it. */
-export type RowTarget =
-  | {
-      readonly kind: 'authored'
-      readonly type: PackageTypeKey
-      readonly id: DomainTypeInstanceId
-      readonly rowKey: AuthoredValueRowKey
-    }
-  /** What a package changes in a row of another one. */
-  | { readonly kind: 'overlay'; readonly type: PackageTypeKey; readonly sourceInstanceId: DomainTypeInstanceId }
-  /** A row as another package writes it. */
-  | {
-      readonly kind: 'ancestor'
-      readonly packageId: PackageId
-      readonly type: PackageTypeKey
-      readonly rowKey: AuthoredValueRowKey
-      readonly variantPackageId?: PackageId
-    }
+export type RowTarget = AuthoredRowTarget | OverlayRowTarget | AncestorRowTarget
 
 /** No id and no row key holds it. */
 const SEP = '|'

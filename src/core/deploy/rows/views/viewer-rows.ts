@@ -4,33 +4,37 @@ import type { Project } from '#core/model/project/project.ts'
 import { type NamedRowConflict, namedRowCompositionConflict } from '#core/rows/composition/named-row-conflicts.ts'
 import type { RowCompositionConflict } from '#core/rows/composition/overlay-evaluation.ts'
 import { type ComposedRow, composeCanonicalRows, type RowComposition } from '#core/rows/composition/row-composition.ts'
-import { RowKey, type RowTarget } from '#core/rows/identity/row-key.ts'
+import {
+  type AncestorRowTarget,
+  type AuthoredRowTarget,
+  type OverlayRowTarget,
+  RowKey,
+} from '#core/rows/identity/row-key.ts'
 import type { DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
-
-type AncestorTarget = Extract<RowTarget, { readonly kind: 'ancestor' }>
-type OverlayTarget = Extract<RowTarget, { readonly kind: 'overlay' }>
 
 /** A row of a type as one package sees it. */
 export type ViewerRow = {
   readonly id: DomainTypeInstanceId
   readonly values: InstanceValues
   readonly rowKey: RowKey
-  /** The row as its author stores it. */
-  readonly sourceTarget: RowTarget
 } & (
   | {
       readonly origin: 'local'
+      readonly sourceTarget: AuthoredRowTarget
       /** Packages whose rows of the id this one replaces. */
       readonly note?: { readonly kind: 'shadow'; readonly packages: readonly PackageRef[] }
     }
   | {
       readonly origin: 'ancestor' | 'suppressed' | 'overlaid'
+      /** The row as its author stores it. */
+      readonly sourceTarget: AncestorRowTarget
       /** Where the package writes what it changes in the row. */
-      readonly overlayTarget: OverlayTarget
+      readonly overlayTarget: OverlayRowTarget
     }
   | {
       readonly origin: 'conflict'
-      readonly overlayTarget?: OverlayTarget
+      readonly sourceTarget: AncestorRowTarget
+      readonly overlayTarget?: OverlayRowTarget
       readonly note: {
         readonly kind: 'conflict'
         /** As this package has the row. */
@@ -94,20 +98,20 @@ export function settledHostRows({
 
 function localRow(project: Project, { instance, shadowedAuthorPackageIds }: ComposedRow): ViewerRow {
   const { type, id, rowKey, values } = instance
-  const sourceTarget: RowTarget = { kind: 'authored', type, id, rowKey }
+  const sourceTarget: AuthoredRowTarget = { kind: 'authored', type, id, rowKey }
   const packages = shadowedAuthorPackageIds.map((packageId) => project.packageRef(packageId))
   const note = packages.length === 0 ? {} : { note: { kind: 'shadow', packages } as const }
   return { origin: 'local', id, values, rowKey: RowKey.encode(sourceTarget), sourceTarget, ...note }
 }
 
-const ancestorTargetOf = ({ instance: { type, rowKey }, authorPackageId }: ComposedRow): AncestorTarget => ({
+const ancestorTargetOf = ({ instance: { type, rowKey }, authorPackageId }: ComposedRow): AncestorRowTarget => ({
   kind: 'ancestor',
   packageId: authorPackageId,
   type,
   rowKey,
 })
 
-const overlayTargetOf = ({ instance: { type, id } }: ComposedRow): OverlayTarget => ({
+const overlayTargetOf = ({ instance: { type, id } }: ComposedRow): OverlayRowTarget => ({
   kind: 'overlay',
   type,
   sourceInstanceId: id,
@@ -162,7 +166,7 @@ export function conflictViewerRows({ project, composition, viewerId }: ViewedRow
       .flatMap((variantPackageId): ViewerRow[] => {
         const row = rowOf(variantPackageId, rowId)
         if (row === undefined) return []
-        const sourceTarget: AncestorTarget = { ...ancestorTargetOf(row), variantPackageId }
+        const sourceTarget: AncestorRowTarget = { ...ancestorTargetOf(row), variantPackageId }
         const overlay =
           variantPackageId === viewerId ? undefined : project.getPackage(viewerId)?.overlayInstances.get(type, rowId)
         const { values } = row.instance
