@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
-import { PackageId } from '#core/values/names/identifiers.ts'
+import { DomainTypeId, MasterDataResourceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import {
   AppRoutes,
   decodePackageIdFromRoute,
   isAppRoutePath,
+  linkTo,
   packageSegmentOf,
   routePatternToRegExp,
 } from './app-routes.ts'
@@ -31,6 +32,34 @@ test('only the pages of the window are routes', () => {
 test.each(['season-pass', '@studio+guilds.core'])('the address of the package %s names it', (id) => {
   const url = AppRoutes.packageUrl(PackageId.trusted(id))
   expect(decodePackageIdFromRoute(packageSegmentOf(`${url}/types`) ?? '')).toBe(id)
+})
+
+const guilds = PackageId.trusted('guilds')
+const guildKind = DomainTypeId.trusted('dt_GuildKind')
+
+test.each([
+  [AppRoutes.domainTypeUrl(guilds, guildKind), '/packages/guilds/types/dt_GuildKind'],
+  [
+    AppRoutes.domainTypeUrl(guilds, guildKind, PropertyId.trusted('prop_name')),
+    '/packages/guilds/types/dt_GuildKind?property=prop_name',
+  ],
+  [
+    AppRoutes.masterResourceUrl(guilds, MasterDataResourceId.trusted('md_1'), { path: 'roles[0].name' }),
+    '/packages/guilds/master/md_1?path=roles%5B0%5D.name',
+  ],
+  [
+    AppRoutes.masterDataViewUrl(guilds, guildKind, { row: 'クラン', element: ['prop_roles:0', 'prop_rights:2'] }),
+    '/master-data/guilds/dt_GuildKind?row=%E3%82%AF%E3%83%A9%E3%83%B3&element=prop_roles%3A0&element=prop_rights%3A2',
+  ],
+  [AppRoutes.deployUrl(guilds), '/deploy/guilds'],
+])('%s', (url, expected) => {
+  expect(url).toBe(expected)
+  expect(packageSegmentOf(url.replace(/[?].*/, ''))).toBe('guilds')
+})
+
+test('only the address of a page that exists is a link', () => {
+  expect(linkTo('/packages?sort=name#guilds')).toBe('/packages?sort=name#guilds')
+  expect(linkTo('/no-page')).toBeUndefined()
 })
 
 test.each(['%', 'a%2Fb', '..', '%20'])('the segment %s names no package', (segment) => {

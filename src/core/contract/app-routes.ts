@@ -1,4 +1,12 @@
-import { PackageId } from '#core/values/names/identifiers.ts'
+import {
+  type ActionTransformId,
+  type DomainTypeId,
+  type MasterDataResourceId,
+  PackageId,
+  type PropertyId,
+  type UiComponentDefinitionId,
+  type UserDataResourceId,
+} from '#core/values/names/identifiers.ts'
 import { patternOfText } from '#core/values/names/pattern-text.ts'
 import { Result } from '#core/values/result.ts'
 
@@ -19,13 +27,69 @@ export const WELCOME_ROUTE = APP_ROUTES.welcome
 /** Where a project opens. */
 export const ADVANCED_HOME_ROUTE = APP_ROUTES.packages
 
-/** Addresses of what a project holds. */
-export const AppRoutes = {
-  packageUrl: (packageId: PackageId): string => `${APP_ROUTES.packages}/${encodeURIComponent(packageId)}`,
+/** A field on the page of a resource or transform, which gets the focus there. */
+export type FieldTarget = {
+  /** Names the program that the field belongs to; absent for the resource itself. */
+  readonly scope?: string
+  readonly path: string
 }
 
-/** How a path below the packages names its package, not decoded; undefined for any other path. */
-export const packageSegmentOf = (path: string): string | undefined => /^\/packages\/([^/]+)/.exec(path)?.[1]
+/** What of a type's rows is to be shown and gets the focus. */
+export type RowTarget = {
+  /** The package whose rows are shown, where it is not the one that shows them. */
+  readonly owner?: PackageId
+  readonly row?: string
+  readonly property?: PropertyId
+  /** A value inside lists of the cell, one "list:index" a step. */
+  readonly element?: readonly string[]
+}
+
+/** Addresses of what a project holds. The members of a target are parameters of the address, under their own names. */
+export const AppRoutes = {
+  packageUrl: (packageId: PackageId): string => pathOf('packages', packageId),
+
+  domainTypeUrl: (packageId: PackageId, domainTypeId: DomainTypeId, property?: PropertyId): string =>
+    pathOf('packages', packageId, 'types', domainTypeId) + queryOf({ property }),
+
+  masterResourceUrl: (packageId: PackageId, resourceId: MasterDataResourceId, field?: FieldTarget): string =>
+    pathOf('packages', packageId, 'master', resourceId) + queryOf({ ...field }),
+
+  userResourceUrl: (packageId: PackageId, resourceId: UserDataResourceId, field?: FieldTarget): string =>
+    pathOf('packages', packageId, 'user', resourceId) + queryOf({ ...field }),
+
+  transformUrl: (packageId: PackageId, transformId: ActionTransformId, field?: FieldTarget): string =>
+    pathOf('packages', packageId, 'transforms', transformId) + queryOf({ ...field }),
+
+  uiComponentUrl: (packageId: PackageId, definitionId: UiComponentDefinitionId): string =>
+    pathOf('packages', packageId, 'ui-components', definitionId),
+
+  masterDataViewUrl: (packageId: PackageId, domainTypeId: DomainTypeId, target: RowTarget = {}): string =>
+    pathOf('master-data', packageId, domainTypeId) + queryOf(target),
+
+  deployUrl: (packageId: PackageId): string => pathOf('deploy', packageId),
+
+  /** Where the way back from a page leads: to the page of its package or, without one, to all packages. */
+  resolvePackageBackUrl: (packageId: PackageId | undefined): string =>
+    (packageId && linkTo(AppRoutes.packageUrl(packageId))) ?? ADVANCED_HOME_ROUTE,
+}
+
+const pathOf = (...segments: readonly string[]): string => `/${segments.map(encodeURIComponent).join('/')}`
+
+function queryOf(parameters: Readonly<Record<string, string | readonly string[] | undefined>>): string {
+  const pairs = Object.entries(parameters).flatMap(([name, value = []]) =>
+    [value].flat().map((text) => `${name}=${encodeURIComponent(text)}`),
+  )
+  return pairs.length === 0 ? '' : `?${pairs.join('&')}`
+}
+
+/** The address as long as its page exists: what names a thing without a page stands as text. */
+export const linkTo = (url: string): string | undefined => (isAppRoutePath(pathOfUrl(url)) ? url : undefined)
+
+const pathOfUrl = (url: string): string => /^[^?#]*/.exec(url)?.[0] ?? ''
+
+/** How the path of a page names its package, not decoded; undefined for a page that belongs to none. */
+export const packageSegmentOf = (path: string): string | undefined =>
+  /^\/(?:packages|master-data|deploy)\/([^/]+)/.exec(path)?.[1]
 
 /** Reads the package segment of an address; undefined when it names no package. */
 export function decodePackageIdFromRoute(segment: string): PackageId | undefined {
