@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { packageMasterDataAnalysis } from '#core/deploy/rows/package-analysis.ts'
 import { Result } from '#core/values/result.ts'
 import { filesIn } from '#fixtures/project-folders.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
@@ -13,4 +14,13 @@ test('the sample project loads without a diagnostic, and a save changes none of 
   const saved = await repository.save(projectDir, data.project, data.lockEntries)
   expect(saved).toMatchObject({ kind: 'success', value: { diagnostics: [] } })
   expect(filesIn(projectDir)).toEqual(filesIn(SAMPLE_PROJECT_DIR))
+})
+
+test('no resource of the sample project has an error', async () => {
+  const { data } = Result.unwrap(await createProjectFolderRepository().load(SAMPLE_PROJECT_DIR, realCatalog))
+  const errors = Array.from(data.project, (pkg) => {
+    const { errorIds } = packageMasterDataAnalysis({ project: data.project, pkg, catalog: realCatalog })
+    return [...errorIds]
+  })
+  expect(errors.flat()).toEqual([])
 })

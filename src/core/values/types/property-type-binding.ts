@@ -33,7 +33,9 @@ export function classifyParameterBinding({
   return classifyElementBinding({ from: propertyType.elementType, to: parameterType.elementType, refCompatibility })
 }
 
+/** References and enums are sent as the text that they are stored as, so that they fit a text. */
 export function classifyElementBinding({ from, to, refCompatibility }: ElementFlow): BindingGrade {
+  const takesText = to.kind === 'primitive' && to.primitiveType === 'string'
   switch (from.kind) {
     case 'primitive':
       return gradeOf(
@@ -41,9 +43,9 @@ export function classifyElementBinding({ from, to, refCompatibility }: ElementFl
           PrimitiveType.isWideningCompatible({ from: from.primitiveType, to: to.primitiveType }),
       )
     case 'enum':
-      return gradeOf(to.kind === 'enum' && coversEnum({ from, to }))
+      return gradeOf(takesText || (to.kind === 'enum' && coversEnum({ from, to })))
     case 'ref':
-      return to.kind === 'ref' ? classifyRefBinding({ from, to, refCompatibility }) : 'incompatible'
+      return to.kind === 'ref' ? classifyRefBinding({ from, to, refCompatibility }) : gradeOf(takesText)
     case 'inline':
       return 'incompatible'
     case 'verifyAction':

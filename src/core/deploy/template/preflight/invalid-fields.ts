@@ -1,11 +1,11 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import { isTransactionActionModelRef } from '#core/catalog/models/transaction-models.ts'
 import type { BuildScope } from '#core/deploy/build/graph/build-inputs.ts'
 import { packageMasterDataAnalysis } from '#core/deploy/rows/package-analysis.ts'
 import { type DeployTemplateWarning, MasterDataResourceSite } from '#core/deploy/template/deploy-warnings.ts'
 import type { ActionProgram } from '#core/model/bindings/action-program.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { BindingValidationError } from '#core/transforms/binding-checks/binding-issues.ts'
+import { actionPropertyFieldOf } from '#core/transforms/binding-checks/documents/action-property-infos.ts'
 import { validateMasterDataSchemaBindings } from '#core/transforms/binding-checks/schema/schema-validation.ts'
 
 type InvalidField = Pick<DeployTemplateWarning<'boundFieldInvalid'>, 'fieldName' | 'reason' | 'actionName'>
@@ -43,10 +43,8 @@ function misplacedActions(resource: MasterDataResource, catalog: Catalog): reado
   const model = catalog.getModelFor(resource.location)
   if (model === undefined) return []
   return MasterDataResource.listAuthoredActionProperties(resource).flatMap((fieldName): readonly InvalidField[] => {
-    if (model.getProperty(fieldName) === undefined) return [{ fieldName, reason: 'unknown' }]
-    const ref = model.getModelRef(fieldName)?.ref
-    const takesActions = ref !== undefined && isTransactionActionModelRef(ref.targetService, ref.targetModel)
-    return takesActions ? [] : [{ fieldName, reason: 'takesNoActions' }]
+    if (actionPropertyFieldOf(model, fieldName) !== undefined) return []
+    return [{ fieldName, reason: model.getProperty(fieldName) === undefined ? 'unknown' : 'takesNoActions' }]
   })
 }
 

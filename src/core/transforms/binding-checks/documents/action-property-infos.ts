@@ -6,13 +6,15 @@ import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import { type ActionCategory as Category, PropertyType } from '#core/values/types/property-type.ts'
 
-/** A property of the mounted type whose actions a program of the resource writes, into the field of the same name. */
-export type ActionPropertyInfo = {
-  readonly propertyId: PropertyId
+/** A field whose actions programs of the resource write. */
+export type ActionPropertyField = {
   readonly propertyName: KvxPropertyName
   readonly category: Category
   readonly isList: boolean
 }
+
+/** A property of the mounted type whose actions a program of the resource writes, into the field of the same name. */
+export type ActionPropertyInfo = ActionPropertyField & { readonly propertyId: PropertyId }
 
 /** In the order of the properties. */
 export const collectActionPropertyInfos = (properties: readonly DomainTypeProperty[]): readonly ActionPropertyInfo[] =>
@@ -30,10 +32,18 @@ export const filterActionPropertyInfosByModel = (
 
 /** One action can stand in a list, but not a list in the place of one. */
 function takesActionsOf(model: ModelCatalog, { propertyName, category, isList }: ActionPropertyInfo): boolean {
+  const field = actionPropertyFieldOf(model, propertyName)
+  return field !== undefined && field.category === category && (field.isList || !isList)
+}
+
+/** The field of the model as it takes actions; nothing for any other field. */
+export function actionPropertyFieldOf(
+  model: ModelCatalog,
+  propertyName: KvxPropertyName,
+): ActionPropertyField | undefined {
   const found = model.getModelRef(propertyName)
-  if (found === undefined || (isList && found.arrayDepth === 0)) return false
-  const { targetService, targetModel } = found.ref
-  return ActionCategory.forTransactionModel(targetService, targetModel) === category
+  const category = found && ActionCategory.forTransactionModel(found.ref.targetService, found.ref.targetModel)
+  return category && { propertyName, category, isList: found.arrayDepth > 0 }
 }
 
 /** Fields that an edit brings back, so that what is stored for them counts as new. */

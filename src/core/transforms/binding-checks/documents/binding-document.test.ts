@@ -27,29 +27,35 @@ function itemOf(resource: Omit<ShortMasterData, 'model'>, model = 'shop/ItemMode
   const [item] = pkg.masterDataResources.toArray()
   if (type === undefined || item === undefined) throw new Error('the fixture has no type or no resource')
   const infos = collectActionPropertyInfos(type.resolved.effectiveProperties.ordered)
-  return { item, infos: filterActionPropertyInfosByModel(infos, smallCatalog.getModelFor(item.location)) }
+  const itemModel = smallCatalog.getModelFor(item.location)
+  return { item, infos: filterActionPropertyInfosByModel(infos, itemModel), model: itemModel }
 }
 
 const acquire = { action: 'KvxShop:AcquirePurchaseByUserId' }
+const verify = { action: 'KvxShop:VerifyPurchaseByUserId' }
 const consume = { action: 'KvxShop:ConsumePurchaseByUserId' }
 
-test('programs belong to the action properties that type and model share', () => {
-  const { item, infos } = itemOf({ groups: { bonus: acquire, acquireActions: acquire } })
-  const { actionProperties, orphanActionProperties } = buildBindingDocument(item, infos)
+test('programs belong to the action properties of the type, else to the field of the model that takes actions', () => {
+  const { item, infos, model } = itemOf({ groups: { bonus: acquire, acquireActions: acquire, verifyActions: verify } })
+  const { actionProperties, orphanActionProperties } = buildBindingDocument(item, infos, model)
   expect(
     Array.from(actionProperties.values(), ({ programs, ...info }) => ({ ...info, count: programs.length })),
   ).toEqual([
     { propertyName: 'acquireActions', category: 'acquire', isList: true, count: 1 },
     { propertyName: 'consumeActions', category: 'consume', isList: false, count: 0 },
+    { propertyName: 'verifyActions', category: 'verify', isList: true, count: 1 },
   ])
   expect([...orphanActionProperties.keys()]).toEqual(['bonus'])
 })
 
 test('an edited program is checked beside those that its place held before', () => {
   const { item: previous } = itemOf({ groups: { acquireActions: acquire, consumeActions: consume } })
-  const { item, infos } = itemOf({ program: acquire, groups: { consumeActions: consume, acquireActions: acquire } })
+  const { item, infos, model } = itemOf({
+    program: acquire,
+    groups: { consumeActions: consume, acquireActions: acquire },
+  })
   const programs = documentPrograms({
-    document: buildBindingDocument(item, infos),
+    document: buildBindingDocument(item, infos, model),
     rootCategory: 'acquire',
     previous,
     newlyActiveFields: new Set(infos.slice(1).map(({ propertyName }) => propertyName)),

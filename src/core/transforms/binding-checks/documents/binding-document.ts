@@ -1,15 +1,16 @@
+import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import type { ActionProgram } from '#core/model/bindings/action-program.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
-import type { ActionPropertyInfo } from './action-property-infos.ts'
+import { type ActionPropertyField, type ActionPropertyInfo, actionPropertyFieldOf } from './action-property-infos.ts'
 
 type Bindings = Pick<MasterDataResource, 'declaredBindings' | 'actionProgram' | 'actionPropertyBindings'>
 
 /** As they were authored, by position; nothing where none is chosen yet. */
 export type AuthoredPrograms = readonly (ActionProgram | undefined)[]
 
-export type ActionPropertyPrograms = Omit<ActionPropertyInfo, 'propertyId'> & { readonly programs: AuthoredPrograms }
+export type ActionPropertyPrograms = ActionPropertyField & { readonly programs: AuthoredPrograms }
 
 /** All that a master data resource binds, in the order in which it is edited and checked. */
 export type BindingDocument = {
@@ -17,20 +18,25 @@ export type BindingDocument = {
     readonly modelBindings: MasterDataResource['declaredBindings']
     readonly program?: ActionProgram
   }
-  /** One entry for each action property of the mounted type. */
+  /** One entry for each action property of the mounted type, then for other fields of the model that get programs. */
   readonly actionProperties: ReadonlyMap<KvxPropertyName, ActionPropertyPrograms>
-  /** Programs for properties that the mounted type lacks. */
+  /** Programs for what takes no actions. */
   readonly orphanActionProperties: ReadonlyMap<KvxPropertyName, AuthoredPrograms>
 }
 
 export function buildBindingDocument(
   { declaredBindings, actionProgram, actionPropertyBindings }: Bindings,
   infos: readonly ActionPropertyInfo[],
+  model: ModelCatalog | undefined,
 ): BindingDocument {
   const programsByName = Map.groupBy(actionPropertyBindings, ({ propertyName }) => propertyName)
   const programsOf = (name: KvxPropertyName) => programsByName.get(name)?.map(({ program }) => program) ?? []
+  const ofType = new Set(infos.map(({ propertyName }) => propertyName))
+  const ofModel = Array.from(programsByName.keys()).flatMap((name) =>
+    ofType.has(name) || model === undefined ? [] : (actionPropertyFieldOf(model, name) ?? []),
+  )
   const actionProperties = new Map(
-    infos.map(({ propertyName, category, isList }) => [
+    [...infos, ...ofModel].map(({ propertyName, category, isList }) => [
       propertyName,
       { propertyName, category, isList, programs: programsOf(propertyName) },
     ]),

@@ -63,7 +63,8 @@ type DocumentValidationInput = ResourceQuestion & {
 /** All that a resource binds, in the form in which it is checked. */
 export const bindingDocumentOf = rememberedFact(({ catalog, resource, bound }): BindingDocument => {
   const question = { catalog, resource, pkg: bound.pkg, project: bound.project }
-  return buildBindingDocument(resource, resolveMasterDataResourceFacts(question).actionPropertyInfos)
+  const { actionPropertyInfos } = resolveMasterDataResourceFacts(question)
+  return buildBindingDocument(resource, actionPropertyInfos, catalog.getModelFor(resource.location))
 })
 
 /** Fields that the resource's own bindings exclude. */
