@@ -7,6 +7,7 @@ import { NotFoundPage } from '#ui/shell/frame/not-found-page.tsx'
 import { RouteErrorPage } from '#ui/shell/frame/route-error-page.tsx'
 import { useWorkspaceGuard } from '#ui/shell/navigation/use-workspace-guard.ts'
 import { WindowFrame } from '#ui/shell/navigation/window-frame.tsx'
+import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 
 /** Beside the pages: projects can be opened and created from each of them. */
 function Window() {
@@ -23,8 +24,10 @@ const PROJECT_PAGES: Readonly<Record<Exclude<AppRoute, 'welcome'>, RouteObject>>
   packages: { path: APP_ROUTES.packages, element: <PackagesPage /> },
 }
 
+/** A page begins anew with each tab: what it holds is about one project. */
 function ProjectPages() {
-  return useWorkspaceGuard() ? null : <Outlet />
+  const tabId = useWorkspaceStore(({ activeTabId }) => activeTabId)
+  return useWorkspaceGuard() ? null : <Outlet key={tabId} />
 }
 
 const NOT_FOUND_ROUTE_PATH = '*'

@@ -10,13 +10,12 @@ import { showLastingError, showWarning } from '#ui/kit/notices/toasts.tsx'
 import { ErrorDetailList } from '#ui/kit/status/error-detail-list.tsx'
 import { currentRowKey, focusCurrentRow } from '#ui/kit/tables/use-row-focus.ts'
 import { usePackageManagement } from '#ui/shell/hooks/use-package-management.ts'
+import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
 import { reloadProject } from '#ui/shell/persistence/reload-project.ts'
 import { tellOfReload } from '#ui/shell/persistence/watch-projects.tsx'
 import { getUIProjectModel, type UIPackageModel } from '#ui/shell/stores/project-read-model.ts'
-import type { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
-import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 import { addFeature } from './add/add-feature.ts'
 import { addFromFolder } from './add/add-from-folder.ts'
 import { AddPackageMenu, type PackageOrigin } from './add/add-package-menu.tsx'
@@ -37,23 +36,15 @@ import { type PackageAction, PackageList } from './package-list.tsx'
 import { RenamePackageIdDialog } from './rename-package-id-dialog.tsx'
 import { useShownPackage } from './use-shown-package.ts'
 
-/** What the open project is made of. */
-export function PackagesPage() {
-  const tabId = useWorkspaceStore((workspace) => workspace.activeTabId)
-  const tab = useWorkspaceStore(({ tabs, activeTabId }) => (activeTabId === null ? undefined : tabs.get(activeTabId)))
-  if (tabId === null || tab === undefined || tab._project === null) return null
-  return <ProjectPackages key={tabId} tabId={tabId} tab={tab} project={tab._project} />
-}
-
 /** `firstId` is the own package for which something is most likely added. */
 type OpenDialog =
   | { readonly kind: PackageOrigin; readonly firstId: string | undefined }
   | { readonly kind: PackageAction; readonly pkg: UIPackageModel }
 
-type ProjectPackagesProps = { readonly tabId: string; readonly tab: TabSnapshot; readonly project: Project }
-
-function ProjectPackages({ tabId, tab, project }: ProjectPackagesProps) {
+/** What the open project is made of. */
+export function PackagesPage() {
   const t = useTranslate()
+  const { tab, project } = useProjectPage()
   const { packages, usersOf } = getUIProjectModel(project)
   const [features, readFeatures] = useFeatureList()
   const list = useRef<HTMLTableElement>(null)
@@ -116,7 +107,7 @@ function ProjectPackages({ tabId, tab, project }: ProjectPackagesProps) {
           />
         ) : (
           <div className="max-w-4xl pb-6">
-            <ProjectMissingPackages tabId={tabId} tab={tab} project={project} />
+            <ProjectMissingPackages />
             <PackageList
               packages={packages}
               usersOf={usersOf}
@@ -224,7 +215,8 @@ function OwnPackageDialogs({ project, unsaved, dialog, onClose, onChanged, onDel
   )
 }
 
-function ProjectMissingPackages({ tabId, tab, project }: ProjectPackagesProps) {
+function ProjectMissingPackages() {
+  const { tabId, tab, project } = useProjectPage()
   const wording = useErrorWording()
   const [isRetrying, setIsRetrying] = useState(false)
   const { missingPackageIds, usersOf } = getUIProjectModel(project)

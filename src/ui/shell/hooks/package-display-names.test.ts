@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { getUIProjectModel } from '#ui/shell/stores/project-read-model.ts'
-import { selectPackageSummaries } from '#ui/shell/stores/project-store.ts'
 import { buildPackageDisplayNameLookup } from './package-display-names.ts'
 
 const display = { ja: { label: 'ショップ' }, 'ko-KR': { label: '상점' }, en: { label: ' ' } }
@@ -14,6 +13,6 @@ test.each([
   ['own', 'ko', 'own'],
   ['gone', 'ko', undefined],
 ])('%s is called in %s %s', (id, language, expected) => {
-  const summaries = selectPackageSummaries({ projectDetail: getUIProjectModel(project) })
-  expect(buildPackageDisplayNameLookup(summaries, language)(id)).toBe(expected)
+  const { packages } = getUIProjectModel(project)
+  expect(buildPackageDisplayNameLookup(packages, language)(id)).toBe(expected)
 })

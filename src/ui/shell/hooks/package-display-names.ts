@@ -5,9 +5,10 @@ import { NameList } from '#core/messages/name-list.ts'
 import type { PackageRef } from '#core/model/packages/package.ts'
 import { canonicalizeLocale } from '#core/values/types/locale.ts'
 import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
-import { type PackageSummary, selectPackageSummaries, useProjectStore } from '#ui/shell/stores/project-store.ts'
+import { getUIProjectModel, type UIPackageModel } from '#ui/shell/stores/project-read-model.ts'
+import { useProjectPage } from './use-project-page.ts'
 
-type NamedPackage = Pick<PackageSummary, 'id' | 'name' | 'isEditable' | 'display'>
+type NamedPackage = Pick<UIPackageModel, 'id' | 'name' | 'isEditable' | 'display'>
 
 /** Added packages bear a label in the user's language, where they have one; own ones the name that can be edited. */
 function shownName({ name, isEditable, display }: NamedPackage, language: string): string {
@@ -21,16 +22,16 @@ type PackageDisplayNameLookup = (packageId: string) => string | undefined
 
 /** What the packages of the open project are called wherever the window names them. */
 export function usePackageDisplayNameLookup(): PackageDisplayNameLookup {
-  const summaries = useProjectStore(selectPackageSummaries)
+  const { packages } = getUIProjectModel(useProjectPage().project)
   const { language } = useTranslation().i18n
-  return useMemo(() => buildPackageDisplayNameLookup(summaries, language), [summaries, language])
+  return useMemo(() => buildPackageDisplayNameLookup(packages, language), [packages, language])
 }
 
 export function buildPackageDisplayNameLookup(
-  summaries: readonly NamedPackage[],
+  packages: readonly NamedPackage[],
   language: string,
 ): PackageDisplayNameLookup {
-  const names = new Map<string, string>(summaries.map((summary) => [summary.id, shownName(summary, language)]))
+  const names = new Map<string, string>(packages.map((pkg) => [pkg.id, shownName(pkg, language)]))
   return (packageId) => names.get(packageId)
 }
 

@@ -4,9 +4,9 @@ import type { DisplayError } from '#core/values/errors/display-error.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { showError, showSuccess } from '#ui/kit/notices/toasts.tsx'
-import { getProjectEntity } from '#ui/shell/stores/project-store.ts'
 import { executePackageCommand } from '#ui/shell/workspace/package-commands.ts'
 import { type ShownRefusal, StoreMutationError } from '#ui/shell/workspace/store-mutation-error.ts'
+import { activeTab } from '#ui/shell/workspace/workspace-store.ts'
 
 export type CommandOptions = {
   /** The caller shows the error itself. */
@@ -31,9 +31,7 @@ export const runPackageCommand = <Value>(
   reportCommand(packageId === undefined ? noPackage() : executePackageCommand(packageId, command), options)
 
 const noPackage = () =>
-  Result.failure(
-    getProjectEntity() === null ? StoreMutationError.projectNotLoaded : StoreMutationError.noPackageSelected,
-  )
+  Result.failure(activeTab()?._project ? StoreMutationError.noPackageSelected : StoreMutationError.projectNotLoaded)
 
 /** Tells the user how a command went, as far as the caller does not. */
 export function reportCommand<Value>(

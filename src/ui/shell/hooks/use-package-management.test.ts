@@ -4,7 +4,6 @@ import { openTabs } from '#fixtures/open-tabs.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { showError } from '#ui/kit/notices/toasts.tsx'
 import { initializeCatalogStore } from '#ui/shell/stores/catalog-store.ts'
-import { getProjectEntity } from '#ui/shell/stores/project-store.ts'
 import { activeTab } from '#ui/shell/workspace/workspace-store.ts'
 import { runPackageCommand } from './use-package-command.ts'
 import { packageManagementOf } from './use-package-management.ts'
@@ -14,7 +13,8 @@ vi.mock('#ui/kit/notices/toasts.tsx', () => ({ showError: vi.fn(), showSuccess: 
 const game = PackageId.trusted('game')
 const shop = PackageId.trusted('shop')
 const management = packageManagementOf(game)
-const packageNames = () => Array.from(getProjectEntity() ?? [], ({ id, name, version }) => `${id} ${name} ${version}`)
+const packageNames = () =>
+  Array.from(activeTab()?._project ?? [], ({ id, name, version }) => `${id} ${name} ${version}`)
 
 beforeEach(() => {
   vi.clearAllMocks()

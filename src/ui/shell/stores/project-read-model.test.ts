@@ -2,10 +2,8 @@ import { expect, test } from 'vitest'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
-import { LocalizedDisplay } from '#core/values/types/localized-display.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { getUIProjectModel } from './project-read-model.ts'
-import { selectPackageSummaries } from './project-store.ts'
 
 const project = buildProject({
   game: {
@@ -18,34 +16,11 @@ const project = buildProject({
 })
 const model = getUIProjectModel(project)
 
-test('a summary counts what a package holds, and names the folder of one from this computer', () => {
-  expect(selectPackageSummaries({ projectDetail: model })).toEqual([
-    {
-      id: 'game',
-      name: 'game',
-      display: LocalizedDisplay.empty,
-      resourceCount: 2,
-      domainTypeCount: 1,
-      isEditable: true,
-      sourceKind: 'project',
-    },
-    {
-      id: 'shop',
-      name: 'shop',
-      display: LocalizedDisplay.empty,
-      resourceCount: 0,
-      domainTypeCount: 0,
-      isEditable: false,
-      sourceKind: 'localFile',
-      sourcePath: '/packages/shop',
-    },
+test('a package is listed with what it holds', () => {
+  expect(model.packages).toMatchObject([
+    { id: 'game', isEditable: true, domainTypeCount: 1, resourceCount: 2 },
+    { id: 'shop', isEditable: false, domainTypeCount: 0, resourceCount: 0 },
   ])
-})
-
-test('summaries stay the same list until the project changes, without a project too', () => {
-  const select = (projectDetail: typeof model | null) => selectPackageSummaries({ projectDetail })
-  expect(select(getUIProjectModel(project))).toBe(select(model))
-  expect(select(null)).toBe(select(null))
 })
 
 test('an edit leaves the records of the other packages alone', () => {
