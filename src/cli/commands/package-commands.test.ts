@@ -19,6 +19,7 @@ import { type PackageServers, startPackageServers } from '#fixtures/package-serv
 import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { savedProjectFolder } from '#fixtures/project-folders.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
+import { replayed } from '#fixtures/replayed-journal.ts'
 import { copySampleProject } from '#fixtures/sample-project.ts'
 import { createProjectFolderRepository } from '#host/project-store/load/project-folder-repository.ts'
 
@@ -123,7 +124,7 @@ test('a package that a terminal adds while a window is open is neither lost nor 
     error: { error: { message: expect.stringContaining('changed on') } },
   })
   const { project: disk, lockEntries } = await read()
-  const merged = ProjectEditJournal.replay({ journal, disk, catalog: realCatalog, lockEntries })
+  const merged = replayed({ journal, disk, catalog: realCatalog, lockEntries })
   expect(merged).toMatchObject({ dropped: 0, masked: [] })
   expect((await repository.save(projectDir, merged.project, merged.lockEntries)).kind).toBe('success')
   const { project } = await read()

@@ -1,4 +1,5 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import type { ProjectEditReplay } from '#core/editing/journal/project-edit-journal.ts'
 import { commitPackageMutation, type PackageCommand } from '#core/model/project/edits/package-command.ts'
 import type { PackageIdRename } from '#core/model/project/edits/project-revisions.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -34,17 +35,17 @@ export function executeProjectCommand<Value, Refusal>(
     outcome = Result.map(applied, ({ result }) => result)
     if (applied.kind === 'failure' || applied.value.project === before) return undefined
     const { project, rename } = applied.value
-    return committedProjectEdit(
-      { ...tab, _project: before },
-      {
-        project,
-        ...(rename && { rename }),
-        replay: (other, catalog) => Result.map(command({ project: other, catalog }), (value) => value.project),
-      },
-    )
+    const edit = { project, ...(rename && { rename }), replay: replayOf(command) }
+    return committedProjectEdit({ ...tab, _project: before }, edit)
   })
   return outcome
 }
+
+/** Made here, because the journal keeps it, and with it all that stands around the place where it is written. */
+const replayOf =
+  (command: ProjectCommand<unknown, unknown>): ProjectEditReplay =>
+  (project, catalog) =>
+    Result.map(command({ project, catalog }), (value) => value.project)
 
 export const executePackageCommand = <Value, Refusal>(
   packageId: PackageId,
