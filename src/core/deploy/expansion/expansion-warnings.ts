@@ -1,3 +1,4 @@
+import type { ActionRequestIssue } from '#core/catalog/actions/action-request-issue.ts'
 import type { StaticArgumentIssue, StaticValueIssueDetail } from '#core/catalog/values/static-value-issue.ts'
 import type {
   AggregationWarning,
@@ -10,7 +11,6 @@ import type { KvxResourceLocation } from '#core/model/references/resource-locati
 import type { MasterDataBindingRefusal } from '#core/model/resources/master-data/binding-execution.ts'
 import type { ConflictingBindingWrites } from '#core/model/resources/master-data/resource-structure.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
-import type { ActionRequestIssue } from '#core/transforms/requests/action-request-assessment.ts'
 import type { DelegationDiagnostic } from '#core/transforms/requests/delegation-diagnostics.ts'
 import type { RequestWarning } from '#core/transforms/requests/request-issues.ts'
 import type { FieldFill } from '#core/transforms/resource-facts/field-sources/field-source.ts'

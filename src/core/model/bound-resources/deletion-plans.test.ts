@@ -93,8 +93,8 @@ test('what is built on a deleted type is told: its resources, their children, it
   const typeId = DomainTypeId.trusted('dt_Shop')
   expect(analyzeDomainTypeLocalDeletion(pkg, typeId, (declaration) => declaration)).toEqual(
     Result.success({
-      deletedMasterDataResourceIds: ['md_Shops', 'md_Goods'],
-      deletedUserDataResourceIds: ['ud_Visits'],
+      mountedMasterDataResourceIds: ['md_Shops', 'md_Goods'],
+      mountedUserDataResourceIds: ['ud_Visits'],
       orphanedMasterDataResourceIds: ['md_Prices'],
       orphanedUserDataResourceIds: ['ud_Notes'],
       brokenUserDataRefs: [{ resourceId: 'ud_Notes', modelName: 'Purchase' }],

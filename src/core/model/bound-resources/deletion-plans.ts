@@ -43,8 +43,9 @@ export type BrokenLocalLinks = {
 }
 
 export type DomainTypeLocalDeletion = BrokenLocalLinks & {
-  readonly deletedMasterDataResourceIds: readonly MasterDataResourceId[]
-  readonly deletedUserDataResourceIds: readonly UserDataResourceId[]
+  /** They stay, without the rows that they read. */
+  readonly mountedMasterDataResourceIds: readonly MasterDataResourceId[]
+  readonly mountedUserDataResourceIds: readonly UserDataResourceId[]
   /** Those that stay without their parent. */
   readonly orphanedMasterDataResourceIds: readonly MasterDataResourceId[]
   readonly orphanedUserDataResourceIds: readonly UserDataResourceId[]
@@ -144,8 +145,8 @@ export function analyzeDomainTypeLocalDeletion(
   if (!pkg.domainTypes.has(typeId)) return Result.failure(CoreError.notFound('DomainType', typeId))
   const plan = planDomainTypeDeletion(pkg.structure, typeId)
   return Result.success({
-    deletedMasterDataResourceIds: [...plan.masterDataIds],
-    deletedUserDataResourceIds: [...plan.userDataIds],
+    mountedMasterDataResourceIds: [...plan.masterDataIds],
+    mountedUserDataResourceIds: [...plan.userDataIds],
     orphanedMasterDataResourceIds: orphanedIds(pkg.masterDataResources, plan.masterDataIds),
     orphanedUserDataResourceIds: orphanedIds(pkg.userDataResources, plan.userDataIds),
     ...brokenLocalLinks(pkg.structure, plan),

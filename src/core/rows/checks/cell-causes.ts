@@ -1,3 +1,4 @@
+import type { ActionRequestIssue } from '#core/catalog/actions/action-request-issue.ts'
 import type { NumericBoundary } from '#core/catalog/values/numeric-boundary.ts'
 import type { DiagnosticTypeLabel } from '#core/model/canonical-types/type-labels.ts'
 import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
@@ -19,6 +20,9 @@ import type { PropertyName, TransformParameterName } from '#core/values/names/na
 import type { LocalizedTextIssue } from '#core/values/types/localized-string-value.ts'
 import type { PrimitiveType, PrimitiveValueIssue } from '#core/values/types/primitive-type.ts'
 import type { ProjectCompositionFailure } from './composition-failure.ts'
+
+/** How much a cause matters: what nobody reads blocks nothing. */
+export type ValidationTier = 'notice' | 'warning' | 'error'
 
 /**
  * Who reads a reference, or the id of a row: the generator writes it into assets, the deployment follows it or sends
@@ -139,6 +143,8 @@ type DemandFields = {
     readonly limit: NumericBoundary
     readonly value: number
   }
+  /** The request of an action that the row stores does not fit the action. */
+  readonly storedActionInvalid: RowPackage & { readonly issue: ActionRequestIssue }
   readonly transformArgumentEmpty: RowPackage & {
     readonly transformPackageId: PackageId
     readonly transformId: ActionTransformId
@@ -203,4 +209,11 @@ export type InstanceCellError = CellAnchor & {
   readonly cause: InstanceCellCause
   /** Only for references that have several causes. */
   readonly otherCauses?: readonly InstanceCellCause[]
+}
+
+/** The same with its weight, which also follows from what other packages do with the row. */
+export type GradedCellError = InstanceCellError & {
+  readonly tier: ValidationTier
+  /** The type under which the row is stored. */
+  readonly rowType: PackageTypeKey
 }

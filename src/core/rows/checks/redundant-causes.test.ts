@@ -110,6 +110,7 @@ const OTHERS: Readonly<Record<Exclude<InstanceCellCauseKind, `${string}ompositeK
   assetValueUnwritable: true,
   inlineTypeUnresolved: true,
   valueOutOfRange: true,
+  storedActionInvalid: true,
   transformArgumentEmpty: true,
   catalogRequired: true,
   catalogRequiredUnbound: true,

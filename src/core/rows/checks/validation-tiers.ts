@@ -1,7 +1,4 @@
-import type { InstanceCellCause, InstanceCellCauseKind, ReadBy } from './cell-causes.ts'
-
-/** How much a cause matters: what nobody reads blocks nothing. */
-export type ValidationTier = 'notice' | 'warning' | 'error'
+import type { InstanceCellCause, InstanceCellCauseKind, ReadBy, ValidationTier } from './cell-causes.ts'
 
 /** Higher is worse. */
 export const REF_SEVERITY: Readonly<Record<ValidationTier, number>> = { notice: 0, warning: 1, error: 2 }

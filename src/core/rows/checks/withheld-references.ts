@@ -13,8 +13,8 @@ import { storedRowTypesReaching } from '#core/rows/identity/references/reference
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import type { DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
-import type { CellAnchor, InstanceCellCause, InstanceCellError } from './cell-causes.ts'
-import { instanceValidationTierOf, type ValidationTier } from './validation-tiers.ts'
+import type { CellAnchor, InstanceCellCause, InstanceCellError, ValidationTier } from './cell-causes.ts'
+import { instanceValidationTierOf } from './validation-tiers.ts'
 
 /** A reference to a row that the package sees but that is not deployed so. */
 export type WithheldReference = {

@@ -1,14 +1,11 @@
+import type { ActionRequestIssue, RequestDecodingIssue } from '#core/catalog/actions/action-request-issue.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { actionTypeKindOfTransactionModel } from '#core/catalog/models/transaction-models.ts'
 import type { CatalogSchemaSlot, CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import { CatalogValue } from '#core/catalog/values/catalog-value.ts'
-import {
-  type StaticArgumentIssue,
-  StaticValueIssue,
-  type StaticValueIssueDetail,
-} from '#core/catalog/values/static-value-issue.ts'
+import { type StaticArgumentIssue, StaticValueIssue } from '#core/catalog/values/static-value-issue.ts'
 import { assertNever } from '#core/values/invariant.ts'
-import { type JsonValueTypeName, jsonValueTypeName } from '#core/values/json/json-kind.ts'
+import { jsonValueTypeName } from '#core/values/json/json-kind.ts'
 import { MAX_NESTING_DEPTH } from '#core/values/json/nested-traversal.ts'
 import { parseJson } from '#core/values/json/parse-json.ts'
 import { isStaticList, isStaticObject, type StaticObject, StaticValue } from '#core/values/json/static-value.ts'
@@ -16,34 +13,8 @@ import { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import { ValuePath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
-import { type ActionCategory, type ActionPropertyKind, PropertyType } from '#core/values/types/property-type.ts'
+import { type ActionPropertyKind, PropertyType } from '#core/values/types/property-type.ts'
 import { missingRequestPaths } from './missing-request-fields.ts'
-
-type DecodingIssue =
-  | { readonly kind: 'malformedJson' }
-  /** A request is an object. */
-  | { readonly kind: 'unsupportedBody'; readonly actualType: JsonValueTypeName }
-
-/** What does not fit at a place of a request. The action is the one whose request has the place. */
-export type ActionRequestIssue = { readonly path: ValuePath; readonly actionName?: UnverifiedKvxActionName } & (
-  | DecodingIssue
-  /** Here the action is the one that is not known. */
-  | { readonly kind: 'unknownAction' }
-  | { readonly kind: 'schemaUnresolved' }
-  | { readonly kind: 'requiredFieldMissing' }
-  | {
-      readonly kind: 'containerInvalid'
-      readonly expected: 'array' | 'object'
-      readonly actualType: JsonValueTypeName
-    }
-  | { readonly kind: 'valueInvalid'; readonly issue: StaticValueIssueDetail }
-  | {
-      readonly kind: 'actionCategoryMismatch'
-      readonly literalActionName: UnverifiedKvxActionName
-      readonly actualCategory: ActionCategory
-      readonly expectedCategory: ActionCategory
-    }
-)
 
 /** How the request of an action fits what the catalog says that the action takes. */
 export type ActionRequestAssessment = {
@@ -130,7 +101,7 @@ export const ActionRequestAssessment = {
 }
 
 /** Text that nests deeper than any value of a project is refused like text that is no JSON. */
-function decodeRequest(body: StaticValue | undefined): Result<StaticObject, DecodingIssue> {
+function decodeRequest(body: StaticValue | undefined): Result<StaticObject, RequestDecodingIssue> {
   const parsed = typeof body === 'string' ? StaticValue.normalize(parseJson(body)) : Result.success(body)
   if (parsed.kind === 'failure') return Result.failure({ kind: 'malformedJson' })
   if (isStaticObject(parsed.value)) return Result.success(parsed.value)

@@ -1,13 +1,11 @@
+import type { ActionRequestIssue } from '#core/catalog/actions/action-request-issue.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { convertModelTimestampFields, type UnconvertedTimestamp } from '#core/catalog/values/model-timestamps.ts'
 import { StaticValueIssue } from '#core/catalog/values/static-value-issue.ts'
 import type { ExpandedBinding } from '#core/deploy/reads/expanded-entry.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
-import {
-  ActionRequestAssessment,
-  type ActionRequestIssue,
-} from '#core/transforms/requests/action-request-assessment.ts'
+import { ActionRequestAssessment } from '#core/transforms/requests/action-request-assessment.ts'
 import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
 import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
 import type { StaticObject } from '#core/values/json/static-value.ts'

@@ -1,0 +1,46 @@
+import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
+import type { GradedCellError, ValidationTier } from '#core/rows/checks/cell-causes.ts'
+
+import type { TransformGap } from '#core/transforms/transform-checks/outputs/transform-gaps.ts'
+import type { TransformValidationIssue } from '#core/transforms/transform-checks/transform-issues.ts'
+import type { HierarchyDiagnostic, MasterDataProblemSource } from '#core/validation/resources/resource-problems.ts'
+import type { UserDataFinding } from '#core/validation/resources/user-data-findings.ts'
+import type { PropertyDefinitionError } from '#core/validation/types/type-definition-errors.ts'
+import type { TypeIssue } from '#core/validation/types/type-issues.ts'
+import type { UnboundHintProperty } from '#core/validation/types/unbound-hints.ts'
+import type { PackageIssue } from './package-issues.ts'
+
+/** What is wrong with a transform, or still missing. */
+export type TransformFinding =
+  | { readonly kind: 'issue'; readonly issue: TransformValidationIssue }
+  | { readonly kind: 'gap'; readonly gap: TransformGap }
+
+/** The records that findings hold, by the set to which they belong. */
+export type FindingSources = {
+  readonly cell: GradedCellError
+  readonly typeIssue: TypeIssue
+  readonly typeDefinition: PropertyDefinitionError
+  readonly unboundHint: UnboundHintProperty
+  readonly masterData: MasterDataProblemSource
+  readonly userData: UserDataFinding
+  readonly resourceTree: HierarchyDiagnostic
+  readonly actionTransform: TransformFinding
+  readonly package: PackageIssue
+}
+
+export type FindingFamily = keyof FindingSources
+
+/** One fault, told where it is mended. */
+export type Finding<Family extends FindingFamily = FindingFamily> = {
+  [F in Family]: {
+    /** The same for the same fault, whatever things are called. */
+    readonly key: string
+    readonly family: F
+    /** For a cell the type whose row it is; the package when it declares nothing of that type. */
+    readonly subject: ProblemSubject
+    readonly tier: ValidationTier
+    /** Whether it adds to the numbers of its package; else something else that is counted tells the same. */
+    readonly isCounted: boolean
+    readonly source: FindingSources[F]
+  }
+}[Family]

@@ -1,0 +1,54 @@
+import type { DeployTemplateWarning } from '#core/deploy/template/deploy-warnings.ts'
+import type { DiagnosticTypeLabel } from '#core/model/canonical-types/type-labels.ts'
+import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
+import type { StandingPackageRef } from '#core/model/packages/package.ts'
+import type { MissingDependency } from '#core/model/project/dependency-facts.ts'
+import type { UnmetRange } from '#core/model/project/installation/declared-ranges.ts'
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
+import type { ProjectCompositionFailure } from '#core/rows/checks/composition-failure.ts'
+import type { RowWithholding } from '#core/rows/composition/withheld-rows.ts'
+import type { AssetFileNameConflict } from '#core/validation/types/asset-issues.ts'
+import type { UnhostedRows } from '#core/validation/types/type-issues.ts'
+import type { ApplicationError } from '#core/values/errors/application-error.ts'
+import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
+
+/** The rows of a package that refer to a row which this package keeps from being sent. */
+type WithheldRowReferrer = {
+  readonly package: StandingPackageRef
+  readonly rows: readonly {
+    readonly id: DomainTypeInstanceId
+    readonly rowType: PackageTypeKey
+    /** Absent for a change in a row of another package. */
+    readonly rowKey?: AuthoredValueRowKey
+    readonly type: DiagnosticTypeLabel
+  }[]
+}
+
+type IssueFields = {
+  /** Nobody can tell which properties nothing binds. */
+  readonly unboundBindingHintEvaluationFailure: { readonly error: ApplicationError }
+  /** The rows that the package reads do not go together, and no resource fails by itself. */
+  readonly packageDeployFailure: { readonly error: ApplicationError }
+  /** Keeps the package from being sent, and names no resource. */
+  readonly deployWarning: { readonly warning: DeployTemplateWarning }
+  readonly compositionFailure: { readonly failure: ProjectCompositionFailure }
+  readonly unhostedRow: { readonly row: UnhostedRows }
+  readonly assetFileNameConflict: AssetFileNameConflict
+  readonly referencedRowWithheld: {
+    readonly refId: string
+    readonly targetRowType: PackageTypeKey
+    readonly targetType: DiagnosticTypeLabel
+    readonly withholding: readonly RowWithholding[]
+    readonly referrers: readonly WithheldRowReferrer[]
+  }
+  readonly dependencyNotInProject: { readonly source: MissingDependency }
+  readonly declaredRangeNotMet: UnmetRange
+  /** Resources that say the same, each but for its id and parent. */
+  readonly duplicateResources: { readonly resources: readonly ExternalResourceRef[] }
+}
+
+/** Something is wrong with a package as a whole. Only what is counted adds to the number of its errors. */
+export type PackageIssue = { readonly counted: boolean } & {
+  [Kind in keyof IssueFields]: { readonly kind: Kind } & IssueFields[Kind]
+}[keyof IssueFields]

@@ -1,0 +1,44 @@
+import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type { MasterDataKeyDuplicate } from '#core/deploy/build/namespaces/build-refusals.ts'
+import type { UncheckedRootReason } from '#core/deploy/build/namespaces/unchecked-roots.ts'
+import type { OutsideViewFinding } from '#core/deploy/rows/views/outside-view-inspector.ts'
+import type { DeployTemplateWarning } from '#core/deploy/template/deploy-warnings.ts'
+import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
+import type { MasterDataChildDrop } from '#core/transforms/binding-checks/resources/array-elements.ts'
+import type { FieldFill } from '#core/transforms/resource-facts/field-sources/field-source.ts'
+import type { ApplicationError } from '#core/values/errors/application-error.ts'
+import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
+
+type RefusedRead<Refusal> = Extract<OutsideViewFinding, { readonly refusal: Refusal }>
+
+type ProblemFields = {
+  readonly duplicateRowKey: MasterDataKeyDuplicate
+  /** The backend's format has no place for the resource below its parent. */
+  readonly childNotPlaced: { readonly cause: MasterDataChildDrop }
+  readonly duplicateNamespaceName: {
+    readonly refusal: ApplicationError
+    readonly serviceName: KvxServiceName
+    readonly namespaceName: string
+    readonly nameFill: FieldFill
+    readonly others: readonly { readonly resource: ExternalResourceRef; readonly nameFill: FieldFill }[]
+  }
+  readonly requiredFieldsUnsent: {
+    readonly fields: readonly { readonly fieldName: string; readonly fill: FieldFill }[]
+    /** What the build says about them. */
+    readonly buildReports: readonly MasterDataBuildWarning[]
+  }
+  readonly bindingPropertyReadsNothing: { readonly cause: RefusedRead<'readsNothing'> }
+  readonly bindingPropertyOutsideView: {
+    readonly cause: RefusedRead<'valuesRefused'>
+    readonly deployRefusal: ApplicationError
+  }
+  readonly rowChecksUnchecked: { readonly cause: UncheckedRootReason }
+  readonly deployRowsUnreadable: { readonly error: ApplicationError }
+  /** Whatever else keeps the resource from being sent. */
+  readonly deployWarning: { readonly warning: DeployTemplateWarning }
+}
+
+/** What only the deployment finds wrong with a resource. */
+export type DeployProblem = {
+  [Code in keyof ProblemFields]: { readonly kind: 'deployProblem'; readonly code: Code } & ProblemFields[Code]
+}[keyof ProblemFields]

@@ -1,0 +1,31 @@
+import type { PackageResourceDiagnostic } from '#core/model/packages/resource-diagnostics.ts'
+import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
+import type { OwnedStructureOccurrence } from '#core/model/resources/master-data/resource-structure.ts'
+import type { BindingValidationError } from '#core/transforms/binding-checks/binding-issues.ts'
+import type { BindingValidationWarning } from '#core/transforms/binding-checks/binding-warnings.ts'
+import type {
+  ProgramPlacementRefusal,
+  ResourceMountOccurrence,
+} from '#core/transforms/binding-checks/resources/resource-facts.ts'
+import type { InoperableBindingMounts } from '#core/transforms/binding-checks/resources/stored-binding-mounts.ts'
+import type { DeployProblem } from './deploy-problems.ts'
+
+/** A fault of the resource tree; those of a resource by itself are among the problems of its analysis. */
+export type HierarchyDiagnostic = Exclude<PackageResourceDiagnostic, { readonly code: 'resourceStructure' }>
+
+/** What is wrong with a master data resource. */
+export type MasterDataProblemSource =
+  /** Without a scope it belongs to no program. */
+  | { readonly kind: 'bindingError'; readonly issue: BindingValidationError; readonly scope?: ProgramScope }
+  | { readonly kind: 'bindingWarning'; readonly issue: BindingValidationWarning; readonly scope?: ProgramScope }
+  | ProgramPlacementRefusal
+  | OwnedStructureOccurrence
+  | InoperableBindingMounts
+  | ResourceMountOccurrence
+  | DeployProblem
+
+/** `Consequence` is what the problem does to generated code and to a deployment; nothing as long as nobody asks. */
+export type MasterDataProblem<Consequence = never> = {
+  readonly source: MasterDataProblemSource
+  readonly consequences: readonly Consequence[]
+}

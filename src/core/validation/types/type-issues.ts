@@ -1,0 +1,124 @@
+import type { AbsentPropertyValuesIssue } from '#core/deploy/rows/views/absent-property-values.ts'
+import type { CompositionSource } from '#core/model/canonical-types/composition-source.ts'
+import type { DelegatedActionContest } from '#core/model/canonical-types/methods/delegated-action-contests.ts'
+import type { DiagnosticTypeLabel } from '#core/model/canonical-types/type-labels.ts'
+import type { DelegatedActionDiagnostic } from '#core/model/compiled-types/delegated-actions/delegated-action-diagnostics.ts'
+import type { DomainTypeStructuralError } from '#core/model/domain-types/domain-type-error.ts'
+import type { PackageRef, StandingPackageRef } from '#core/model/packages/package.ts'
+import type { IdentityModeConflict } from '#core/model/project/types/canonical-identity.ts'
+import type { DuplicateCanonicalOverlay } from '#core/model/project/types/declaration-roots.ts'
+import type { UnlinkedCause } from '#core/model/project/types/overlay-links.ts'
+import type { PropertyIdConflict } from '#core/model/project/types/overlay-properties.ts'
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { InlineElementRowSource } from '#core/model/references/row-source-coordinate.ts'
+import type { RowCompositionConflict } from '#core/rows/composition/overlay-evaluation.ts'
+import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
+import type { AssetMemberNameConflict, AssetStorageRefusal, InlineAssetDisabled } from './asset-issues.ts'
+import type { CompositeKeyIssue } from './composite-key-issues.ts'
+import type { IdentityModeConflictHolders } from './identity-modes.ts'
+
+type InlineSchemaSite = {
+  readonly propertyPath: InlineElementRowSource['propertyPath']
+  readonly propertyNames: readonly PropertyName[]
+}
+
+/** Rows of one type that a package stores and that fail for the same reason, in the order of the package. */
+type OfRows = { readonly rowIds: readonly DomainTypeInstanceId[] }
+
+/** Changes of other packages' rows that change nothing. */
+export type UnsentRowFields = {
+  /** Nobody declares the type any more. */
+  readonly overlayInstanceOrphaned: OfRows
+  readonly overlayRowUnmatched: OfRows & { readonly reason: 'rowMissing' | 'ownRow' }
+  readonly overlayOnSuppressedRow: OfRows & { readonly suppressedBy: StandingPackageRef }
+  readonly rowCompositionConflicts: { readonly conflicts: readonly RowCompositionConflict[] }
+}
+
+/** What is wrong with the declaration by itself, or with what it builds on. */
+type DeclarationFields = {
+  readonly authoredTypeInvalid: { readonly error: DomainTypeStructuralError | DuplicateCanonicalOverlay }
+  /** Of a list that the type declares itself, or takes over from the other type `declaringHost`. */
+  readonly inlineElementSchemaInvalid: InlineSchemaSite & {
+    readonly hostType: PackageTypeKey
+    readonly declaringHost: PackageTypeKey
+    readonly hostName: DomainTypeName
+    readonly error: DomainTypeStructuralError
+  }
+  readonly overlaySourceUnresolved: {
+    readonly cause: UnlinkedCause
+    /** Without a name when the project lacks the package. */
+    readonly sourcePackage: Pick<PackageRef, 'packageId'> & Partial<PackageRef>
+    readonly sourceType: DiagnosticTypeLabel
+  }
+  readonly propertyIdConflict: { readonly diagnostic: PropertyIdConflict }
+  readonly delegatedActionBlocking: { readonly diagnostic: DelegatedActionDiagnostic }
+  readonly inlineElementDelegatedActionBlocking: {
+    readonly typeName: DomainTypeName
+    readonly propertyNames: readonly PropertyName[]
+    readonly diagnostic: DelegatedActionDiagnostic
+  }
+}
+
+/** Declarations of several packages contradict each other; each of them can end it. */
+type ContradictionFields = {
+  readonly canonicalCompositionDisabled: {
+    readonly source: CompositionSource
+    readonly packages: readonly StandingPackageRef[]
+  }
+  readonly delegatedActionContested: {
+    readonly source: CompositionSource
+    readonly contests: readonly {
+      /** Only when the package has an action of its own in the contest. */
+      readonly delegatedActionKey?: string
+      readonly contest: DelegatedActionContest
+      readonly packages: readonly StandingPackageRef[]
+    }[]
+  }
+  readonly compositeKeyContested: {
+    readonly source: CompositionSource
+    readonly packages: readonly StandingPackageRef[]
+  }
+  /** The type is a single entry and has a composite key, each by the packages named here. */
+  readonly projectIdentityModeConflict: IdentityModeConflictHolders & {
+    readonly identitySource: Exclude<IdentityModeConflict, { readonly kind: 'none' }>
+    readonly hostPackage: StandingPackageRef
+  }
+}
+
+/** Elements inside rows hold values that no declaration describes any more. */
+type AbsentMemberFields = {
+  readonly valuesOfAbsentMembers: InlineSchemaSite & {
+    /** As the elements store them. */
+    readonly members: readonly { readonly key: string; readonly rowCount: number }[]
+  }
+}
+
+type AssetFields = {
+  readonly assetDeliveryInlineUnrepresentable: InlineAssetDisabled
+  readonly assetMemberNameConflict: AssetMemberNameConflict
+  readonly assetDeliveryInlineRefused: AssetStorageRefusal
+}
+
+type TypeIssueFields = DeclarationFields & ContradictionFields & UnsentRowFields & AbsentMemberFields & AssetFields
+
+/** Something is wrong with a domain type of a package, or with all its rows at once. */
+export type TypeIssue =
+  | { [Kind in keyof TypeIssueFields]: { readonly kind: Kind } & TypeIssueFields[Kind] }[keyof TypeIssueFields]
+  | CompositeKeyIssue
+  | AbsentPropertyValuesIssue
+
+/** Rows of a type that the package declares nothing of: one record for each type and kind. */
+export type UnhostedRows = {
+  readonly type: PackageTypeKey
+  readonly typeLabel: DiagnosticTypeLabel
+  readonly issue:
+    | (OfRows & { readonly kind: 'authoredRowOrphaned' })
+    | { [Kind in keyof UnsentRowFields]: { readonly kind: Kind } & UnsentRowFields[Kind] }[keyof UnsentRowFields]
+}
+
+/** What the type issues of one package are for its types, and for the package where it declares nothing of a type. */
+export type PackageTypeIssues = {
+  readonly byDomainTypeId: ReadonlyMap<PackageTypeKey['domainTypeId'], readonly TypeIssue[]>
+  readonly unhostedRows: readonly UnhostedRows[]
+}
