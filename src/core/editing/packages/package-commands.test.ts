@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
-import { renameLocal } from './package-commands.ts'
+import { renameLocal, withNewPackage } from './package-commands.ts'
 
 const project = buildProject({ game: { on: ['shop'] }, 'spring.event': {}, shop: { from: 'npm', on: ['game'] } })
 const game = PackageId.trusted('game')
@@ -15,6 +15,15 @@ test.each([
 ])('a package cannot get the id %s', (id, code, context) => {
   const renamed = renameLocal(project, game, PackageId.trusted(id))
   expect(renamed).toMatchObject({ kind: 'failure', error: { field: 'packageId', code, context } })
+})
+
+test.each([
+  ['season', { kind: 'success' }],
+  ['game', { kind: 'failure', error: { field: 'packageId' } }],
+  ['Spring-Event', { kind: 'failure', error: { field: 'packageId', code: 'packageDirectoryName.collision' } }],
+])('a package that is made already is added as %s', (id, outcome) => {
+  const made = buildProject({ [id]: { types: { Item: {} } } }).getPackage(PackageId.trusted(id))
+  expect(made && withNewPackage(project, made)).toMatchObject(outcome)
 })
 
 test('a package may get another spelling of its own id', () => {

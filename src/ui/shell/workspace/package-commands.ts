@@ -1,27 +1,16 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ProjectEditReplay } from '#core/editing/journal/project-edit-journal.ts'
-import { commitPackageMutation, type PackageCommand } from '#core/model/project/edits/package-command.ts'
-import type { PackageIdRename } from '#core/model/project/edits/project-revisions.ts'
+import {
+  commitPackageMutation,
+  type PackageCommand,
+  type ProjectCommand,
+} from '#core/model/project/edits/package-command.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { StoreMutationError } from './store-mutation-error.ts'
 import { committedProjectEdit, writeActiveProject } from './write-active-project.ts'
-
-/** The edited project, or the given one when nothing changes; `result` is for the caller. */
-type ProjectCommandValue<Value> = {
-  readonly project: Project
-  readonly result: Value
-  /** There when the command gives a package another id. */
-  readonly rename?: PackageIdRename
-}
-
-/** An edit of the whole project that can be run again on another one. Like a package command it reads nothing else. */
-export type ProjectCommand<Value, Refusal> = (context: {
-  readonly project: Project
-  readonly catalog: Catalog
-}) => Result<ProjectCommandValue<Value>, Refusal>
 
 /** Edits the active project. A refused command, and one that changes nothing, leave the tab as it is. */
 export function executeProjectCommand<Value, Refusal>(

@@ -3,7 +3,7 @@ import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
-import { type ProjectEditRefusal, updateProjectPackage } from './project-revisions.ts'
+import { type PackageIdRename, type ProjectEditRefusal, updateProjectPackage } from './project-revisions.ts'
 
 export type PackageCommandContext = {
   readonly project: Project
@@ -25,6 +25,19 @@ export type PackageCommandValue<Value> = { readonly result: Value } & (
 export type PackageCommand<Value, Refusal> = (
   context: PackageCommandContext,
 ) => Result<PackageCommandValue<Value>, Refusal>
+
+/** The edited project, or the given one when nothing changes; `result` is for the caller. */
+export type ProjectCommandValue<Value> = {
+  readonly project: Project
+  readonly result: Value
+  /** There when the command gives a package another id. */
+  readonly rename?: PackageIdRename
+}
+
+/** An edit of the whole project, under the same rule. */
+export type ProjectCommand<Value, Refusal> = (
+  context: Pick<PackageCommandContext, 'project' | 'catalog'>,
+) => Result<ProjectCommandValue<Value>, Refusal>
 
 /** The project with what a command of the package gave; the same one when that changes nothing. */
 export const commitPackageMutation = (

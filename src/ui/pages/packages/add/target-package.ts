@@ -1,12 +1,13 @@
 import { z } from 'zod'
+import { withNewPackage } from '#core/editing/packages/package-commands.ts'
 import type { Translate } from '#core/messages/translator.ts'
+import { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { PackageFields } from '#ui/pages/packages/package-fields.ts'
-import { withNewPackage } from '#ui/shell/hooks/use-package-management.ts'
 import { suggestedPackageId } from './suggested-package-id.ts'
 
 /** The user's own package that declares the dependency on what is added. */
@@ -45,7 +46,8 @@ export function withTargetPackage(
 ): Result<{ readonly project: Project; readonly targetPackageId: PackageId }, ApplicationError> {
   if (target.kind === 'present') return Result.success({ project, targetPackageId: target.packageId })
   const targetPackageId = PackageId.trusted(suggestedPackageId(target.name, project.packages.keys()))
-  return Result.map(withNewPackage(project, targetPackageId, PackageName.trusted(target.name)), (edited) => ({
+  const created = Package.createLocal(targetPackageId, PackageName.trusted(target.name))
+  return Result.map(withNewPackage(project, created), (edited) => ({
     project: edited,
     targetPackageId,
   }))
