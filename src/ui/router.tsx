@@ -7,6 +7,7 @@ import { NotFoundPage } from '#ui/shell/frame/not-found-page.tsx'
 import { RouteErrorPage } from '#ui/shell/frame/route-error-page.tsx'
 import { useWorkspaceGuard } from '#ui/shell/navigation/use-workspace-guard.ts'
 import { WindowFrame } from '#ui/shell/navigation/window-frame.tsx'
+import { noteTabsInHistory } from '#ui/shell/workspace/tab-history.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 
 /** Beside the pages: projects can be opened and created from each of them. */
@@ -33,20 +34,22 @@ function ProjectPages() {
 const NOT_FOUND_ROUTE_PATH = '*'
 
 export const createAppRouter = () =>
-  createBrowserRouter([
-    {
-      element: <Window />,
-      errorElement: <RouteErrorPage />,
-      children: [
-        {
-          // The frame with its unsaved work outlives a page that fails.
-          errorElement: <RouteErrorPage />,
-          children: [
-            { path: APP_ROUTES.welcome, element: <WelcomePage /> },
-            { element: <ProjectPages />, children: Object.values(PROJECT_PAGES) },
-            { path: NOT_FOUND_ROUTE_PATH, element: <NotFoundPage /> },
-          ],
-        },
-      ],
-    },
-  ])
+  noteTabsInHistory(
+    createBrowserRouter([
+      {
+        element: <Window />,
+        errorElement: <RouteErrorPage />,
+        children: [
+          {
+            // The frame with its unsaved work outlives a page that fails.
+            errorElement: <RouteErrorPage />,
+            children: [
+              { path: APP_ROUTES.welcome, element: <WelcomePage /> },
+              { element: <ProjectPages />, children: Object.values(PROJECT_PAGES) },
+              { path: NOT_FOUND_ROUTE_PATH, element: <NotFoundPage /> },
+            ],
+          },
+        ],
+      },
+    ]),
+  )

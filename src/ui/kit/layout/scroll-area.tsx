@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import type { ReactNode, Ref } from 'react'
 import { classNames } from '#ui/kit/class-names.ts'
 
 type ScrollAreaProps = {
@@ -8,11 +8,13 @@ type ScrollAreaProps = {
   id?: string
   className?: string
   testId?: string
+  ref?: Ref<HTMLElement>
 }
 
-export function ScrollArea({ label, children, id, className, testId }: ScrollAreaProps) {
+export function ScrollArea({ label, children, id, className, testId, ref }: ScrollAreaProps) {
   return (
     <section
+      ref={ref}
       id={id}
       aria-label={label}
       data-testid={testId}

@@ -16,6 +16,7 @@ import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
 import { reloadProject } from '#ui/shell/persistence/reload-project.ts'
 import { tellOfReload } from '#ui/shell/persistence/watch-projects.tsx'
 import { getUIProjectModel, type UIPackageModel } from '#ui/shell/stores/project-read-model.ts'
+import { usePageScroll } from '#ui/shell/workspace/page-state.ts'
 import { addFeature } from './add/add-feature.ts'
 import { addFromFolder } from './add/add-from-folder.ts'
 import { AddPackageMenu, type PackageOrigin } from './add/add-package-menu.tsx'
@@ -48,6 +49,7 @@ export function PackagesPage() {
   const { packages, usersOf } = getUIProjectModel(project)
   const [features, readFeatures] = useFeatureList()
   const list = useRef<HTMLTableElement>(null)
+  const scroll = usePageScroll('packages.scroll')
   const [dialog, setDialog] = useState<OpenDialog | null>(null)
   const [shownId, show] = useShownPackage()
   const [isAdding, setIsAdding] = useState(false)
@@ -89,7 +91,7 @@ export function PackagesPage() {
         <h1 className="truncate font-semibold text-lg">{t('pages:packages.title')}</h1>
         <AddPackageMenu offersFeatures={offersFeatures(features)} isAdding={isAdding} onChoose={choose} />
       </EditorPageHeader>
-      <main className="min-h-0 flex-1 overflow-y-auto">
+      <main ref={scroll} className="min-h-0 flex-1 overflow-y-auto">
         {packages.length === 0 ? (
           <CenteredStateCard
             title={t('pages:packages.empty.title')}

@@ -1,19 +1,27 @@
-import { useEffect } from 'react'
+import { useEffect, useRef } from 'react'
 import { useBlocker } from 'react-router'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
+import { leadsToOtherTab } from '#ui/shell/workspace/tab-history.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 import { answerCloseRequest } from './app-close.ts'
 import { dirtyProjectTabSources } from './dirty-project-tabs.ts'
 import { flushDirtyRegisteredSources, requestNavigation, useUnsavedChangesStore } from './unsaved-changes-store.ts'
 
-/** Asks before the router leaves a page with unfinished entries; mounted once, inside the router. */
+/** Asks before the router leaves a page with unfinished entries, and keeps it in the active tab. Mounted once, inside it. */
 export function useNavigationGuard(): void {
-  const blocker = useBlocker(
-    ({ currentLocation, nextLocation }) =>
-      currentLocation.pathname !== nextLocation.pathname && flushDirtyRegisteredSources().length > 0,
-  )
+  const isOtherTab = useRef(false)
+  const blocker = useBlocker((navigation) => {
+    isOtherTab.current = leadsToOtherTab(navigation)
+    const { currentLocation, nextLocation } = navigation
+    const leavesPage = currentLocation.pathname !== nextLocation.pathname
+    return isOtherTab.current || (leavesPage && flushDirtyRegisteredSources().length > 0)
+  })
   useEffect(() => {
     if (blocker.state !== 'blocked') return
+    if (isOtherTab.current) {
+      blocker.reset()
+      return
+    }
     // Open editors commit at once, which React cannot draw during an effect.
     queueMicrotask(() => requestNavigation('router', blocker.proceed, blocker.reset))
   }, [blocker])

@@ -1,0 +1,27 @@
+import { createMemoryRouter } from 'react-router'
+import { expect, test } from 'vitest'
+import { openTabs } from '#fixtures/open-tabs.ts'
+import { leadsToOtherTab, noteTabsInHistory } from './tab-history.ts'
+import { useWorkspaceStore } from './workspace-store.ts'
+
+test('"Back" stays in the project that is shown', async () => {
+  openTabs({ duel: {}, ranking: {} })
+  const router = noteTabsInHistory(createMemoryRouter([{ path: '*' }])).initialize()
+  router.getBlocker('tabs', leadsToOtherTab)
+  const back = async () => {
+    await router.navigate(-1)
+    return router.state.location.pathname
+  }
+  await router.navigate('/packages/sword', { replace: true })
+  await router.navigate('/packages/shield', { state: { opened: 'row' } })
+  expect(router.state.location.state).toEqual({ opened: 'row', tabId: 'duel' })
+  useWorkspaceStore.setState({ activeTabId: 'ranking' })
+  await router.navigate('/packages/points', { replace: true })
+  await router.navigate('/packages/places')
+  expect([await back(), await back()]).toEqual(['/packages/points', '/packages/points'])
+  router.getBlocker('tabs', leadsToOtherTab).reset?.()
+
+  useWorkspaceStore.setState({ activeTabId: 'duel' })
+  await router.navigate('/packages/shield', { replace: true })
+  expect(await back()).toBe('/packages/sword')
+})

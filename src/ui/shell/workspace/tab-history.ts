@@ -1,0 +1,29 @@
+import { type BlockerFunction, type createBrowserRouter, NavigationType, type To } from 'react-router'
+import { isPlainObject } from '#core/values/json/json-kind.ts'
+import { useWorkspaceStore } from './workspace-store.ts'
+
+type Router = Pick<ReturnType<typeof createBrowserRouter>, 'navigate'>
+
+type NavigateOptions = Parameters<Router['navigate']>[1]
+
+const { getState } = useWorkspaceStore
+
+/** Notes in each entry of the window's history to which tab it belongs: another project may lack its page. */
+export function noteTabsInHistory<Routing extends Router>(router: Routing): Routing {
+  const { navigate } = router
+  function navigateInTab(distance: number): Promise<void>
+  function navigateInTab(to: To | null, options?: NavigateOptions): Promise<void>
+  function navigateInTab(to: number | To | null, options?: NavigateOptions): Promise<void> {
+    return typeof to === 'number' ? navigate(to) : navigate(to, { ...options, state: withActiveTab(options?.state) })
+  }
+  router.navigate = navigateInTab
+  return router
+}
+
+const withActiveTab = (state: unknown) => ({ ...(isPlainObject(state) && state), tabId: getState().activeTabId })
+
+/** "Back" and "Forward" end where entries of another tab begin. The start page belongs to none. */
+export const leadsToOtherTab: BlockerFunction = ({ historyAction, nextLocation }) =>
+  historyAction === NavigationType.Pop && tabIdIn(nextLocation.state) !== getState().activeTabId
+
+const tabIdIn = (state: unknown): unknown => (isPlainObject(state) ? state.tabId : null)
