@@ -25,6 +25,7 @@ export const SAVE_REASON_CODES = {
   interruptedSaveEmpty: 'paramsAlone',
   localDependencyPickCancelled: 'paramsAlone',
   changedOnDisk: 'paramsAlone',
+  stagedFilesGone: 'paramsAlone',
   lockFailed: 'failureKind',
   readFailed: 'failureKind',
   renameFailed: 'failureKind',
@@ -42,6 +43,8 @@ export const SAVE_WARNING_CODES = {
   /** A remote package has no pin. */
   unpinnedPackage: 'project.save.lock_entry_missing',
   lockNotReleased: 'projectSaveLockNotReleased',
+  /** Others have written into the state that the save was just replacing. */
+  lateChangesKept: 'projectSaveLateChangesKept',
 } as const
 
 /** What a failed write concerns: a name that is too long, by whose name it is, a path that is, or the file itself. */

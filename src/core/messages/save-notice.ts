@@ -32,9 +32,11 @@ export function formatSaveWarningNotice(
   ]
   return {
     text: lines.join('\n'),
-    confirmsSave: others.some(({ code }) => code === SAVE_WARNING_CODES.lockNotReleased),
+    confirmsSave: others.some(({ code }) => CONFIRMING_CODES.includes(code)),
   }
 }
+
+const CONFIRMING_CODES: readonly string[] = [SAVE_WARNING_CODES.lockNotReleased, SAVE_WARNING_CODES.lateChangesKept]
 
 function unpinnedLine(t: Translate, project: Project, unpinned: readonly Diagnostic[]): string {
   const packages = unpinned.map(({ metadata }) => {

@@ -52,6 +52,7 @@ const TEXTS: Readonly<Record<SaveReasonCode, TextKey>> = {
   readFailed: 'validation:projectSave.readFailed',
   renameFailed: 'validation:projectSave.renameFailed',
   restoreFailed: 'validation:projectSave.restoreFailed.other',
+  stagedFilesGone: 'validation:projectSave.stagedFilesGone',
   writeFailed: 'validation:projectSave.writeFailed.file',
 }
 

@@ -19,3 +19,13 @@ const KIND_OF_CODE: Readonly<Record<string, HostFileFailureKind>> = {
 /** What a refusal of the file system means to the user. */
 export const fileFailureKindOf = (error: unknown): HostFileFailureKind =>
   KIND_OF_CODE[errorCode(error) ?? ''] ?? 'other'
+
+/** Nothing where somebody has removed meanwhile what the step is about. */
+export function unlessGone<T>(step: () => T): T | undefined {
+  try {
+    return step()
+  } catch (error) {
+    if (fileFailureKindOf(error) === 'missing') return undefined
+    throw error
+  }
+}

@@ -2,7 +2,7 @@ import type { Hash } from 'node:crypto'
 import { type BigIntStats, lstatSync, readdirSync, readlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
-import { fileFailureKindOf } from './file-failure-kind.ts'
+import { unlessGone } from './file-failure-kind.ts'
 import { isIgnoredName } from './ignored-names.ts'
 import { inSlices } from './in-slices.ts'
 import { readRegularFile } from './regular-file.ts'
@@ -48,12 +48,13 @@ export function* treeEntries({ path, relativePath, budget }: ProjectTree): Gener
   if (status === undefined) return
   yield { path, relativePath, status }
   if (!status.isDirectory()) return
-  for (const name of namesIn(path)) {
+  for (const name of namesInTree(path)) {
     yield* treeEntries({ path: join(path, name), relativePath: `${relativePath}/${name}`, budget })
   }
 }
 
-const namesIn = (folder: string): string[] =>
+/** Of what counts in a project folder; nothing for a folder that is gone. */
+export const namesInTree = (folder: string): readonly string[] =>
   (unlessGone(() => readdirSync(folder)) ?? []).filter((name) => !isIgnoredName(name)).sort(compareIdentifierOrdinal)
 
 /** What vanished since it was listed adds nothing, and neither do pipes and devices. */
@@ -71,14 +72,5 @@ function hashTreeEntry(digest: Hash, { path, relativePath, status }: TreeEntry):
     } else if (file?.error === 'tooLarge') {
       throw new Error(`Project file exceeds fingerprint size limit: ${path}`)
     }
-  }
-}
-
-function unlessGone<T>(look: () => T): T | undefined {
-  try {
-    return look()
-  } catch (error) {
-    if (fileFailureKindOf(error) === 'missing') return undefined
-    throw error
   }
 }

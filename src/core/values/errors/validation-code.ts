@@ -91,6 +91,7 @@ export type ValidationCode =
   | 'projectSave.readFailed'
   | 'projectSave.renameFailed'
   | 'projectSave.restoreFailed'
+  | 'projectSave.stagedFilesGone'
   | 'projectSave.writeFailed'
   | 'remotePackage.dependencyConflict'
   | 'remotePackage.fetchIdMismatch'

@@ -1,8 +1,11 @@
-import { relative, sep } from 'node:path'
+import { join, relative, sep } from 'node:path'
 import { observeReads } from '#host/files/bounded-file.ts'
 import { canonicalPathOf } from '#host/files/directory-identity.ts'
 import { asError } from '#host/files/error-code.ts'
-import { type FolderRecord, isSameContent, isStillAsRecorded, recordFolder, withContent } from './folder-record.ts'
+import { statusOf } from '#host/files/guarded-file.ts'
+import { inSlices } from '#host/files/in-slices.ts'
+import { namesInTree } from '#host/files/tree-fingerprint.ts'
+import { changesSince, type FolderRecord, isSameContent, recordFolder, withContent } from './folder-record.ts'
 import type { OtherWriters } from './replace-project-files.ts'
 
 type Outcome = { readonly kind: 'success' | 'failure' }
@@ -50,7 +53,8 @@ export class KnownState {
     save: (otherWriters: OtherWriters) => Promise<Saved>,
   ): Promise<Saved> {
     const folder = canonicalPathOf(projectDir)
-    let found: FolderRecord | undefined
+    let found: FolderRecord = { entries: new Map(), provenBefore: 0n }
+    let staged = found
     try {
       const saved = await save({
         isKnown: async () => {
@@ -58,15 +62,17 @@ export class KnownState {
           return this.recognises(folder, found)
         },
         seeStaged: async (stagingDir) => {
-          this.staged.set(folder, await recordFolder(stagingDir, found))
+          staged = await recordFolder(stagingDir, found)
+          this.staged.set(folder, staged)
         },
         isUnchanged: () => {
           this.swaps += 1
-          return found !== undefined && isStillAsRecorded(folder, found)
+          for (const changed of changesSince(found, folder, staged)) if (changed !== undefined) return false
+          return true
         },
+        findLateChanges: (backupDir) => inSlices(existingChanges(found, backupDir, staged)),
       })
-      const staged = this.staged.get(folder)
-      if (saved.kind === 'success' && staged) this.keep(folder, staged)
+      if (saved.kind === 'success') this.keep(folder, staged)
       return saved
     } finally {
       this.staged.delete(folder)
@@ -106,4 +112,23 @@ export class KnownState {
     this.known.set(folder, record)
     for (const listener of this.listeners) listener()
   }
+}
+
+/** Without what has left nothing that could be kept. */
+function* existingChanges(
+  record: FolderRecord,
+  folder: string,
+  staged: FolderRecord,
+): Generator<undefined, readonly string[]> {
+  const paths: string[] = []
+  for (const path of changesSince(record, folder, staged)) {
+    if (path !== undefined && hasContent(join(folder, path))) paths.push(path)
+    yield
+  }
+  return paths
+}
+
+function hasContent(path: string): boolean {
+  const status = statusOf(path)
+  return status?.isDirectory() ? namesInTree(path).length > 0 : status !== undefined
 }

@@ -1,4 +1,5 @@
 import fs, {
+  chmodSync,
   mkdirSync,
   mkdtempSync,
   readdirSync,
@@ -51,6 +52,7 @@ const nobodyElse: OtherWriters = {
   isKnown: async () => true,
   seeStaged: async () => {},
   isUnchanged: () => true,
+  findLateChanges: async () => [],
 }
 
 const save = (content: Content, disk = SAVE_DISK, assertAuthorized = () => {}, otherWriters = nobodyElse) =>
@@ -110,6 +112,19 @@ describe.each(folders)('saving into %s', { timeout: 60_000 }, (_, before) => {
     },
   )
 
+  test.each<Disaster>(['cleaned', 'half cleaned'])(
+    'whenever its new files are %s away, it is saved or as it was',
+    async (disaster) => {
+      for (let step = 1; ; step += 1) {
+        makeProject(before)
+        const disk = failingDisk(folder, disaster, step)
+        const saved = await save(newState, disk)
+        if (disk.failedAt() === undefined) return
+        expect(storedContent(), `step ${step}`).toEqual(saved.kind === 'success' ? newState : before)
+      }
+    },
+  )
+
   test.each<Disaster>(['full disk', 'held folder'])(
     'with a %s at any step, it is saved or as it was, or the refusal tells how to finish',
     async (disaster) => {
@@ -144,6 +159,21 @@ test('a killed save whose staging folder somebody deleted leads back to the old 
     await openAsTold(folder)
     expect([before, newState], `step ${step}`).toContainEqual(projectContent())
   }
+})
+
+test.skipIf(process.platform === 'win32')('a project that others may write stays one', async () => {
+  makeProject(oldState)
+  for (const path of ['', ...readdirSync(folder, { recursive: true, encoding: 'utf8' })]) {
+    const stored = join(folder, path)
+    chmodSync(stored, statSync(stored).isDirectory() ? 0o2775 : 0o664)
+  }
+  chmodSync(join(folder, 'packages/game/package.json'), 0o444)
+  await save({ ...newState, 'packages/game/package.json': '{ "id": "game", "name": "Game" }' })
+
+  const modeOf = (path: string): string => (statSync(join(folder, path)).mode & 0o7777).toString(8)
+  for (const path of ['packages', 'packages/game/instances', 'packages/shop']) expect(modeOf(path), path).toBe('2775')
+  for (const path of ['project.json', 'packages/shop/package.json']) expect(modeOf(path), path).toBe('664')
+  expect(modeOf('packages/game/package.json')).toBe('444')
 })
 
 test('a refused write names the file and the cause', async () => {

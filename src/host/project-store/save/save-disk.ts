@@ -1,11 +1,15 @@
 import {
+  chmodSync,
+  chownSync,
   closeSync,
   fsyncSync,
   linkSync,
+  lstatSync,
   mkdirSync,
   openSync,
   renameSync,
   rmdirSync,
+  type Stats,
   unlinkSync,
   writeFileSync,
 } from 'node:fs'
@@ -19,6 +23,8 @@ export type SaveDisk = {
   flush(path: string): Promise<void>
   /** The same for what was made, renamed and removed in a folder, on systems that can. Fails nowhere. */
   flushFolder(path: string): void
+  /** Gives a new file or folder the rights and the group of another, as far as the system allows. Fails nowhere. */
+  copyRights(from: Stats, path: string): void
   link(existing: string, path: string): void
   rename(from: string, to: string): void
   /** A file or a link. */
@@ -45,6 +51,17 @@ export const SAVE_DISK: SaveDisk = {
       } finally {
         closeSync(folder)
       }
+    } catch {}
+  },
+
+  copyRights({ gid, mode }, path) {
+    try {
+      const current = lstatSync(path)
+      if (current.gid !== gid) chownSync(path, current.uid, gid)
+    } catch {}
+    try {
+      // After the group, whose change can take rights away.
+      if (lstatSync(path).mode !== mode) chmodSync(path, mode)
     } catch {}
   },
 

@@ -7,6 +7,8 @@ export type SaveFolders = {
   readonly backupDir: string
   /** What a finished save has still to delete. */
   readonly discardedDir: string
+  /** The replaced state, where others have written into it at the moment of the swap. Belongs to the user. */
+  readonly replacedDir: string
 }
 
 /** Without a dot in front, because people look for these folders in a file manager after a crash. */
@@ -14,4 +16,5 @@ export const saveFoldersOf = (projectDir: string): SaveFolders => ({
   stagingDir: join(projectDir, 'varn-save-staging'),
   backupDir: join(projectDir, 'varn-save-backup'),
   discardedDir: join(projectDir, 'varn-save-staging-old'),
+  replacedDir: join(projectDir, 'varn-replaced'),
 })

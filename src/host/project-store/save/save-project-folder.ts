@@ -19,7 +19,7 @@ import {
   storedPackagePath,
 } from './persisted-file-names.ts'
 import { type ProjectContentFailure, projectFilesOf } from './project-files.ts'
-import { replaceProjectFiles } from './replace-project-files.ts'
+import { type LateChanges, replaceProjectFiles } from './replace-project-files.ts'
 import { findSaveBackup } from './save-backup-state.ts'
 import type { SaveDisk } from './save-disk.ts'
 import { SaveStepFailure } from './save-step-failure.ts'
@@ -63,8 +63,11 @@ export async function saveProjectFolder(save: ProjectSave): Promise<DiagnosticRe
   if (lock.kind === 'failure') return DiagnosticResult.failure(lockFailure(canonicalDir, lock.error))
   const saved = await lock.value.runThenRelease(() => replaceUnderLock(save, canonicalDir, packages))
   if (saved.kind === 'failure') return DiagnosticResult.failure(saved.error)
-  const { lockReleaseFailure } = saved
-  return DiagnosticResult.success(undefined, lockReleaseFailure ? [lockNotReleased(lockReleaseFailure)] : [])
+  const { lockReleaseFailure, value: lateChanges } = saved
+  return DiagnosticResult.success(undefined, [
+    ...(lateChanges ? [lateChangesKept(lateChanges)] : []),
+    ...(lockReleaseFailure ? [lockNotReleased(lockReleaseFailure)] : []),
+  ])
 }
 
 /** The canonical path, from which the ways to other folders are told when the project is loaded too. */
@@ -84,6 +87,18 @@ function lockFailure(projectDir: string, refusal: FolderLockRefusal): LockFailur
   return { kind: 'lock_held', refusal, backups: findSaveBackup(projectDir), message }
 }
 
+function lateChangesKept({ keptIn, paths }: LateChanges): Diagnostic {
+  const files = paths.join(', ')
+  return {
+    ...DiagnosticResult.warning(
+      SAVE_WARNING_CODES.lateChangesKept,
+      `The project was saved, but at the same moment another program wrote ${files}. What it wrote is in the folder ${keptIn}, which holds the project as it was before this save. Copy back what you need, then delete that folder.`,
+    ),
+    messageKey: 'validation:projectSave.lateChangesKept',
+    metadata: { files, folder: keptIn },
+  }
+}
+
 const lockNotReleased = ({ message, path: lockFile }: LockReleaseFailure): Diagnostic => ({
   ...DiagnosticResult.warning(
     SAVE_WARNING_CODES.lockNotReleased,
@@ -97,7 +112,7 @@ function replaceUnderLock(
   { project, lockEntries, assertAuthorized, knownState = new KnownState(), disk }: ProjectSave,
   projectDir: string,
   packages: readonly PersistedPackage[],
-): Promise<Result<undefined, ProjectSaveFailure>> {
+): Promise<Result<LateChanges | undefined, ProjectSaveFailure>> {
   assertAuthorized()
   return knownState.whileSaving(projectDir, (otherWriters) =>
     replaceProjectFiles<ProjectSaveFailure>({

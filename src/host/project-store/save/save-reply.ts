@@ -69,6 +69,8 @@ export function saveReasonOf(failure: ProjectSaveFailure, project: Project): Sav
     }
     case 'changed_on_disk':
       return { code: 'changedOnDisk', params: {} }
+    case 'staged_files_gone':
+      return { code: 'stagedFilesGone', params: {} }
     case 'lock_held': {
       const { refusal, backups } = failure
       const { lockFile, messageKey, params } = refusal

@@ -16,7 +16,7 @@ export type SaveStepFailure = {
   readonly message: string
 } & (
   | { readonly kind: 'interrupted_save'; readonly backups: SaveBackupState }
-  | { readonly kind: 'changed_on_disk' }
+  | { readonly kind: 'changed_on_disk' | 'staged_files_gone' }
   | { readonly kind: 'read_failed'; readonly path: string; readonly cause: Error }
   | { readonly kind: 'write_failed' | 'rename_failed'; readonly file: ProjectLocation; readonly cause: Error }
   | { readonly kind: 'restore_failed'; readonly backupDir: string; readonly backups: SaveBackupState }
@@ -33,6 +33,12 @@ export const SaveStepFailure = {
     kind: 'changed_on_disk',
     message:
       'The project was changed on disk by another program, so it was not saved. Take in the changes, then save again.',
+  } satisfies SaveStepFailure,
+
+  stagedFilesGone: {
+    kind: 'staged_files_gone',
+    message:
+      'The project was not saved, because another program, such as "git clean", deleted the new files before they were in place. Nothing of the project is lost. Save again.',
   } satisfies SaveStepFailure,
 
   readFailed(path: string, thrown: unknown): SaveStepFailure {

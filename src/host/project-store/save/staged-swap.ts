@@ -6,6 +6,7 @@ import { MANAGED_ENTRIES } from '#host/project-store/managed-entries.ts'
 import type { SaveDisk } from './save-disk.ts'
 import { saveFoldersOf } from './save-folders.ts'
 import { SaveStepFailure } from './save-step-failure.ts'
+import { holdsAllFiles, type ProjectFiles } from './stage-files.ts'
 
 type Move = { readonly entry: string; readonly from: string; readonly to: string }
 
@@ -13,8 +14,13 @@ type Move = { readonly entry: string; readonly from: string; readonly to: string
  * Lets the managed entries of a project folder give way to the staged ones, or leaves the folder as it was. The header
  * goes last: as long as anything waits in the staging folder, the header there proves that it is complete.
  */
-export function swapStagedEntries(disk: SaveDisk, projectDir: string): Result<undefined, SaveStepFailure> {
+export function swapStagedEntries(
+  disk: SaveDisk,
+  projectDir: string,
+  files: ProjectFiles,
+): Result<undefined, SaveStepFailure> {
   const { stagingDir, backupDir } = saveFoldersOf(projectDir)
+  if (!holdsAllFiles(stagingDir, files)) return Result.failure(SaveStepFailure.stagedFilesGone)
   const newFolders = makeFolders(disk, projectDir)
   if (newFolders.kind === 'failure') return newFolders
 
@@ -33,7 +39,12 @@ export function swapStagedEntries(disk: SaveDisk, projectDir: string): Result<un
       return Result.failure(SaveStepFailure.renameFailed({ projectDir, location: entry }, error))
     }
   }
-  return Result.success()
+  // Whoever was deleting them by their staged paths has lost them now.
+  if (holdsAllFiles(projectDir, files)) return Result.success()
+  const restored = moveBack(disk, projectDir, moves)
+  if (restored.kind === 'failure') return restored
+  removeFolders(disk, newFolders.value)
+  return Result.failure(SaveStepFailure.stagedFilesGone)
 }
 
 /**
@@ -57,7 +68,10 @@ function makeFolders(disk: SaveDisk, projectDir: string): Result<readonly string
 
 /** In the opposite order, and no further than it goes: then a swap is left that a person can finish. */
 function moveBack(disk: SaveDisk, projectDir: string, moves: readonly Move[]): Result<undefined, SaveStepFailure> {
+  const { stagingDir } = saveFoldersOf(projectDir)
   try {
+    // It may have been deleted once it was empty.
+    if (statusOf(stagingDir) === undefined) disk.mkdir(stagingDir)
     for (const { from, to } of moves.toReversed()) renamePatiently(disk, to, from)
     return Result.success()
   } catch (error) {

@@ -81,6 +81,7 @@ export function saveReasonError(reason: ReceivedReason): PlainDisplayError {
     case 'fileNameCollision':
     case 'localDependencyPickCancelled':
     case 'changedOnDisk':
+    case 'stagedFilesGone':
       return typedValidationError({ code: `projectSave.${code}`, context: params })
     case 'lockFailed':
     case 'readFailed':
