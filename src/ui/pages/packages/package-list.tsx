@@ -1,26 +1,21 @@
-import { Ellipsis } from 'lucide-react'
-import {
-  type KeyboardEvent,
-  type MouseEvent,
-  type PointerEvent,
-  type ReactNode,
-  type RefObject,
-  useEffect,
-  useId,
-  useRef,
-  useState,
-} from 'react'
+import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useId } from 'react'
 import type { Translate } from '#core/messages/translator.ts'
 import type { PackageSource } from '#core/model/package-sources/package-source.ts'
 import type { PackageRef } from '#core/model/packages/package.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
-import { Button } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
-import { MenuItem, type MenuPoint, MenuSeparator, SharedMenu } from '#ui/kit/popups/menu.tsx'
+import { type RowAction, runRowActionOfKey } from '#ui/kit/popups/row-actions.ts'
+import {
+  isRowMenuOpen,
+  openRowMenu,
+  RowMenu,
+  RowMenuButton,
+  type RowMenuState,
+  useRowMenu,
+} from '#ui/kit/popups/row-menu.tsx'
 import { isKeyOfRow, type RowFocusProps, rowElement, useRowFocus } from '#ui/kit/tables/use-row-focus.ts'
 import { usePackageDisplayNameLookup, usePackageNameList } from '#ui/shell/hooks/package-display-names.ts'
 import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
-import { isMac } from '#ui/shell/navigation/shortcuts.ts'
 import type { UIPackageModel } from '#ui/shell/stores/project-read-model.ts'
 
 export type PackageAction = 'editDetails' | 'changeId' | 'delete'
@@ -34,17 +29,6 @@ type PackageListProps = {
   readonly list: RefObject<HTMLTableElement | null>
 }
 
-/** Of the row whose menu was opened last. */
-type OpenedMenu = {
-  readonly pkg: UIPackageModel | undefined
-  readonly button: HTMLElement | null
-  readonly isOpen: boolean
-  /** Under the pointer, after a right click on the row. */
-  readonly at?: MenuPoint | undefined
-}
-
-const NO_MENU: OpenedMenu = { pkg: undefined, button: null, isOpen: false }
-
 export function PackageList({ packages, usersOf, onAction, shownId, list }: PackageListProps) {
   const t = useTranslate()
   const nameOf = usePackageDisplayNameLookup()
@@ -52,7 +36,8 @@ export function PackageList({ packages, usersOf, onAction, shownId, list }: Pack
   const own = packages.filter(({ isEditable }) => isEditable)
   const added = packages.filter(({ isEditable }) => !isEditable)
   const { onKeyDown, rowProps } = useRowFocus([...own, ...added].map(({ id }) => id))
-  const [menu, setMenu] = useState(NO_MENU)
+  const menu = useRowMenu()
+  const menuPackage = packages.find(({ id }) => id === menu.rowKey)
   useEffect(() => {
     const row = rowElement(list.current, shownId)
     row?.scrollIntoView({ block: 'nearest' })
@@ -60,6 +45,29 @@ export function PackageList({ packages, usersOf, onAction, shownId, list }: Pack
     if (row !== null) setTimeout(() => isFocusFree() && row.focus())
   }, [shownId, list])
 
+  const actionsOf = (pkg: UIPackageModel): readonly RowAction[] => [
+    {
+      key: 'F2',
+      text: t('pages:packages.action.editDetails'),
+      run: () => onAction('editDetails', pkg),
+      isAllowed: pkg.isEditable,
+      testId: 'package-edit-details',
+    },
+    {
+      text: t('pages:packages.action.changeId'),
+      run: () => onAction('changeId', pkg),
+      isAllowed: pkg.isEditable,
+      testId: 'package-change-id',
+    },
+    {
+      key: 'Delete',
+      text: t('pages:packages.action.delete'),
+      run: () => onAction('delete', pkg),
+      isAllowed: true,
+      isDestructive: true,
+      testId: 'package-delete',
+    },
+  ]
   const rowsOf = (listed: readonly UIPackageModel[]) =>
     listed.map((pkg) => (
       <PackageRow
@@ -70,9 +78,8 @@ export function PackageList({ packages, usersOf, onAction, shownId, list }: Pack
         users={namesOf(usersOf(pkg.id))}
         isShown={pkg.id === shownId}
         rowProps={rowProps(pkg.id)}
-        isMenuOpen={menu.isOpen && menu.pkg?.id === pkg.id}
-        onMenu={(isOpen, button, at) => setMenu({ pkg, button, isOpen, at })}
-        onAction={(action) => onAction(action, pkg)}
+        menu={menu}
+        actions={actionsOf(pkg)}
       />
     ))
   return (
@@ -105,56 +112,17 @@ export function PackageList({ packages, usersOf, onAction, shownId, list }: Pack
         {own.length > 0 && <Section title={t('pages:packages.own')}>{rowsOf(own)}</Section>}
         {added.length > 0 && <Section title={t('pages:packages.added')}>{rowsOf(added)}</Section>}
       </table>
-      <PackageMenu
-        {...menu}
-        name={(menu.pkg && nameOf(menu.pkg.id)) ?? ''}
-        onOpenChange={(isOpen) => setMenu({ ...menu, isOpen })}
-        onAction={(action) => menu.pkg !== undefined && onAction(action, menu.pkg)}
+      <RowMenu
+        menu={menu}
+        actions={menuPackage === undefined ? [] : actionsOf(menuPackage)}
+        label={t('pages:packages.actionsOf', { name: (menuPackage && nameOf(menuPackage.id)) ?? '' })}
+        testId="package-menu"
       />
     </>
   )
 }
 
-type PackageMenuProps = OpenedMenu & {
-  readonly name: string
-  readonly onOpenChange: (isOpen: boolean) => void
-  readonly onAction: (action: PackageAction) => void
-}
-
 const isFocusFree = (): boolean => document.activeElement?.closest('[role$=dialog], [role=menu]') == null
-
-function PackageMenu({ name, pkg, button, isOpen, at, onOpenChange, onAction }: PackageMenuProps) {
-  const t = useTranslate()
-  return (
-    <SharedMenu
-      button={button}
-      label={t('pages:packages.actionsOf', { name })}
-      open={isOpen}
-      onOpenChange={onOpenChange}
-      align="end"
-      at={at}
-      testId="package-menu"
-    >
-      {pkg?.isEditable && (
-        <>
-          <MenuItem onSelect={() => onAction('editDetails')} shortcut="F2" testId="package-edit-details">
-            {t('pages:packages.action.editDetails')}
-          </MenuItem>
-          <MenuItem onSelect={() => onAction('changeId')} testId="package-change-id">
-            {t('pages:packages.action.changeId')}
-          </MenuItem>
-          <MenuSeparator />
-        </>
-      )}
-      <MenuItem destructive onSelect={() => onAction('delete')} shortcut={DELETE_KEY} testId="package-delete">
-        {t('pages:packages.action.delete')}
-      </MenuItem>
-    </SharedMenu>
-  )
-}
-
-/** As the keyboard is labelled. */
-const DELETE_KEY = isMac() ? '⌫' : 'Del'
 
 const HEAD_CLASSES = 'sticky top-0 z-10 h-8 bg-background font-normal max-sm:h-5'
 const NUMBER_CLASSES = 'w-24 px-3 text-right tabular-nums max-sm:hidden'
@@ -174,8 +142,6 @@ function Section({ title, children }: { title: string; children: ReactNode }) {
   )
 }
 
-const RIGHT_BUTTON = 2
-
 type PackageRowProps = {
   t: Translate
   pkg: UIPackageModel
@@ -184,44 +150,15 @@ type PackageRowProps = {
   users: string
   isShown: boolean
   rowProps: RowFocusProps
-  isMenuOpen: boolean
-  onMenu: (isOpen: boolean, button: HTMLElement | null, at?: MenuPoint) => void
-  onAction: (action: PackageAction) => void
+  menu: RowMenuState
+  actions: readonly RowAction[]
 }
 
-function PackageRow({ t, pkg, name, users, isShown, rowProps, isMenuOpen, onMenu, onAction }: PackageRowProps) {
-  const { id, domainTypeCount, resourceCount, isEditable } = pkg
-  const menuButton = useRef<HTMLButtonElement>(null)
-  const keys: Readonly<Record<string, () => void>> = {
-    Enter: () => onMenu(true, menuButton.current),
-    F2: () => isEditable && onAction('editDetails'),
-    Delete: () => onAction('delete'),
-    // What the key is called on a Mac.
-    Backspace: () => onAction('delete'),
-  }
-  function onKeyDown(event: KeyboardEvent<HTMLTableRowElement>) {
-    const act = keys[event.key]
-    if (act === undefined || !isKeyOfRow(event)) return
-    event.preventDefault()
-    act()
-  }
-  function onPress(event: PointerEvent<HTMLButtonElement>) {
-    if (event.button !== 0 || event.ctrlKey) return
-    onMenu(!isMenuOpen, event.currentTarget)
-    // Else the press would take the focus from the menu that it opens.
-    if (!isMenuOpen) event.preventDefault()
-  }
-  /** Also comes from the keyboard, which has no point to open the menu at. */
-  function onContextMenu(event: MouseEvent<HTMLTableRowElement>) {
-    event.preventDefault()
-    const button = menuButton.current
-    const corner = button?.getBoundingClientRect()
-    const isPointer = event.button === RIGHT_BUTTON && corner !== undefined
-    onMenu(
-      true,
-      button,
-      isPointer ? { right: event.clientX - corner.left, down: event.clientY - corner.bottom } : undefined,
-    )
+function PackageRow({ t, pkg, name, users, isShown, rowProps, menu, actions }: PackageRowProps) {
+  const { id, domainTypeCount, resourceCount } = pkg
+  function onKeyDown(event: KeyboardEvent<HTMLElement>) {
+    if (event.key === 'Enter' && isKeyOfRow(event)) openRowMenu(menu, id, event)
+    else runRowActionOfKey(event, actions)
   }
   return (
     <tr
@@ -229,11 +166,11 @@ function PackageRow({ t, pkg, name, users, isShown, rowProps, isMenuOpen, onMenu
       aria-label={name}
       data-testid={`package-${id}`}
       onKeyDown={onKeyDown}
-      onContextMenu={onContextMenu}
+      onContextMenu={(event) => openRowMenu(menu, id, event)}
       className={classNames(
         'select-none scroll-my-10 border-border border-t -outline-offset-2 transition-colors',
         isShown ? 'bg-selected' : 'hover:bg-hover focus:bg-hover',
-        isMenuOpen && 'bg-hover',
+        isRowMenuOpen(menu, id) && 'bg-hover',
       )}
     >
       <td className="py-1.5 pr-3 pl-4">
@@ -250,21 +187,12 @@ function PackageRow({ t, pkg, name, users, isShown, rowProps, isMenuOpen, onMenu
       <td className={NUMBER_CLASSES}>{domainTypeCount}</td>
       <td className={NUMBER_CLASSES}>{resourceCount}</td>
       <td className="pr-3 text-right">
-        <Button
-          ref={menuButton}
-          variant="quiet"
-          size="icon"
-          tabIndex={-1}
-          aria-label={t('pages:packages.actionsOf', { name })}
-          aria-haspopup="menu"
-          aria-expanded={isMenuOpen}
-          onPointerDown={onPress}
-          // The keys are those of the row, so that it has the focus also when the menu or a dialog gives it back.
-          onFocus={({ currentTarget }) => currentTarget.closest('tr')?.focus()}
+        <RowMenuButton
+          menu={menu}
+          rowKey={id}
+          label={t('pages:packages.actionsOf', { name })}
           testId={`package-actions-${id}`}
-        >
-          <Ellipsis aria-hidden="true" />
-        </Button>
+        />
       </td>
     </tr>
   )

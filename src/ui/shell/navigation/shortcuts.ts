@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { isMac } from '#ui/kit/is-mac.ts'
 import { FRAME_COMMANDS, type FrameCommand, runFrameCommand } from './frame-commands.ts'
 
 type Shortcut = {
@@ -25,8 +26,6 @@ const SHORTCUTS: Readonly<Record<FrameCommand, readonly [Shortcut, ...Shortcut[]
 }
 
 const NAMED_KEY_CODES: Readonly<Record<string, number>> = { Tab: 9, PageUp: 33, PageDown: 34 }
-
-export const isMac = (): boolean => navigator.platform.startsWith('Mac')
 
 /** As the keyboard is labelled, such as "Ctrl+S" or "⌘S". */
 export function shortcutText(command: FrameCommand, onMac = isMac()): string {
