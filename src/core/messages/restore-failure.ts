@@ -5,7 +5,7 @@ import type {
 } from '#core/values/errors/application-error.ts'
 import type { IdentifierFormatReason } from '#core/values/errors/core-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
-import { shownValue } from './shown-value.ts'
+import { shortened, shownValue } from './shown-value.ts'
 import type { TextBelow, TextKey } from './text-key.ts'
 import type { Translate } from './translator.ts'
 import { unlocalizedApplicationErrorText } from './unlocalized-error.ts'
@@ -14,8 +14,6 @@ import { unlocalizedApplicationErrorText } from './unlocalized-error.ts'
 export type ClassifyRefusal = (refusal: ApplicationError) => readonly string[] | undefined
 
 export type RestoreFailureText = { readonly headline: string; readonly causes: readonly string[] }
-
-const MAX_SHOWN_CHARACTERS = 80
 
 const KEY = 'validation:restoreFailure'
 
@@ -138,9 +136,3 @@ const isWordedReason = (reason: string): reason is WordedReason => Object.hasOwn
 /** A reason without a text is shown as it is. */
 const valueReason = (t: Translate, reason: string): string =>
   isWordedReason(reason) ? t(`${KEY}.valueReason.${reason}`) : reason
-
-function shortened(text: string): string {
-  const characters = Array.from(text)
-  if (characters.length <= MAX_SHOWN_CHARACTERS) return text
-  return `${characters.slice(0, MAX_SHOWN_CHARACTERS).join('')}…`
-}

@@ -83,6 +83,6 @@ test('rows with ids that cannot be deployed share a line for each package', () =
   })
   const warnings = ProjectDiagnostics.analyzeInstanceIdentity(project).diagnostics.map(RowIdWarning.from)
   expect(formatSaveWarningNotice(t, project, warnings).text).toBe(
-    'In the package "game", rows have key values that give no ID: item0, item1, item2, item3, item4, 2 more. Correct the values before you deploy.',
+    'In the package "game", rows have key values that give no ID: item0, item1, item2, item3, item4, and 2 more. Correct the values before you deploy.',
   )
 })

@@ -1,11 +1,13 @@
 import type common from './locales/en/common.json'
 import type dialogs from './locales/en/dialogs.json'
+import type findings from './locales/en/findings.json'
 import type pages from './locales/en/pages.json'
 import type validation from './locales/en/validation.json'
 
 type Texts = {
   common: typeof common
   dialogs: typeof dialogs
+  findings: typeof findings
   pages: typeof pages
   validation: typeof validation
 }

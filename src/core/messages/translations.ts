@@ -4,7 +4,15 @@ import { formatMissingTranslationKey } from './missing-text.ts'
 import type { TextParams } from './text-key.ts'
 
 /** The texts of one language by namespace, as the message files hold them. */
-type LanguageTexts = Readonly<Record<'common' | 'dialogs' | 'pages' | 'validation', object>>
+type LanguageTexts = Readonly<Record<'common' | 'dialogs' | 'pages' | 'validation', object>> & {
+  readonly [FINDINGS_NAMESPACE]?: object
+}
+
+/**
+ * The words of findings. Only pages that show some load them, by `loadNamespaces`; a change of language then brings
+ * them along.
+ */
+export const FINDINGS_NAMESPACE = 'findings'
 
 /** Invisible characters with which a name would turn round the words behind it. */
 const DIRECTION_CONTROLS = /[\u202a-\u202e\u2066-\u2069]/g
@@ -49,7 +57,9 @@ const textLoader: BackendModule = {
   callbackApi: false,
   init() {},
   async read(language, namespace) {
-    return Object.entries(await loadTexts(languageOf(language))).find(([name]) => name === namespace)?.[1]
+    const shown = languageOf(language)
+    if (namespace === FINDINGS_NAMESPACE) return loadFindingTexts(shown)
+    return Object.entries(await loadTexts(shown)).find(([name]) => name === namespace)?.[1]
   },
 }
 
@@ -61,5 +71,16 @@ async function loadTexts(language: Language): Promise<LanguageTexts> {
       return (await import('./japanese-texts.ts')).JAPANESE_TEXTS
     case 'ko':
       return (await import('./korean-texts.ts')).KOREAN_TEXTS
+  }
+}
+
+async function loadFindingTexts(language: Language): Promise<object> {
+  switch (language) {
+    case 'en':
+      return (await import('./locales/en/findings.json', { with: { type: 'json' } })).default
+    case 'ja':
+      return (await import('./locales/ja/findings.json', { with: { type: 'json' } })).default
+    case 'ko':
+      return (await import('./locales/ko/findings.json', { with: { type: 'json' } })).default
   }
 }

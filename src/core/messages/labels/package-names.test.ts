@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { buildProject } from '#fixtures/project-builder.ts'
-import { getUIProjectModel } from '#ui/shell/stores/project-read-model.ts'
-import { buildPackageDisplayNameLookup } from './package-display-names.ts'
+import { buildPackageDisplayNameLookup } from './package-names.ts'
 
 const display = { ja: { label: 'ショップ' }, 'ko-KR': { label: '상점' }, en: { label: ' ' } }
 const project = buildProject({ own: { display }, shop: { from: 'npm', display } })
@@ -13,6 +12,5 @@ test.each([
   ['own', 'ko', 'own'],
   ['gone', 'ko', undefined],
 ])('%s is called in %s %s', (id, language, expected) => {
-  const { packages } = getUIProjectModel(project)
-  expect(buildPackageDisplayNameLookup(packages, language)(id)).toBe(expected)
+  expect(buildPackageDisplayNameLookup(project, language)(id)).toBe(expected)
 })

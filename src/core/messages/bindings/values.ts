@@ -1,0 +1,82 @@
+import type { ActionRequestIssue } from '#core/catalog/actions/action-request-issue.ts'
+import type { StaticValueIssueDetail } from '#core/catalog/values/static-value-issue.ts'
+import { type FindingText, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { ValuePath } from '#core/values/paths/property-path.ts'
+import type { LocalizedTextIssue } from '#core/values/types/localized-string-value.ts'
+import type { PrimitiveType, PrimitiveValueIssue } from '#core/values/types/primitive-type.ts'
+
+/** What people call the types of single values. */
+const PRIMITIVE_CONTEXT: Readonly<Record<PrimitiveType, string>> = {
+  string: 'string',
+  bool: 'bool',
+  int32: 'integer',
+  int64: 'integer',
+  float32: 'number',
+  float64: 'number',
+  timestamp: 'timestamp',
+}
+
+const PRIMITIVE_VALUES: WordingTable<'value', PrimitiveValueIssue, 'kind'> = {
+  typeMismatch: ['enterOtherValue', ({ expected }) => ({ context: PRIMITIVE_CONTEXT[expected] })],
+  int32ExpectedInteger: ['enterOtherValue'],
+  int32OutOfRange: ['enterOtherValue', ({ min, max }) => ({ min, max })],
+  int64ExpectedInteger: ['enterOtherValue'],
+  int64UnsafeInteger: ['enterOtherValue'],
+  floatNaN: ['enterOtherValue'],
+  floatNotFinite: ['enterOtherValue'],
+  float32OutOfRange: ['enterOtherValue'],
+  timestampInvalidFormat: ['enterOtherValue'],
+  timestampInvalidValue: ['enterOtherValue'],
+}
+
+export const wordPrimitiveValue = wordedBy('value', PRIMITIVE_VALUES, ({ kind }: PrimitiveValueIssue) => kind)
+
+const LOCALIZED_TEXTS: WordingTable<'localizedText', LocalizedTextIssue, 'kind'> = {
+  notLocalizedText: ['enterOtherValue'],
+  invalidLocale: ['removeText', ({ locale }) => ({ language: locale })],
+  duplicateLocale: ['removeText', ({ locale }) => ({ language: locale })],
+  textNotString: ['enterOtherValue', ({ locale }) => ({ language: locale })],
+  emptyText: ['enterValue', ({ locale }) => ({ language: locale })],
+}
+
+export const wordLocalizedText = wordedBy('localizedText', LOCALIZED_TEXTS, ({ kind }: LocalizedTextIssue) => kind)
+
+/** The value itself is left out: it may hold a secret, and whoever mends it sees it. */
+const STATIC_VALUES: WordingTable<'value', StaticValueIssueDetail, 'reason'> = {
+  primitive: ({ issue }, names) => wordPrimitiveValue(issue, names),
+  notEnumValue: ['chooseValue'],
+  notString: ['enterOtherValue'],
+  notArray: ['enterOtherValue'],
+  notObject: ['enterOtherValue'],
+  notActionLiteral: ['chooseAction'],
+  nullForValueType: ['enterValue'],
+  missingValue: ['enterValue'],
+  noStaticLiteralForm: ['chooseProperty'],
+}
+
+export const wordStaticValue = wordedBy('value', STATIC_VALUES, ({ reason }: StaticValueIssueDetail) => reason)
+
+const REQUESTS: WordingTable<'request', ActionRequestIssue, 'kind'> = {
+  malformedJson: ['chooseAction'],
+  unsupportedBody: ['chooseAction'],
+  unknownAction: ['chooseOtherAction', ({ actionName = '' }) => ({ action: actionName })],
+  schemaUnresolved: ['updateVarn', ({ actionName = '' }) => ({ action: actionName })],
+  requiredFieldMissing: ['enterValue', ({ path }) => ({ field: ValuePath.format(path) })],
+  containerInvalid: ['enterOtherValue', ({ path }) => ({ field: ValuePath.format(path) })],
+  valueInvalid: [
+    'enterOtherValue',
+    ({ path, issue }, names) => ({ field: ValuePath.format(path), cause: wordStaticValue(issue, names) }),
+  ],
+  actionCategoryMismatch: [
+    'chooseOtherAction',
+    ({ literalActionName, actualCategory, expectedCategory }, names) => ({
+      action: literalActionName,
+      actual: names.t(`common:actionCategory.${actualCategory}`),
+      expected: names.t(`common:actionCategory.${expectedCategory}`),
+    }),
+  ],
+}
+
+/** What is wrong in the request of an action. */
+export const wordRequest: (issue: ActionRequestIssue, names: Parameters<typeof wordStaticValue>[1]) => FindingText =
+  wordedBy('request', REQUESTS, ({ kind }: ActionRequestIssue) => kind)

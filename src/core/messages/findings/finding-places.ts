@@ -1,0 +1,178 @@
+import { AppRoutes, type FieldTarget, linkTo } from '#core/contract/app-routes.ts'
+import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
+import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
+import { CellPlace, type CellStep, type FindingPlace, type PlaceInside } from '#core/rows/checks/finding-place.ts'
+import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
+import type { Finding, FindingFamily } from '#core/validation/packages/findings.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import type { FindingNames } from './finding-names.ts'
+
+/** What the words of a finding follow from. Those of a draft have nothing else. */
+export type WordedFinding = {
+  [Family in FindingFamily]: Pick<Finding<Family>, 'family' | 'subject' | 'source'>
+}[FindingFamily]
+
+/** Where the finding is mended. */
+export function placeOf(finding: WordedFinding): FindingPlace {
+  const inside = placeInside(finding)
+  return inside === undefined ? { subject: finding.subject } : { subject: finding.subject, inside }
+}
+
+function placeInside({ family, source }: WordedFinding): PlaceInside | undefined {
+  switch (family) {
+    case 'cell':
+      return CellPlace.of(source)
+    case 'typeDefinition': {
+      const { propertyId, propertyName } = source
+      const memberPath = 'memberPath' in source ? source.memberPath : undefined
+      return { kind: 'property', path: [{ propertyId, propertyName }, ...(memberPath ?? [])] }
+    }
+    case 'unboundHint':
+      return { kind: 'property', path: [source] }
+    case 'masterData':
+      return source.kind === 'bindingError' || source.kind === 'bindingWarning'
+        ? fieldPlace(source.issue, source.scope)
+        : undefined
+    case 'userData':
+      return source.kind === 'bindingError' || source.kind === 'bindingWarning' ? fieldPlace(source.issue) : undefined
+    case 'actionTransform':
+      return source.kind === 'gap'
+        ? outputPlace(
+            source.gap.outputIndex,
+            'requestParameter' in source.gap ? source.gap.requestParameter : undefined,
+          )
+        : placeOfTransformError(source.issue.error)
+    case 'typeIssue':
+    case 'resourceTree':
+    case 'package':
+      return undefined
+    default:
+      return assertNever(family)
+  }
+}
+
+/** Issues of a resource as a whole have no parameter. */
+const fieldPlace = (issue: object, program?: ProgramScope): PlaceInside | undefined =>
+  'parameterName' in issue && typeof issue.parameterName === 'string'
+    ? { kind: 'field', parameterName: issue.parameterName, program }
+    : undefined
+
+const outputPlace = (outputIndex: number, parameterName?: string): PlaceInside => ({
+  kind: 'output',
+  outputIndex,
+  parameterName,
+})
+
+function placeOfTransformError({ where }: TransformValidationError): PlaceInside | undefined {
+  switch (where.kind) {
+    case 'transform':
+    case 'parameter':
+      return undefined
+    case 'output':
+      return outputPlace(where.outputIndex)
+    case 'mapping':
+      return outputPlace(where.outputIndex, where.requestParameter)
+    case 'delegation':
+      return outputPlace(where.outputIndex, where.targetParameter)
+    default:
+      return assertNever(where)
+  }
+}
+
+/** What the reader sees already, from the whole project down to the row or field itself. */
+export type ShownAround = 'project' | 'package' | 'subject' | 'row' | 'place'
+
+/** The steps to the place that are not shown around the words; empty when all are. */
+export function placeText({ subject, inside }: FindingPlace, names: FindingNames, shown: ShownAround): string {
+  const packageName = names.package(subject)
+  const steps = {
+    project: [packageName],
+    package: subject.kind === 'package' ? [] : [names.subject(subject)],
+    subject: inside?.kind === 'cell' ? [names.list([inside.instanceId])] : [],
+    row: inside ? stepsInside(subject, inside, names) : [],
+    place: [],
+  }
+  const levels = ['project', 'package', 'subject', 'row', 'place'] as const
+  return levels
+    .slice(levels.indexOf(shown))
+    .flatMap((level) => steps[level])
+    .join(PLACE_SEPARATOR)
+}
+
+const PLACE_SEPARATOR = ' › '
+
+function stepsInside(subject: ProblemSubject, inside: PlaceInside, names: FindingNames): readonly string[] {
+  switch (inside.kind) {
+    case 'property':
+    case 'cell':
+      return inside.path.map(stepText)
+    case 'field': {
+      const { parameterName, program } = inside
+      const field = names.field(subject, parameterName)
+      return program?.kind === 'actionProperty' ? [names.field(subject, program.propertyName), field] : [field]
+    }
+    case 'output': {
+      const { outputIndex, parameterName } = inside
+      const output = names.t('findings:place.output', { number: outputIndex + 1 })
+      return parameterName === undefined ? [output] : [output, parameterName]
+    }
+    default:
+      return assertNever(inside)
+  }
+}
+
+const stepText = (step: CellStep): string => ('index' in step ? String(step.index + 1) : step.propertyName)
+
+/** The page of a subject; nothing as long as there is none. */
+export const subjectUrl = (subject: ProblemSubject): string | undefined => placeUrl({ subject })
+
+/** The page on which the place has the focus; nothing as long as there is none. */
+export function placeUrl({ subject, inside }: FindingPlace): string | undefined {
+  const { packageId } = subject
+  switch (subject.kind) {
+    case 'package':
+      return linkTo(AppRoutes.packageUrl(packageId))
+    case 'domainType': {
+      const { domainTypeId } = subject
+      if (inside?.kind !== 'cell') {
+        const property = inside?.kind === 'property' ? inside.path[0]?.propertyId : undefined
+        return linkTo(AppRoutes.domainTypeUrl(packageId, domainTypeId, property))
+      }
+      return linkTo(
+        AppRoutes.masterDataViewUrl(packageId, domainTypeId, {
+          row: inside.rowKey ?? inside.instanceId,
+          property: inside.path.find((step) => 'propertyId' in step)?.propertyId,
+          element: elementSteps(inside.path),
+        }),
+      )
+    }
+    case 'masterDataResource':
+      return linkTo(AppRoutes.masterResourceUrl(packageId, subject.resourceId, fieldTarget(inside)))
+    case 'userDataResource':
+      return linkTo(AppRoutes.userResourceUrl(packageId, subject.resourceId, fieldTarget(inside)))
+    case 'uiComponent':
+      return linkTo(AppRoutes.uiComponentUrl(packageId, subject.definitionId))
+    case 'actionTransform':
+      return linkTo(AppRoutes.transformUrl(packageId, subject.actionTransformId, fieldTarget(inside)))
+    default:
+      return assertNever(subject)
+  }
+}
+
+/** Each element by its list and its position there. */
+const elementSteps = (path: readonly CellStep[]): readonly string[] =>
+  path.flatMap((step, position) => {
+    const list = path[position - 1]
+    return 'index' in step && list && 'propertyId' in list ? [`${list.propertyId}:${step.index}`] : []
+  })
+
+function fieldTarget(inside: PlaceInside | undefined): FieldTarget | undefined {
+  if (inside?.kind === 'output') return { scope: `output/${inside.outputIndex}`, path: inside.parameterName ?? '' }
+  if (inside?.kind !== 'field') return undefined
+  const { parameterName: path, program } = inside
+  if (program === undefined) return { path }
+  return {
+    scope: program.kind === 'rootProgram' ? program.kind : `${program.propertyName}/${program.programIndex}`,
+    path,
+  }
+}

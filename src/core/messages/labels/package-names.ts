@@ -1,0 +1,29 @@
+import { computeLocalizedDisplayEntry } from '#core/messages/localized-entry.ts'
+import { canonicalizeLocale } from '#core/values/types/locale.ts'
+import type { LocalizedDisplay } from '#core/values/types/localized-display.ts'
+
+type NamedPackage = {
+  readonly id: string
+  readonly name: string
+  readonly isEditable: boolean
+  readonly display: LocalizedDisplay
+}
+
+/** Undefined for a package that the project lacks. */
+export type PackageDisplayNameLookup = (packageId: string) => string | undefined
+
+/** What the packages of a project are called wherever the window names them. */
+export function buildPackageDisplayNameLookup(
+  packages: Iterable<NamedPackage>,
+  language: string,
+): PackageDisplayNameLookup {
+  const names = new Map<string, string>(Array.from(packages, (pkg) => [pkg.id, shownName(pkg, language)]))
+  return (packageId) => names.get(packageId)
+}
+
+/** Added packages bear a label in the user's language, where they have one; own ones the name that can be edited. */
+function shownName({ name, isEditable, display }: NamedPackage, language: string): string {
+  if (isEditable || display.isEmpty) return name
+  const texts = Object.entries(display.texts).filter(([tag]) => canonicalizeLocale(tag)?.split('-')[0] === language)
+  return computeLocalizedDisplayEntry(Object.fromEntries(texts), language)?.label ?? name
+}

@@ -1,0 +1,42 @@
+import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { COMPOSITE_KEY_DELIMITER } from '#core/model/domain-types/identity/composite-id-order.ts'
+import type { CompositeKeyFailureDetail } from '#core/rows/identity/keys/composite-key-failure.ts'
+import { wordWithheldRow } from './withheld-rows.ts'
+
+const KEY_VALUES: WordingTable<'keyValue', CompositeKeyFailureDetail, 'reason'> = {
+  missingOrUnsupportedType: ['enterValue'],
+  empty: ['enterValue'],
+  delimiterNotAllowed: [
+    ({ targetType }) => (targetType === undefined ? 'enterOtherValue' : 'chooseRow'),
+    () => ({ delimiter: COMPOSITE_KEY_DELIMITER }),
+  ],
+  invalidIdGrammar: ['useIdSigns'],
+  refTargetMissing: ['chooseRow', ({ value, targetType }, names) => ({ row: value, type: names.type(targetType) })],
+  refTargetAmbiguous: ['giveOwnIds', ({ value, targetType }, names) => ({ row: value, type: names.type(targetType) })],
+  refTargetTypeUnresolved: ['correctType', ({ targetType }, names) => ({ type: names.type(targetType) })],
+  refTargetConflicted: [
+    'keepOneVersion',
+    ({ value, writers }, names) => ({ row: value, packages: names.packages(writers) }),
+  ],
+  refCycle: ['correctKey', ({ cycle }, names) => ({ types: cycle.map(({ type }) => names.type(type)) })],
+  refTargetTypeOutsideDependencies: [
+    'letDepend',
+    ({ targetType, definerPackage, referenceDeclarer }, names) => ({
+      type: names.type(targetType),
+      package: names.package(definerPackage),
+      reader: names.package(referenceDeclarer),
+    }),
+  ],
+  refTargetNotSent: ({ value, withheldBy }, names) => wordWithheldRow({ row: value, withheldBy }, names),
+  refTargetKeyInvalid: [
+    'correctRow',
+    ({ value, targetType, targetFailure }, names) => ({
+      row: value,
+      type: names.type(targetType),
+      cause: wordKeyValue(targetFailure, names),
+    }),
+  ],
+}
+
+/** Why a value gives no part of an ID. */
+export const wordKeyValue = wordedBy('keyValue', KEY_VALUES, ({ reason }: CompositeKeyFailureDetail) => reason)
