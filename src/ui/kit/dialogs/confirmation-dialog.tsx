@@ -1,6 +1,5 @@
 import { AlertDialog as Primitive } from 'radix-ui'
 import { type ReactNode, useRef, useState } from 'react'
-import { useTranslation } from 'react-i18next'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 import type { Result } from '#core/values/result.ts'
 import { Button } from '#ui/kit/button.tsx'
@@ -8,6 +7,7 @@ import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
 import { LoadingSpinner } from '#ui/kit/status/loading-spinner.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import {
   DIALOG_BACKDROP_CLASSES,
   DIALOG_BODY_CLASSES,
@@ -74,7 +74,7 @@ function ConfirmationContent({
   children,
   running,
 }: ConfirmationDialogProps & { running: { current: boolean } }) {
-  const { t } = useTranslation('common')
+  const t = useTranslate()
   const [busy, setBusy] = useState(false)
   const [refusal, setRefusal] = useState<string | null>(null)
 
@@ -115,7 +115,7 @@ function ConfirmationContent({
       )}
       <div className={DIALOG_FOOTER_CLASSES}>
         <Primitive.Cancel asChild>
-          <Button held={busy}>{t('button.cancel')}</Button>
+          <Button held={busy}>{t('common:button.cancel')}</Button>
         </Primitive.Cancel>
         <Button
           variant="destructive"
@@ -126,7 +126,7 @@ function ConfirmationContent({
           testId={confirmTestId}
           onClick={confirm}
         >
-          {confirmLabel ?? t('button.delete')}
+          {confirmLabel ?? t('common:button.delete')}
         </Button>
       </div>
     </>

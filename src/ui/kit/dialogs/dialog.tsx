@@ -1,8 +1,8 @@
 import { X } from 'lucide-react'
 import { Dialog as Primitive } from 'radix-ui'
 import type { ReactNode } from 'react'
-import { useTranslation } from 'react-i18next'
 import { Button } from '#ui/kit/button.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import { DIALOG_BACKDROP_CLASSES, DIALOG_BODY_CLASSES, DIALOG_BOX_CLASSES } from './dialog-frame.ts'
 import { useFocusReturn } from './use-focus-return.ts'
 
@@ -25,7 +25,7 @@ type DialogContentProps = {
 
 /** A dialog for reading: closes by its button, on Escape and on a click outside, unless that is on a toast. */
 export function DialogContent({ title, description, children, testId }: DialogContentProps) {
-  const { t } = useTranslation('common')
+  const t = useTranslate()
   return (
     <Primitive.Portal>
       <Primitive.Overlay className={DIALOG_BACKDROP_CLASSES} />
@@ -41,7 +41,7 @@ export function DialogContent({ title, description, children, testId }: DialogCo
         <DialogHeader title={title} description={description} />
         <div className={DIALOG_BODY_CLASSES}>{children}</div>
         <Primitive.Close asChild>
-          <Button variant="quiet" size="icon" aria-label={t('button.close')} className="absolute top-3 right-3">
+          <Button variant="quiet" size="icon" aria-label={t('common:button.close')} className="absolute top-3 right-3">
             <X aria-hidden="true" />
           </Button>
         </Primitive.Close>

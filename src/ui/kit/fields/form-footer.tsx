@@ -1,6 +1,6 @@
-import { useTranslation } from 'react-i18next'
 import { Button } from '#ui/kit/button.tsx'
 import { DIALOG_FOOTER_CLASSES } from '#ui/kit/dialogs/dialog-frame.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 
 type FormFooterProps = {
   onCancel: () => void
@@ -21,11 +21,11 @@ export function FormFooter({
   submittingLabel,
   submitTestId,
 }: FormFooterProps) {
-  const { t } = useTranslation('common')
+  const t = useTranslate()
   return (
     <div className={DIALOG_FOOTER_CLASSES}>
       <Button onClick={onCancel} held={cancelDisabled}>
-        {t('button.cancel')}
+        {t('common:button.cancel')}
       </Button>
       <Button
         variant="primary"
@@ -35,7 +35,7 @@ export function FormFooter({
         aria-busy={submitting}
         testId={submitTestId}
       >
-        {submitting ? (submittingLabel ?? t('button.creating')) : (submitLabel ?? t('button.create'))}
+        {submitting ? (submittingLabel ?? t('common:button.creating')) : (submitLabel ?? t('common:button.create'))}
       </Button>
     </div>
   )

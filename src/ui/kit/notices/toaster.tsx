@@ -1,8 +1,8 @@
-import { useTranslation } from 'react-i18next'
 import { Toaster as Primitive } from 'sonner'
 import { buttonClassName } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { type Status, statusIcon, statusTextClass } from '#ui/kit/status/status-tokens.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 
 function ToastIcon({ status }: { status: Status }) {
   const Icon = statusIcon(status)
@@ -26,7 +26,7 @@ const LAYER = { zIndex: 35 }
 
 /** Where toasts and notices appear; stands once in the application. */
 export function Toaster() {
-  const { t } = useTranslation('common')
+  const t = useTranslate()
   return (
     <Primitive
       position="bottom-right"
@@ -39,10 +39,10 @@ export function Toaster() {
       mobileOffset={toastFloor(16)}
       style={LAYER}
       icons={ICONS}
-      containerAriaLabel={t('notices')}
+      containerAriaLabel={t('common:notices')}
       toastOptions={{
         unstyled: true,
-        closeButtonAriaLabel: t('button.close'),
+        closeButtonAriaLabel: t('common:button.close'),
         classNames: {
           toast:
             'grid w-(--width) grid-cols-[auto_1fr_auto] items-start gap-x-2 gap-y-1.5 rounded-lg border border-border bg-raised py-2 pr-2 pl-3 font-sans text-base text-foreground shadow-raised',

@@ -1,15 +1,15 @@
-import { useTranslation } from 'react-i18next'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import { DiagnosticBadge } from './diagnostic-badge.tsx'
 
 /** Only the graver of the two counts is shown. */
 export function IssueCountBadge({ errorCount, warningCount }: { errorCount: number; warningCount: number }) {
-  const { t } = useTranslation('common')
+  const t = useTranslate()
   if (errorCount > 0) {
     return (
       <DiagnosticBadge
         severity="error"
         count={errorCount}
-        summary={t('severity.headerErrorCount', { count: errorCount })}
+        summary={t('common:severity.headerErrorCount', { count: errorCount })}
         testId="header-severity-blocked"
       />
     )
@@ -19,7 +19,7 @@ export function IssueCountBadge({ errorCount, warningCount }: { errorCount: numb
       <DiagnosticBadge
         severity="warning"
         count={warningCount}
-        summary={t('severity.headerWarningCount', { count: warningCount })}
+        summary={t('common:severity.headerWarningCount', { count: warningCount })}
         testId="header-severity-warning"
       />
     )

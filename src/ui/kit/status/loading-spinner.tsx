@@ -1,5 +1,5 @@
 import { LoaderCircle } from 'lucide-react'
-import { useTranslation } from 'react-i18next'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 
 type LoadingSpinnerProps = {
   /** Fills the window when absent. */
@@ -10,19 +10,19 @@ type LoadingSpinnerProps = {
 }
 
 export function LoadingSpinner({ variant, label, testId }: LoadingSpinnerProps) {
-  const { t } = useTranslation('common')
+  const t = useTranslate()
   if (variant === 'inline') {
     return (
       <span role="status" data-testid={testId} className="inline-flex items-center gap-1.5 text-muted">
         <LoaderCircle aria-hidden="true" className="size-3.5 animate-turn" />
-        {label ?? t('loading')}
+        {label ?? t('common:loading')}
       </span>
     )
   }
   return (
     <div
       role="status"
-      aria-label={t('loading')}
+      aria-label={t('common:loading')}
       data-testid={testId}
       className={`flex items-center justify-center text-muted ${variant === 'panel' ? 'size-full min-h-16' : 'h-screen'}`}
     >

@@ -1,10 +1,10 @@
 import { type LucideIcon, Trash2 } from 'lucide-react'
 import { type ReactNode, useId } from 'react'
-import { useTranslation } from 'react-i18next'
 import { NavLink } from 'react-router'
 import { Button } from '#ui/kit/button.tsx'
 import { Badge } from '#ui/kit/status/badge.tsx'
 import type { Severity } from '#ui/kit/status/status-tokens.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import { TREE_CONTENT_CLASSES, TreeBranch, TreeChevron, TreeErrorBelowMark, TreeMark, TreeRow } from './tree-row.tsx'
 import { useCollapsible } from './use-collapsible.ts'
 
@@ -33,7 +33,7 @@ type TreeItemProps = {
 
 export function TreeItem(props: TreeItemProps) {
   const { label, ariaLabel, to, expandable = false, level = 0, diagnostic, onDelete, children, testId } = props
-  const { t } = useTranslation('common')
+  const t = useTranslate()
   const { isExpanded, toggle, contentId } = useCollapsible(props)
   const labelId = useId()
   const deleteId = useId()
@@ -93,7 +93,7 @@ export function TreeItem(props: TreeItemProps) {
             id={deleteId}
             variant="quiet"
             size="icon"
-            aria-label={t('button.delete')}
+            aria-label={t('common:button.delete')}
             aria-labelledby={`${deleteId} ${labelId}`}
             onClick={onDelete}
             testId={testId === undefined ? undefined : `${testId}-delete`}

@@ -1,9 +1,9 @@
 import { ChevronRight } from 'lucide-react'
 import type { ReactNode } from 'react'
-import { useTranslation } from 'react-i18next'
 import { classNames } from '#ui/kit/class-names.ts'
 import { ExplainedMark } from '#ui/kit/status/explained-mark.tsx'
 import { type Severity, statusIcon, statusTextClass } from '#ui/kit/status/status-tokens.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 
 const INDENT_PX = 12
 
@@ -62,6 +62,6 @@ export function TreeMark({ severity, summary }: { severity: Severity; summary: s
 
 /** On a collapsed line only: an open one shows the error itself. */
 export function TreeErrorBelowMark() {
-  const { t } = useTranslation('common')
-  return <TreeMark severity="error" summary={t('severity.errorBelow')} />
+  const t = useTranslate()
+  return <TreeMark severity="error" summary={t('common:severity.errorBelow')} />
 }

@@ -1,7 +1,7 @@
 import { type LucideIcon, Plus } from 'lucide-react'
 import { type ReactNode, useId } from 'react'
-import { useTranslation } from 'react-i18next'
 import { Button } from '#ui/kit/button.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import { TREE_CONTENT_CLASSES, TreeBranch, TreeChevron, TreeErrorBelowMark, TreeRow } from './tree-row.tsx'
 import { useCollapsible } from './use-collapsible.ts'
 
@@ -53,7 +53,7 @@ function Section({
   heading,
   children,
 }: SectionProps & { level: number; collapsible: boolean; heading: ReactNode }) {
-  const { t } = useTranslation('common')
+  const t = useTranslate()
   const { isExpanded, toggle, contentId } = useCollapsible({ expanded, onToggle })
   const labelId = useId()
   const addId = useId()
@@ -85,7 +85,7 @@ function Section({
             id={addId}
             variant="quiet"
             size="icon"
-            aria-label={addAriaLabel ?? t('button.add')}
+            aria-label={addAriaLabel ?? t('common:button.add')}
             aria-labelledby={addAriaLabel === undefined ? `${addId} ${labelId}` : undefined}
             onClick={onAdd}
             testId={testId === undefined ? undefined : `${testId}-add`}

@@ -1,7 +1,7 @@
 import { ConfirmationDialog } from '#ui/kit/dialogs/confirmation-dialog.tsx'
 import { Dialog, DialogContent } from '#ui/kit/dialogs/dialog.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackageNameList } from '#ui/shell/hooks/package-display-names.ts'
-import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
 import type { PackageDeletion } from './package-deletion.ts'
 
 type DeletePackageDialogProps = {

@@ -4,7 +4,7 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { Result } from '#core/values/result.ts'
 import { FormDialog } from '#ui/kit/dialogs/form-dialog.tsx'
 import { FormTextField } from '#ui/kit/fields/form-text-field.tsx'
-import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import { PackageFields } from './package-fields.ts'
 
 type PackageMetadata = { readonly name: string; readonly version: string }

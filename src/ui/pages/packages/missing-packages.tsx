@@ -5,8 +5,8 @@ import { Button } from '#ui/kit/button.tsx'
 import { LoadingSpinner } from '#ui/kit/status/loading-spinner.tsx'
 import { STATUS_TOKENS } from '#ui/kit/status/status-tokens.ts'
 import { useStillBusy } from '#ui/kit/status/use-still-busy.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackageNameList } from '#ui/shell/hooks/package-display-names.ts'
-import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
 
 export type MissingPackage = {
   readonly id: PackageId

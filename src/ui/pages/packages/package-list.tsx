@@ -14,8 +14,8 @@ import {
   useRowMenu,
 } from '#ui/kit/popups/row-menu.tsx'
 import { isKeyOfRow, type RowFocusProps, rowElement, useRowFocus } from '#ui/kit/tables/use-row-focus.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackageDisplayNameLookup, usePackageNameList } from '#ui/shell/hooks/package-display-names.ts'
-import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
 import type { UIPackageModel } from '#ui/shell/stores/project-read-model.ts'
 
 export type PackageAction = 'editDetails' | 'changeId' | 'delete'

@@ -12,7 +12,7 @@ import {
   FormMessage,
 } from '#ui/kit/fields/form-field.tsx'
 import { Input } from '#ui/kit/fields/input.tsx'
-import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { ChosenFolder, NewProject } from '#ui/shell/persistence/create-project.ts'
 import type { CreationOutcome } from '#ui/shell/persistence/use-project-lifecycle.ts'
 

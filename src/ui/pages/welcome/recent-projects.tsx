@@ -1,12 +1,12 @@
 import { X } from 'lucide-react'
 import { useId, useRef } from 'react'
-import { useTranslation } from 'react-i18next'
 import type { RecentProject } from '#core/contract/channels.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { Tooltip } from '#ui/kit/popups/tooltip.tsx'
 import { LoadingSpinner } from '#ui/kit/status/loading-spinner.tsx'
 import { useStillBusy } from '#ui/kit/status/use-still-busy.ts'
 import { focusCurrentRow, type RowFocusProps, useRowFocus } from '#ui/kit/tables/use-row-focus.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 
 type RecentProjectsProps = {
   readonly projects: readonly RecentProject[]
@@ -17,14 +17,14 @@ type RecentProjectsProps = {
 }
 
 export function RecentProjects({ projects, isOpening, onOpen, onRemove }: RecentProjectsProps) {
-  const { t } = useTranslation('pages')
+  const t = useTranslate()
   const headingId = useId()
   const list = useRef<HTMLUListElement>(null)
   const { onKeyDown, rowProps } = useRowFocus(projects.map(({ id }) => id))
   return (
     <section aria-labelledby={headingId} className="flex flex-col gap-2">
       <h2 id={headingId} className="font-semibold">
-        {t('welcome.recentProjects')}
+        {t('pages:welcome.recentProjects')}
       </h2>
       <ul
         ref={list}
@@ -58,10 +58,10 @@ type ProjectRowProps = {
 }
 
 function ProjectRow({ project, isOpening, rowProps, onOpen, onRemove }: ProjectRowProps) {
-  const { t } = useTranslation('pages')
+  const t = useTranslate()
   const { name, displayPath, openedAt } = project
   const isSlow = useStillBusy(isOpening)
-  const removal = t('welcome.removeRecentProject', { name })
+  const removal = t('pages:welcome.removeRecentProject', { name })
   return (
     <li className="relative flex items-center first:*:rounded-t-lg last:*:rounded-b-lg">
       <button
@@ -76,10 +76,10 @@ function ProjectRow({ project, isOpening, rowProps, onOpen, onRemove }: ProjectR
           <span className="wrap-anywhere block text-muted text-sm">{displayPath}</span>
         </span>
         {isSlow ? (
-          <LoadingSpinner variant="inline" label={t('welcome.opening')} />
+          <LoadingSpinner variant="inline" label={t('pages:welcome.opening')} />
         ) : (
           <time dateTime={openedAt} className="shrink-0 text-muted text-sm max-sm:hidden">
-            {t('welcome.openedAt', { openedAt: new Date(openedAt) })}
+            {t('pages:welcome.openedAt', { openedAt: new Date(openedAt) })}
           </time>
         )}
       </button>

@@ -1,5 +1,4 @@
 import { useEffect } from 'react'
-import { useTranslation } from 'react-i18next'
 import { APP_NAME, APP_VERSION } from '#core/values/app-identity.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { Tooltip } from '#ui/kit/popups/tooltip.tsx'
@@ -7,6 +6,7 @@ import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
 import { LoadingSpinner } from '#ui/kit/status/loading-spinner.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { useStillBusy } from '#ui/kit/status/use-still-busy.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import { runFrameCommand } from '#ui/shell/navigation/frame-commands.ts'
 import { shortcutText } from '#ui/shell/navigation/shortcuts.ts'
 import { OpenFailureCard } from './open-failure.tsx'
@@ -17,7 +17,7 @@ import { WindowSettings } from './window-settings.tsx'
 
 /** The page without a project. */
 export function WelcomePage() {
-  const { t } = useTranslation('pages')
+  const t = useTranslate()
   const wordError = useWordError()
   const { openRecentProject, retry } = useOpenProjects()
   const { opening, failure } = useProjectOpenings()
@@ -35,23 +35,23 @@ export function WelcomePage() {
         <header className="flex flex-wrap items-end justify-between gap-4">
           <div>
             <h1 className="font-semibold text-xl">{APP_NAME}</h1>
-            <p className="text-muted">{t('welcome.version', { version: APP_VERSION })}</p>
+            <p className="text-muted">{t('pages:welcome.version', { version: APP_VERSION })}</p>
           </div>
           <WindowSettings />
         </header>
         <div className="flex flex-wrap items-center gap-2">
           <Tooltip content={shortcutText('openProject')} side="bottom">
             <Button variant="primary" onClick={() => runFrameCommand('openProject')} testId="open-project">
-              {t('welcome.openProject')}
+              {t('pages:welcome.openProject')}
             </Button>
           </Tooltip>
           <Tooltip content={shortcutText('createProject')} side="bottom">
             <Button onClick={() => runFrameCommand('createProject')} testId="create-project">
-              {t('welcome.createProject')}
+              {t('pages:welcome.createProject')}
             </Button>
           </Tooltip>
           {isSlow && unlisted !== undefined && (
-            <LoadingSpinner variant="inline" label={t('welcome.openingProject', unlisted)} />
+            <LoadingSpinner variant="inline" label={t('pages:welcome.openingProject', unlisted)} />
           )}
         </div>
         {failure !== null && (
@@ -69,14 +69,14 @@ export function WelcomePage() {
         {recent.kind === 'failed' && (
           <StatusAlert
             severity="error"
-            title={t('welcome.recentProjectsFailed')}
+            title={t('pages:welcome.recentProjectsFailed')}
             {...wordError(recent.error)}
             testId="recent-projects-failed"
           />
         )}
         {recent.kind === 'read' &&
           (listed.length === 0 ? (
-            <p className="max-w-prose text-muted">{t('welcome.noRecentProjects')}</p>
+            <p className="max-w-prose text-muted">{t('pages:welcome.noRecentProjects')}</p>
           ) : (
             <RecentProjects
               projects={listed}

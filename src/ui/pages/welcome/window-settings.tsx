@@ -1,26 +1,26 @@
 import { useId } from 'react'
-import { useTranslation } from 'react-i18next'
 import { LANGUAGE_NAMES, LANGUAGES } from '#core/messages/language.ts'
 import { COLOR_SCHEMES } from '#ui/kit/color-scheme.ts'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '#ui/kit/fields/select.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useUIStore } from '#ui/shell/stores/ui-store.ts'
 
 export function WindowSettings() {
-  const { t } = useTranslation('common')
+  const t = useTranslate()
   const { locale, setLocale, colorScheme, setColorScheme } = useUIStore()
   return (
     <div className="flex gap-3">
       <Choice
-        label={t('language')}
+        label={t('common:language')}
         value={locale}
         options={LANGUAGES.map((language) => ({ value: language, text: LANGUAGE_NAMES[language], lang: language }))}
         onChange={setLocale}
         testId="language"
       />
       <Choice
-        label={t('colorScheme.label')}
+        label={t('common:colorScheme.label')}
         value={colorScheme}
-        options={COLOR_SCHEMES.map((scheme) => ({ value: scheme, text: t(`colorScheme.${scheme}`) }))}
+        options={COLOR_SCHEMES.map((scheme) => ({ value: scheme, text: t(`common:colorScheme.${scheme}`) }))}
         onChange={setColorScheme}
         testId="color-scheme"
       />

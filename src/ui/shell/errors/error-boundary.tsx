@@ -1,7 +1,7 @@
 import { Component, type ReactNode } from 'react'
-import { useTranslation } from 'react-i18next'
 import { Button } from '#ui/kit/button.tsx'
 import { ErrorFallbackCard } from '#ui/kit/status/error-fallback-card.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 
 type Props = { readonly children: ReactNode }
 type State = { readonly failed: boolean }
@@ -20,15 +20,15 @@ export class ErrorBoundary extends Component<Props, State> {
 }
 
 function ErrorFallback() {
-  const { t } = useTranslation('common')
+  const t = useTranslate()
   return (
     <div className="h-screen">
       <ErrorFallbackCard
-        title={t('error.title')}
-        description={t('error.unexpected')}
+        title={t('common:error.title')}
+        description={t('common:error.unexpected')}
         action={
           <Button className="w-full" onClick={() => location.reload()}>
-            {t('button.reload')}
+            {t('common:button.reload')}
           </Button>
         }
         testId="error-boundary"

@@ -7,8 +7,8 @@ import {
   MENU_KEYS_CLASSES,
   MENU_SEPARATOR_CLASSES,
 } from '#ui/kit/popups/menu-frame.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
-import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
 import { runFrameCommand, useFrameCommands } from '#ui/shell/navigation/frame-commands.ts'
 import { shortcutText } from '#ui/shell/navigation/shortcuts.ts'
 import { closeOnQuit, type MenuEntry, readMenus } from './menu-actions.ts'

@@ -1,16 +1,15 @@
 import { useMemo } from 'react'
-import { useTranslation } from 'react-i18next'
 import { buildPackageDisplayNameLookup, type PackageDisplayNameLookup } from '#core/messages/labels/package-names.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import type { PackageRef } from '#core/model/packages/package.ts'
-import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { getUIProjectModel } from '#ui/shell/stores/project-read-model.ts'
 import { useProjectPage } from './use-project-page.ts'
 
 /** What the packages of the open project are called wherever the window names them. */
 export function usePackageDisplayNameLookup(): PackageDisplayNameLookup {
   const { packages } = getUIProjectModel(useProjectPage().project)
-  const { language } = useTranslation().i18n
+  const language = useLanguage()
   return useMemo(() => buildPackageDisplayNameLookup(packages, language), [packages, language])
 }
 

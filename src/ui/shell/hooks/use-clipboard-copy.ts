@@ -1,7 +1,7 @@
 import { useCallback } from 'react'
 import { DisplayError } from '#core/values/errors/display-error.ts'
 import { showError, showSuccess } from '#ui/kit/notices/toasts.tsx'
-import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 
 /** Copies a text and tells the user that it is done. */
 export function useClipboardCopy(): (text: string) => Promise<void> {

@@ -1,6 +1,6 @@
 import { useMemo } from 'react'
 import { type ErrorWording, errorWordingIn } from '#core/messages/error-wording.ts'
-import { useTranslate } from './use-translate.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 
 /** Errors in the words of the language shown now. */
 export function useErrorWording(): ErrorWording {

@@ -1,5 +1,5 @@
 import type { TextKey } from '#core/messages/text-key.ts'
-import { useTranslate } from './use-translate.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 
 /** A text that follows the language while it stands, for notices that outlast a change of it. */
 export function TranslatedText({

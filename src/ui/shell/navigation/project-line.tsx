@@ -1,10 +1,10 @@
 import { X } from 'lucide-react'
 import { useLayoutEffect, useRef } from 'react'
-import { useTranslation } from 'react-i18next'
 import { Button } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { TOAST_FLOOR } from '#ui/kit/notices/toaster.tsx'
 import { STATUS_TOKENS, type Status } from '#ui/kit/status/status-tokens.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 
 type UnreadableFile = {
   readonly file: string
@@ -76,7 +76,7 @@ export type ProjectLineProps = {
 
 /** Stands at the window's lower edge, where it moves nothing when it comes and goes; toasts stand above it. */
 export function ProjectLine({ notice, problem, isAtWork, onAction, onClose }: ProjectLineProps) {
-  const { t } = useTranslation('common')
+  const t = useTranslate()
   const line = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
     const { style } = document.documentElement
@@ -100,14 +100,16 @@ export function ProjectLine({ notice, problem, isAtWork, onAction, onClose }: Pr
     >
       <Icon aria-hidden="true" className={classNames('size-4 shrink-0', text)} />
       <div className="wrap-anywhere min-w-0 flex-1">
-        <p>{t(`projectLine.${isStillUnreadable ? 'stillUnreadable' : kind}`, params)}</p>
-        {problem !== undefined && <p className="text-muted">{isAtWork ? t('projectLine.readingAgain') : problem}</p>}
+        <p>{t(`common:projectLine.${isStillUnreadable ? 'stillUnreadable' : kind}`, params)}</p>
+        {problem !== undefined && (
+          <p className="text-muted">{isAtWork ? t('common:projectLine.readingAgain') : problem}</p>
+        )}
       </div>
       <Button size="small" held={isAtWork} aria-busy={isAtWork} onClick={onAction} testId="project-line-action">
-        {t(`projectLine.action.${kind}`)}
+        {t(`common:projectLine.action.${kind}`)}
       </Button>
       {canClose && (
-        <Button variant="quiet" size="icon" aria-label={t('button.close')} onClick={onClose}>
+        <Button variant="quiet" size="icon" aria-label={t('common:button.close')} onClick={onClose}>
           <X aria-hidden="true" />
         </Button>
       )}

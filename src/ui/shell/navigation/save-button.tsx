@@ -1,9 +1,9 @@
 import { LoaderCircle } from 'lucide-react'
-import { useTranslation } from 'react-i18next'
 import { Button } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { Tooltip } from '#ui/kit/popups/tooltip.tsx'
 import { useStillBusy } from '#ui/kit/status/use-still-busy.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import { shortcutText } from './shortcuts.ts'
 
 const SAVE_STATES = ['unsaved', 'saving', 'saved'] as const
@@ -11,7 +11,7 @@ export type SaveState = (typeof SAVE_STATES)[number]
 
 /** As wide as its longest word, so that nothing beside it moves. */
 export function SaveButton({ state, onSave }: { state: SaveState; onSave: () => void }) {
-  const { t } = useTranslation('common')
+  const t = useTranslate()
   const isSlow = useStillBusy(state === 'saving')
   const shown = state === 'saving' && !isSlow ? 'unsaved' : state
   return (
@@ -36,7 +36,7 @@ export function SaveButton({ state, onSave }: { state: SaveState; onSave: () => 
               )}
             >
               {word === 'saving' && <LoaderCircle aria-hidden="true" className="animate-turn" />}
-              {t(`save.${word}`)}
+              {t(`common:save.${word}`)}
             </span>
           ))}
         </span>

@@ -1,13 +1,13 @@
-import { useTranslation } from 'react-i18next'
 import { NavLink } from 'react-router'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { NavItem } from './nav-items.ts'
 
 /** Icon over word: a wide list would leave too little room for the pages, and icons alone must be learnt. */
 export function Sidebar({ items }: { items: readonly NavItem[] }) {
-  const { t } = useTranslation('common')
+  const t = useTranslate()
   return (
     <nav
-      aria-label={t('nav.label')}
+      aria-label={t('common:nav.label')}
       className="flex w-17 shrink-0 flex-col gap-1 overflow-y-auto border-border border-r bg-frame p-1"
     >
       {items.map(({ to, icon: Icon, label, testId, end }) => (

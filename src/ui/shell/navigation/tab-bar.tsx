@@ -1,9 +1,9 @@
 import { House, X } from 'lucide-react'
 import { Toolbar } from 'radix-ui'
 import { type MouseEvent, useEffect, useRef, type WheelEvent } from 'react'
-import { useTranslation } from 'react-i18next'
 import { classNames } from '#ui/kit/class-names.ts'
 import { Tooltip } from '#ui/kit/popups/tooltip.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import { SaveButton, type SaveState } from './save-button.tsx'
 import { shortcutText } from './shortcuts.ts'
 import { tabLabels } from './tab-labels.ts'
@@ -30,15 +30,15 @@ export type TabBarProps = {
 const MIDDLE_BUTTON = 1
 
 export function TabBar({ tabs, activeTabId, saveState, onGoHome, onSelect, onClose, onSave }: TabBarProps) {
-  const { t } = useTranslation('common')
+  const t = useTranslate()
   const labels = tabLabels(tabs.map(({ path }) => path))
   const isHome = activeTabId === null
   return (
     <div data-testid="tab-bar" className="flex h-9 shrink-0 bg-frame shadow-[inset_0_-1px] shadow-border">
-      <Tooltip content={t('projectTabs.home')} side="bottom">
+      <Tooltip content={t('common:projectTabs.home')} side="bottom">
         <button
           type="button"
-          aria-label={t('projectTabs.home')}
+          aria-label={t('common:projectTabs.home')}
           aria-current={isHome ? 'page' : undefined}
           data-testid="go-home"
           onClick={onGoHome}
@@ -48,7 +48,7 @@ export function TabBar({ tabs, activeTabId, saveState, onGoHome, onSelect, onClo
         </button>
       </Tooltip>
       <Toolbar.Root
-        aria-label={t('projectTabs.label')}
+        aria-label={t('common:projectTabs.label')}
         onWheel={scrollSideways}
         className="flex min-w-0 flex-1 overflow-x-auto [scrollbar-width:none]"
       >
@@ -84,8 +84,8 @@ type TabProps = {
 }
 
 function Tab({ tab: { id, path, isUnsaved }, label, isActive, onSelect, onClose }: TabProps) {
-  const { t } = useTranslation('common')
-  const closing = t('projectTabs.close', { name: label })
+  const t = useTranslate()
+  const closing = t('common:projectTabs.close', { name: label })
   const box = useRef<HTMLDivElement>(null)
   useEffect(() => {
     if (isActive) box.current?.scrollIntoView({ block: 'nearest', inline: 'nearest' })
@@ -101,7 +101,7 @@ function Tab({ tab: { id, path, isUnsaved }, label, isActive, onSelect, onClose 
     >
       <Tooltip content={path} side="bottom">
         <Toolbar.Button
-          aria-label={isUnsaved ? t('projectTabs.unsaved', { name: label }) : undefined}
+          aria-label={isUnsaved ? t('common:projectTabs.unsaved', { name: label }) : undefined}
           aria-current={isActive ? 'page' : undefined}
           onClick={onSelect}
           className="h-full min-w-0 flex-1 truncate pl-3 text-left -outline-offset-2"

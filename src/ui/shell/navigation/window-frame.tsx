@@ -1,7 +1,7 @@
 import { useEffect, useMemo } from 'react'
 import { Outlet, useNavigate } from 'react-router'
 import { isAppRoutePath } from '#core/contract/app-routes.ts'
-import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useProjectLine } from '#ui/shell/persistence/disk-changes-notice.ts'
 import { diskOperationsSettled } from '#ui/shell/persistence/disk-operations.ts'
 import { NoticeDialogs } from '#ui/shell/persistence/notice-dialogs.tsx'

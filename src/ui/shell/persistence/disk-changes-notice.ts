@@ -2,8 +2,8 @@ import { useState } from 'react'
 import { create } from 'zustand'
 import type { ErrorWording } from '#core/messages/error-wording.ts'
 import type { Translate } from '#core/messages/translator.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
-import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
 import { commitOpenEditor, runFrameCommand } from '#ui/shell/navigation/frame-commands.ts'
 import {
   type ProjectCondition,

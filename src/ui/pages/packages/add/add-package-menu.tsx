@@ -1,8 +1,8 @@
 import { ChevronDown, Plus } from 'lucide-react'
-import { useTranslation } from 'react-i18next'
 import { Button } from '#ui/kit/button.tsx'
 import { Menu, MenuItem, MenuSeparator } from '#ui/kit/popups/menu.tsx'
 import { useStillBusy } from '#ui/kit/status/use-still-busy.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 
 /** Ways to get a package. */
 export type PackageOrigin = 'create' | 'feature' | 'registry' | 'github' | 'folder'
@@ -15,11 +15,11 @@ type AddPackageMenuProps = {
 }
 
 export function AddPackageMenu({ offersFeatures, isAdding, onChoose }: AddPackageMenuProps) {
-  const { t } = useTranslation('pages')
+  const t = useTranslate()
   const isSlow = useStillBusy(isAdding)
   const item = (origin: PackageOrigin) => (
     <MenuItem onSelect={() => onChoose(origin)} disabled={isAdding && origin !== 'create'} testId={`add-${origin}`}>
-      {t(`packages.addMenu.${origin}`)}
+      {t(`pages:packages.addMenu.${origin}`)}
     </MenuItem>
   )
   return (
@@ -29,7 +29,7 @@ export function AddPackageMenu({ offersFeatures, isAdding, onChoose }: AddPackag
       trigger={
         <Button size="small" aria-busy={isAdding} testId="add-package">
           <Plus aria-hidden="true" />
-          {t(isSlow ? 'packages.adding' : 'packages.add')}
+          {t(isSlow ? 'pages:packages.adding' : 'pages:packages.add')}
           <ChevronDown aria-hidden="true" />
         </Button>
       }

@@ -3,7 +3,7 @@ import { type ZodType, z } from 'zod'
 import { FormDialog } from '#ui/kit/dialogs/form-dialog.tsx'
 import type { DialogForm, FormValues } from '#ui/kit/dialogs/use-dialog-form.ts'
 import { LoadingSpinner } from '#ui/kit/status/loading-spinner.tsx'
-import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { Addition, AdditionOptions, AdditionOutcome, AdditionProgress } from './run-addition.ts'
 import {
   firstTargetValues,

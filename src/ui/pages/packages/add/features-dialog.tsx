@@ -1,4 +1,3 @@
-import { useTranslation } from 'react-i18next'
 import { z } from 'zod'
 import {
   type Feature,
@@ -15,8 +14,8 @@ import { Button } from '#ui/kit/button.tsx'
 import { Dialog, DialogContent } from '#ui/kit/dialogs/dialog.tsx'
 import { FormField, FormItem, FormMessage } from '#ui/kit/fields/form-field.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { useClipboardCopy } from '#ui/shell/hooks/use-clipboard-copy.ts'
-import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
 import { AdditionDialog, type AdditionDialogProps } from './addition-dialog.tsx'
 import type { TargetPackage } from './target-package.ts'
 import type { FeatureList } from './use-feature-list.ts'
@@ -113,7 +112,7 @@ type FeatureChoiceProps = {
 
 function FeatureChoice({ feature, features, isAdded, isChosen, isLocked, onChoose }: FeatureChoiceProps) {
   const t = useTranslate()
-  const { language } = useTranslation().i18n
+  const language = useLanguage()
   const { id, label, description } = feature
   const labelOf = (featureId: PackageId) => textIn(features.get(featureId)?.label, language) ?? featureId
   const along = FeatureCatalog.resolveDependencyClosure(features, id).map(labelOf)

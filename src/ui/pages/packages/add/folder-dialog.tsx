@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import { AdditionDialog, type AdditionDialogProps } from './addition-dialog.tsx'
 import type { TargetPackage } from './target-package.ts'
 

@@ -1,7 +1,7 @@
 import { validRange } from 'semver'
 import { z } from 'zod'
 import { FormTextField } from '#ui/kit/fields/form-text-field.tsx'
-import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { RemoteAddition } from './add-remote-package.ts'
 import { AdditionDialog, type AdditionDialogProps } from './addition-dialog.tsx'
 import { readRegistryPackage } from './registry-package.ts'

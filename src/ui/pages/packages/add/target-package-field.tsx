@@ -1,4 +1,3 @@
-import { useTranslation } from 'react-i18next'
 import type { DialogForm } from '#ui/kit/dialogs/use-dialog-form.ts'
 import {
   FormControl,
@@ -10,6 +9,7 @@ import {
 } from '#ui/kit/fields/form-field.tsx'
 import { Input } from '#ui/kit/fields/input.tsx'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '#ui/kit/fields/select.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { OwnPackage, TargetValues } from './target-package.ts'
 
 type TargetPackageFieldProps = {
@@ -19,13 +19,13 @@ type TargetPackageFieldProps = {
 
 /** Nobody is asked where there is only one answer. */
 export function TargetPackageField({ form, ownPackages }: TargetPackageFieldProps) {
-  const { t } = useTranslation('dialogs')
+  const t = useTranslate()
   if (ownPackages.length === 1) return null
   if (ownPackages.length === 0) {
     return (
       <FormField form={form} name="newPackageName">
         <FormItem>
-          <FormLabel>{t('addPackage.ownPackage')}</FormLabel>
+          <FormLabel>{t('dialogs:addPackage.ownPackage')}</FormLabel>
           <FormControl>
             <Input
               value={form.values.newPackageName}
@@ -35,7 +35,7 @@ export function TargetPackageField({ form, ownPackages }: TargetPackageFieldProp
               testId="new-target-package"
             />
           </FormControl>
-          <FormDescription>{t('addPackage.ownPackageHint')}</FormDescription>
+          <FormDescription>{t('dialogs:addPackage.ownPackageHint')}</FormDescription>
           <FormMessage />
         </FormItem>
       </FormField>
@@ -44,7 +44,7 @@ export function TargetPackageField({ form, ownPackages }: TargetPackageFieldProp
   return (
     <FormField form={form} name="targetPackageId">
       <FormItem>
-        <FormLabel>{t('addPackage.target')}</FormLabel>
+        <FormLabel>{t('dialogs:addPackage.target')}</FormLabel>
         <Select
           value={form.values.targetPackageId}
           onValueChange={(id) => form.setValue('targetPackageId', id)}
@@ -63,7 +63,7 @@ export function TargetPackageField({ form, ownPackages }: TargetPackageFieldProp
             ))}
           </SelectContent>
         </Select>
-        <FormDescription>{t('addPackage.targetHint')}</FormDescription>
+        <FormDescription>{t('dialogs:addPackage.targetHint')}</FormDescription>
       </FormItem>
     </FormField>
   )
