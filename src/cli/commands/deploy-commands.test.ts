@@ -105,6 +105,11 @@ test.each<[string, () => void, RegExp]>([
     /guilds: guild GuildModel \(md_guildModel\): the key "name" gets no value that can be one; bind it/,
   ],
   [
+    'another package that lost its dependency on it',
+    () => edit('season/package.json', (text) => text.replace('"guilds": "*"', '')),
+    /the package season has rows of the type dt_GuildKind of package guilds, which it cannot reach/,
+  ],
+  [
     'a damaged file',
     () => writeFileSync(join(projectDir, 'packages/guilds/master-data/md_guildRole/resource.json'), '{'),
     /packages\/guilds\/master-data\/md_guildRole\/resource\.json/,

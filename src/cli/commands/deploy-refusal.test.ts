@@ -81,15 +81,19 @@ test.each(Object.values(DEPLOY_WARNINGS))('$kind is said once, with what to do',
 })
 
 const refused = { packageId: PackageId.trusted('core'), reasons: ['one', 'two'] }
-const invalid = { ...refused, actionTransformRefusalCode: 'CLI_ACTION_TRANSFORM_INVALID' } as const
+const invalid = {
+  packageId: PackageId.trusted('season'),
+  reasons: ['two'],
+  actionTransformRefusalCode: 'CLI_ACTION_TRANSFORM_INVALID',
+} as const
 const incomplete = { ...refused, actionTransformRefusalCode: 'CLI_ACTION_TRANSFORM_INCOMPLETE' } as const
 
 test.each([
   ['CLI_TEMPLATE_BUILD_REFUSED', [refused, invalid]],
   ['CLI_ACTION_TRANSFORM_INVALID', [incomplete, invalid]],
   ['CLI_ACTION_TRANSFORM_INCOMPLETE', [incomplete]],
-])('%s tells every package and every reason', (code, refusals) => {
+])('%s tells every reason once, with its packages', (code, refusals) => {
   const refusal = templateBuildRefusal(refusals)
-  expect(refusal).toMatchObject({ kind: 'operation', code, detail: refusals.map(() => 'core') })
-  expect(refusal.message).toContain('no template was written\n  core: one\n  core: two')
+  expect(refusal).toMatchObject({ kind: 'operation', code, detail: refusals.map(({ packageId }) => packageId) })
+  expect(refusal.message).toContain(`no template was written\n  core: one\n  ${refusal.detail?.join(', ')}: two`)
 })

@@ -10,10 +10,12 @@ import {
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { MasterDataResourceCollection } from '#core/model/resources/resource-collections.ts'
 import type { RowRecordOutcome } from '#core/rows/composition/overlay-evaluation.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { applicationErrorText, blockerText, buildErrorFinding } from './deploy-texts/build-error-texts.ts'
 import { reportFinding } from './deploy-texts/report-texts.ts'
-import { type DeployFinding, findingLines, modelText, typeText } from './deploy-texts/shown-text.ts'
+import { type DeployFinding, findingLines, modelText, nameList, typeText } from './deploy-texts/shown-text.ts'
+import { overlayCallText, transformErrorText } from './deploy-texts/transform-texts.ts'
 
 /** Why a package has no template. */
 export type TemplateRefusal = {
@@ -23,12 +25,16 @@ export type TemplateRefusal = {
   readonly actionTransformRefusalCode?: 'CLI_ACTION_TRANSFORM_INVALID' | 'CLI_ACTION_TRANSFORM_INCOMPLETE'
 }
 
-/** One refused package keeps all templates from being written. */
+/** One refused package keeps all templates from being written. What refuses several packages is said once. */
 export function templateBuildRefusal(
   refusals: readonly TemplateRefusal[],
   consequence = 'no template was written',
 ): CliFailure {
-  const list = refusals.flatMap(({ packageId, reasons }) => reasons.map((reason) => `\n  ${packageId}: ${reason}`))
+  const refusedBy = new Map<string, PackageId[]>()
+  for (const { packageId, reasons } of refusals) {
+    for (const reason of reasons) entryOf(refusedBy, reason, (): PackageId[] => []).push(packageId)
+  }
+  const list = Array.from(refusedBy, ([reason, packageIds]) => `\n  ${nameList(packageIds)}: ${reason}`)
   const detail = refusals.map(({ packageId }) => packageId)
   const codes = refusals.map(({ actionTransformRefusalCode }) => actionTransformRefusalCode)
   if (codes.includes(undefined)) {
@@ -135,6 +141,9 @@ const FINDINGS: { readonly [Kind in SingleKind]: (warning: DeployTemplateWarning
   boundFieldInvalid: ({ fieldName, reason, actionName }) => ({
     text: INVALID_FIELD_TEXTS[reason](`"${fieldName}"${actionName === undefined ? '' : ` of ${actionName}`}`),
   }),
+  transformCallInvalid: ({ scope, error }) => ({
+    text: `${scope.kind === 'rootProgram' ? 'the action' : `"${scope.propertyName}"`}, ${transformErrorText(error)}`,
+  }),
   namespaceNonStaticBindings: plain(NOT_BUILT_TEXTS.nonStaticBindings({ kind: 'nonStaticBindings' })),
   namespaceMissingName: plain(NO_NAME),
   namespaceExpansionFailed: ({ reason }) => ({ text: notBuiltText(reason.kind, reason) }),
@@ -147,14 +156,19 @@ const FINDINGS: { readonly [Kind in SingleKind]: (warning: DeployTemplateWarning
   namespaceChildMissingName: ({ namespaceName }) => ({
     text: `it stands below the namespace "${namespaceName}" and has no name; enter one`,
   }),
-  instanceTypeUnresolved: ({ instanceId, instanceTypeId, instanceTypePackageId }) => ({
+  instanceTypeUnresolved: ({ packageId, instanceId, instanceTypeId, instanceTypePackageId }) => ({
     text:
-      `there are rows of the type ${instanceTypeId} of package ${instanceTypePackageId}, which the package cannot ` +
-      'reach; restore the type or the dependency, or remove the rows',
+      `the package ${packageId} has rows of the type ${instanceTypeId} of package ${instanceTypePackageId}, which it ` +
+      'cannot reach; restore the type or the dependency, or remove the rows',
     rows: [instanceId],
   }),
   actionPropertyTransformTargetMissing: ({ packageId, domainType, targetPropertyId }) => ({
     text: `${typeText(domainType)} of package ${packageId} transforms the action "${targetPropertyId}", which the type no longer has; remove the transform`,
+  }),
+  actionPropertyTransformInvalid: ({ packageId, domainType, issue }) => ({
+    text:
+      `${typeText(domainType)} of package ${packageId} transforms the action ` +
+      `"${issue.targetPropertyName ?? issue.targetPropertyId}": ${overlayCallText(issue)}`,
   }),
   overlayOnOwnRow: ({ domainType, rowId }) => ({
     text: `the package changes rows of ${typeText(domainType)} that it writes itself; change the rows instead`,

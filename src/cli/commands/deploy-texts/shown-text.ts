@@ -8,7 +8,7 @@ import type { WithholdingPackage } from '#core/rows/composition/withheld-rows.ts
 import type { TypeReference } from '#core/rows/identity/instance-view.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 
-const MAX_LISTED_ROWS = 5
+const MAX_LISTED_NAMES = 5
 
 /** What went wrong and what to do, and the rows in which it did. */
 export type DeployFinding = {
@@ -26,12 +26,13 @@ export function findingLines(findings: readonly DeployFinding[]): readonly strin
     for (const row of rows) known.add(row)
     rowsByText.set(text, known)
   }
-  return [...rowsByText].map(([text, rows]) => (rows.size === 0 ? text : `${text}. Rows: ${rowList([...rows])}`))
+  return [...rowsByText].map(([text, rows]) => (rows.size === 0 ? text : `${text}. Rows: ${nameList([...rows])}`))
 }
 
-function rowList(rows: readonly string[]): string {
-  const listed = rows.slice(0, MAX_LISTED_ROWS).join(', ')
-  const others = rows.length - MAX_LISTED_ROWS
+/** The first ones, and how many more there are. */
+export function nameList(names: readonly string[]): string {
+  const listed = names.slice(0, MAX_LISTED_NAMES).join(', ')
+  const others = names.length - MAX_LISTED_NAMES
   return others > 0 ? `${listed} and ${others} more` : listed
 }
 

@@ -1,3 +1,4 @@
+import type { OverlayCallIssue } from '#core/deploy/template/deploy-warnings.ts'
 import type { ActionTransformStructuralIssue } from '#core/model/action-transforms/transform-structure.ts'
 import type { TransformGap } from '#core/transforms/transform-checks/outputs/transform-gaps.ts'
 import type { ActionTransformCompilationSource } from '#core/transforms/transform-checks/transform-compilation.ts'
@@ -9,19 +10,24 @@ import { resourceKeyText } from './shown-text.ts'
 /** What is wrong with a transform or missing in it, a line each. */
 export const transformLines = ({ packageId, transformId, issues, gaps }: ActionTransformCompilationSource) => [
   ...new Set(
-    [
-      ...issues.map(({ error }) => [...placeOf(error), errorText(error.kind, error)].join(', ')),
-      ...gaps.map(gapText),
-    ].map((text) => `transform ${transformId} of package ${packageId}: ${text}`),
+    [...issues.map(({ error }) => transformErrorText(error)), ...gaps.map(gapText)].map(
+      (text) => `transform ${transformId} of package ${packageId}: ${text}`,
+    ),
   ),
 ]
 
+/** With its place in the transform, or in the call. */
+export const transformErrorText = (error: TransformValidationError): string =>
+  [...placeOf(error), errorText(error.kind, error)].join(', ')
+
 const output = (index: number): string => `output ${index + 1}`
+
+const argumentText = (names: readonly string[]): string => `argument ${names.map((name) => `"${name}"`).join(' > ')}`
 
 function placeOf({ where }: TransformValidationError): readonly string[] {
   switch (where.kind) {
     case 'parameter':
-      return [`argument ${[...(where.nestedPath ?? []), where.parameter].map((name) => `"${name}"`).join(' > ')}`]
+      return [argumentText([where.parameter, ...(where.nestedPath ?? [])])]
     case 'mapping':
       return [output(where.outputIndex), `"${where.requestParameter}" of ${where.actionName}`]
     case 'output':
@@ -152,3 +158,32 @@ const errorText = <Kind extends TransformValidationError['kind']>(
   kind: Kind,
   error: Extract<TransformValidationError, { readonly kind: Kind }>,
 ): string => ERROR_TEXTS[kind](error)
+
+/** What is wrong with a transform that an overlay lays over an action. */
+export function overlayCallText(issue: OverlayCallIssue): string {
+  switch (issue.kind) {
+    case 'sourceUnreadable':
+      return 'the type that it changes cannot be reached; restore that type or the dependency'
+    case 'targetNotActionType':
+      return 'it holds no actions; remove the transform'
+    case 'transformUnselected': {
+      const place = issue.argumentPath === undefined ? '' : `${argumentText(issue.argumentPath)}: `
+      return `${place}no transform is chosen yet; choose one`
+    }
+    case 'transformCategoryMismatch':
+      return category(issue)
+    case 'argumentPropertyNotFound':
+      return `${anchorText(issue)}, the property that it reads does not exist; choose another`
+    case 'argumentTypeMismatch':
+      return `${anchorText(issue)}, ${WRONG_TYPE}`
+    case 'argumentInvalid':
+      return transformErrorText(issue.error)
+    default:
+      return assertNever(issue)
+  }
+}
+
+const anchorText = ({
+  anchor: { parameterName, nestedArgumentPath = [] },
+}: Extract<OverlayCallIssue, { readonly anchor: unknown }>): string =>
+  argumentText([parameterName, ...nestedArgumentPath])

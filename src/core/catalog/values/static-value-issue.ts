@@ -1,11 +1,12 @@
 import { assertNever } from '#core/values/invariant.ts'
 import { isPlainObject, type JsonValueTypeName } from '#core/values/json/json-kind.ts'
 import { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
-import type { ValuePath } from '#core/values/paths/property-path.ts'
+import { type BindingParameterPath, PropertyPath, ValuePath } from '#core/values/paths/property-path.ts'
 import type { PrimitiveType, PrimitiveValueIssue } from '#core/values/types/primitive-type.ts'
 import { type ActionCategory, PropertyType } from '#core/values/types/property-type.ts'
 import { PropertyValue, type StaticPropertyValueIssue } from '#core/values/types/property-value.ts'
 import type { CatalogValueIssue } from './catalog-value-issues.ts'
+import type { StaticSlotError, ValueTypeMismatch } from './static-slot-check.ts'
 
 /** Why a fixed value does not fit, in the one form that messages word. The path leads into the value. */
 export type StaticValueIssueDetail = { readonly path: ValuePath } & (
@@ -14,6 +15,8 @@ export type StaticValueIssueDetail = { readonly path: ValuePath } & (
   | { readonly reason: 'notString' | 'notArray' | 'notObject'; readonly actualType: JsonValueTypeName }
   | { readonly reason: 'notActionLiteral'; readonly value: string }
   | { readonly reason: 'nullForValueType' | 'missingValue' | 'noStaticLiteralForm' }
+  /** An object has a member that its model lacks. */
+  | { readonly reason: 'unknownMember'; readonly name: string }
 )
 
 export type ActionNameCategoryIssue =
@@ -50,6 +53,43 @@ export const StaticValueIssue = {
     issueDetail(issue, issue.path),
 
   propertyValueDetail: (issue: StaticPropertyValueIssue): StaticValueIssueDetail => issueDetail(issue, []),
+
+  /** For a value that is written for the field at `root`. */
+  slotDetail(error: StaticSlotError, root: BindingParameterPath): StaticValueIssueDetail {
+    const path = valuePathOf(error.parameterName).slice(valuePathOf(root).length)
+    switch (error.code) {
+      case 'valueTypeMismatch':
+        return mismatchDetail(error.mismatch, path)
+      case 'invalidPropertyKey':
+        return { path, reason: 'unknownMember', name: error.key }
+      case 'unknownProperty':
+        return { path: path.slice(0, -1), reason: 'unknownMember', name: error.issue.stepName }
+      default:
+        return assertNever(error)
+    }
+  },
+}
+
+const valuePathOf = (path: BindingParameterPath): ValuePath =>
+  ValuePath.fromPropertyPath(PropertyPath.fromBindingParameterPath(path))
+
+function mismatchDetail(mismatch: ValueTypeMismatch, path: ValuePath): StaticValueIssueDetail {
+  switch (mismatch.expected) {
+    case 'primitive':
+      return { reason: 'primitive', path, primitiveType: mismatch.primitiveType, issue: mismatch.issue }
+    case 'array':
+      return { reason: 'notArray', path, actualType: mismatch.actualType }
+    case 'innerModel':
+    case 'actionValue':
+    case 'actionRequest':
+      return { reason: 'notObject', path, actualType: mismatch.actualType }
+    case 'enumString':
+    case 'zuqString':
+    case 'actionName':
+      return { reason: 'notString', path, actualType: mismatch.actualType }
+    default:
+      return assertNever(mismatch)
+  }
 }
 
 export function issueDetail(

@@ -10,10 +10,13 @@ import type {
 import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
 import type { RowRecord } from '#core/rows/composition/row-composition.ts'
 import type { InlineElementDeployIssue } from '#core/rows/identity/deploy/deploy-identity-issue.ts'
 import type { TypeReference } from '#core/rows/identity/instance-view.ts'
 import type { CompositeKeyFailureDetail } from '#core/rows/identity/keys/composite-key-failure.ts'
+import type { ActionPropertyTransformDiagnostic } from '#core/transforms/transform-checks/overlays/overlay-transform-diagnostics.ts'
+import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { KvxServiceName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import type {
@@ -72,6 +75,12 @@ type OfDeployId = OfDeployedRow & {
   readonly keyPropertyIds: readonly PropertyId[]
 }
 
+/** Other faults have kinds of their own, or are told by the build. */
+export type OverlayCallIssue = Exclude<
+  ActionPropertyTransformDiagnostic,
+  { readonly kind: 'orphanedTarget' | 'replaceConflict' | 'transformNotFound' }
+>
+
 type WarningFields = {
   readonly noServiceCatalog: { readonly serviceName: KvxServiceName }
   readonly noRootModel: { readonly serviceName: KvxServiceName }
@@ -88,6 +97,11 @@ type WarningFields = {
     /** The field is one of the action's request. */
     readonly actionName?: UnverifiedKvxActionName
   }
+  /** A program of the resource calls a transform that does not take the call so. */
+  readonly transformCallInvalid: MasterDataResourceSite & {
+    readonly scope: ProgramScope
+    readonly error: TransformValidationError
+  }
   readonly namespaceNonStaticBindings: MasterDataResourceSite & { readonly deployment?: NamespaceNotBuilt }
   readonly namespaceMissingName: MasterDataResourceSite & { readonly deployment?: NamelessNamespace }
   readonly namespaceExpansionFailed: MasterDataResourceSite &
@@ -102,6 +116,8 @@ type WarningFields = {
   readonly namespaceChildNonStaticBindings: OfNamespace
   readonly namespaceChildMissingName: OfNamespace
   readonly instanceTypeUnresolved: {
+    /** The package that stores the row. */
+    readonly packageId: PackageId
     readonly instanceId: DomainTypeInstanceId
     readonly instanceTypeId: DomainTypeId
     /** The package that the type should belong to. */
@@ -111,6 +127,12 @@ type WarningFields = {
     readonly packageId: PackageId
     readonly domainType: TypeReference
     readonly targetPropertyId: PropertyId
+  }
+  /** A transform that an overlay lays over an action property cannot run. */
+  readonly actionPropertyTransformInvalid: {
+    readonly packageId: PackageId
+    readonly domainType: TypeReference
+    readonly issue: OverlayCallIssue
   }
   readonly overlayOnOwnRow: SkippedOverlay
   readonly overlayTargetsMissingRow: SkippedOverlay

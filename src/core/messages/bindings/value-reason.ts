@@ -44,6 +44,8 @@ export function formatStaticValueReason(t: Translate, detail: StaticValueReason)
       return t(`${KEY}.${detail.reason}`, { actualType: formatJsonValueTypeLabel(t, detail.actualType) })
     case 'notActionLiteral':
       return t(`${KEY}.notActionLiteral`, { value: detail.value })
+    case 'unknownMember':
+      return t(`${KEY}.unknownMember`, { name: detail.name })
     case 'nullForValueType':
     case 'missingValue':
     case 'noStaticLiteralForm':

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
+import { realCatalog } from '#fixtures/real-catalog.ts'
 import type { ShortTransform } from '#fixtures/short-form/resources.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { compilePackageActionTransforms } from './transform-compilation.ts'
@@ -10,14 +11,19 @@ const BUY = 'KvxShop:AcquirePurchaseByUserId'
 const request = { namespaceName: 'static main', userId: 'static me', itemName: 'static sword', count: 'static 1' }
 
 /** What is found for the transform "start" of the package "game". */
-function compile(start: ShortTransform, game: ShortPackage = {}, others: Readonly<Record<string, ShortPackage>> = {}) {
+function compile(
+  start: ShortTransform,
+  game: ShortPackage = {},
+  others: Readonly<Record<string, ShortPackage>> = {},
+  catalog = smallCatalog,
+) {
   const project = buildProject({ ...others, game: { ...game, transforms: { start, ...game.transforms } } })
   const pkg = project.getPackage(PackageId.trusted('game'))
   if (pkg === undefined) throw new Error('The project has the package')
   const { diagnosticsById, generationBlockers, validationIds } = compilePackageActionTransforms({
     pkg,
     project,
-    catalog: smallCatalog,
+    catalog,
   })
   const id = ActionTransformId.trusted('at_start')
   const { invalidIds, incompleteIds } = validationIds
@@ -162,4 +168,13 @@ test('neither are they told of fields that write into each other', () => {
   const { state, errors } = compile({ outputs: [direct(mappings)] })
   expect(state).toBe('invalid')
   expect(errors).toContainEqual(expect.objectContaining({ kind: 'structural' }))
+})
+
+test.each([
+  ['a value of another type', { key: 'mode', value: 5 }, { reason: 'primitive', path: [1, 'value'] }],
+  ['a misspelt member', { key: 'mode', valeu: 'hard' }, { reason: 'unknownMember', path: [1], name: 'valeu' }],
+])('%s deep inside a fixed value is found', (_, variable, issue) => {
+  const config = { kind: 'static', value: [{ key: 'stage', value: '1' }, variable] }
+  const start = { outputs: [{ action: 'KvxQuest:CreateProgressByUserId', request: { config } }] }
+  expect(compile(start, {}, {}, realCatalog).errors).toMatchObject([{ kind: 'staticValueMismatch', issue }])
 })

@@ -17,6 +17,7 @@ import {
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import { type BindingParameterPath, PropertyPath } from '#core/values/paths/property-path.ts'
+import { Result } from '#core/values/result.ts'
 import {
   canonicalizeActionTransformIssues,
   gradeTransformValidationIssue,
@@ -128,8 +129,10 @@ function mappingErrors(
   { bound, catalog }: TransformValidationContext,
 ): readonly TransformValidationError[] {
   const { actionName, parameterMappings } = output
-  const action = actionName && catalog.getTransactionAction(actionName)
-  if (actionName === undefined || action === undefined) return []
+  const entry = actionName && catalog.getTransactionActionEntry(actionName)
+  if (actionName === undefined || entry === undefined) return []
+  const { action, service } = entry
+  const requestSlots = Result.valueOrUndefined(catalog.resolveActionParameters(action, service.serviceName))
   const owner = bound.withPackage(target.package)
   const scope = { bound: owner, catalog }
   const resolveRequirement = createMappingRequirementResolver(parameterMappings)
@@ -144,7 +147,8 @@ function mappingErrors(
     const path = PropertyPath.fromBindingParameterPath(mapping.parameterName)
     const resolved = resolveMappingPathLeaf(path, action, catalog)
     const { transform } = target
-    const error = validateCatalogMapping({ mapping, where, path, resolved, resolveRequirement, transform, owner })
+    const question = { mapping, where, path, resolved, resolveRequirement, requestSlots, transform, owner }
+    const error = validateCatalogMapping(question)
     if (error !== undefined || mapping.kind !== 'mountedResourceProperty' || resolved.kind === 'failure') {
       return error ?? []
     }

@@ -3,8 +3,7 @@ import type { BuildScope } from '#core/deploy/build/graph/build-inputs.ts'
 import type { ComposedDeployIdentityIssue } from '#core/deploy/rows/deploy-row-types.ts'
 import { type DeployTemplateWarning, MasterDataResourceSite } from '#core/deploy/template/deploy-warnings.ts'
 import type { Project } from '#core/model/project/project.ts'
-import type { TypeResolution } from '#core/model/project/types/type-resolutions.ts'
-import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { ParentRef } from '#core/model/references/parent-ref.ts'
 import { checkResourceParent } from '#core/model/resources/resource-collections.ts'
 import type { OverlayRecord } from '#core/rows/composition/row-composition.ts'
@@ -12,13 +11,12 @@ import type { InlineElementDeployIssue } from '#core/rows/identity/deploy/deploy
 import { InstanceTypeResolution } from '#core/rows/identity/instance-type-resolution.ts'
 import { CompositeKeyFailureDetail } from '#core/rows/identity/keys/composite-key-failure.ts'
 import { resourceWriteConflicts } from '#core/transforms/binding-checks/schema/resource-binding-facts.ts'
-import { overlayTransformHosts } from '#core/transforms/transform-checks/overlays/overlay-transform-selection.ts'
-import { resourceTransformTargets } from '#core/transforms/transform-checks/overlays/resource-transforms.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
 import type { ComposedDeployRows, MasterDataDeployRows } from './deploy-rows.ts'
 import { collectInvalidFields } from './invalid-fields.ts'
 import { collectTakenOverReferences } from './taken-over-references.ts'
+import { collectFaultyTransformCalls } from './transform-calls.ts'
 
 type PackageScope = Pick<BuildScope, 'project' | 'pkg' | 'bound' | 'catalog'>
 
@@ -31,7 +29,7 @@ export const collectDeployTemplateWarnings = (
   ...collectInvalidFields(scope),
   ...writeConflictWarnings(scope),
   ...unresolvedInstanceTypes(scope),
-  ...orphanedTransforms(scope),
+  ...collectFaultyTransformCalls(scope),
   ...deployRows.inlineIssues.map(inlineElementWarning),
   ...deployRows.compositions.flatMap((rows) => skippedOverlays(scope, rows)),
   ...deployRows.compositions.flatMap((rows) =>
@@ -58,11 +56,16 @@ const writeConflictWarnings = ({ pkg }: PackageScope): readonly DeployTemplateWa
     }),
   )
 
-function unresolvedInstanceTypes({ pkg, project }: PackageScope): readonly DeployTemplateWarning[] {
+/** Rows and changes that are part of no type: no package sends them. */
+export function unresolvedInstanceTypes({
+  pkg,
+  project,
+}: Pick<PackageScope, 'pkg' | 'project'>): readonly DeployTemplateWarning[] {
   const isUnresolved = (type: PackageTypeKey): boolean =>
     InstanceTypeResolution.resolve({ project, rowPackage: pkg, type }).kind !== 'resolved'
   const warningOf = (instanceId: DomainTypeInstanceId, type: PackageTypeKey): DeployTemplateWarning => ({
     kind: 'instanceTypeUnresolved',
+    packageId: pkg.id,
     instanceId,
     instanceTypeId: type.domainTypeId,
     instanceTypePackageId: type.packageId,
@@ -78,38 +81,6 @@ function unresolvedInstanceTypes({ pkg, project }: PackageScope): readonly Deplo
         Array.from(overlays.getByType(type), ({ sourceInstanceId }) => warningOf(sourceInstanceId, type)),
       ),
   ]
-}
-
-/** Transforms over properties that the type no longer inherits: nothing runs them, and their actions are missing. */
-function orphanedTransforms({ pkg, project, bound }: PackageScope): readonly DeployTemplateWarning[] {
-  const own = [...project.typeIndex.resolvedTypesInPackage(pkg).values()]
-  const hosts = new Map<string, TypeResolution>()
-  for (const resource of pkg.masterDataResources) {
-    for (const { mountedTypeId } of resourceTransformTargets(resource, bound)) {
-      for (const { hostPkg, hostResolution } of overlayTransformHosts(mountedTypeId, pkg, project)) {
-        if (hostPkg.id !== pkg.id) hosts.set(PackageTypeKey.toKeyString(hostResolution.declaration), hostResolution)
-      }
-    }
-  }
-  return [...own, ...hosts.values()].flatMap(orphanedTransformsOf)
-}
-
-function orphanedTransformsOf(resolution: TypeResolution): readonly DeployTemplateWarning[] {
-  if (resolution.kind !== 'overlay' || resolution.source === undefined) return []
-  const { declaration, domainType, resolved, source } = resolution
-  const inherited = source.resolved.effectiveProperties.byId
-  return domainType.actionPropertyTransforms.toArray().flatMap(({ targetPropertyId }) =>
-    inherited.has(targetPropertyId)
-      ? []
-      : [
-          {
-            kind: 'actionPropertyTransformTargetMissing',
-            packageId: declaration.packageId,
-            domainType: { typeId: declaration.domainTypeId, label: { kind: 'resolved', name: resolved.name } },
-            targetPropertyId,
-          },
-        ],
-  )
 }
 
 const inlineElementWarning = (found: InlineElementDeployIssue): DeployTemplateWarning => ({
@@ -146,7 +117,7 @@ function skippedOverlays(
   ]
 }
 
-function toDeployIdentityWarning(
+export function toDeployIdentityWarning(
   project: Project,
   { composition: { type: canonicalType }, domainType }: ComposedDeployRows,
   issue: ComposedDeployIdentityIssue,

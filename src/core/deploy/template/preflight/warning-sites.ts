@@ -72,6 +72,7 @@ export function standaloneSites(packageId: PackageId, warning: DeployTemplateWar
     case 'unsupportedRootResource':
     case 'parentOutsideNamespaces':
     case 'boundFieldInvalid':
+    case 'transformCallInvalid':
     case 'namespaceNonStaticBindings':
     case 'namespaceMissingName':
     case 'unsupportedNamespaceChildResource':

@@ -7,9 +7,12 @@ import { addedDuplicateArguments } from './argument-duplicates.ts'
 import { BindingStructuralError, type DuplicateTransformArgument } from './structural-error.ts'
 
 /** A path leads to a call that stands in an argument, outermost first. */
-export type TransformCallIssue =
-  | DuplicateTransformArgument
-  | { readonly code: 'transformUnselected'; readonly argumentPath?: readonly TransformParameterName[] }
+type UnselectedCall = {
+  readonly code: 'transformUnselected'
+  readonly argumentPath?: readonly TransformParameterName[]
+}
+
+export type TransformCallIssue = DuplicateTransformArgument | UnselectedCall
 
 /** What an action program lacks or contradicts. */
 export type ActionProgramIssue =
@@ -76,21 +79,31 @@ function actionNameIssues(actionName: UnverifiedKvxActionName): readonly ActionP
 }
 
 const callIssues = (invocation: TransformInvocation): readonly TransformCallIssue[] => [
-  ...unselectedCalls(invocation, []),
+  ...unselectedCalls(invocation),
   ...addedDuplicateArguments(undefined, invocation),
 ]
 
-const unselectedCalls = (
-  { target, arguments: args }: TransformInvocation,
-  argumentPath: readonly TransformParameterName[],
-): readonly TransformCallIssue[] => [
+/** A call, whoever makes it: the calls inside it stand in its arguments. */
+type AnyCall = {
+  readonly target: TransformTarget
+  readonly arguments: readonly {
+    readonly parameterName: TransformParameterName
+    readonly source: { readonly kind: string; readonly invocation?: AnyCall }
+  }[]
+}
+
+/** The calls for which no transform is chosen yet. */
+export const unselectedCalls = (
+  { target, arguments: args }: AnyCall,
+  argumentPath: readonly TransformParameterName[] = [],
+): readonly UnselectedCall[] => [
   ...(TransformTarget.isSelected(target) ? [] : [unselectedAt(argumentPath)]),
   ...args.flatMap(({ parameterName, source }) =>
-    source.kind === 'actionTransformRef' ? unselectedCalls(source.invocation, [...argumentPath, parameterName]) : [],
+    source.invocation === undefined ? [] : unselectedCalls(source.invocation, [...argumentPath, parameterName]),
   ),
 ]
 
-const unselectedAt = (argumentPath: readonly TransformParameterName[]): TransformCallIssue => ({
+const unselectedAt = (argumentPath: readonly TransformParameterName[]): UnselectedCall => ({
   code: 'transformUnselected',
   ...(argumentPath.length === 0 ? {} : { argumentPath }),
 })

@@ -2,8 +2,11 @@ import {
   CatalogRequirementEvaluation,
   type ConditionContribution,
 } from '#core/catalog/schema/catalog-requirement-evaluation.ts'
+import { CatalogSchemaProperty } from '#core/catalog/schema/schema-path.ts'
+import type { CatalogSchemaSlot } from '#core/catalog/schema/schema-type.ts'
+import { createStaticValueValidationContext } from '#core/catalog/values/static-slot-check.ts'
 import { validateStaticValue } from '#core/catalog/values/static-value-fit.ts'
-import { issueDetail } from '#core/catalog/values/static-value-issue.ts'
+import { issueDetail, StaticValueIssue, type StaticValueIssueDetail } from '#core/catalog/values/static-value-issue.ts'
 import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
 import type { OutputParameterMapping } from '#core/model/action-transforms/output-mapping.ts'
 import { propertyTypeExpression } from '#core/model/canonical-types/type-labels.ts'
@@ -66,6 +69,7 @@ export function validateCatalogMapping({
   path,
   resolved,
   resolveRequirement,
+  requestSlots,
   transform,
   owner,
 }: {
@@ -74,6 +78,8 @@ export function validateCatalogMapping({
   readonly path: PropertyPath
   readonly resolved: Result<MappingLeaf, MappingLeafFailure>
   readonly resolveRequirement: MappingRequirementResolver
+  /** What the request takes; absent while the catalog lacks a model that it names. */
+  readonly requestSlots: readonly CatalogSchemaSlot[] | undefined
   readonly transform: Pick<ActionTransform, 'parameters'>
   /** The package of the transform. */
   readonly owner: ProjectPackage
@@ -88,7 +94,21 @@ export function validateCatalogMapping({
   if (mapping.value === null && resolveRequirement(path, leaf).kind !== 'always') return undefined
   // The backend may have learnt values that the catalog does not list.
   const issue = validateStaticValue(mapping.value, { parsedType: leaf.parsedType })
-  return issue && { kind: 'staticValueMismatch', where, issue: issueDetail(issue, issue.path) }
+  if (issue !== undefined) return { kind: 'staticValueMismatch', where, issue: issueDetail(issue, issue.path) }
+  const slot = requestSlots && CatalogSchemaProperty.resolvePathString(requestSlots, mapping.parameterName)
+  const member = slot && innerIssue(mapping, slot)
+  return member && { kind: 'staticValueMismatch', where, issue: member }
+}
+
+const authoredValues = createStaticValueValidationContext('authored')
+
+/** The first fault inside an object, or inside those of a list. */
+function innerIssue(
+  { parameterName, value }: Extract<OutputParameterMapping, { readonly kind: 'static' }>,
+  slot: CatalogSchemaSlot,
+): StaticValueIssueDetail | undefined {
+  const [error] = authoredValues.findSlotIssues({ parameterName, value, slot, owner: 'binding' }).errors
+  return error && StaticValueIssue.slotDetail(error, parameterName)
 }
 
 export const pathLeafTypeResolutionError = (

@@ -17,7 +17,15 @@ function issuesOf(targetPropertyId: string, invocation: object, of = 'base.Quest
       types: {
         Item: {},
         Shop: {},
-        Quest: { properties: { reward: 'acquireAction', level: 'int32', item: 'ref Item', shop: 'ref Shop' } },
+        Quest: {
+          properties: {
+            reward: 'acquireAction',
+            rewards: 'acquireAction[]',
+            level: 'int32',
+            item: 'ref Item',
+            shop: 'ref Shop',
+          },
+        },
       },
     },
     event: {
@@ -48,6 +56,21 @@ function issuesOf(targetPropertyId: string, invocation: object, of = 'base.Quest
 
 test.each<[string, string, object, readonly object[]]>([
   ['a call that fits', 'reward', call('gift', { count: reads('level'), item: reads('item') }), []],
+  ['a list of actions', 'rewards', call('gift'), []],
+  [
+    'no transform chosen yet',
+    'reward',
+    { target: { kind: 'unselected' }, arguments: [] },
+    [{ kind: 'transformUnselected' }],
+  ],
+  [
+    'none chosen yet for an argument',
+    'reward',
+    call('gift', {
+      next: { kind: 'actionTransformRef', invocation: { target: { kind: 'unselected' }, arguments: [] } },
+    }),
+    [{ kind: 'transformUnselected', argumentPath: ['next'] }],
+  ],
   ['a property that is gone', 'bonus', call('gift'), [{ kind: 'orphanedTarget' }]],
   ['no action property, whatever is called', 'level', call('gone'), [{ kind: 'targetNotActionType' }]],
   ['a transform that is gone', 'reward', call('gone'), [{ kind: 'transformNotFound', transformId: 'at_gone' }]],

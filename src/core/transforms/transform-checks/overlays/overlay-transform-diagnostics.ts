@@ -1,3 +1,4 @@
+import { unselectedCalls } from '#core/model/bindings/checks/program-structure.ts'
 import type { ActionPropertyTransform } from '#core/model/domain-types/actions/action-property-transform.ts'
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import type { Package, PackageRef } from '#core/model/packages/package.ts'
@@ -19,13 +20,15 @@ import {
 } from '#core/transforms/transform-checks/arguments/ref-compatibility.ts'
 import type { TransformArgumentError } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import type { ActionTransformId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
-import type { PropertyName } from '#core/values/names/names.ts'
+import type { PropertyName, TransformParameterName } from '#core/values/names/names.ts'
 import { type ActionCategory, PropertyType } from '#core/values/types/property-type.ts'
 import { collectOverlayTransformConflicts } from './resource-transforms.ts'
 
 type TransformReference = { readonly transformPackageId: PackageId; readonly transformId: ActionTransformId }
 
 type CallIssue =
+  /** No transform is chosen yet, in the call itself or in an argument. */
+  | { readonly kind: 'transformUnselected'; readonly argumentPath?: readonly TransformParameterName[] }
   | (TransformReference & { readonly kind: 'transformNotFound' })
   | (TransformReference & {
       readonly kind: 'transformCategoryMismatch'
@@ -48,7 +51,8 @@ export type ActionPropertyTransformDiagnostic = {
   readonly targetPropertyName?: PropertyName
 } & (
   | CallIssue
-  | { readonly kind: 'sourceUnreadable' | 'orphanedTarget' | 'targetNotActionType' }
+  | { readonly kind: 'sourceUnreadable' | 'targetNotActionType' }
+  | { readonly kind: 'orphanedTarget' }
   | { readonly kind: 'replaceConflict'; readonly hostPackages: readonly PackageRef[] }
 )
 
@@ -78,7 +82,8 @@ export const validateActionPropertyTransforms = ({
     const target = targetOf(transform, context.nameById)
     const property = context.sourceProperties.get(transform.targetPropertyId)
     if (property === undefined) return [{ ...target, kind: 'orphanedTarget' }]
-    const category = PropertyType.actionCategory(property.type)
+    const { type } = property
+    const category = PropertyType.actionCategory(type.kind === 'list' ? type.elementType : type)
     if (category === undefined) return [{ ...target, kind: 'targetNotActionType' }]
     return validateTransformReference(transform.invocation, category, context).map((issue) => ({ ...target, ...issue }))
   })
@@ -91,13 +96,14 @@ const targetOf = (
   return { targetPropertyId, ...(targetPropertyName === undefined ? {} : { targetPropertyName }) }
 }
 
-/** A call without a chosen transform is unfinished, which its editor shows. */
 export function validateTransformReference(
-  { target, arguments: args }: ActionPropertyTransform['invocation'],
+  invocation: ActionPropertyTransform['invocation'],
   expectedCategory: ActionCategory,
   context: ActionPropertyTransformContext,
 ): readonly CallIssue[] {
-  if (target.kind === 'unselected') return []
+  const { target, arguments: args } = invocation
+  const unselected = unselectedCalls(invocation).map(({ code: kind, ...place }): CallIssue => ({ kind, ...place }))
+  if (target.kind === 'unselected') return unselected
   const { transformPackageId, transformId } = target
   const resolution = context.transformLookup.resolveCrossPackageRef(transformPackageId, transformId)
   if (resolution.kind === 'failure') return [{ kind: 'transformNotFound', transformPackageId, transformId }]
@@ -114,7 +120,7 @@ export function validateTransformReference(
     inspectsUndeclaredParameters: true,
   })
   const issues = events.flatMap((event) => argumentEventDiagnostic(event, context) ?? [])
-  return actualCategory === expectedCategory ? issues : [mismatch, ...issues]
+  return [...unselected, ...(actualCategory === expectedCategory ? [] : [mismatch]), ...issues]
 }
 
 function argumentEventDiagnostic(

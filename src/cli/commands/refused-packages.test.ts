@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest'
+import { prepareDeployTemplatePreview } from '#core/deploy/template/preparation/template-preview.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
+import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
+import { directSourceOf } from '#fixtures/short-form/references.ts'
+import { templateRefusalOf } from './package-template.ts'
+
+/** What people read when the package cannot be sent; nothing when it can. */
+function reasonsFor(packages: ShortProject, packageId = 'core'): readonly string[] {
+  const project = buildProject(packages)
+  const pkg = project.getPackage(PackageId.trusted(packageId)) ?? expect.fail(`there is no package ${packageId}`)
+  const { sendPreparation } = prepareDeployTemplatePreview({ project, catalog, pkg })
+  return templateRefusalOf(pkg, sendPreparation, { project, catalog })?.reasons ?? []
+}
+
+const give = { action: 'KvxInventory:AcquireItemSetByUserId' }
+const GIFT = {
+  parameters: { item: 'string', count: 'int32' },
+  outputs: [
+    {
+      ...give,
+      request: {
+        namespaceName: 'static items',
+        inventoryName: 'static main',
+        itemName: 'item',
+        userId: { kind: 'placeholder', value: '{userId}' },
+        acquireCount: 'count',
+      },
+    },
+  ],
+}
+
+/** Rates that give what a program or a property says. */
+const shopWith = (
+  acquireActions: NonNullable<ShortPackage['masterData']>[string]['groups'],
+  more: ShortPackage = {},
+) => ({
+  types: { Rate: { properties: { reward: 'acquireAction[]', item: 'string', count: 'int32' } } },
+  rows: { Rate: { sword: { item: 'sword', count: 1 } } },
+  transforms: { gift: GIFT },
+  masterData: {
+    Exchange: { model: 'exchange/Namespace', bindings: { name: 'static shop' } },
+    Rates: {
+      model: 'exchange/RateModel',
+      parent: 'Exchange',
+      mount: 'Rate',
+      bindings: { name: 'Rate.id' },
+      groups: acquireActions,
+    },
+  },
+  ...more,
+})
+
+const gives = (args: Readonly<Record<string, string>>) =>
+  shopWith({ acquireActions: { transform: 'gift', arguments: args } })
+const rewarding = shopWith({ acquireActions: { kind: 'domainProperty', source: directSourceOf('Rate.reward') } })
+
+/** Another package lays a transform over the rewards. */
+const eventWith = (invocation: object, more: ShortPackage = {}): ShortProject => ({
+  core: rewarding,
+  event: {
+    on: ['core'],
+    overlays: {
+      Rate: {
+        of: 'core.Rate',
+        actionPropertyTransforms: [{ targetPropertyId: 'prop_reward', mode: 'replace', invocation }],
+      },
+    },
+    ...more,
+  },
+})
+const calls = (transformId: string, args: readonly object[]) => ({
+  target: { kind: 'selected', transformPackageId: 'core', transformId },
+  arguments: args,
+})
+const fixed = (parameterName: string, value: string | number) => ({ parameterName, source: { kind: 'static', value } })
+
+test.each<[string, ShortProject]>([
+  ['a call that fits', { core: gives({ item: 'Rate.item', count: 'Rate.count' }) }],
+  ['a transform laid over rewards', eventWith(calls('at_gift', [fixed('item', 'sword'), fixed('count', 1)]))],
+])('%s is sent', (_, packages) => {
+  expect(reasonsFor(packages)).toEqual([])
+})
+
+const UNSELECTED = { target: { kind: 'unselected' }, arguments: [] }
+
+test.each<[string, ShortProject, RegExp]>([
+  [
+    'rows of another package that cannot reach their type',
+    { core: rewarding, event: { rows: { 'core.Rate': { axe: {} } } } },
+    /^the package event has rows of the type dt_Rate of package core, .* Rows: axe$/,
+  ],
+  [
+    'an unfinished transform that is laid over rewards',
+    eventWith(UNSELECTED),
+    /^Rate of package event transforms the action "reward": no transform is chosen yet; choose one$/,
+  ],
+  [
+    'one whose type cannot be reached any more',
+    eventWith(calls('at_gift', []), { on: [] }),
+    /^Rate of package event transforms the action "prop_reward": the type that it changes cannot be reached; restore/,
+  ],
+  [
+    'one with an argument whose parameter has another name',
+    eventWith(calls('at_gift', [fixed('item', 'sword'), fixed('count', 1), fixed('amount', 1)])),
+    /^Rate of package event transforms the action "reward": argument "amount", the transform has no such parameter;/,
+  ],
+  [
+    'a call with such an argument',
+    { core: gives({ item: 'Rate.item', count: 'Rate.count', amount: 'static 1' }) },
+    /^exchange RateModel \(md_Rates\): "acquireActions", argument "amount", the transform has no such parameter;/,
+  ],
+])('%s keep the package from being sent', (_, packages, reason) => {
+  expect(reasonsFor(packages)).toEqual([expect.stringMatching(reason)])
+})
