@@ -95,5 +95,6 @@ test.each([
 ])('%s tells every reason once, with its packages', (code, refusals) => {
   const refusal = templateBuildRefusal(refusals)
   expect(refusal).toMatchObject({ kind: 'operation', code, detail: refusals.map(({ packageId }) => packageId) })
-  expect(refusal.message).toContain(`no template was written\n  core: one\n  ${refusal.detail?.join(', ')}: two`)
+  const ids = refusals.map(({ packageId }) => packageId).join(', ')
+  expect(refusal.message).toContain(`no template was written\n  core: one\n  ${ids}: two`)
 })

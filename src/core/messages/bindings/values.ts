@@ -52,6 +52,7 @@ const STATIC_VALUES: WordingTable<'value', StaticValueIssueDetail, 'reason'> = {
   nullForValueType: ['enterValue'],
   missingValue: ['enterValue'],
   noStaticLiteralForm: ['chooseProperty'],
+  unknownMember: ['enterOtherValue', ({ name }) => ({ name })],
 }
 
 export const wordStaticValue = wordedBy('value', STATIC_VALUES, ({ reason }: StaticValueIssueDetail) => reason)
