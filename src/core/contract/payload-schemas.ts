@@ -37,7 +37,18 @@ export const PAYLOAD_FORMS = {
     maxBytes: SHORT_REQUEST_BYTES,
     schema: z.strictObject({ recentProjectId: z.string() }),
   },
-  loadProject: ofProject,
+  loadProject: {
+    maxBytes: 4 * MEBIBYTE,
+    schema: z.strictObject({
+      projectCapabilityId: z.string(),
+      /**
+       * Of a project that is open already: nobody is asked for folders then, and nothing is fetched. Its pins count where
+       * the lock file has none.
+       */
+      reread: z.strictObject({ lockEntries }).optional(),
+    }),
+  },
+  fetchMissingPackages: ofProject,
   saveProject: {
     maxBytes: 256 * MEBIBYTE,
     schema: z.strictObject({

@@ -23,6 +23,7 @@ export type ProjectChannelReplies = {
   /** null when the project is no longer listed. */
   readonly openRecentProject: OpenOutcome | null
   readonly loadProject: LoadReply
+  readonly fetchMissingPackages: FetchMissingReply
   readonly saveProject: SaveReply
   readonly watchProjectChanges: true
   /** False when nothing was watched. */
@@ -96,6 +97,14 @@ export type LoadReply =
       readonly warnings: readonly LoadProblem[]
     }
   | { readonly kind: 'failed'; readonly errors: readonly LoadFailure[]; readonly warnings: readonly LoadWarning[] }
+
+/** Packages that the project lacked are where its next load finds them. */
+export type FetchMissingReply = {
+  /** The pins in force, also for what the lock file does not pin. */
+  readonly lockEntries: readonly HostLockEntry[]
+  /** Why others could not be had. */
+  readonly errors: readonly LoadProblem[]
+}
 
 export type LoadProblem = {
   readonly kind: LoadFailureKind

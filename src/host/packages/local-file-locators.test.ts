@@ -9,13 +9,13 @@ const needs = (packageId: string, path: string) => ({
   dependencies: [{ packageId, source: { kind: 'localFile', path } }],
 })
 
-test('every folder that packages or their dependencies name is given once, in project order', () => {
+test('every folder that is named for a package of the project is given once, in project order', () => {
   const folders = foldersOf({
     game: { on: ['items'] },
     items: { from: 'localFile', ...needs('maps', '/a/maps') },
     shop: { from: 'localFile', ...needs('items', '/b/items') },
   })
-  expect(folders).toEqual(['items: /packages/items', 'maps: /a/maps', 'shop: /packages/shop', 'items: /b/items'])
+  expect(folders).toEqual(['items: /packages/items', 'shop: /packages/shop', 'items: /b/items'])
 })
 
 test('folders that no opening of the project reads are left out', () => {

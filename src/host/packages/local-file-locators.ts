@@ -6,15 +6,15 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 export type LocalFileLocator = { readonly packageId: string; readonly path: string }
 
 /**
- * The folders from which a project reads packages when it is opened. Each once, in the order in which the project names
- * them: a package before what it depends on.
+ * The folders from which a project has packages. Each once, in the order in which the project names them: a package
+ * before what it depends on. Folders of packages that it lacks are asked for when it is opened.
  */
 export function localFileLocatorsOf({ packages }: Project): readonly LocalFileLocator[] {
   const locators = new Map<string, LocalFileLocator>()
   const add = (packageId: PackageId, source: PackageSource) => {
     if (source.kind !== 'localFile') return
     const held = packages.get(packageId)
-    if (held && PackageSource.isPersistedInProjectDirectory(held.source)) return
+    if (held === undefined || PackageSource.isPersistedInProjectDirectory(held.source)) return
     const { path } = source
     const key = JSON.stringify([packageId, path])
     if (!locators.has(key)) locators.set(key, { packageId, path })

@@ -79,6 +79,7 @@ export function createHostBridge(host: VarnHost): HostBridge {
     openProject: () => request('openProject'),
     openRecentProject: (payload) => request('openRecentProject', payload),
     loadProject: (payload) => request('loadProject', payload),
+    fetchMissingPackages: (payload) => request('fetchMissingPackages', payload),
     saveProject: (payload) => request('saveProject', payload),
     watchProjectChanges: (payload) => request('watchProjectChanges', payload),
     unwatchProjectChanges: (payload) => request('unwatchProjectChanges', payload),

@@ -29,23 +29,22 @@ export async function authorizeLocalDependencies({
   ...request
 }: LocalAuthorizationRequest): Promise<LocalAuthorizationOutcome> {
   let authorization: LocalDependencyAuthorization = { missing: [], authorizedPackages: [] }
+  let declined: MissingGrant | undefined
   for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt += 1) {
-    const locators = findLocators(authorization.authorizedPackages)
     const known = authorization.authorizedPackages.length
+    const locators = findLocators(authorization.authorizedPackages)
     authorization = await grants.authorize({ ...request, locators })
     request.assertCurrent()
     const [missing] = authorization.missing
-    if (missing !== undefined) {
+    if (missing !== undefined && declined === undefined) {
       const goesOn = await prompt(missing, authorization.missing)
       request.assertCurrent()
-      if (!goesOn) {
-        // The user may have allowed some before declining another.
-        authorization = await grants.authorize({ ...request, locators })
-        return { kind: 'cancelled', missing, authorization }
-      }
+      if (!goesOn) declined = missing
     } else if (authorization.authorizedPackages.length === known) {
       // Packages that were allowed since the last look may need others.
-      return { kind: 'authorized', authorization }
+      return declined === undefined
+        ? { kind: 'authorized', authorization }
+        : { kind: 'cancelled', missing: declined, authorization }
     }
   }
   throw new Error(`Local dependency authorization did not settle within ${MAX_ATTEMPTS} attempts`)

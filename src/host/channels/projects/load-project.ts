@@ -1,9 +1,13 @@
 import { basename } from 'node:path'
+import type { HostLockEntry } from '#core/contract/remote-package.ts'
+import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import { ProjectLoadDiagnostics } from '#core/model/persistence/load-diagnostics.ts'
+import { ProjectSnapshotCodec } from '#core/model/project/project-snapshot-codec.ts'
+import { Result } from '#core/values/result.ts'
 import type { ChannelHandler } from '#host/channels/channel-registry.ts'
 import { describeThrown } from '#host/channels/describe-thrown.ts'
 import type { HandlerContext } from '#host/channels/handler-context.ts'
-import { failedWith, loadProjectFolder } from '#host/project-store/load/load-project-folder.ts'
+import { failedWith, fetchDependencies, loadProjectFolder } from '#host/project-store/load/load-project-folder.ts'
 import { toLoadProjectReply } from '#host/project-store/load/load-reply.ts'
 import { localFolderLocators } from '#host/project-store/load/local-dependencies.ts'
 import { authorizeLocalDependencies, type LocalAuthorizationOutcome } from './authorize-local-dependencies.ts'
@@ -11,9 +15,9 @@ import { authorizedProject, type OpenProjects, type ProjectServices } from './pr
 
 export const loadProject =
   (services: ProjectServices, openProjects: OpenProjects): ChannelHandler<'loadProject'> =>
-  async ({ projectCapabilityId }, context) => {
+  async ({ projectCapabilityId, reread }, context) => {
     const { projectDir, assertAuthorized } = authorizedProject(projectCapabilityId, context)
-    const { authorization, refused } = await authorizeReading(services, context, projectDir)
+    const { authorization, refused } = await authorizeReading(services, context, projectDir, reread === undefined)
     if (refused !== undefined) {
       const problem = ProjectLoadDiagnostics.localDependencyRefused(refused.path, refused.packageId)
       return toLoadProjectReply(failedWith({ errors: [problem], warnings: [] }), projectDir)
@@ -21,15 +25,39 @@ export const loadProject =
     const catalog = await services.catalog()
     const { cacheRoot: remoteCacheRoot, ...operations } = services.remoteAccess(catalog)
     const result = await loadProjectFolder(projectDir, catalog, {
-      ...operations,
+      ...(reread === undefined ? operations : { knownPins: restoredPins(reread.lockEntries) }),
       remoteCacheRoot,
       authorizedExternalPackages: authorization.authorizedPackages,
       assertAuthorized,
       knownState: openProjects.knownStateOf(context.window, projectCapabilityId),
     })
     context.assertCurrent()
-    if (result.kind === 'success') await rememberProject(services, context, projectDir)
+    if (result.kind === 'success' && reread === undefined) await rememberProject(services, context, projectDir)
     return toLoadProjectReply(result, projectDir)
+  }
+
+const restoredPins = (lockEntries: readonly HostLockEntry[]): readonly ProjectLockEntry[] =>
+  Result.valueOrUndefined(ProjectSnapshotCodec.restoreHostLockEntries(lockEntries)) ?? []
+
+/** Asks for folders and fetches, as opening the project does. The window then reads the project again. */
+export const fetchMissingPackages =
+  (services: ProjectServices): ChannelHandler<'fetchMissingPackages'> =>
+  async ({ projectCapabilityId }, context) => {
+    const { projectDir, assertAuthorized } = authorizedProject(projectCapabilityId, context)
+    const { authorization } = await authorizeReading(services, context, projectDir, true)
+    const catalog = await services.catalog()
+    const { cacheRoot: remoteCacheRoot, ...operations } = services.remoteAccess(catalog)
+    const result = await fetchDependencies(projectDir, catalog, {
+      ...operations,
+      remoteCacheRoot,
+      authorizedExternalPackages: authorization.authorizedPackages,
+      assertAuthorized,
+    })
+    context.assertCurrent()
+    const reply = toLoadProjectReply(result, projectDir)
+    return reply.kind === 'loaded'
+      ? { lockEntries: reply.lockEntries, errors: reply.errors }
+      : { lockEntries: [], errors: [] }
   }
 
 type ReadAuthorization = Pick<LocalAuthorizationOutcome, 'authorization'> & {
@@ -41,8 +69,9 @@ async function authorizeReading(
   services: ProjectServices,
   context: HandlerContext,
   projectDir: string,
+  mayAsk: boolean,
 ): Promise<ReadAuthorization> {
-  let opensWithout = false
+  let opensWithout = !mayAsk
   const outcome = await authorizeLocalDependencies({
     grants: services.localDependencies,
     owner: context.window,
@@ -50,6 +79,7 @@ async function authorizeReading(
     assertCurrent: context.assertCurrent,
     findLocators: (authorized) => localFolderLocators(projectDir, authorized),
     async prompt(_, missing) {
+      if (!mayAsk) return false
       const answer = await services.folderQuestions.requestReadGrants(context, projectDir, missing)
       opensWithout = answer === 'openWithout'
       return answer === 'granted'

@@ -151,14 +151,20 @@ async function projectWithLibrary(): Promise<string> {
   return library
 }
 
-test('the user is asked for the folders of all packages that the project needs, then not again', async () => {
-  const library = await projectWithLibrary()
+/** The user allows all that is asked for. */
+const allowFolders = () =>
   questions.requestReadGrants.mockImplementation(async ({ assertCurrent }, projectRoot, missing) => {
     for (const { packageId, path: selectedPath } of missing) {
       await grants.grantSelectedPackage({ projectRoot, packageId, selectedPath, assertCurrent })
     }
     return 'granted'
   })
+
+const forgetAllowedFolders = () => rmSync(join(folder, 'grants.json'))
+
+test('the user is asked for the folders of all packages that the project needs, then not again', async () => {
+  const library = await projectWithLibrary()
+  allowFolders()
   const capabilityId = await openProject()
   const packages = [{ id: 'game' }, { id: 'lib' }, { id: 'base' }]
   expect(await loadProject(capabilityId)).toMatchObject({ kind: 'loaded', project: { packages }, errors: [] })
@@ -188,9 +194,10 @@ test('a project without other folders opens and is saved whatever became of the 
 
 test('the window learns what on this computer keeps a project from being saved', async () => {
   await projectWithLibrary()
-  questions.requestReadGrants.mockResolvedValue('openWithout')
+  allowFolders()
   const projectCapabilityId = await openProject()
   const { project: projectDto } = await ask<{ project: JsonValue }>('loadProject', { projectCapabilityId })
+  forgetAllowedFolders()
   const obstacle = { kind: 'noDialogProgram' } as const
   questions.pickDependencyForSave.mockRejectedValue(new ObstacleError(obstacle, 'No program shows dialogs'))
   const outcome = await window.request('saveProject', { projectCapabilityId, projectDto, lockEntries: [] })
@@ -219,12 +226,40 @@ test('a save asks for no folder of a package that the project holds itself', asy
   expect(questions.pickDependencyForSave).not.toHaveBeenCalled()
 })
 
+test('a project that is open is read again without a question, and with all that is allowed', async () => {
+  await projectWithLibrary()
+  allowFolders()
+  const projectCapabilityId = await openProject()
+  await loadProject(projectCapabilityId)
+  const manifest = join(projectDir, 'packages/game/package.json')
+  const maps = join(folder, 'maps/packages')
+  mkdirSync(maps, { recursive: true })
+  for (const pkg of buildPackages({ maps: {} })) writePackageFolder(maps, pkg)
+  const text = readFileSync(manifest, 'utf8')
+  writeFileSync(manifest, text.replace('"dependencies": {', `"dependencies": {\n    "maps": "file:${maps}/maps",`))
+  questions.requestReadGrants.mockClear()
+
+  const reread = () => ask<LoadReply>('loadProject', { projectCapabilityId, reread: { lockEntries: [] } })
+  const loaded = await reread()
+  expect(loaded).toMatchObject({
+    project: { packages: [{ id: 'game' }, { id: 'lib' }, { id: 'base' }] },
+    errors: [{ localization: { params: { packageId: 'maps' } } }],
+  })
+  expect(await saveLoaded(projectCapabilityId, loaded)).toMatchObject({ kind: 'success' })
+  expect([questions.requestReadGrants, questions.pickDependencyForSave].map(({ mock }) => mock.calls)).toEqual([[], []])
+
+  expect(await ask('fetchMissingPackages', { projectCapabilityId })).toEqual({ lockEntries: [], errors: [] })
+  expect(questions.requestReadGrants).toHaveBeenCalledOnce()
+  expect(await reread()).toMatchObject({ errors: [], project: { packages: { length: 4 } } })
+})
+
 test('a save asks for the folders that the project would lack when it opens again', async () => {
   await projectWithLibrary()
-  questions.requestReadGrants.mockResolvedValue('openWithout')
+  allowFolders()
   questions.pickDependencyForSave.mockResolvedValueOnce(false)
   const capabilityId = await openProject()
   const loaded = await loadProject(capabilityId)
+  forgetAllowedFolders()
   expect(await saveLoaded(capabilityId, loaded)).toMatchObject({
     error: { kind: 'reason', reason: { code: 'localDependencyPickCancelled', params: { packageId: 'lib' } } },
   })

@@ -6,7 +6,7 @@ import { createProjectDirectoryAt } from '#host/project-store/create-project-dir
 import { probeProjectDirectory } from '#host/project-store/open-probe.ts'
 import { ProjectWatcher } from '#host/project-store/project-watcher.ts'
 import type { ShellWindow } from '#host/shell/desktop-shell.ts'
-import { loadProject } from './load-project.ts'
+import { fetchMissingPackages, loadProject } from './load-project.ts'
 import { authorizedProject, OpenProjects, type ProjectServices } from './project-services.ts'
 import { saveProject } from './save-project.ts'
 
@@ -22,6 +22,7 @@ export function registerProjectIpc(
   channels.register('openProject', openProject(services))
   channels.register('openRecentProject', openRecentProject(services))
   channels.register('loadProject', loadProject(services, openProjects))
+  channels.register('fetchMissingPackages', fetchMissingPackages(services))
   channels.register('saveProject', saveProject(services, openProjects))
   channels.register('watchProjectChanges', watchProjectChanges(watcher, openProjects))
   channels.register('unwatchProjectChanges', ({ projectCapabilityId }, { window, assertCurrent }) => {

@@ -62,7 +62,7 @@ export async function loadProjectFolder(
   }
   const { knownState } = options
   const load = async (unlisted?: Error) => {
-    const loaded = await loadUnderLock(canonicalDir, catalog, options)
+    const loaded = await readFolder(canonicalDir, catalog, options)
     // A load that fails by itself says more.
     return unlisted && loaded.kind === 'success' ? failedBy(unlistedProject(canonicalDir, unlisted.message)) : loaded
   }
@@ -75,6 +75,19 @@ export async function loadProjectFolder(
   const { path, message } = lockReleaseFailure
   const outcome = result.kind === 'success' ? 'loaded' : 'failed'
   return withWarning(result, ProjectLoadDiagnostics.lockNotReleased(path, message, outcome))
+}
+
+/**
+ * Brings what a project needs from elsewhere into the package cache. It takes no lock, because nobody who saves the
+ * project should have to wait for a download; what it reads is of no other use.
+ */
+export async function fetchDependencies(
+  projectDir: string,
+  catalog: Catalog,
+  options: ProjectLoadOptions,
+): Promise<ProjectLoadResult> {
+  const folder = canonicalFolder(projectDir)
+  return folder.kind === 'failure' ? failedBy(folder.error) : readFolder(folder.value, catalog, options)
 }
 
 const unlistedProject = (projectDir: string, cause: string): ProjectLoadDiagnostic =>
@@ -110,14 +123,15 @@ function findLeftover(projectDir: string): ProjectLoadDiagnostic | undefined {
   }
 }
 
-async function loadUnderLock(
+async function readFolder(
   projectDir: string,
   catalog: Catalog,
   options: ProjectLoadOptions,
 ): Promise<ProjectLoadResult> {
   options.assertAuthorized?.()
   options.assertReadBoundary?.()
-  const { fetchPinnedRemotePackage, beginUnlockedRemotePackageResolution, allowedExternalRoots = [] } = options
+  const { fetchPinnedRemotePackage, beginUnlockedRemotePackageResolution, knownPins } = options
+  const { allowedExternalRoots = [] } = options
   const cacheRoot = options.remoteCacheRoot ?? cacheRootIn(findAppDataFolder())
   if (fetchPinnedRemotePackage || beginUnlockedRemotePackageResolution) makeReadable(cacheRoot)
   const { granted, warnings } = grantedFolders(options.authorizedExternalPackages ?? [])
@@ -131,7 +145,7 @@ async function loadUnderLock(
       projectDir,
       catalog,
       folders: { granted, allowedRoots: allowedExternalRoots },
-      acquisition: { cacheRoot, fetchPinnedRemotePackage, beginUnlockedRemotePackageResolution },
+      acquisition: { cacheRoot, fetchPinnedRemotePackage, beginUnlockedRemotePackageResolution, knownPins },
     }),
   )
   if (read.kind === 'failure') {

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { loadProject, saveProject } from '#core/editing/packages/project-commands.ts'
+import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import { Result } from '#core/values/result.ts'
 import { type PackageServers, startPackageServers } from '#fixtures/package-servers.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
@@ -31,13 +32,15 @@ afterEach(() => {
   for (const path of [folder, id]) rmSync(path, { recursive: true, force: true })
 })
 
+type ReadingOptions = { readonly withNetwork?: boolean; readonly knownPins?: readonly ProjectLockEntry[] }
+
 /** A command of its own, as far as the project and the network go. */
-function openRepository(withNetwork = true) {
+function openRepository({ withNetwork = true, knownPins }: ReadingOptions = {}) {
   const { cacheRoot: remoteCacheRoot, ...operations } = composeRemotePackageAccess(smallCatalog, {
     ...servers,
     cacheRoot: join(folder, 'cache'),
   })
-  return createProjectFolderRepository({ remoteCacheRoot, ...(withNetwork && operations) })
+  return createProjectFolderRepository({ remoteCacheRoot, ...(withNetwork && operations), knownPins })
 }
 
 async function open(repository = openRepository()) {
@@ -91,9 +94,18 @@ test('a project opens and is saved without a package that cannot be had now, and
 })
 
 test('a load without network operations reads the cache alone', async () => {
-  const opened = await open(openRepository(false))
+  const opened = await open(openRepository({ withNetwork: false }))
   expect(opened.diagnostics).toMatchObject([{ message: expect.stringContaining('project-lock.json pins no version') }])
   expect(servers.requests).toEqual([])
+})
+
+test('a project that is open keeps the packages that its folder does not pin, without a request', async () => {
+  const { lockEntries: knownPins } = await open()
+  const asked = servers.requests.length
+  const again = await open(openRepository({ withNetwork: false, knownPins }))
+  expect(again.project.packages.toArray().map((pkg) => pkg.id)).toEqual(['game', 'items', 'base'])
+  expect(again).toMatchObject({ lockEntries: knownPins, hasUnsavedLockEntries: true })
+  expect(servers.requests).toHaveLength(asked)
 })
 
 test('a package that is no longer what the project pins stays out', async () => {

@@ -9,6 +9,7 @@ import {
 } from '#core/model/package-sources/package-source.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#core/model/persistence/load-diagnostics.ts'
+import { ProjectLock } from '#core/model/project/installation/project-lock.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
@@ -22,6 +23,8 @@ export type RemoteAcquisition = {
   readonly cacheRoot: string
   readonly fetchPinnedRemotePackage?: PinnedPackageFetcher | undefined
   readonly beginUnlockedRemotePackageResolution?: (() => RangePackageResolver) | undefined
+  /** Of a project that is open already, for packages that its lock file does not pin. */
+  readonly knownPins?: readonly ProjectLockEntry[] | undefined
 }
 
 export type RemoteDependencyRequest = {
@@ -92,7 +95,7 @@ export async function loadRemoteDependencies(request: RemoteDependencyRequest): 
     const known = pins.get(want.packageId)
     const isPinned = known !== undefined && ProjectLockEntry.matchesRemoteSource(known, want.source)
     if (!isPinned) resolveRange ??= acquisition.beginUnlockedRemotePackageResolution?.()
-    const pin = isPinned ? Result.success(known) : await resolvePin(want, resolveRange, acquisition.cacheRoot)
+    const pin = isPinned ? Result.success(known) : await resolvePin(want, resolveRange, acquisition)
     const loaded = pin.kind === 'success' ? await loadPinnedPackage(want, pin.value, request) : pin
     if (pin.kind === 'failure' || loaded.kind === 'failure') {
       if (loaded.kind === 'failure') failures.set(want, loaded.error)
@@ -115,8 +118,10 @@ export async function loadRemoteDependencies(request: RemoteDependencyRequest): 
 async function resolvePin(
   { packageId, source, versionRange }: WantedPackage,
   resolveRange: RangePackageResolver | undefined,
-  cacheRoot: string,
+  { cacheRoot, knownPins = [] }: RemoteAcquisition,
 ): Promise<Result<ProjectLockEntry, RemoteFailure>> {
+  const known = ProjectLock.entryOf(knownPins, packageId)
+  if (known !== undefined && ProjectLockEntry.matchesRemoteSource(known, source)) return Result.success(known)
   if (resolveRange === undefined) {
     return Result.failure({ kind: 'notPinned', reason: 'project-lock.json pins no version of it' })
   }

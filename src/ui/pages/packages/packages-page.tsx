@@ -13,7 +13,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackageManagement } from '#ui/shell/hooks/use-package-management.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
-import { reloadProject } from '#ui/shell/persistence/reload-project.ts'
+import { loadMissingPackages } from '#ui/shell/persistence/load-missing-packages.ts'
 import { tellOfReload } from '#ui/shell/persistence/watch-projects.tsx'
 import { getUIProjectModel, type UIPackageModel } from '#ui/shell/stores/project-read-model.ts'
 import { usePageScroll } from '#ui/shell/workspace/page-state.ts'
@@ -234,7 +234,7 @@ function ProjectMissingPackages() {
       isRetrying={isRetrying}
       onRetry={async () => {
         setIsRetrying(true)
-        tellOfReload(tabId, await reloadProject(tabId, { isAskedFor: true }))
+        tellOfReload(tabId, await loadMissingPackages(tabId))
         setIsRetrying(false)
       }}
     />

@@ -1,5 +1,4 @@
-import type { ProjectRepository } from '#core/editing/packages/project-commands.ts'
-import type { Project } from '#core/model/project/project.ts'
+import type { LoadedProject, ProjectRepository } from '#core/editing/packages/project-commands.ts'
 import { ProjectSnapshotCodec, toProjectSnapshotDto } from '#core/model/project/project-snapshot-codec.ts'
 import { DiagnosticResult } from '#core/values/errors/diagnostic-result.ts'
 import type { PlainDisplayError } from '#core/values/errors/display-error.ts'
@@ -8,14 +7,22 @@ import { hostFailure } from '#ui/shell/host-reply.ts'
 import { readLoadReply } from './load-reply.ts'
 import { readSaveReply } from './save-reply.ts'
 
-/** Projects as the host keeps them, each known by the right to its folder. `presentProject` gives what is open of one. */
+/** An open project, with the pins that the next save writes. */
+export type PresentProject = Pick<LoadedProject, 'project' | 'lockEntries'>
+
+/**
+ * Projects as the host keeps them, each known by the right to its folder. What is open already, which `presentOf` gives,
+ * is read again without a question to the user or a request to the network.
+ */
 export const createIpcProjectRepository = (
-  presentProject: (projectCapabilityId: string) => Project | undefined = () => undefined,
+  presentOf: (projectCapabilityId: string) => PresentProject | undefined = () => undefined,
 ): ProjectRepository<PlainDisplayError> => ({
   async load(projectCapabilityId) {
     try {
-      const reply = await requireHostBridge().loadProject({ projectCapabilityId })
-      return await readLoadReply(projectCapabilityId, reply, presentProject(projectCapabilityId))
+      const present = presentOf(projectCapabilityId)
+      const reread = present && { lockEntries: ProjectSnapshotCodec.toHostLockEntries(present.lockEntries) }
+      const reply = await requireHostBridge().loadProject({ projectCapabilityId, ...(reread && { reread }) })
+      return await readLoadReply(projectCapabilityId, reply, presentOf(projectCapabilityId)?.project)
     } catch (thrown) {
       return DiagnosticResult.failure(hostFailure(thrown, 'project'))
     }

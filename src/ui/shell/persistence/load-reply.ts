@@ -1,12 +1,14 @@
 import { LOAD_FAILURE_KINDS, type LoadFailureKind } from '#core/contract/failure-kinds.ts'
 import type { MessageLocalization } from '#core/contract/project-channels.ts'
 import type { LoadedProject } from '#core/editing/packages/project-commands.ts'
+import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { ProjectSnapshotCodec } from '#core/model/project/project-snapshot-codec.ts'
 import { ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import { type Diagnostic, DiagnosticResult } from '#core/values/errors/diagnostic-result.ts'
 import type { PlainDisplayError } from '#core/values/errors/display-error.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
+import { Result } from '#core/values/result.ts'
 import { brokenReply, hostContractBroken, isMessageLocalization } from '#ui/shell/host-reply.ts'
 import { restoreProjectWithContext } from './restore-project.ts'
 import { type ReceivedRestoreFailure, restoreFailedFromIpc, restoreFetchedAtByPackageId } from './restore-reply.ts'
@@ -70,6 +72,23 @@ async function readLoadedProject(
     hasUnsavedLockEntries,
   }
   return DiagnosticResult.success(loaded, diagnostics)
+}
+
+export type FetchedPackages = {
+  /** Pins of the packages that were fetched, among others. */
+  readonly lockEntries: readonly ProjectLockEntry[]
+  /** Why others could not be had. */
+  readonly problems: readonly Diagnostic[]
+}
+
+export function readFetchMissingReply(reply: unknown): Result<FetchedPackages, PlainDisplayError> {
+  if (!isPlainObject(reply)) return Result.failure(hostContractBroken('the fetched packages'))
+  const errors = receivedFailures(reply.errors)
+  if (errors === undefined) return Result.failure(hostContractBroken('the errors of fetched packages'))
+  const lockEntries = ProjectSnapshotCodec.restoreHostLockEntries(reply.lockEntries)
+  if (lockEntries.kind === 'failure') return Result.failure(hostContractBroken('the pins of fetched packages'))
+  const problems = errors.map((failure) => diagnosticOf(failure, 'error'))
+  return Result.success({ lockEntries: lockEntries.value, problems })
 }
 
 const isReceivedFailure = (value: unknown): value is ReceivedLoadFailure =>

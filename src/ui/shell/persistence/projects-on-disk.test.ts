@@ -24,6 +24,7 @@ import {
   takeInChanges,
   useNoticeDialog,
 } from './disk-changes-notice.ts'
+import { loadMissingPackages } from './load-missing-packages.ts'
 import { chooseProjectFolder, openSelection } from './open-project.ts'
 import { keepOwnVersion, reloadProject } from './reload-project.ts'
 import { saveOperationTab } from './save-operation-tab.ts'
@@ -60,6 +61,10 @@ const loaded = (project: Project): LoadReply => ({
   hasUnsavedLockEntries: false,
   errors: [],
   warnings: [],
+})
+const reasonOf = (packageId: string) => ({
+  messageKey: 'validation:adapters.project.load.remoteDependency.fetchFailed' as const,
+  params: { packageId },
 })
 const SAVED: SaveReply = { kind: 'success', diagnostics: [] }
 
@@ -268,6 +273,35 @@ test('an edit made while the folder is read again stands on top of it', async ()
   expect(await reloading).toBe('updated')
   expect(packageOf(roles)).toMatchObject({ name: 'Duel', domainTypes: { size: 2 } })
   expect(isUnsaved()).toBe(true)
+})
+
+test('packages that are missing are fetched while the project is edited and saved', async () => {
+  const lacking = { ...GAME, guilds: { on: ['roles', 'shop'] } }
+  const notFetched = (message: string) =>
+    ({ kind: 'remote_dependency_unavailable', message, localization: reasonOf('shop') }) as const
+  host.answer({ loadProject: { ...loaded(buildProject(lacking)), errors: [notFetched('not in the cache')] } })
+  await reloadProject(tabId)
+  expect(host.requestsOf('loadProject').at(-1)).toMatchObject({ reread: { lockEntries: [] } })
+
+  const held = host.hold('fetchMissingPackages')
+  const loading = loadMissingPackages(tabId)
+  await held.payload
+  renameRoles('Duel')
+  expect(await save()).toBe(true)
+  const pin = {
+    sourceKind: 'npm',
+    version: '1.0.0',
+    integrity: 'sha512-x',
+    packageName: 'shop',
+    tarballUrl: '',
+  } as const
+  held.release({
+    lockEntries: [{ ...pin, packageId: 'shop', tarballUrl: 'https://r/shop' }],
+    errors: [notFetched('offline')],
+  })
+  await loading
+  expect(host.requestsOf('loadProject').at(-1)).toMatchObject({ reread: { lockEntries: [{ packageId: 'shop' }] } })
+  expect(tab().dependencyLoadFailures).toMatchObject([{ packageId: 'shop', message: 'offline' }])
 })
 
 test('where an edit cannot be made again, the user chooses a version before anything is replaced', async () => {
