@@ -38,6 +38,7 @@ export type FieldTarget = {
 export type RowTarget = {
   /** The package whose rows are shown, where it is not the one that shows them. */
   readonly owner?: PackageId
+  /** The key of the row, or the id of another package's row that is only changed. */
   readonly row?: string
   readonly property?: PropertyId
   /** A value inside lists of the cell, one "list:index" a step. */

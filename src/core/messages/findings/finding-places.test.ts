@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest'
+import { PropertyId } from '#core/values/names/identifiers.ts'
+import { PropertyName } from '#core/values/names/names.ts'
+import { CELLS, cellFinding } from '#fixtures/findings/cell-samples.ts'
+import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
+import { realCatalog } from '#fixtures/real-catalog.ts'
+import { translateFindings } from './english-findings.ts'
+import { findingNamesOf } from './finding-names.ts'
+import { placeOf, placeText } from './finding-places.ts'
+import { findingLine } from './finding-text.ts'
+
+const namesIn = (project: ShortProject) =>
+  findingNamesOf({
+    structure: buildProject(project).structure,
+    catalog: realCatalog,
+    textOf: translateFindings,
+    reader: { kind: 'commands' },
+  })
+
+const quests = { types: { Quest: { properties: { next: 'ref Quest' } } } }
+const names = namesIn({ quests })
+const { source, ...required } = cellFinding(CELLS.required)
+
+test('the place goes without what is shown around it', () => {
+  const place = placeOf({ ...required, source })
+  const texts = (['project', 'package', 'subject', 'row', 'place'] as const).map((shown) =>
+    placeText(place, names, shown),
+  )
+  expect(texts).toEqual(['quests › Quest › clan › next', 'Quest › clan › next', 'clan › next', 'next', ''])
+})
+
+test('a value inside lists is found by its positions, counted from 1', () => {
+  const listPropertyId = PropertyId.trusted('prop_rewards')
+  const listPropertyName = PropertyName.trusted('rewards')
+  const count = { propertyId: PropertyId.trusted('prop_count'), propertyName: PropertyName.trusted('count') }
+  const element = { path: [{ listPropertyId, listPropertyName, index: 1 }], ...count }
+  const place = placeOf({ ...required, source: { ...source, element } })
+  expect(placeText(place, names, 'row')).toBe('rewards › 2 › count')
+})
+
+test('what is gone meanwhile is called by its id', () => {
+  expect(placeText(placeOf({ ...required, source }), namesIn({}), 'project')).toBe(
+    'quests (name unknown) › dt_Quest (name unknown) › clan › next',
+  )
+})
+
+test.each([
+  ['a value', source, 'The value is missing. Change the value in a package of your own.'],
+  [
+    'an id',
+    { ...source, propertyId: PropertyId.trusted('id'), propertyName: PropertyName.trusted('id') },
+    'The value is missing. Use another version of the package "quests", or tell its author.',
+  ],
+])('%s in an added package is mended from outside it', (_, found, line) => {
+  expect(findingLine({ ...required, source: found }, namesIn({ quests: { ...quests, from: 'npm' } }))).toBe(line)
+})

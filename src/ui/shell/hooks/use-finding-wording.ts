@@ -1,0 +1,42 @@
+import { useMemo } from 'react'
+import { type FindingNames, findingNamesOf } from '#core/messages/findings/finding-names.ts'
+import { placeText, type ShownAround, type WordedFinding } from '#core/messages/findings/finding-places.ts'
+import { findingLine, findingText } from '#core/messages/findings/finding-text.ts'
+import type { FindingText } from '#core/messages/findings/wording-table.ts'
+import { languageOf } from '#core/messages/language.ts'
+import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
+import { useLanguage, useTranslateFindings } from '#ui/kit/use-translate.ts'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { useProjectPage } from './use-project-page.ts'
+
+/** Findings in the words of the window. Whoever keeps one keeps the finding, and words it where it is drawn. */
+export type FindingWording = {
+  readonly findingText: (finding: WordedFinding) => FindingText
+  readonly findingLine: (finding: WordedFinding) => string
+  readonly placeText: (place: FindingPlace, shown: ShownAround) => string
+}
+
+/** For the moment in which the texts are being loaded. */
+const UNREAD: FindingWording = {
+  findingText: () => ({ fact: '' }),
+  findingLine: () => '',
+  placeText: () => '',
+}
+
+const wordingWith = (names: FindingNames): FindingWording => ({
+  findingText: (finding) => findingText(finding, names),
+  findingLine: (finding) => findingLine(finding, names),
+  placeText: (place, shown) => placeText(place, names, shown),
+})
+
+export function useFindingWording(): FindingWording {
+  const textOf = useTranslateFindings()
+  const language = useLanguage()
+  const { structure } = useProjectPage().project
+  const catalog = useCatalogStore((state) => state.catalog)
+  return useMemo(() => {
+    if (textOf === undefined) return UNREAD
+    const reader = { kind: 'window', language: languageOf(language) } as const
+    return wordingWith(findingNamesOf({ structure, catalog, textOf, reader }))
+  }, [structure, catalog, textOf, language])
+}
