@@ -49,12 +49,12 @@ function startCommand(options?: Parameters<typeof executeAsyncProjectCommand>[1]
 
 const projectOf = (tabId: string): Project | null | undefined => useWorkspaceStore.getState().tabs.get(tabId)?._project
 
-test('what was fetched is committed with its pins, as an edit that cannot run again', async () => {
+test('what was fetched is committed with its pins, which go along when the edit runs again', async () => {
   const command = startCommand()
   const settled = asyncCommandsSettled('duel').then(() => projectOf('duel'))
   command.finish()
   expect(await command.outcome).toEqual(Result.success(change))
-  expect(activeTab()).toMatchObject({ lockEntries: [pin], dirtyVersion: 1, editJournal: [{ replay: null }] })
+  expect(activeTab()).toMatchObject({ lockEntries: [pin], dirtyVersion: 1, editJournal: [{ fetchedPins: [pin] }] })
   // Whoever waits for the command sees its result.
   expect(await settled).toBe(editedProject)
 })

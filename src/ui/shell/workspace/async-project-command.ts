@@ -1,3 +1,4 @@
+import { replayOfInstallation } from '#core/editing/packages/repeated-installation.ts'
 import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { DisplayError } from '#core/values/errors/display-error.ts'
@@ -81,12 +82,12 @@ function failProjectCommand(error: DisplayError, { silent = false }: AsyncComman
   return Result.failure(error)
 }
 
-/** What was fetched cannot be fetched again by a replay, so that the edit stands in the journal without one. */
 const commitProjectChange = ({ editedProject, lockEntries }: ProjectChange): void =>
   writeActiveProject((tab) => {
     const { _project: before } = tab
     if (before === null || (editedProject === before && lockEntries === tab.lockEntries)) return undefined
-    return committedProjectEdit({ ...tab, _project: before }, { project: editedProject, lockEntries, replay: null })
+    const replay = replayOfInstallation(before, editedProject)
+    return committedProjectEdit({ ...tab, _project: before }, { project: editedProject, lockEntries, replay })
   })
 
 /** By tab. A command counts until its result is committed. */

@@ -38,7 +38,8 @@ export function committedProjectEdit(
   { project, replay, rename, lockEntries }: CommittedEdit,
 ): ProjectState {
   const dirtyVersion = tab.dirtyVersion + 1
-  const edit = { dirtyVersion, replay, before, ...(rename && { rename }) }
+  const fetchedPins = lockEntries?.filter((entry) => !tab.lockEntries.includes(entry))
+  const edit = { dirtyVersion, replay, before, ...(rename && { rename }), ...(fetchedPins && { fetchedPins }) }
   return {
     _project: project,
     lockEntries: lockEntries ?? ProjectLock.entriesAfterEdit({ before, after: project, lockEntries: tab.lockEntries }),
