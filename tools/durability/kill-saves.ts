@@ -7,12 +7,10 @@ import { setTimeout } from 'node:timers/promises'
 import type { Project } from '#core/model/project/project.ts'
 import { toProjectSnapshotDto } from '#core/model/project/project-snapshot-codec.ts'
 import { openAsTold } from '#fixtures/follow-save-recovery.ts'
-import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { lockFileOf } from '#host/files/folder-lock.ts'
-import { loadProjectFolder } from '#host/project-store/load/load-project-folder.ts'
 import { judgeSaveBackup } from '#host/project-store/save/save-backup-state.ts'
 import { saveProjectFolder } from '#host/project-store/save/save-project-folder.ts'
-import { pricedRowsOf, withPriceEverywhere } from './priced-project.ts'
+import { pricedRowsOf, randomFrom, requireOneState, withPriceEverywhere } from './priced-project.ts'
 
 export type KillRounds = {
   /** Its rows have a price. */
@@ -77,15 +75,6 @@ async function saveFirst(
   return { rows: pricedRowsOf(project)?.rows ?? 0, saveMs: performance.now() - begin }
 }
 
-async function requireOneState(projectDir: string, rows: number): Promise<void> {
-  const loaded = await loadProjectFolder(projectDir, smallCatalog)
-  if (loaded.kind === 'failure') {
-    throw new Error(`The project does not open: ${loaded.error.error.errors.map(({ message }) => message).join('; ')}`)
-  }
-  const found = pricedRowsOf(loaded.value.data.project)
-  if (found?.rows !== rows) throw new Error('The project has rows of two saves, or lacks some')
-}
-
 type Worker = {
   readonly process: ChildProcess
   /** What it has told that must not happen. */
@@ -119,14 +108,5 @@ function startWorker(script: string, ...args: readonly string[]): Worker {
       child.kill('SIGKILL')
       await ended
     },
-  }
-}
-
-/** Numbers from 0 to 1, the same for the same seed. */
-function randomFrom(seed: number): () => number {
-  let state = seed
-  return () => {
-    state = (Math.imul(state, 1664525) + 1013904223) >>> 0
-    return state / 2 ** 32
   }
 }

@@ -1,12 +1,8 @@
 import { largeProject } from '#fixtures/large-project.ts'
 import { killSaves } from './kill-saves.ts'
+import { roundsAndSeed } from './rounds-and-seed.ts'
 
-const [rounds = 300, seed = Date.now() % 2 ** 32] = process.argv.slice(2).map(Number)
-if (!Number.isInteger(rounds) || rounds < 1 || !Number.isInteger(seed)) {
-  console.error('Give the number of rounds and the seed as whole numbers, or nothing.')
-  process.exit(1)
-}
-console.log(`${rounds} rounds, seed ${seed}`)
+const { rounds, seed } = roundsAndSeed(300)
 const project = largeProject({ packages: 40, types: 400, rows: 30_000 })
 const met = await killSaves({
   project,
