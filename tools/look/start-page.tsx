@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import type { RecentProject } from '#core/contract/channels.ts'
+import type { RecentProject } from '#core/contract/reply-schemas.ts'
 import { createScriptedWindowHost, type HostAnswers } from '#fixtures/scripted-window-host.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { buildApplicationMenu } from '#host/shell/system/application-menu.ts'

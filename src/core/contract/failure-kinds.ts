@@ -17,27 +17,6 @@ export type HostFileFailureKind = (typeof HOST_FILE_FAILURE_KINDS)[number]
 export const isHostFileFailureKind = (value: unknown): value is HostFileFailureKind =>
   HOST_FILE_FAILURE_KINDS.some((kind) => kind === value)
 
-/** Why a save failed, with what the reason carries beside its code and params. */
-export const SAVE_REASON_CODES = {
-  invalidFileName: 'paramsAlone',
-  fileTooLarge: 'paramsAlone',
-  fileNameCollision: 'paramsAlone',
-  interruptedSaveEmpty: 'paramsAlone',
-  localDependencyPickCancelled: 'paramsAlone',
-  changedOnDisk: 'paramsAlone',
-  stagedFilesGone: 'paramsAlone',
-  lockFailed: 'failureKind',
-  readFailed: 'failureKind',
-  renameFailed: 'failureKind',
-  failedUnexpectedly: 'failureKind',
-  interruptedSave: 'backups',
-  lockHeld: 'backups',
-  restoreFailed: 'backups',
-  writeFailed: 'judgment',
-} as const
-
-export type SaveReasonCode = keyof typeof SAVE_REASON_CODES
-
 /** What a save that has succeeded still has to tell. */
 export const SAVE_WARNING_CODES = {
   /** A remote package has no pin. */
@@ -58,9 +37,6 @@ export const WRITE_FAILURE_JUDGMENTS = [
 ] as const
 
 export type WriteFailureJudgment = (typeof WRITE_FAILURE_JUDGMENTS)[number]
-
-/** How far an interrupted save got. */
-export const SAVE_BACKUP_STATES = ['empty', 'swapResumable', 'swapIncomplete', 'swapComplete', 'undetermined'] as const
 
 /** Why a folder that the user chose cannot be the package that a project depends on. */
 export const LOCAL_DEPENDENCY_SELECTION_CODES = [

@@ -1,96 +1,102 @@
-import type { LoadFailureKind } from './failure-kinds.ts'
-import type { DirectoryCapability, MessageLocalization, MessageTexts } from './project-channels.ts'
-import type { RegistryFailure, RegistryFailureReason } from './registry-failure.ts'
-import type { HostLockEntry } from './remote-package.ts'
+import { z } from 'zod'
+import { directoryCapability, loadFailureKind, messageLocalization, messageTexts } from './project-channels.ts'
+import { registryFailure, registryFailureReason } from './registry-failure.ts'
+import { hostLockEntry } from './remote-package.ts'
 
-/** The replies of the channels that bring packages into a project. */
-export type PackageChannelReplies = {
-  /** null when the user cancelled or did not allow the folder to be read. */
-  readonly selectPackageDirectory: SelectedPackageDirectory | null
-  readonly loadPackageFromDirectory: PackageLoadReply
-  readonly loadBundledFeaturePackage: PackageLoadReply
-  /** null when the user cancelled. */
-  readonly selectLocalDependencyProject: DirectoryCapability | null
-  readonly fetchFeatureCatalog: FeatureCatalogReply
-  readonly registryResolveVersion: ResolutionReply
-  readonly registryResolveDeclared: ResolutionReply
-  readonly registryResolveLocked: ResolutionReply
-  readonly registryFetchPackage: FetchReply
-  /** False when the window has no such operation. */
-  readonly registryCancelOperation: boolean
-}
+// What the host answers on the channels that bring packages into a project.
 
 /** The right to the folder that holds the chosen package folder. */
-export type SelectedPackageDirectory = DirectoryCapability & { readonly selectedPackageDirectoryName: string }
+export const selectedPackageDirectory = directoryCapability.extend({ selectedPackageDirectoryName: z.string() })
 
-export type PackageLoadReply =
-  | {
-      readonly kind: 'loaded'
-      /** Snapshots; the model restores them. */
-      readonly packages: readonly unknown[]
-      /** Id of the package that was chosen; the others came along. */
-      readonly importedPackageId: string
-      /** Folders of the packages by package id. */
-      readonly sourcePaths: MessageTexts
-      readonly warnings: readonly PackageLoadFailure[]
-    }
-  | {
-      readonly kind: 'failed'
-      readonly errors: readonly PackageLoadFailure[]
-      readonly warnings: readonly PackageLoadFailure[]
-    }
+export type SelectedPackageDirectory = Readonly<z.output<typeof selectedPackageDirectory>>
 
-export type PackageLoadFailure = {
+const packageLoadFailure = z.strictObject({
   /** "validation" for a refused choice, "internal" for what nobody foresaw. */
-  readonly kind: LoadFailureKind | 'validation' | 'internal'
+  kind: z.union([loadFailureKind, z.enum(['validation', 'internal'])]),
   /** English. */
-  readonly message: string
-  readonly localization?: MessageLocalization
-}
+  message: z.string(),
+  localization: messageLocalization.optional(),
+})
 
-export type FeatureCatalogReply =
+export type PackageLoadFailure = Readonly<z.output<typeof packageLoadFailure>>
+
+export const packageLoadReply = z.discriminatedUnion('kind', [
+  z.strictObject({
+    kind: z.literal('loaded'),
+    /** Snapshots; the model restores them. */
+    packages: z.array(z.unknown()).readonly(),
+    /** Id of the package that was chosen; the others came along. */
+    importedPackageId: z.string(),
+    /** Folders of the packages by package id. */
+    sourcePaths: messageTexts,
+    warnings: z.array(packageLoadFailure).readonly(),
+  }),
+  z.strictObject({
+    kind: z.literal('failed'),
+    errors: z.array(packageLoadFailure).min(1).readonly(),
+    warnings: z.array(packageLoadFailure).readonly(),
+  }),
+])
+
+export type PackageLoadReply = Readonly<z.output<typeof packageLoadReply>>
+
+export const featureCatalogReply = z.discriminatedUnion('kind', [
   /** `document` is JSON text. */
-  | { readonly kind: 'success'; readonly document: string; readonly revision: string }
-  | { readonly kind: 'failure'; readonly error: { readonly message: string } }
+  z.strictObject({ kind: z.literal('success'), document: z.string(), revision: z.string() }),
+  z.strictObject({ kind: z.literal('failure'), error: z.strictObject({ message: z.string() }) }),
+])
 
-export type ResolutionReply =
-  | { readonly kind: 'success'; readonly versionInfo: ResolvedVersion }
-  | { readonly kind: 'refused'; readonly refusal: RegistryRefusal }
-  | { readonly kind: 'failure'; readonly error: RegistryFailure }
+export type FeatureCatalogReply = Readonly<z.output<typeof featureCatalogReply>>
 
-export type ResolvedVersion = {
+const registryRefusal = z.discriminatedUnion('kind', [
+  z.strictObject({ kind: z.literal('busy') }),
+  z.strictObject({ kind: z.literal('resolutionLimit'), limit: z.number() }),
+  z.strictObject({ kind: z.literal('timeLimit'), seconds: z.number() }),
+  z.strictObject({ kind: z.literal('resolutionExpired'), minutes: z.number() }),
+])
+
+export type RegistryRefusal = Readonly<z.output<typeof registryRefusal>>
+
+const resolvedVersion = z.strictObject({
   /** Names the resolution in the request that fetches the package. */
-  readonly resolutionId: string
-  readonly version: string
+  resolutionId: z.string(),
+  version: z.string(),
   /** Of a package from GitHub. */
-  readonly commitSha?: string
-}
+  commitSha: z.string().optional(),
+})
 
-export type RegistryRefusal =
-  | { readonly kind: 'busy' }
-  | { readonly kind: 'resolutionLimit'; readonly limit: number }
-  | { readonly kind: 'timeLimit'; readonly seconds: number }
-  | { readonly kind: 'resolutionExpired'; readonly minutes: number }
+export type ResolvedVersion = Readonly<z.output<typeof resolvedVersion>>
 
-export type FetchReply =
-  | {
-      readonly kind: 'fetched'
-      /** Snapshot; the model restores it. */
-      readonly package: unknown
-      readonly lockEntry: HostLockEntry
-      readonly warnings: readonly PackageFetchFailure[]
-    }
-  | { readonly kind: 'refused'; readonly refusal: RegistryRefusal }
-  | { readonly kind: 'cancelled' }
-  | {
-      readonly kind: 'failed'
-      readonly errors: readonly PackageFetchFailure[]
-      readonly warnings: readonly PackageFetchFailure[]
-    }
+export const resolutionReply = z.discriminatedUnion('kind', [
+  z.strictObject({ kind: z.literal('success'), versionInfo: resolvedVersion }),
+  z.strictObject({ kind: z.literal('refused'), refusal: registryRefusal }),
+  z.strictObject({ kind: z.literal('failure'), error: registryFailure }),
+])
 
-export type PackageFetchFailure = {
+export type ResolutionReply = Readonly<z.output<typeof resolutionReply>>
+
+const packageFetchFailure = z.strictObject({
   /** English. */
-  readonly message: string
-  readonly reason?: RegistryFailureReason
-  readonly localization?: MessageLocalization
-}
+  message: z.string(),
+  reason: registryFailureReason.optional(),
+  localization: messageLocalization.optional(),
+})
+
+export type PackageFetchFailure = Readonly<z.output<typeof packageFetchFailure>>
+
+const fetchWarnings = z.array(packageFetchFailure).readonly()
+
+export const fetchReply = z.discriminatedUnion('kind', [
+  z.strictObject({
+    kind: z.literal('fetched'),
+    /** Snapshot; the model restores it. */
+    package: z.unknown(),
+    lockEntry: hostLockEntry,
+    warnings: fetchWarnings,
+  }),
+  z.strictObject({ kind: z.literal('refused'), refusal: registryRefusal }),
+  z.strictObject({ kind: z.literal('cancelled') }),
+  z.strictObject({ kind: z.literal('failed'), errors: fetchWarnings, warnings: fetchWarnings }),
+])
+
+export type FetchReply = Readonly<z.output<typeof fetchReply>>

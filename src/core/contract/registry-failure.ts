@@ -60,9 +60,11 @@ export const registryFailureReason = z.discriminatedUnion('kind', [
 
 export type RegistryFailureReason = z.output<typeof registryFailureReason>
 
-export type RegistryFailure = {
+export const registryFailure = z.strictObject({
   /** English. */
-  readonly message: string
+  message: z.string(),
   /** Missing where a source broke its protocol. */
-  readonly reason?: RegistryFailureReason
-}
+  reason: registryFailureReason.optional(),
+})
+
+export type RegistryFailure = Readonly<z.output<typeof registryFailure>>

@@ -1,5 +1,5 @@
-import { isHostFileFailureKind, type SaveReasonCode } from '#core/contract/failure-kinds.ts'
-import type { MessageLocalization, SaveReason } from '#core/contract/project-channels.ts'
+import { isHostFileFailureKind } from '#core/contract/failure-kinds.ts'
+import type { MessageLocalization, SaveReason, SaveReasonCode } from '#core/contract/project-channels.ts'
 import { type TypedValidationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { interruptedSaveKey, restoreFailureKey } from './save-recovery.ts'

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
-import type { RecentProject } from '#core/contract/channels.ts'
+import type { RecentProject } from '#core/contract/reply-schemas.ts'
 import { createJsonDocument, type JsonDocumentPlace } from './json-document.ts'
 
 export const RECENT_PROJECTS_FILE = 'recent-projects.json'

@@ -1,6 +1,8 @@
+import type { z } from 'zod'
 import type { ChannelName, ChannelPayload, ChannelReply, HostBridge } from '#core/contract/channels.ts'
 import type { HostEvents } from '#core/contract/host-events.ts'
 import type { HostEventMessage, HostMessage, VarnHost, WindowMessage } from '#core/contract/window-messages.ts'
+import { hostContractBroken } from './host-reply.ts'
 
 declare global {
   var varnHost: VarnHost | undefined
@@ -24,16 +26,18 @@ export function createHostBridge(host: VarnHost): HostBridge {
   const pending = new Map<number, PendingRequest>()
   let lastRequest = 0
 
-  const request = <Channel extends ChannelName>(
+  async function request<Channel extends ChannelName>(
     channel: Channel,
     payload?: ChannelPayload<Channel>,
-  ): Promise<ChannelReply<Channel>> =>
-    new Promise((resolve, reject) => {
+  ): Promise<ChannelReply<Channel>> {
+    const reply = await new Promise((resolve, reject) => {
       lastRequest += 1
       pending.set(lastRequest, { resolve, reject })
       const message: WindowMessage = { request: lastRequest, channel, payload }
       host.post(JSON.stringify(message))
     })
+    return checkedReply(channel, reply)
+  }
 
   const subjects: Subjects = {
     projectChanged: newSubject(),
@@ -99,6 +103,20 @@ export function createHostBridge(host: VarnHost): HostBridge {
     onPathCommandOffer: subscriptionTo('pathCommandOffer'),
     onApplicationMenu: subscriptionTo('applicationMenu'),
   }
+}
+
+type ReplySchemas = { readonly [Channel in ChannelName]: z.ZodType<ChannelReply<Channel>> }
+
+async function checkedReply<Channel extends ChannelName>(
+  channel: Channel,
+  reply: unknown,
+): Promise<ChannelReply<Channel>> {
+  // The script of the page stays small.
+  const { REPLY_SCHEMAS } = await import('#core/contract/reply-schemas.ts')
+  const schemas: ReplySchemas = REPLY_SCHEMAS
+  const checked = schemas[channel].safeParse(reply)
+  if (checked.success) return checked.data
+  throw hostContractBroken(channel, checked.error.issues[0]?.path)
 }
 
 const newSubject = <Payload>(): Subject<Payload> => ({ handlers: new Set(), early: [] })

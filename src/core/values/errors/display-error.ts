@@ -149,5 +149,7 @@ export function ipcRejectionError(rejection: CaughtIpcRejection, directory?: Dir
 function rejectionCode(rejection: CaughtIpcRejection, directory: DirectoryCapabilityKind | undefined): string {
   const refusal = directoryRefusalOf(rejection)
   if (directory !== undefined && refusal !== undefined) return DIRECTORY_REFUSAL_CODES[directory][refusal]
-  return isIpcRejectionCode(rejection.code) ? rejection.code : ADAPTER_ERROR_CODES.unexpected_error
+  // The bridge itself rejects answers that are not as agreed.
+  const isOurs = isIpcRejectionCode(rejection.code) || rejection.code === ADAPTER_ERROR_CODES.hostContractBroken
+  return isOurs ? rejection.code : ADAPTER_ERROR_CODES.unexpected_error
 }

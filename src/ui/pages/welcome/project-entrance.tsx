@@ -4,7 +4,6 @@ import { showError } from '#ui/kit/notices/toasts.tsx'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
 import { offerFrameCommands } from '#ui/shell/navigation/frame-commands.ts'
 import type { ChosenFolder } from '#ui/shell/persistence/create-project.ts'
-import { isDirectoryCapability } from '#ui/shell/persistence/directory-creation-failure.ts'
 import { useProjectLifecycle } from '#ui/shell/persistence/use-project-lifecycle.ts'
 import { CreateProjectDialog } from './create-project-dialog.tsx'
 import { closeOpenFailure, useOpenProjects } from './project-openings.tsx'
@@ -32,7 +31,7 @@ export function ProjectEntrance() {
 async function chooseFolder(): Promise<ChosenFolder | null> {
   try {
     const directory = await requireHostBridge().selectDirectory()
-    return isDirectoryCapability(directory) ? { kind: 'parent', directory } : null
+    return directory && { kind: 'parent', directory }
   } catch (thrown) {
     showError(DisplayError.fromUnknown(thrown))
     return null

@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import { useNavigate } from 'react-router'
 import { create } from 'zustand'
-import type { RecentProject } from '#core/contract/channels.ts'
+import type { RecentProject } from '#core/contract/reply-schemas.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 import { showNotice } from '#ui/kit/notices/toasts.tsx'
 import { requireHostBridge } from '#ui/shell/bridge.ts'

@@ -1,5 +1,5 @@
 import { create } from 'zustand'
-import type { RecentProject } from '#core/contract/channels.ts'
+import type { RecentProject } from '#core/contract/reply-schemas.ts'
 import { DisplayError } from '#core/values/errors/display-error.ts'
 import { showError } from '#ui/kit/notices/toasts.tsx'
 import { requireHostBridge } from '#ui/shell/bridge.ts'

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react'
 import { useId, useRef } from 'react'
-import type { RecentProject } from '#core/contract/channels.ts'
+import type { RecentProject } from '#core/contract/reply-schemas.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { Tooltip } from '#ui/kit/popups/tooltip.tsx'
 import { LoadingSpinner } from '#ui/kit/status/loading-spinner.tsx'

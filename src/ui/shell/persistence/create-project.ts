@@ -4,12 +4,8 @@ import type { DisplayError } from '#core/values/errors/display-error.ts'
 import { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
-import { hostContractBroken, hostFailure } from '#ui/shell/host-reply.ts'
-import {
-  directoryCreationFailure,
-  isDirectoryCapability,
-  readCreateDirectoryReply,
-} from './directory-creation-failure.ts'
+import { hostFailure } from '#ui/shell/host-reply.ts'
+import { directoryCreationFailure, readCreateDirectoryReply } from './directory-creation-failure.ts'
 import { runProjectDiskOperation } from './disk-operations.ts'
 import { projectAdapter } from './project-adapter.ts'
 
@@ -70,7 +66,6 @@ async function makeFolder(
     // The right to the parent of a folder that was made is used up.
     parent ??= await requireHostBridge().selectDirectory()
     if (parent === null) return null
-    if (!isDirectoryCapability(parent)) return Result.failure({ error: hostContractBroken('the chosen folder') })
     const request = { parentCapabilityId: parent.capabilityId, dirName }
     const created = readCreateDirectoryReply(
       await requireHostBridge().createProjectDirectory(request),

@@ -1,16 +1,19 @@
-import {
-  DIRECTORY_NAME_REFUSALS,
-  type DirectoryNameRefusal,
-  type HostFileFailureKind,
-  isHostFileFailureKind,
-} from '#core/contract/failure-kinds.ts'
-import type { DirectoryCapability } from '#core/contract/project-channels.ts'
+import type { DirectoryNameRefusal, HostFileFailureKind } from '#core/contract/failure-kinds.ts'
+import type {
+  CreateDirectoryReply,
+  DirectoryCapability,
+  DirectoryCreationError,
+} from '#core/contract/project-channels.ts'
 import type { ProjectAdapterCode } from '#core/messages/project-adapter.ts'
 import type { TextKey } from '#core/messages/text-key.ts'
-import { DisplayError, type LabelParam, type PlainDisplayError } from '#core/values/errors/display-error.ts'
-import { isPlainObject } from '#core/values/json/json-kind.ts'
+import {
+  type AdapterErrorOptions,
+  DisplayError,
+  type LabelParam,
+  type PlainDisplayError,
+} from '#core/values/errors/display-error.ts'
+import { assertNever } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
-import { hostContractBroken } from '#ui/shell/host-reply.ts'
 
 const DIRECTORY_NAME_REFUSAL_CODES: Readonly<Record<DirectoryNameRefusal, ProjectAdapterCode>> = {
   empty: 'DIRECTORY_NAME_EMPTY',
@@ -24,37 +27,31 @@ const DIRECTORY_NAME_REFUSAL_CODES: Readonly<Record<DirectoryNameRefusal, Projec
 
 /** `parent` is the path in which the folder was to stand; `platform` as the browser names it. */
 export function directoryCreationFailure(
-  error: unknown,
+  error: DirectoryCreationError,
   name: string,
   parent: string,
   platform: string,
 ): PlainDisplayError {
-  if (!isPlainObject(error) || typeof error.message !== 'string') return hostContractBroken('the creation failure')
-  const { message, failureKind, cause } = error
+  const { code, message } = error
   const params = { name, parent }
-  const refused = (code: ProjectAdapterCode) => DisplayError.adapter(code, message, { params })
-  switch (error.code) {
-    case 'DIRECTORY_INVALID_NAME': {
-      const reason = DIRECTORY_NAME_REFUSALS.find((known) => known === error.reason)
-      return reason === undefined
-        ? hostContractBroken('the reason of a refused name', error.reason)
-        : refused(DIRECTORY_NAME_REFUSAL_CODES[reason])
-    }
+  switch (code) {
+    case 'DIRECTORY_INVALID_NAME':
+      return adapterError(DIRECTORY_NAME_REFUSAL_CODES[error.reason], message, { params })
     case 'DIRECTORY_ALREADY_EXISTS':
-      return refused(error.existingProject === true ? 'DIRECTORY_HOLDS_PROJECT' : 'DIRECTORY_ALREADY_EXISTS')
+      return adapterError(error.existingProject ? 'DIRECTORY_HOLDS_PROJECT' : code, message, { params })
     case 'DIRECTORY_PERMISSION_DENIED':
-      return refused('DIRECTORY_PERMISSION_DENIED')
+      return adapterError(code, message, { params })
     case 'DIRECTORY_CREATE_FAILED': {
-      if (!isHostFileFailureKind(failureKind)) return hostContractBroken('the file failure kind', failureKind)
-      if (typeof cause !== 'string') return hostContractBroken('the cause of the creation failure')
-      const check = directoryFailureCheck(failureKind, platform)
-      const code: ProjectAdapterCode = 'DIRECTORY_CREATE_FAILED'
-      return DisplayError.adapter(code, message, { params: { ...params, cause }, labelParams: { check } })
+      const check = directoryFailureCheck(error.failureKind, platform)
+      return adapterError(code, message, { params: { ...params, cause: error.cause }, labelParams: { check } })
     }
     default:
-      return hostContractBroken('the creation failure code', error.code)
+      return assertNever(error)
   }
 }
+
+const adapterError = (code: ProjectAdapterCode, message: string, options: AdapterErrorOptions) =>
+  DisplayError.adapter(code, message, options)
 
 const CHECKS: Readonly<Record<HostFileFailureKind, TextKey>> = {
   accessDenied: 'validation:fileFailure.accessDenied',
@@ -75,22 +72,16 @@ function directoryFailureCheck(failureKind: HostFileFailureKind, platform: strin
 }
 
 export function readCreateDirectoryReply(
-  reply: unknown,
+  reply: CreateDirectoryReply,
   name: string,
   parent: string,
 ): Result<DirectoryCapability, PlainDisplayError> {
-  if (!isPlainObject(reply)) return Result.failure(hostContractBroken('the creation result'))
-  if (reply.kind === 'failure') {
-    return Result.failure(directoryCreationFailure(reply.error, name, parent, navigator.platform))
+  switch (reply.kind) {
+    case 'success':
+      return Result.success(reply.project)
+    case 'failure':
+      return Result.failure(directoryCreationFailure(reply.error, name, parent, navigator.platform))
+    default:
+      return assertNever(reply)
   }
-  if (reply.kind !== 'success') return Result.failure(hostContractBroken('the creation result kind', reply.kind))
-  return isDirectoryCapability(reply.project)
-    ? Result.success(reply.project)
-    : Result.failure(hostContractBroken('the created folder'))
 }
-
-export const isDirectoryCapability = (value: unknown): value is DirectoryCapability =>
-  isPlainObject(value) &&
-  typeof value.capabilityId === 'string' &&
-  typeof value.path === 'string' &&
-  typeof value.name === 'string'

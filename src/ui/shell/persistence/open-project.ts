@@ -1,9 +1,9 @@
-import type { DirectoryCapability, OpenOutcome } from '#core/contract/project-channels.ts'
+import type { DirectoryCapability, OpenFailure, OpenOutcome } from '#core/contract/project-channels.ts'
 import { failuresStillMissing } from '#core/editing/packages/project-commands.ts'
 import { ADAPTER_ERROR_CODES, DisplayError } from '#core/values/errors/display-error.ts'
-import { isPlainObject } from '#core/values/json/json-kind.ts'
+import { assertNever } from '#core/values/invariant.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
-import { hostContractBroken, hostFailure, isMessageLocalization } from '#ui/shell/host-reply.ts'
+import { hostFailure } from '#ui/shell/host-reply.ts'
 import { showTab } from '#ui/shell/navigation/show-tab.ts'
 import { UNCHANGED_FOLDER } from '#ui/shell/workspace/folder-condition.ts'
 import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
@@ -18,7 +18,6 @@ import {
   renewProjectId,
   useWorkspaceStore,
 } from '#ui/shell/workspace/workspace-store.ts'
-import { isDirectoryCapability } from './directory-creation-failure.ts'
 import { runProjectDiskOperation } from './disk-operations.ts'
 import { projectAdapter } from './project-adapter.ts'
 import { checkFolder, dependencyLoadFailuresOf, loadProblemsOf, reloadProject } from './reload-project.ts'
@@ -64,23 +63,20 @@ type OpeningOptions = {
 /** Opens the chosen project in a tab of its own, or shows the tab that it has already. */
 export async function openSelection(selection: ProjectSelection, options: OpeningOptions): Promise<OpeningOutcome> {
   const owner = captureActiveWorkspaceOwner()
-  let outcome: unknown
+  let outcome: OpenOutcome | null
   try {
     outcome = await selection()
   } catch (thrown) {
     return failed(hostFailure(thrown))
   }
   if (outcome === null) return { kind: 'nothingChosen' }
-  if (!isPlainObject(outcome)) return failed(hostContractBroken('the open result'))
   switch (outcome.kind) {
     case 'open':
-      return isDirectoryCapability(outcome.project)
-        ? openProjectFolder(outcome.project, options, owner)
-        : failed(hostContractBroken('the opened folder'))
+      return openProjectFolder(outcome.project, options, owner)
     case 'failure':
       return refusedFolder(outcome)
     default:
-      return failed(hostContractBroken('the open result kind', outcome.kind))
+      return assertNever(outcome)
   }
 }
 
@@ -92,12 +88,10 @@ const failed = (error: DisplayError, isFolderMissing = false): OpeningOutcome =>
 
 const FOLDER_MISSING = 'validation:adapters.project.open.directoryMissing'
 
-function refusedFolder({ message, localization }: Readonly<Record<string, unknown>>): OpeningOutcome {
-  if (typeof message !== 'string') return failed(hostContractBroken('the open failure message'))
+function refusedFolder({ message, localization }: OpenFailure): OpeningOutcome {
   const error = DisplayError.adapter(ADAPTER_ERROR_CODES.projectNotOpened, message)
   const reason = { code: error.code, severity: 'error', message } as const
   if (localization === undefined) return failed(DisplayError.withDiagnostics(error, [reason]))
-  if (!isMessageLocalization(localization)) return failed(hostContractBroken('the open failure text'))
   const { messageKey, params: metadata } = localization
   const worded = DisplayError.withDiagnostics(error, [{ ...reason, messageKey, metadata }])
   return failed(worded, messageKey === FOLDER_MISSING)

@@ -455,7 +455,7 @@ test('an answer that is not as agreed is told as such', async () => {
   expect(notices.showError).toHaveBeenLastCalledWith(
     expect.objectContaining({
       code: ADAPTER_ERROR_CODES.hostContractBroken,
-      message: expect.stringContaining('the save result kind'),
+      message: expect.stringContaining('saveProject.kind'),
     }),
   )
 })

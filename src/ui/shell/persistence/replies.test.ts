@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import type { HostFileFailureKind } from '#core/contract/failure-kinds.ts'
+import type { HostFileFailureKind, LoadFailureKind } from '#core/contract/failure-kinds.ts'
+import type { DirectoryCreationError, LoadFailure, SaveError, SaveReason } from '#core/contract/project-channels.ts'
 import { errorWordingIn } from '#core/messages/error-wording.ts'
 import { createTranslator } from '#core/messages/translator.ts'
 import { ApplicationError } from '#core/values/errors/application-error.ts'
@@ -11,77 +12,50 @@ import { directoryCreationFailure } from './directory-creation-failure.ts'
 import { resolveLoadErrorHint } from './load-error-hint.ts'
 import { failureFromWire, readLoadReply } from './load-reply.ts'
 import { restoreFetchedAtByPackageId } from './restore-reply.ts'
-import { readSaveReply, saveFailureError } from './save-reply.ts'
+import { saveFailureError } from './save-reply.ts'
 
 const t = createTranslator('en')
-const brokenAt = (part: string) => ({
-  code: 'HOST_CONTRACT_BROKEN',
-  message: expect.stringContaining(`Unexpected answer of the host: ${part}`),
-})
-
-const reason = (fields: object) => ({ kind: 'reason', reason: { params: { file: 'a' }, ...fields } })
-const backups = { state: 'swapIncomplete', dirs: ['old'], backupEntries: ['a'], strayEntries: [] }
+const params = { file: 'a' }
+const reason = (judged: SaveReason): SaveError => ({ kind: 'reason', message: '', reason: judged })
+const backups = { state: 'swapIncomplete', dirs: ['old'], backupEntries: ['a'], strayEntries: [] } as const
 const selection = 'localDependencySelectionOutsidePackages'
 
-test.each<[string, unknown, object]>([
-  ['a text', 'no', brokenAt('the save failure')],
-  ['another kind', { kind: 'x' }, brokenAt('the save failure kind')],
+test.each<[string, SaveError, object]>([
   ['a message', { kind: 'message', message: 'full' }, ApplicationError.storageError('full')],
-  ['a missing message', { kind: 'message' }, brokenAt('the save failure message')],
   [
     'a refused folder',
     { kind: 'refusal', refusal: { code: selection, params: { packageId: 'lib' } } },
     { code: selection, context: { packageId: 'lib' } },
   ],
-  [
-    'an unknown refusal',
-    { kind: 'refusal', refusal: { code: 'fileTooLarge', params: {} } },
-    brokenAt('the save refusal code'),
-  ],
-  ['params that are none', { kind: 'reason', reason: { params: { file: 1 } } }, brokenAt('the save failure params')],
-  ['an unknown reason', reason({ code: 'toString' }), brokenAt('the save failure code')],
-  ['a plain reason', reason({ code: 'fileTooLarge' }), { code: 'projectSave.fileTooLarge', context: { file: 'a' } }],
+  ['a plain reason', reason({ code: 'fileTooLarge', params }), { code: 'projectSave.fileTooLarge', context: params }],
   [
     'a file failure',
-    reason({ code: 'renameFailed', failureKind: 'inUse' }),
+    reason({ code: 'renameFailed', params, failureKind: 'inUse' }),
     { code: 'projectSave.renameFailed', context: { file: 'a', failureKind: 'inUse' } },
   ],
   [
-    'an unknown file failure',
-    reason({ code: 'renameFailed', failureKind: 'bored' }),
-    brokenAt('the file failure kind'),
-  ],
-  [
     'what an interrupted save left',
-    reason({ code: 'interruptedSave', backups }),
+    reason({ code: 'interruptedSave', params, backups }),
     { code: 'projectSave.interruptedSave', messageKey: 'validation:projectSave.interruptedSave.swapIncomplete' },
   ],
   [
-    'a state without its entries',
-    reason({ code: 'interruptedSave', backups: { ...backups, strayEntries: undefined } }),
-    brokenAt('the save failure backups'),
-  ],
-  [
     'a judged write',
-    reason({ code: 'writeFailed', failureKind: 'nameTooLong', judgment: 'package' }),
+    reason({ code: 'writeFailed', params, failureKind: 'nameTooLong', judgment: 'package' }),
     { code: 'projectSave.writeFailed', messageKey: 'validation:projectSave.writeFailed.package' },
   ],
 ])('a save failure that is %s', (_, error, expected) => {
   expect(saveFailureError(error)).toMatchObject(expected)
 })
 
-test('an unknown save result keeps what it tells beside it', () => {
-  const diagnostics = [{ code: 'x', severity: 'warning', message: 'y' }]
-  expect(readSaveReply({ kind: 'x', diagnostics })).toMatchObject({ error: { diagnostics } })
-  expect(readSaveReply(null)).toMatchObject({ error: { error: brokenAt('the save result'), diagnostics: [] } })
+const failure = (kind: LoadFailureKind, more: Partial<LoadFailure> = {}): LoadFailure => ({
+  kind,
+  message: kind,
+  ...more,
 })
-
-const failure = (kind: string, more: object = {}) => ({ kind, message: kind, ...more })
 const frame = { path: ['id'], problem: { kind: 'invalidField', expected: 'text' } }
 const restore = { frame, package: { packageId: 'shop', packageName: 'Shop' } }
 
 test.each<[string, Parameters<typeof failureFromWire>[1], object]>([
-  ['an unknown kind', [failure('x')], brokenAt('the load failure kind')],
   [
     'a folder that may not be read',
     [failure('project_missing'), failure('local_dependency_refused')],
@@ -115,7 +89,7 @@ test.each<[string, Parameters<typeof failureFromWire>[1], object]>([
 })
 
 test('a project that did not open is told once, in the language of the user, with what to do', async () => {
-  const localization = { messageKey: 'validation:adapters.projectNotLoaded', params: {} }
+  const localization = { messageKey: 'validation:adapters.projectNotLoaded', params: {} } as const
   const errors = [failure('lock_unavailable', { file: 'varn.lock', localization })]
   const read = await readLoadReply('c', { kind: 'failed', errors, warnings: [] })
   const { error, diagnostics } = read.kind === 'failure' ? read.error : expect.unreachable()
@@ -139,24 +113,31 @@ test('only what keeps a project from opening is named as damaged', async () => {
 test('fetch times are read by package', () => {
   const times = { shop: '2026-01-01T00:00:00Z' }
   expect(restoreFetchedAtByPackageId(times)).toEqual(Result.success(new Map([[PackageId.trusted('shop'), times.shop]])))
-  expect(restoreFetchedAtByPackageId({ shop: 1 })).toMatchObject({
-    error: brokenAt('remoteCacheFetchedAtByPackageId[shop]'),
-  })
   expect(restoreFetchedAtByPackageId({ 'a b': '' })).toMatchObject({ error: { kind: 'validationError' } })
 })
 
-test.each<[string, object, string, string]>([
-  ['a reserved name', { code: 'DIRECTORY_INVALID_NAME', reason: 'reservedName' }, 'Linux', 'Windows keeps the name'],
-  ['a folder', { code: 'DIRECTORY_ALREADY_EXISTS' }, 'Linux', 'already a folder "duel" in /games'],
-  ['a project', { code: 'DIRECTORY_ALREADY_EXISTS', existingProject: true }, 'Linux', 'already a project "duel"'],
+test.each<[string, DirectoryCreationError, string, string]>([
+  [
+    'a reserved name',
+    { code: 'DIRECTORY_INVALID_NAME', message: '', reason: 'reservedName' },
+    'Linux',
+    'Windows keeps the name',
+  ],
+  ['a folder', { code: 'DIRECTORY_ALREADY_EXISTS', message: '' }, 'Linux', 'already a folder "duel" in /games'],
+  [
+    'a project',
+    { code: 'DIRECTORY_ALREADY_EXISTS', message: '', existingProject: true },
+    'Linux',
+    'already a project "duel"',
+  ],
   ['a full disk', createFailed('diskFull'), 'Linux', 'Free some space'],
   ['a protected folder', createFailed('missing'), 'Win32', 'Controlled folder access'],
   ['anything else', createFailed('other'), 'Linux', 'The system says: EIO'],
 ])('a new folder that meets %s', (_, error, platform, text) => {
-  const refusal = directoryCreationFailure({ message: '', ...error }, 'duel', '/games', platform)
+  const refusal = directoryCreationFailure(error, 'duel', '/games', platform)
   expect(errorWordingIn({ translations: t }).errorLine(refusal)).toContain(text)
 })
 
-function createFailed(failureKind: HostFileFailureKind) {
-  return { code: 'DIRECTORY_CREATE_FAILED', failureKind, cause: 'EIO' }
+function createFailed(failureKind: HostFileFailureKind): DirectoryCreationError {
+  return { code: 'DIRECTORY_CREATE_FAILED', message: '', failureKind, cause: 'EIO' }
 }

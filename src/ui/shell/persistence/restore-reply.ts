@@ -1,4 +1,5 @@
 import { RESTORE_FAILURE_IPC_KEYS, RESTORE_PACKAGE_IPC_KEYS } from '#core/contract/failure-kinds.ts'
+import type { LoadFailure, MessageTexts } from '#core/contract/project-channels.ts'
 import { ApplicationError, RestoreFailure } from '#core/values/errors/application-error.ts'
 import { ApplicationErrorMapping } from '#core/values/errors/application-error-mapping.ts'
 import type { PlainDisplayError } from '#core/values/errors/display-error.ts'
@@ -6,17 +7,9 @@ import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
-import { hostContractBroken } from '#ui/shell/host-reply.ts'
-
-/** What could not be restored, as the host sent it. */
-export type ReceivedRestoreFailure = {
-  readonly file?: string
-  /** Not there when only the file is known. */
-  readonly restore?: unknown
-}
 
 /** One error for all damaged files of a project. */
-export function restoreFailedFromIpc(message: string, failures: readonly ReceivedRestoreFailure[]): ApplicationError {
+export function restoreFailedFromIpc(message: string, failures: readonly LoadFailure[]): ApplicationError {
   const restores = failures.flatMap(({ restore, file }) =>
     restore === undefined ? [] : [fromRestoreFailureIpc(restore, file)],
   )
@@ -49,16 +42,14 @@ export function fromRestoreFailureIpc(restore: unknown, file: string | undefined
 const hasOnly = (value: object, keys: readonly string[]): boolean =>
   Object.keys(value).every((key) => keys.includes(key))
 
-const FETCH_TIMES = 'remoteCacheFetchedAtByPackageId'
-
 /** When the package cache fetched each remote package. */
-export function restoreFetchedAtByPackageId(value: unknown): Result<ReadonlyMap<PackageId, string>, PlainDisplayError> {
-  if (!isPlainObject(value)) return Result.failure(hostContractBroken(FETCH_TIMES))
+export function restoreFetchedAtByPackageId(
+  fetchedAtById: MessageTexts,
+): Result<ReadonlyMap<PackageId, string>, PlainDisplayError> {
   const times = new Map<PackageId, string>()
-  for (const [key, fetchedAt] of Object.entries(value)) {
+  for (const [key, fetchedAt] of Object.entries(fetchedAtById)) {
     const id = PackageId.create(key)
     if (id.kind === 'failure') return Result.failure(ApplicationErrorMapping.fromCore(id.error))
-    if (typeof fetchedAt !== 'string') return Result.failure(hostContractBroken(`${FETCH_TIMES}[${key}]`))
     times.set(id.value, fetchedAt)
   }
   return Result.success(times)

@@ -132,14 +132,10 @@ test('refusals and failures of the host carry what their texts name', () => {
     code: 'remotePackage.registryTimeLimit',
     context: { seconds: '30' },
   })
-  const reason = { kind: 'rateLimited' }
+  const reason = { kind: 'rateLimited' } as const
   const errors = [{ message: 'a', reason }, { message: 'b' }]
   expect(readFetchReply({ kind: 'failed', errors, warnings: [] })).toMatchObject({
     error: { error: ApplicationError.registryError('a; b', { kind: 'rateLimited' }) },
-  })
-  const unknown = [{ message: 'a', reason: { kind: 'bored' } }]
-  expect(readFetchReply({ kind: 'failed', errors: unknown, warnings: [] })).toMatchObject({
-    error: { error: { code: 'HOST_CONTRACT_BROKEN' } },
   })
 })
 

@@ -1,5 +1,5 @@
 import type { HostBridge } from '#core/contract/channels.ts'
-import type { ResolvedVersion } from '#core/contract/package-channels.ts'
+import type { ResolutionReply, ResolvedVersion } from '#core/contract/package-channels.ts'
 import type { PackageRegistry } from '#core/editing/packages/package-registry.ts'
 import { ProjectSnapshotCodec } from '#core/model/project/project-snapshot-codec.ts'
 import type { TypedValidationError } from '#core/values/errors/application-error.ts'
@@ -82,11 +82,11 @@ export const operationRegistry = (bridge: HostBridge, operationId: string): Pack
 /** What the host answers once the operation is over no longer matters, whatever it is. */
 export async function resolveThroughMain(
   operationId: string,
-  call: () => Promise<unknown>,
+  call: () => Promise<ResolutionReply>,
 ): Promise<Result<ResolvedVersion, OperationFailure>> {
   if (!operations.isActive(operationId)) return Result.failure(CANCELLED)
   operations.clearResolution(operationId)
-  let reply: unknown
+  let reply: ResolutionReply
   try {
     reply = await call()
   } catch (thrown) {

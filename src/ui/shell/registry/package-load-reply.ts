@@ -1,5 +1,5 @@
-import { LOAD_FAILURE_KINDS } from '#core/contract/failure-kinds.ts'
-import type { PackageLoadFailure } from '#core/contract/package-channels.ts'
+import type { HostBridge } from '#core/contract/channels.ts'
+import type { PackageLoadReply } from '#core/contract/package-channels.ts'
 import type { MessageTexts } from '#core/contract/project-channels.ts'
 import { packageLoadDiagnostic, packageLoadFailure } from '#core/editing/packages/dependency-change.ts'
 import type { ReadPackages } from '#core/editing/packages/local-install.ts'
@@ -7,10 +7,11 @@ import type { Package } from '#core/model/packages/package.ts'
 import { restorePackage } from '#core/model/packages/package-snapshot.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
-import { isPlainObject } from '#core/values/json/json-kind.ts'
+import { assertNever } from '#core/values/invariant.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
-import { hostContractBroken, isMessageLocalization, isMessageTexts } from '#ui/shell/host-reply.ts'
+import { requireHostBridge } from '#ui/shell/bridge.ts'
+import { hostContractBroken } from '#ui/shell/host-reply.ts'
 import { packageLoadThrew } from './package-load-threw.ts'
 
 /** Packages that the host has read from a folder. */
@@ -20,51 +21,49 @@ export type LoadedPackages = ReadPackages & {
   readonly warnings: readonly Diagnostic[]
 }
 
-export async function loadPackages(call: () => Promise<unknown>): Promise<Result<LoadedPackages, DisplayError>> {
+type PackageLoadChannel = 'loadPackageFromDirectory' | 'loadBundledFeaturePackage'
+
+export async function loadPackages(
+  channel: PackageLoadChannel,
+  call: (bridge: HostBridge) => Promise<PackageLoadReply>,
+): Promise<Result<LoadedPackages, DisplayError>> {
   try {
-    return readPackageLoadReply(await call())
+    return readPackageLoadReply(channel, await call(requireHostBridge()))
   } catch (thrown) {
     return Result.failure(packageLoadThrew(thrown))
   }
 }
 
-function readPackageLoadReply(reply: unknown): Result<LoadedPackages, DisplayError> {
-  if (!isPlainObject(reply)) return broken('the package load result')
-  const { kind, errors, packages, importedPackageId, sourcePaths, warnings } = reply
-  if (kind === 'failed') {
-    return isFailureList(errors) && errors.length > 0
-      ? Result.failure(packageLoadFailure(errors))
-      : broken('the package load errors')
+function readPackageLoadReply(
+  channel: PackageLoadChannel,
+  reply: PackageLoadReply,
+): Result<LoadedPackages, DisplayError> {
+  switch (reply.kind) {
+    case 'failed':
+      return Result.failure(packageLoadFailure(reply.errors))
+    case 'loaded': {
+      const { packages, sourcePaths, warnings } = reply
+      const importedId = PackageId.create(reply.importedPackageId)
+      if (importedId.kind === 'failure') return Result.failure(hostContractBroken(channel, ['importedPackageId']))
+      return Result.map(
+        Result.traverse([...packages.entries()], ([index, snapshot]) => restoredPackage(channel, index, snapshot)),
+        (restored) => ({
+          packages: restored,
+          importedPackageId: importedId.value,
+          sourcePaths,
+          warnings: warnings.map((warning) => packageLoadDiagnostic(warning, 'warning')),
+        }),
+      )
+    }
+    default:
+      return assertNever(reply)
   }
-  if (kind !== 'loaded') return broken('the package load result kind', kind)
-  const importedId = PackageId.create(importedPackageId)
-  if (importedId.kind === 'failure') return broken('the id of the loaded package', importedPackageId)
-  if (!isMessageTexts(sourcePaths)) return broken('the folders of the loaded packages')
-  if (!isFailureList(warnings)) return broken('the package load warnings')
-  const restored = Array.isArray(packages) ? Result.traverse(packages, restoredPackage) : broken('the loaded packages')
-  return Result.map(restored, (read) => ({
-    packages: read,
-    importedPackageId: importedId.value,
-    sourcePaths,
-    warnings: warnings.map((warning) => packageLoadDiagnostic(warning, 'warning')),
-  }))
 }
 
-const broken = (part: string, found?: unknown) => Result.failure(hostContractBroken(part, found))
-
-function restoredPackage(snapshot: unknown): Result<Package, DisplayError> {
+function restoredPackage(channel: PackageLoadChannel, index: number, snapshot: unknown): Result<Package, DisplayError> {
   const restored = restorePackage(snapshot)
   const refused = restored.kind === 'failure' ? restored.error : restored.rejections[0]
-  if (restored.kind === 'failure' || refused !== undefined) return broken('a loaded package', refused?.path)
-  return Result.success(restored.value)
+  return restored.kind === 'success' && refused === undefined
+    ? Result.success(restored.value)
+    : Result.failure(hostContractBroken(channel, ['packages', index, ...(refused?.path ?? [])]))
 }
-
-const isFailureList = (value: unknown): value is readonly PackageLoadFailure[] =>
-  Array.isArray(value) && value.every(isPackageLoadFailure)
-
-const isPackageLoadFailure = (value: unknown): value is PackageLoadFailure =>
-  isPlainObject(value) &&
-  typeof value.kind === 'string' &&
-  (value.kind === 'validation' || value.kind === 'internal' || Object.hasOwn(LOAD_FAILURE_KINDS, value.kind)) &&
-  typeof value.message === 'string' &&
-  (value.localization === undefined || isMessageLocalization(value.localization))

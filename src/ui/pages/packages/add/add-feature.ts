@@ -11,7 +11,6 @@ import { type Diagnostic, DiagnosticResult } from '#core/values/errors/diagnosti
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
-import { requireHostBridge } from '#ui/shell/bridge.ts'
 import { shownFailure } from '#ui/shell/registry/dependency-change-result.ts'
 import { loadPackages } from '#ui/shell/registry/package-load-reply.ts'
 import type { Cancelled } from '#ui/shell/registry/registry-reply.ts'
@@ -85,7 +84,8 @@ async function installFeature(context: AdditionContext, before: Installed, { id,
     lockEntries,
     targetPackageId: context.targetPackageId,
     packageId: id,
-    load: (featureId) => loadPackages(() => requireHostBridge().loadBundledFeaturePackage({ featureId })),
+    load: (featureId) =>
+      loadPackages('loadBundledFeaturePackage', (bridge) => bridge.loadBundledFeaturePackage({ featureId })),
   })
   if (bundled.kind === 'success') {
     const { project: edited, loaded } = bundled.value

@@ -1,10 +1,10 @@
+import type { SelectedPackageDirectory } from '#core/contract/package-channels.ts'
 import { dependencyChangeOf } from '#core/editing/packages/dependency-change.ts'
 import { fetchDependencyClosure } from '#core/editing/packages/dependency-closure.ts'
 import { installLocalFilePackage } from '#core/editing/packages/local-install.ts'
-import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { Result } from '#core/values/result.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
-import { hostContractBroken, hostFailure } from '#ui/shell/host-reply.ts'
+import { hostFailure } from '#ui/shell/host-reply.ts'
 import { shownFailure } from '#ui/shell/registry/dependency-change-result.ts'
 import { loadPackages } from '#ui/shell/registry/package-load-reply.ts'
 import { type AdditionOptions, type AdditionOutcome, runAddition } from './run-addition.ts'
@@ -12,21 +12,17 @@ import type { TargetPackage } from './target-package.ts'
 
 /** Asks for a package folder and adds the package from there, with those beside it that it needs. */
 export async function addFromFolder(target: TargetPackage, options: AdditionOptions = {}): Promise<AdditionOutcome> {
-  let selected: unknown
+  let selected: SelectedPackageDirectory | null
   try {
     selected = await requireHostBridge().selectPackageDirectory()
   } catch (thrown) {
     return Result.failure(hostFailure(thrown))
   }
   if (selected === null) return null
-  if (!isPlainObject(selected)) return Result.failure(hostContractBroken('the chosen package folder'))
   const { capabilityId: packageCapabilityId, selectedPackageDirectoryName } = selected
-  if (typeof packageCapabilityId !== 'string' || typeof selectedPackageDirectoryName !== 'string') {
-    return Result.failure(hostContractBroken('the chosen package folder'))
-  }
   return runAddition(target, options, async ({ before, registry, lockEntries, ...context }) => {
-    const loaded = await loadPackages(() =>
-      requireHostBridge().loadPackageFromDirectory({ packageCapabilityId, selectedPackageDirectoryName }),
+    const loaded = await loadPackages('loadPackageFromDirectory', (bridge) =>
+      bridge.loadPackageFromDirectory({ packageCapabilityId, selectedPackageDirectoryName }),
     )
     if (loaded.kind === 'failure') return loaded
     const installed = installLocalFilePackage({ ...context, ...loaded.value, lockEntries, sourceKind: 'localFile' })
