@@ -1,6 +1,5 @@
 import { useMemo } from 'react'
 import { useTranslation } from 'react-i18next'
-import type { TextLookup } from '#core/messages/findings/finding-names.ts'
 import { FINDINGS_NAMESPACE, textsOf } from '#core/messages/translations.ts'
 import type { Translate } from '#core/messages/translator.ts'
 
@@ -11,7 +10,7 @@ export function useTranslate(): Translate {
 }
 
 /** The same with the words of findings, which the first page that asks for them loads; nothing until they are there. */
-export function useTranslateFindings(): TextLookup | undefined {
+export function useTranslateFindings(): Translate | undefined {
   const { t, ready } = useTranslation(['common', FINDINGS_NAMESPACE], { useSuspense: false })
   return useMemo(() => (ready ? textsOf(t) : undefined), [t, ready])
 }

@@ -16,7 +16,7 @@ const PRIMITIVE_CONTEXT: Readonly<Record<PrimitiveType, string>> = {
   timestamp: 'timestamp',
 }
 
-const PRIMITIVE_VALUES: WordingTable<'value', PrimitiveValueIssue, 'kind'> = {
+const PRIMITIVE_VALUES: WordingTable<'findings:value', PrimitiveValueIssue, 'kind'> = {
   typeMismatch: ['enterOtherValue', ({ expected }) => ({ context: PRIMITIVE_CONTEXT[expected] })],
   int32ExpectedInteger: ['enterOtherValue'],
   int32OutOfRange: ['enterOtherValue', ({ min, max }) => ({ min, max })],
@@ -29,9 +29,9 @@ const PRIMITIVE_VALUES: WordingTable<'value', PrimitiveValueIssue, 'kind'> = {
   timestampInvalidValue: ['enterOtherValue'],
 }
 
-export const wordPrimitiveValue = wordedBy('value', PRIMITIVE_VALUES, ({ kind }: PrimitiveValueIssue) => kind)
+export const wordPrimitiveValue = wordedBy('findings:value', PRIMITIVE_VALUES, ({ kind }: PrimitiveValueIssue) => kind)
 
-const LOCALIZED_TEXTS: WordingTable<'localizedText', LocalizedTextIssue, 'kind'> = {
+const LOCALIZED_TEXTS: WordingTable<'findings:localizedText', LocalizedTextIssue, 'kind'> = {
   notLocalizedText: ['enterOtherValue'],
   invalidLocale: ['removeText', ({ locale }) => ({ language: locale })],
   duplicateLocale: ['removeText', ({ locale }) => ({ language: locale })],
@@ -39,10 +39,14 @@ const LOCALIZED_TEXTS: WordingTable<'localizedText', LocalizedTextIssue, 'kind'>
   emptyText: ['enterValue', ({ locale }) => ({ language: locale })],
 }
 
-export const wordLocalizedText = wordedBy('localizedText', LOCALIZED_TEXTS, ({ kind }: LocalizedTextIssue) => kind)
+export const wordLocalizedText = wordedBy(
+  'findings:localizedText',
+  LOCALIZED_TEXTS,
+  ({ kind }: LocalizedTextIssue) => kind,
+)
 
 /** The value itself is left out: it may hold a secret, and whoever mends it sees it. */
-const STATIC_VALUES: WordingTable<'value', StaticValueIssueDetail, 'reason'> = {
+const STATIC_VALUES: WordingTable<'findings:value', StaticValueIssueDetail, 'reason'> = {
   primitive: ({ issue }, names) => wordPrimitiveValue(issue, names),
   notEnumValue: ['chooseValue'],
   notString: ['enterOtherValue'],
@@ -55,9 +59,9 @@ const STATIC_VALUES: WordingTable<'value', StaticValueIssueDetail, 'reason'> = {
   unknownMember: ['enterOtherValue', ({ name }) => ({ name })],
 }
 
-export const wordStaticValue = wordedBy('value', STATIC_VALUES, ({ reason }: StaticValueIssueDetail) => reason)
+export const wordStaticValue = wordedBy('findings:value', STATIC_VALUES, ({ reason }: StaticValueIssueDetail) => reason)
 
-const REQUESTS: WordingTable<'request', ActionRequestIssue, 'kind'> = {
+const REQUESTS: WordingTable<'findings:request', ActionRequestIssue, 'kind'> = {
   malformedJson: ['chooseAction'],
   unsupportedBody: ['chooseAction'],
   unknownAction: ['chooseOtherAction', ({ actionName = '' }) => ({ action: actionName })],
@@ -80,4 +84,4 @@ const REQUESTS: WordingTable<'request', ActionRequestIssue, 'kind'> = {
 
 /** What is wrong in the request of an action. */
 export const wordRequest: (issue: ActionRequestIssue, names: Parameters<typeof wordStaticValue>[1]) => FindingText =
-  wordedBy('request', REQUESTS, ({ kind }: ActionRequestIssue) => kind)
+  wordedBy('findings:request', REQUESTS, ({ kind }: ActionRequestIssue) => kind)

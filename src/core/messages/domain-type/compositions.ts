@@ -8,7 +8,7 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 
 type UnresolvedRows = UnresolvedRowsReason & { readonly typeLabel: DiagnosticTypeLabel }
 
-const UNRESOLVED_ROWS: WordingTable<'unresolvedRows', UnresolvedRows, 'kind'> = {
+const UNRESOLVED_ROWS: WordingTable<'findings:unresolvedRows', UnresolvedRows, 'kind'> = {
   definerMissing: [
     'addPackage',
     ({ typeLabel, definerPackageId }, names) => ({
@@ -27,7 +27,7 @@ const UNRESOLVED_ROWS: WordingTable<'unresolvedRows', UnresolvedRows, 'kind'> = 
   ],
 }
 
-const wordUnresolvedRows = wordedBy('unresolvedRows', UNRESOLVED_ROWS, ({ kind }: UnresolvedRows) => kind)
+const wordUnresolvedRows = wordedBy('findings:unresolvedRows', UNRESOLVED_ROWS, ({ kind }: UnresolvedRows) => kind)
 
 type Contradiction = { readonly kind: CompositionSource['kind']; readonly packageIds: readonly PackageId[] }
 
@@ -37,7 +37,7 @@ const contradictionParams = ({ packageIds }: Contradiction, names: FindingNames)
   return { packages: names.packages(refs), editable: names.packages(editable) }
 }
 
-const CONTRADICTIONS: WordingTable<'contradiction', Contradiction, 'kind'> = {
+const CONTRADICTIONS: WordingTable<'findings:contradiction', Contradiction, 'kind'> = {
   contestedTypeName: ['agree', contradictionParams],
   contributorPropertyConflict: ['agree', contradictionParams],
   contestedCompositeKey: ['agree', contradictionParams],
@@ -45,7 +45,7 @@ const CONTRADICTIONS: WordingTable<'contradiction', Contradiction, 'kind'> = {
 }
 
 /** Packages declare one type in ways that do not go together. */
-export const wordContradiction = wordedBy('contradiction', CONTRADICTIONS, ({ kind }: Contradiction) => kind)
+export const wordContradiction = wordedBy('findings:contradiction', CONTRADICTIONS, ({ kind }: Contradiction) => kind)
 
 /** Why the packages of a project do not make up one type. */
 export const wordCompositionFailure = (failure: ProjectCompositionFailure, names: FindingNames): FindingText =>

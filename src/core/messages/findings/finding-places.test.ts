@@ -5,16 +5,17 @@ import { CELLS, cellFinding } from '#fixtures/findings/cell-samples.ts'
 import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { translateFindings } from './english-findings.ts'
-import { findingNamesOf } from './finding-names.ts'
 import { placeOf, placeText } from './finding-places.ts'
 import { findingLine } from './finding-text.ts'
+import { findingNamesOf } from './project-names.ts'
 
 const namesIn = (project: ShortProject) =>
   findingNamesOf({
     structure: buildProject(project).structure,
     catalog: realCatalog,
-    textOf: translateFindings,
-    reader: { kind: 'commands' },
+    t: translateFindings,
+    language: 'en',
+    reader: 'commands',
   })
 
 const quests = { types: { Quest: { properties: { next: 'ref Quest' } } } }

@@ -6,8 +6,8 @@ import { LOCALIZED_TEXTS, PRIMITIVE_VALUES, REQUESTS } from '#fixtures/findings/
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
-import { findingNamesOf } from './finding-names.ts'
 import { findingText } from './finding-text.ts'
+import { findingNamesOf } from './project-names.ts'
 
 const project = buildProject({
   quests: { types: { Quest: { properties: { next: 'ref Quest' } } }, transforms: {} },
@@ -30,12 +30,13 @@ const SAMPLES = [
 ].map(cellFinding)
 
 describe.each(LANGUAGES)('in %s', async (language) => {
-  const textOf = await strictTranslator(language)
+  const t = await strictTranslator(language)
   const names = findingNamesOf({
     structure: project.structure,
     catalog: realCatalog,
-    textOf,
-    reader: { kind: 'window', language },
+    t,
+    language,
+    reader: 'window',
   })
 
   test('every kind of finding says what is wrong and what to do', () => {

@@ -55,6 +55,6 @@ function remedyFromOutside(finding: WordedFinding, names: FindingNames): string 
   const [step] = inside?.kind === 'cell' ? inside.path : []
   const isValue = step !== undefined && 'propertyId' in step && step.propertyId !== RESERVED_ID
   return isValue
-    ? names.t('findings:remedy.changeInOwnPackage')
-    : names.t('findings:remedy.useOtherVersion', { package: names.package(subject) })
+    ? names.t('validation:remedy.changeInOwnPackage')
+    : names.t('validation:remedy.useOtherVersion', { package: names.package(subject) })
 }

@@ -27,7 +27,7 @@ function outsideViewRemedy({ viewPackage, editableCausedBy }: OutsideView, names
   return names.isAdded(viewPackage.packageId) ? 'clearValue' : 'clearOrDeclare'
 }
 
-const CELLS: WordingTable<'cell', InstanceCellCause, 'kind'> = {
+const CELLS: WordingTable<'findings:cell', InstanceCellCause, 'kind'> = {
   required: ['enterValue'],
   valueTypeMismatch: ({ issue }, names) => wordPrimitiveValue(issue, names),
   enumValueNotAllowed: ['chooseValue'],
@@ -121,7 +121,7 @@ const CELLS: WordingTable<'cell', InstanceCellCause, 'kind'> = {
   duplicateElementKey: ['giveOwnKeys', ({ firstIndex }) => ({ number: firstIndex + 1 })],
 }
 
-const wordCause = wordedBy('cell', CELLS, ({ kind }: InstanceCellCause) => kind)
+const wordCause = wordedBy('findings:cell', CELLS, ({ kind }: InstanceCellCause) => kind)
 
 /** A reference may have several causes: the first one leads, and the others are counted. */
 export function wordCell({ cause, otherCauses = [] }: InstanceCellError, names: FindingNames): FindingText {

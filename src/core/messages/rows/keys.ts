@@ -3,7 +3,7 @@ import { COMPOSITE_KEY_DELIMITER } from '#core/model/domain-types/identity/compo
 import type { CompositeKeyFailureDetail } from '#core/rows/identity/keys/composite-key-failure.ts'
 import { wordWithheldRow } from './withheld-rows.ts'
 
-const KEY_VALUES: WordingTable<'keyValue', CompositeKeyFailureDetail, 'reason'> = {
+const KEY_VALUES: WordingTable<'findings:keyValue', CompositeKeyFailureDetail, 'reason'> = {
   missingOrUnsupportedType: ['enterValue'],
   empty: ['enterValue'],
   delimiterNotAllowed: [
@@ -39,4 +39,4 @@ const KEY_VALUES: WordingTable<'keyValue', CompositeKeyFailureDetail, 'reason'> 
 }
 
 /** Why a value gives no part of an ID. */
-export const wordKeyValue = wordedBy('keyValue', KEY_VALUES, ({ reason }: CompositeKeyFailureDetail) => reason)
+export const wordKeyValue = wordedBy('findings:keyValue', KEY_VALUES, ({ reason }: CompositeKeyFailureDetail) => reason)

@@ -20,14 +20,14 @@ const paramsOf = (withheld: WithheldRow, names: FindingNames) => ({
   editable: names.packages(editableOf(withheld, names)),
 })
 
-const WITHHELD_ROWS: WordingTable<'withheldRow', WithheldRowBy, 'way'> = {
+const WITHHELD_ROWS: WordingTable<'findings:withheldRow', WithheldRowBy, 'way'> = {
   hides: [(row, names) => (editableOf(row, names).length > 0 ? 'chooseOrShowRow' : 'chooseRow'), paramsOf],
   replaces: ['chooseRow', paramsOf],
   overridesKey: ['chooseRow', paramsOf],
   unnamed: ['chooseRow', paramsOf],
 }
 
-const wordWay = wordedBy('withheldRow', WITHHELD_ROWS, ({ way }: WithheldRowBy) => way)
+const wordWay = wordedBy('findings:withheldRow', WITHHELD_ROWS, ({ way }: WithheldRowBy) => way)
 
 /** Of several ways the first one tells why, with the packages that take it. */
 export function wordWithheldRow({ row, withheldBy }: WithheldRow, names: FindingNames): FindingText {

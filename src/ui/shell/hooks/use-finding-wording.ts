@@ -1,7 +1,8 @@
 import { useMemo } from 'react'
-import { type FindingNames, findingNamesOf } from '#core/messages/findings/finding-names.ts'
+import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { placeText, type ShownAround, type WordedFinding } from '#core/messages/findings/finding-places.ts'
 import { findingLine, findingText } from '#core/messages/findings/finding-text.ts'
+import { findingNamesOf } from '#core/messages/findings/project-names.ts'
 import type { FindingText } from '#core/messages/findings/wording-table.ts'
 import { languageOf } from '#core/messages/language.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
@@ -30,13 +31,13 @@ const wordingWith = (names: FindingNames): FindingWording => ({
 })
 
 export function useFindingWording(): FindingWording {
-  const textOf = useTranslateFindings()
+  const t = useTranslateFindings()
   const language = useLanguage()
   const { structure } = useProjectPage().project
   const catalog = useCatalogStore((state) => state.catalog)
   return useMemo(() => {
-    if (textOf === undefined) return UNREAD
-    const reader = { kind: 'window', language: languageOf(language) } as const
-    return wordingWith(findingNamesOf({ structure, catalog, textOf, reader }))
-  }, [structure, catalog, textOf, language])
+    if (t === undefined) return UNREAD
+    const named = { structure, catalog, t, language: languageOf(language), reader: 'window' } as const
+    return wordingWith(findingNamesOf(named))
+  }, [structure, catalog, t, language])
 }

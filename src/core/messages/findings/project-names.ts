@@ -1,0 +1,86 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import type { CatalogText } from '#core/catalog/values/catalog-text.ts'
+import { buildPackageDisplayNameLookup } from '#core/messages/labels/package-names.ts'
+import type { Language } from '#core/messages/language.ts'
+import type { Translate } from '#core/messages/translator.ts'
+import { PackageSource } from '#core/model/package-sources/package-source.ts'
+import type { ProjectStructure } from '#core/model/project/project-structure.ts'
+import { structureTypeIndexOf } from '#core/model/project/types/type-index.ts'
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { ResourceId } from '#core/model/references/parent-ref.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import { createFindingNames, type FieldHolder, type FindingNames, type NameLookups } from './finding-names.ts'
+
+type NamedProject = {
+  readonly structure: ProjectStructure
+  readonly catalog: Catalog
+  readonly t: Translate
+  readonly language: Language
+  /** The window uses its language, commands the words that stand in the files. */
+  readonly reader: 'window' | 'commands'
+}
+
+const remembered = new WeakChainCache<FindingNames>()
+
+/** The same names until something other than a row changes, or the language. */
+export const findingNamesOf = (named: NamedProject): FindingNames => {
+  const { structure, catalog, t, reader } = named
+  return cachedComputeWeakChain(remembered, [structure, catalog, t], reader, () =>
+    createFindingNames(t, lookupsOf(named)),
+  )
+}
+
+function lookupsOf({ structure, catalog, language, reader }: NamedProject): NameLookups {
+  const isAdded = (packageId: PackageId): boolean => {
+    const source = structure.get(packageId)?.source
+    return source !== undefined && !PackageSource.isProject(source)
+  }
+
+  const typeName = ({ packageId, domainTypeId }: PackageTypeKey): string | undefined => {
+    const pkg = structure.get(packageId)
+    const naming = pkg && structureTypeIndexOf(structure).resolveClosureTypeNaming(pkg, domainTypeId)
+    if (naming?.kind === 'hosted') return naming.declaration.name
+    return naming?.kind === 'closureDefinition' ? naming.definition.domainType.name : undefined
+  }
+
+  const locationOf = (packageId: PackageId, resourceId: ResourceId) => {
+    const pkg = structure.get(packageId)
+    const resources = pkg && [...pkg.masterDataResources, ...pkg.userDataResources]
+    return resources?.find(({ id }) => id === resourceId)?.location
+  }
+
+  return {
+    isAdded,
+    package: buildPackageDisplayNameLookup(
+      Array.from(structure.values(), ({ id, name, display }) => ({
+        id,
+        name,
+        display,
+        isEditable: reader === 'commands' || !isAdded(id),
+      })),
+      language,
+    ),
+    type: typeName,
+    resource(packageId, resourceId) {
+      const modelName = locationOf(packageId, resourceId)?.modelName
+      return modelName && (reader === 'window' ? modelName : `${modelName} (${resourceId})`)
+    },
+    transform: (packageId, transformId) => structure.get(packageId)?.actionTransforms.get(transformId)?.name,
+    uiComponent(packageId, definitionId) {
+      const target = structure.get(packageId)?.uiComponents.get(definitionId)?.target
+      return target && typeName({ packageId, domainTypeId: target.hostTypeId })
+    },
+    field(holder: FieldHolder, path) {
+      if (reader === 'commands') return undefined
+      const location =
+        'modelName' in holder ? holder : 'resourceId' in holder && locationOf(holder.packageId, holder.resourceId)
+      const field = location && catalog.getModelFor(location)?.getProperty(path)
+      return field ? firstLine(field.description, language) : undefined
+    },
+  }
+}
+
+/** The catalog has names in the first lines of its texts, and explains them below. */
+const firstLine = (text: CatalogText, language: Language): string | undefined =>
+  (text[language] ?? text.en).split('\n', 1)[0]
