@@ -86,6 +86,7 @@ export const PURE_PACKAGES: Readonly<Record<string, readonly string[]>> = {
   semver: ['core', 'codegen'],
   yaml: ['core/deploy/template'],
   i18next: ['core/messages'],
+  '@noble/hashes': ['core/values'],
   nunjucks: ['codegen/templates', 'codegen/emit/authored'],
   'web-tree-sitter': ['codegen/csharp-reader'],
 }
