@@ -1,12 +1,12 @@
 import type { BigIntStats } from 'node:fs'
-import { lstat, mkdir, open, realpath, rm, stat } from 'node:fs/promises'
-import { basename, dirname, join, resolve } from 'node:path'
+import { lstat, mkdir, open, rm, stat } from 'node:fs/promises'
+import { join } from 'node:path'
 import { type CliDiagnostic, CliFailure } from '#cli/frame/cli-result.ts'
 import { fileErrorRemedy } from '#cli/frame/file-error-remedy.ts'
 import { TEMPLATE_VERSION_KEY } from '#core/deploy/template/template-yaml.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { errorCode } from '#host/files/error-code.ts'
-import { isInside } from '#host/files/guarded-file.ts'
+import { isInsidePackages } from '#host/files/inside-packages.ts'
 import { replaceFile } from '#host/files/replace-file.ts'
 
 /** The file that takes the template of a package. */
@@ -14,23 +14,11 @@ export type TemplateFileEntry = { readonly fileName: string; readonly packageId:
 
 /** Among its packages a project takes nothing else, and would not be opened again. */
 export async function checkOutsidePackages(outDir: string, projectDir: string): Promise<CliFailure | undefined> {
-  const packagesDir = join(projectDir, 'packages')
-  if (!isInside(await futureRealPath(packagesDir), await futureRealPath(outDir))) return undefined
+  if (!(await isInsidePackages(outDir, projectDir))) return undefined
   const message =
-    `${outDir} lies in ${packagesDir}, which holds the packages of the project and nothing else; no template was ` +
+    `${outDir} lies in ${join(projectDir, 'packages')}, which holds the packages of the project and nothing else; no template was ` +
     'written. Pass an --out outside it'
   return CliFailure.usage('CLI_TEMPLATE_PATH_IN_PACKAGES', message, outDir)
-}
-
-/** Also of a directory that is still to be made. */
-async function futureRealPath(path: string): Promise<string> {
-  const absolute = resolve(path)
-  try {
-    return await realpath(absolute)
-  } catch {
-    const parent = dirname(absolute)
-    return parent === absolute ? absolute : join(await futureRealPath(parent), basename(absolute))
-  }
 }
 
 /** The first path that no template can be written to; nothing is written before all are free. */
