@@ -1,3 +1,4 @@
+import { assertNever } from '#core/values/invariant.ts'
 import type {
   ActionTransformId,
   DomainTypeId,
@@ -17,3 +18,25 @@ export type ProblemSubject =
   | (InPackage & { readonly kind: 'domainType'; readonly domainTypeId: DomainTypeId })
   | (InPackage & { readonly kind: 'uiComponent'; readonly definitionId: UiComponentDefinitionId })
   | (InPackage & { readonly kind: 'actionTransform'; readonly actionTransformId: ActionTransformId })
+
+export const ProblemSubject = {
+  /** Two subjects share a key exactly when they are equal. */
+  toKeyString(subject: ProblemSubject): string {
+    const { kind, packageId } = subject
+    switch (kind) {
+      case 'package':
+        return `${kind}/${packageId}`
+      case 'domainType':
+        return `${kind}/${packageId}/${subject.domainTypeId}`
+      case 'masterDataResource':
+      case 'userDataResource':
+        return `${kind}/${packageId}/${subject.resourceId}`
+      case 'actionTransform':
+        return `${kind}/${packageId}/${subject.actionTransformId}`
+      case 'uiComponent':
+        return `${kind}/${packageId}/${subject.definitionId}`
+      default:
+        return assertNever(kind)
+    }
+  },
+}

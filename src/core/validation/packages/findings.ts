@@ -1,8 +1,10 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { GradedCellError, ValidationTier } from '#core/rows/checks/cell-causes.ts'
-
 import type { TransformGap } from '#core/transforms/transform-checks/outputs/transform-gaps.ts'
 import type { TransformValidationIssue } from '#core/transforms/transform-checks/transform-issues.ts'
+import { findingKey } from '#core/validation/identities/finding-key.ts'
 import type { HierarchyDiagnostic, MasterDataProblemSource } from '#core/validation/resources/resource-problems.ts'
 import type { UserDataFinding } from '#core/validation/resources/user-data-findings.ts'
 import type { PropertyDefinitionError } from '#core/validation/types/type-definition-errors.ts'
@@ -39,8 +41,33 @@ export type Finding<Family extends FindingFamily = FindingFamily> = {
     /** For a cell the type whose row it is; the package when it declares nothing of that type. */
     readonly subject: ProblemSubject
     readonly tier: ValidationTier
-    /** Whether it adds to the numbers of its package; else something else that is counted tells the same. */
+    /** Whether it adds to the numbers of its package; else it is no error, or something else that is counted tells it. */
     readonly isCounted: boolean
     readonly source: FindingSources[F]
   }
 }[Family]
+
+/** A finding as a check hands it in. Errors count unless it says otherwise. */
+export type Fault<Family extends FindingFamily = FindingFamily> = {
+  [F in Family]: Omit<Finding<F>, 'key' | 'isCounted'> & { readonly isCounted?: boolean }
+}[Family]
+
+export const Finding = {
+  /** The key is made when it is first asked for: most findings are only counted. */
+  of: (fault: Fault): Finding => ({
+    ...fault,
+    isCounted: fault.isCounted ?? fault.tier === 'error',
+    get key() {
+      return findingKey(fault.subject, fault.source)
+    },
+  }),
+}
+
+/** The package whose faults are looked for, in the project that holds this revision of it. */
+export type CheckedPackage = { readonly bound: ProjectPackage; readonly catalog: Catalog }
+
+/** One kind of checks. It gives the same list as long as nothing changes that it reads. */
+export type PackageCheck = (checked: CheckedPackage) => readonly Fault[]
+
+/** For checks that find nothing, so that their results are the same too. */
+export const NO_FAULTS: readonly never[] = []

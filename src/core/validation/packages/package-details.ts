@@ -1,13 +1,154 @@
-import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
-import type { Finding } from './findings.ts'
-import type { MasterDataRowErrorTable } from './row-error-tables.ts'
-import type { PackageValidationCounts } from './validation-counts.ts'
+import type { Catalog } from '#core/catalog/catalog.ts'
+import type { Package } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { requirePackageRevision } from '#core/model/project/project-package.ts'
+import { ProblemSubject } from '#core/model/references/problem-subject.ts'
+import { REF_SEVERITY } from '#core/rows/checks/validation-tiers.ts'
+import { rowFaults } from '#core/validation/instances/row-checks.ts'
+import { masterDataFaults } from '#core/validation/resources/master-data-checks.ts'
+import { resourceTreeFaults } from '#core/validation/resources/resource-tree-checks.ts'
+import { userDataFaults } from '#core/validation/resources/user-data-checks.ts'
+import { transformFaults } from '#core/validation/transforms/transform-checks.ts'
+import { rowTypeFaults } from '#core/validation/types/row-type-checks.ts'
+import { typeFaults } from '#core/validation/types/type-checks.ts'
+import {
+  cachedCompute,
+  cachedComputeWeakChain,
+  entryOf,
+  WeakChainCache,
+} from '#core/values/collections/identity-cache.ts'
+import { isSameData } from '#core/values/json/static-value.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import { type Fault, Finding, type PackageCheck } from './findings.ts'
+import { packageFaults } from './package-checks.ts'
+import { type MasterDataRowErrorTable, rowErrorTables } from './row-error-tables.ts'
+import { PackageValidationCounts } from './validation-counts.ts'
 
 /** All that is wrong in one package. What an edit leaves alone is the same object after it, down to the single list. */
 export type PackageValidationDetails = {
   /** The heaviest first. */
   readonly findingsOf: (subject: ProblemSubject) => readonly Finding[]
+  /** All that have findings. */
+  readonly subjects: readonly ProblemSubject[]
   /** By the text key of the rows' type; only types whose rows have errors or warnings. */
   readonly tables: ReadonlyMap<string, MasterDataRowErrorTable>
   readonly counts: PackageValidationCounts
+}
+
+/** A further kind of checks is a further line here. Findings of equal weight stand in this order. */
+const CHECKS: readonly PackageCheck[] = [
+  packageFaults,
+  typeFaults,
+  rowTypeFaults,
+  rowFaults,
+  resourceTreeFaults,
+  masterDataFaults,
+  userDataFaults,
+  transformFaults,
+]
+
+const detailsOfFaults = new WeakChainCache<PackageValidationDetails>()
+/** What each package had when it was last judged, of which all stays that still holds. */
+const lastDetails = new WeakMap<Catalog, Map<PackageId, FoundDetails>>()
+
+export function collectPackageValidationDetails({
+  pkg,
+  project,
+  catalog,
+}: {
+  readonly pkg: Package
+  readonly project: Project
+  readonly catalog: Catalog
+}): PackageValidationDetails {
+  const bound = requirePackageRevision(project, pkg)
+  const results = CHECKS.map((check) => check({ bound, catalog }))
+  return cachedComputeWeakChain(detailsOfFaults, [catalog, ...results], pkg.id, () => {
+    const last = entryOf(lastDetails, catalog, () => new Map())
+    const found = foundDetails(results.flat(), last.get(pkg.id))
+    last.set(pkg.id, found)
+    return found.details
+  })
+}
+
+type FindingLists = ReadonlyMap<string, readonly Finding[]>
+
+type FoundDetails = { readonly lists: FindingLists; readonly details: PackageValidationDetails }
+
+const NO_FINDINGS: readonly Finding[] = []
+
+function foundDetails(faults: readonly Fault[], last: FoundDetails | undefined): FoundDetails {
+  const bySubject = Map.groupBy(faults, ({ subject }) => ProblemSubject.toKeyString(subject))
+  const lists = new Map(
+    Array.from(bySubject, ([subject, ofSubject]) => [subject, findingList(ofSubject, last?.lists.get(subject))]),
+  )
+  const isSame =
+    last?.lists.size === lists.size && Array.from(lists).every(([key, list]) => last.lists.get(key) === list)
+  if (last !== undefined && isSame) return last
+  const cells = Array.from(lists.values()).flatMap((list) =>
+    list.flatMap((finding) => (finding.family === 'cell' ? [finding.source] : [])),
+  )
+  const tables = keptMembers(rowErrorTables(cells), last?.details.tables)
+  const findingsOf = (subject: ProblemSubject) => lists.get(ProblemSubject.toKeyString(subject)) ?? NO_FINDINGS
+  const subjects = Array.from(lists.values()).flatMap(([first]) => (first === undefined ? [] : [first.subject]))
+  return { lists, details: { findingsOf, subjects, tables, counts: countsOf(lists, tables) } }
+}
+
+const findingOfFault = new WeakMap<Fault, Finding>()
+
+function findingList(faults: readonly Fault[], last: readonly Finding[] = NO_FINDINGS): readonly Finding[] {
+  const findings = faults
+    .map((fault) => cachedCompute(findingOfFault, fault, Finding.of))
+    .toSorted((a, b) => REF_SEVERITY[b.tier] - REF_SEVERITY[a.tier])
+  const list = withoutRepeated(findings).map((finding, index) => {
+    const before = last[index]
+    return before !== undefined && isSameFinding(before, finding) ? before : finding
+  })
+  return list.length === last.length && list.every((finding, index) => finding === last[index]) ? last : list
+}
+
+/** Several checks may come upon one fault. Each cell is judged once. */
+function withoutRepeated(findings: readonly Finding[]): readonly Finding[] {
+  const told = new Set<string>()
+  return findings.filter((finding) => finding.family === 'cell' || told.size < told.add(finding.key).size)
+}
+
+/** Names count too: they stand in the texts. */
+const isSameFinding = (a: Finding, b: Finding): boolean =>
+  a === b ||
+  (a.family === b.family && a.tier === b.tier && a.isCounted === b.isCounted && isSameData(a.source, b.source))
+
+const keptMembers = <Value>(members: ReadonlyMap<string, Value>, last?: ReadonlyMap<string, Value>) =>
+  new Map(
+    Array.from(members, ([key, value]): [string, Value] => {
+      const before = last?.get(key)
+      return [key, before !== undefined && isSameData(before, value) ? before : value]
+    }),
+  )
+
+/** Where the errors of a subject are counted; cells count row by row, in their tables. */
+const SUBJECT_COUNTERS: Readonly<Record<ProblemSubject['kind'], keyof PackageValidationCounts>> = {
+  package: 'packageIssueCount',
+  domainType: 'domainTypeErrorCount',
+  masterDataResource: 'resourceErrorCount',
+  userDataResource: 'resourceErrorCount',
+  actionTransform: 'actionTransformErrorCount',
+  uiComponent: 'uiComponentErrorCount',
+}
+
+function countsOf(lists: FindingLists, tables: ReadonlyMap<string, MasterDataRowErrorTable>): PackageValidationCounts {
+  const counts: Record<keyof PackageValidationCounts, number> = { ...PackageValidationCounts.zero }
+  for (const list of lists.values()) {
+    const counted = list.filter(({ family, isCounted }) => family !== 'cell' && isCounted)
+    const [first] = counted
+    if (first !== undefined) {
+      counts[SUBJECT_COUNTERS[first.subject.kind]] += first.subject.kind === 'package' ? counted.length : 1
+    }
+    for (const { family, source } of list) {
+      if (family !== 'package' || source.kind !== 'unhostedRow') continue
+      const { issue } = source.row
+      if (issue.kind === 'rowTypeUnreadable') counts.instanceErrorCount += issue.rowIds.length
+    }
+  }
+  for (const { errorCount } of tables.values()) counts.masterDataRowErrorCount += errorCount
+  return counts
 }

@@ -1,6 +1,11 @@
 import type { PackageResourceDiagnostic } from '#core/model/packages/resource-diagnostics.ts'
 import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
 import type { OwnedStructureOccurrence } from '#core/model/resources/master-data/resource-structure.ts'
+import {
+  masterDataResourceBindingPhases,
+  type ResourceAnalysis,
+  type ZuqMountFault,
+} from '#core/transforms/binding-checks/analysis/resource-analysis.ts'
 import type { BindingValidationError } from '#core/transforms/binding-checks/binding-issues.ts'
 import type { BindingValidationWarning } from '#core/transforms/binding-checks/binding-warnings.ts'
 import type {
@@ -20,7 +25,8 @@ export type MasterDataProblemSource =
   | { readonly kind: 'bindingWarning'; readonly issue: BindingValidationWarning; readonly scope?: ProgramScope }
   | ProgramPlacementRefusal
   | OwnedStructureOccurrence
-  | InoperableBindingMounts
+  | Omit<InoperableBindingMounts, 'directSources'>
+  | { readonly kind: 'zuqMountInvalid'; readonly fault: ZuqMountFault }
   | ResourceMountOccurrence
   | DeployProblem
 
@@ -28,4 +34,19 @@ export type MasterDataProblemSource =
 export type MasterDataProblem<Consequence = never> = {
   readonly source: MasterDataProblemSource
   readonly consequences: readonly Consequence[]
+}
+
+/** What the analysis of a resource found, be it stored or a draft. */
+export function masterDataResourceBindingProblems(analysis: ResourceAnalysis): readonly MasterDataProblem[] {
+  const { unplaced, programSites } = masterDataResourceBindingPhases(analysis)
+  const { structural, core, modelTypes, document, programTypes, expressions, references = [] } = unplaced
+  const phases = [core, modelTypes, document, programTypes, expressions]
+  const errors = [...phases.flatMap((phase) => phase.errors), ...references]
+  const sources: readonly MasterDataProblemSource[] = [
+    ...errors.map((issue) => ({ kind: 'bindingError' as const, issue })),
+    ...phases.flatMap(({ warnings }) => warnings.map((issue) => ({ kind: 'bindingWarning' as const, issue }))),
+    ...structural,
+    ...programSites,
+  ]
+  return sources.map((source) => ({ source, consequences: [] }))
 }

@@ -10,24 +10,24 @@ import type { DuplicateCanonicalOverlay } from '#core/model/project/types/declar
 import type { UnlinkedCause } from '#core/model/project/types/overlay-links.ts'
 import type { PropertyIdConflict } from '#core/model/project/types/overlay-properties.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import type { InlineElementRowSource } from '#core/model/references/row-source-coordinate.ts'
 import type { RowCompositionConflict } from '#core/rows/composition/overlay-evaluation.ts'
-import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
+import type { UnresolvedRowTypeKind } from '#core/rows/identity/instance-type-resolution.ts'
+import type { DomainTypeInstanceId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
 import type { AssetMemberNameConflict, AssetStorageRefusal, InlineAssetDisabled } from './asset-issues.ts'
 import type { CompositeKeyIssue } from './composite-key-issues.ts'
 import type { IdentityModeConflictHolders } from './identity-modes.ts'
 
 type InlineSchemaSite = {
-  readonly propertyPath: InlineElementRowSource['propertyPath']
+  readonly propertyPath: readonly PropertyId[]
   readonly propertyNames: readonly PropertyName[]
 }
 
 /** Rows of one type that a package stores and that fail for the same reason, in the order of the package. */
 type OfRows = { readonly rowIds: readonly DomainTypeInstanceId[] }
 
-/** Changes of other packages' rows that change nothing. */
-export type UnsentRowFields = {
+/** Rows that packages disagree on, and changes of other packages' rows that change nothing. */
+type UnsentRowFields = {
   /** Nobody declares the type any more. */
   readonly overlayInstanceOrphaned: OfRows
   readonly overlayRowUnmatched: OfRows & { readonly reason: 'rowMissing' | 'ownRow' }
@@ -37,7 +37,10 @@ export type UnsentRowFields = {
 
 /** What is wrong with the declaration by itself, or with what it builds on. */
 type DeclarationFields = {
-  readonly authoredTypeInvalid: { readonly error: DomainTypeStructuralError | DuplicateCanonicalOverlay }
+  readonly authoredTypeInvalid: {
+    /** With the property of the type that it names. */
+    readonly error: (DomainTypeStructuralError & { readonly propertyId?: PropertyId }) | DuplicateCanonicalOverlay
+  }
   /** Of a list that the type declares itself, or takes over from the other type `declaringHost`. */
   readonly inlineElementSchemaInvalid: InlineSchemaSite & {
     readonly hostType: PackageTypeKey
@@ -53,9 +56,8 @@ type DeclarationFields = {
   }
   readonly propertyIdConflict: { readonly diagnostic: PropertyIdConflict }
   readonly delegatedActionBlocking: { readonly diagnostic: DelegatedActionDiagnostic }
-  readonly inlineElementDelegatedActionBlocking: {
+  readonly inlineElementDelegatedActionBlocking: InlineSchemaSite & {
     readonly typeName: DomainTypeName
-    readonly propertyNames: readonly PropertyName[]
     readonly diagnostic: DelegatedActionDiagnostic
   }
 }
@@ -108,13 +110,18 @@ export type TypeIssue =
   | CompositeKeyIssue
   | AbsentPropertyValuesIssue
 
-/** Rows of a type that the package declares nothing of: one record for each type and kind. */
+export type UnsentRowIssue = {
+  [Kind in keyof UnsentRowFields]: { readonly kind: Kind } & UnsentRowFields[Kind]
+}[keyof UnsentRowFields]
+
+/** The package cannot read its own rows, or what it changes in those of others. */
+export type UnreadableRows = OfRows & { readonly kind: 'rowTypeUnreadable'; readonly reason: UnresolvedRowTypeKind }
+
+/** Rows for which the package has no type that could tell of them: one record for each type and kind. */
 export type UnhostedRows = {
   readonly type: PackageTypeKey
   readonly typeLabel: DiagnosticTypeLabel
-  readonly issue:
-    | (OfRows & { readonly kind: 'authoredRowOrphaned' })
-    | { [Kind in keyof UnsentRowFields]: { readonly kind: Kind } & UnsentRowFields[Kind] }[keyof UnsentRowFields]
+  readonly issue: UnreadableRows | UnsentRowIssue
 }
 
 /** What the type issues of one package are for its types, and for the package where it declares nothing of a type. */

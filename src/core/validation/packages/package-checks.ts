@@ -1,0 +1,54 @@
+import type { Package } from '#core/model/packages/package.ts'
+import { declaredRangesNotMet } from '#core/model/project/installation/declared-ranges.ts'
+import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
+import { dupKeyForMasterData, dupKeyForUserData } from '#core/rows/checks/resource-duplicates.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { type CheckedPackage, type Fault, NO_FAULTS } from './findings.ts'
+import type { PackageIssue } from './package-issues.ts'
+
+const faultsOfPackages = new WeakChainCache<readonly Fault[]>()
+
+/** What is wrong with a package as a whole, whatever rows there are. */
+export const packageFaults = ({ bound }: CheckedPackage): readonly Fault[] =>
+  cachedComputeWeakChain(faultsOfPackages, [bound.project.structure], bound.pkg.id, () => {
+    const issues = packageIssuesOf(bound)
+    return issues.length === 0
+      ? NO_FAULTS
+      : issues.map((source) => ({
+          family: 'package',
+          subject: { kind: 'package', packageId: bound.pkg.id },
+          tier: source.counted ? 'error' : 'warning',
+          source,
+        }))
+  })
+
+const packageIssuesOf = ({ pkg, project }: ProjectPackage): readonly PackageIssue[] => [
+  ...project.structure.dependencies.missingDependencies
+    .filter(({ dependentId }) => dependentId === pkg.id)
+    .map((source) => ({ kind: 'dependencyNotInProject' as const, counted: true, source })),
+  ...declaredRangesNotMet(project, pkg.id).map((range) => ({
+    kind: 'declaredRangeNotMet' as const,
+    counted: false,
+    ...range,
+  })),
+  ...(pkg.isEditable ? duplicateResources(pkg) : []),
+]
+
+/** Both copies are sent, or refused, on their own. */
+function duplicateResources(pkg: Package): readonly PackageIssue[] {
+  const keyed = [
+    ...pkg.masterDataResources.toArray().map((resource) => ({
+      key: dupKeyForMasterData(resource),
+      ref: ExternalResourceRef.masterData(pkg.id, resource.id),
+    })),
+    ...pkg.userDataResources.toArray().map((resource) => ({
+      key: dupKeyForUserData(resource),
+      ref: ExternalResourceRef.userData(pkg.id, resource.id),
+    })),
+  ]
+  const groups = Map.groupBy(keyed, ({ key, ref }) => `${ref.resourceKind}/${key}`)
+  return Array.from(groups.values()).flatMap((group): readonly PackageIssue[] =>
+    group.length === 1 ? [] : [{ kind: 'duplicateResources', counted: false, resources: group.map(({ ref }) => ref) }],
+  )
+}

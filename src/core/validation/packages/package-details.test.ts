@@ -1,0 +1,144 @@
+import { expect, test } from 'vitest'
+import { EditablePackage } from '#core/model/packages/editable-package.ts'
+import type { Package } from '#core/model/packages/package.ts'
+import { editProjectPackage } from '#core/model/project/edits/project-package-edits.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { restoreProjectSnapshot, toProjectSnapshotDto } from '#core/model/project/project-snapshot-codec.ts'
+import { isPlainObject } from '#core/values/json/json-kind.ts'
+import { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
+import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
+import type { Finding } from './findings.ts'
+import { collectPackageValidationDetails } from './package-details.ts'
+
+/** Hardly anything in `game` is as it should be. */
+const FAULTY: ShortProject = {
+  base: {
+    types: { Item: { properties: { code: 'string', price: 'int32' } } },
+    rows: { Item: { sword: { code: 'a', price: 1 } } },
+  },
+  event: { on: ['base'], overlays: { EventItem: { of: 'base.Item' } }, changes: { 'base.Item': { sword: 'hidden' } } },
+  game: {
+    on: ['base', 'event', 'elsewhere'],
+    types: {
+      Rank: { properties: { grade: 'enum', tone: 'enum red red', group: 'ref', parts: { elements: { of: 'ref' } } } },
+      Quest: { key: ['code'], properties: { code: 'string', item: 'ref Item' } },
+      Guild: { properties: { title: 'localizedString', code: 'string' } },
+    },
+    overlays: { Lost: { of: 'base.Gone' }, Item: { of: 'base.Item', properties: { bonus: 'int32' } } },
+    rows: {
+      Quest: { first: { code: 'one' }, second: { code: 'one' }, third: { code: 'a.b' } },
+      'base.Gone': { ghost: {} },
+    },
+    changes: { 'base.Item': { sword: { price: 2 }, axe: { price: 3 } }, 'base.Gone': { other: {} } },
+    masterData: {
+      Guilds: { model: 'guild/Namespace', bindings: { description: 'static "none"' } },
+      Clans: {
+        model: 'guild/GuildModel',
+        parent: 'Guilds',
+        mount: 'Guild',
+        bindings: { name: 'Guild.gone', size: 'static 5' },
+      },
+      Below: { model: 'guild/GuildModel', parent: 'Gone', bindings: { name: 'static below' } },
+      Same: { model: 'guild/Namespace', bindings: { description: 'static "none"' } },
+      Astray: { model: 'guild/GuildModel', mount: 'Missing', bindings: { name: 'Missing.id' } },
+    },
+    userData: { Members: { model: 'guild/Guild', master: 'Nobody' }, Visits: { model: 'guild/Nothing' } },
+    transforms: {
+      pay: { parameters: { count: 'int32' }, outputs: [{ action: 'KvxGuild:Nothing' }] },
+      empty: { outputs: [] },
+    },
+  },
+}
+
+const detailsOf = (project: Project) => {
+  const pkg = project.getPackage(PackageId.trusted('game'))
+  if (pkg === undefined) throw new Error('The project has the package')
+  return { pkg, details: collectPackageValidationDetails({ pkg, project, catalog }) }
+}
+
+function findingsIn(project: Project): readonly Finding[] {
+  const { details } = detailsOf(project)
+  return details.subjects.flatMap(details.findingsOf)
+}
+
+const keysIn = (project: Project): readonly string[] =>
+  findingsIn(project)
+    .map(({ key }) => key)
+    .sort()
+
+/** The project as its stored form, with another name for each package, type and property. */
+function renamed(project: Project): Project {
+  const withNewNames = (value: unknown): unknown => {
+    if (Array.isArray(value)) return value.map(withNewNames)
+    if (!isPlainObject(value)) return value
+    const members = Object.entries(value).map(([name, member]) => [name, withNewNames(member)])
+    const isNamed =
+      typeof value.name === 'string' && ('declared' in value || 'bindingHint' in value || 'version' in value)
+    return { ...Object.fromEntries(members), ...(isNamed ? { name: `${value.name}Renamed` } : {}) }
+  }
+  return Result.unwrap(restoreProjectSnapshot(withNewNames(JSON.parse(JSON.stringify(toProjectSnapshotDto(project))))))
+}
+
+test('findings keep their keys when packages, types and properties get other names', () => {
+  const project = buildProject(FAULTY)
+  const keys = keysIn(project)
+  expect(new Set(keys).size).toBe(keys.length)
+  expect(new Set(findingsIn(project).map(({ source }) => ('kind' in source ? source.kind : ''))).size).toBeGreaterThan(
+    19,
+  )
+  expect(keysIn(renamed(project))).toEqual(keys)
+})
+
+test('each error counts once, for what people open to mend it', () => {
+  const { counts } = detailsOf(buildProject(FAULTY)).details
+  expect(counts).toEqual({
+    // Guilds, Clans, Same, Astray, Members, Visits
+    resourceErrorCount: 6,
+    // Rank, Guild, Lost, and Item, whose changes nobody sends
+    domainTypeErrorCount: 4,
+    actionTransformErrorCount: 0,
+    instanceErrorCount: 1,
+    uiComponentErrorCount: 0,
+    // the missing dependency, and changes of rows whose type is gone
+    packageIssueCount: 2,
+    masterDataRowErrorCount: 0,
+  })
+})
+
+test('rows whose ids master data needs count row by row, in the table of their type', () => {
+  const clans = { model: 'guild/GuildModel', parent: 'Guilds', mount: 'Clan', bindings: { name: 'Clan.id' } }
+  const { details } = detailsOf(
+    buildProject({
+      game: {
+        types: { Clan: { key: ['code'], properties: { code: 'string' } } },
+        rows: { Clan: { red: { code: 'red' }, blue: { code: 'green' }, grey: {} } },
+        masterData: { Guilds: { model: 'guild/Namespace', bindings: { name: 'static guilds' } }, Clans: clans },
+      },
+    }),
+  )
+  expect(details.counts).toMatchObject({ masterDataRowErrorCount: 2, domainTypeErrorCount: 0 })
+  expect([...details.tables.values()]).toMatchObject([
+    { type: { packageId: 'game', domainTypeId: 'dt_Clan' }, rowErrorCount: 2, standaloneErrorRows: [], errorCount: 2 },
+  ])
+})
+
+const edited = (project: Project, edit: (pkg: EditablePackage) => Result<Package, unknown>): Project =>
+  Result.unwrap(editProjectPackage(project, PackageId.trusted('game'), edit))
+
+test('an edit leaves the lists of all that it does not concern as they are', () => {
+  const project = buildProject(FAULTY)
+  const { pkg, details } = detailsOf(project)
+  const third = pkg.authoredInstances.toArray().find(({ id }) => id === 'third')
+  if (third === undefined) throw new Error('The package has the row')
+  const values = new Map([[PropertyId.trusted('prop_code'), 'third']])
+  const afterRow = edited(project, (game) => EditablePackage.updateInstanceValuesByRowKey(game, { ...third, values }))
+  const lists = (after: Project) => details.subjects.map(detailsOf(after).details.findingsOf)
+  const changed = lists(afterRow).filter((list) => !lists(project).includes(list))
+  expect(changed).toMatchObject([[{ subject: { domainTypeId: 'dt_Quest' } }, {}, {}, {}]])
+
+  // Everything that follows from types and resources is worked out anew.
+  const afterVersion = edited(afterRow, (game) => EditablePackage.updateMetadata(game, { version: '2.0.0' }))
+  expect(detailsOf(afterVersion).details).toBe(detailsOf(afterRow).details)
+})

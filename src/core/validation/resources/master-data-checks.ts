@@ -1,0 +1,106 @@
+import { packageMasterDataAnalysis } from '#core/deploy/rows/package-analysis.ts'
+import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
+import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
+import type { ResourceAnalysis } from '#core/transforms/binding-checks/analysis/resource-analysis.ts'
+import {
+  type BindingValidationWarning,
+  collectResourceLevelWarnings,
+} from '#core/transforms/binding-checks/binding-warnings.ts'
+import { ResourceRefJudgementRules } from '#core/transforms/binding-checks/resources/reference-judgement.ts'
+import { resolveMasterDataResourceFacts } from '#core/transforms/binding-checks/resources/resource-diagnostics.ts'
+import {
+  type ResourceQuestion,
+  resourceMountOccurrence,
+  resourceReferenceFact,
+} from '#core/transforms/binding-checks/resources/resource-facts.ts'
+import { inoperableBindingMounts } from '#core/transforms/binding-checks/resources/stored-binding-mounts.ts'
+import { type CheckedPackage, type Fault, NO_FAULTS } from '#core/validation/packages/findings.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import { type MasterDataProblemSource, masterDataResourceBindingProblems } from './resource-problems.ts'
+
+const faultsOfPackages = new WeakChainCache<readonly Fault[]>()
+
+/** What is wrong with the master data resources of a package as they are written, whatever their rows hold. */
+export function masterDataFaults({ bound, catalog }: CheckedPackage): readonly Fault[] {
+  const { pkg, project } = bound
+  if (pkg.masterDataResources.isEmpty) return NO_FAULTS
+  const { analyses } = packageMasterDataAnalysis({ catalog, pkg, project })
+  return cachedComputeWeakChain(faultsOfPackages, [project.structure, catalog, analyses], pkg.id, () =>
+    pkg.masterDataResources.toArray().flatMap((resource) => {
+      const analysis = analyses.get(resource.id)
+      return analysis === undefined ? [] : faultsOf({ catalog, pkg, project, resource }, analysis, bound)
+    }),
+  )
+}
+
+function faultsOf(
+  question: ResourceQuestion,
+  analysis: ResourceAnalysis,
+  bound: CheckedPackage['bound'],
+): readonly Fault[] {
+  const { pkg, resource } = question
+  const subject: ProblemSubject = { kind: 'masterDataResource', packageId: pkg.id, resourceId: resource.id }
+  const mount = resourceMountOccurrence(question)
+  const bindingMounts = inoperableBindingMounts(resource, bound)
+  const told = new Set(
+    bindingMounts.flatMap(({ directSources }) => Array.from(directSources.values(), ({ sourceKey }) => sourceKey)),
+  )
+  const sources: readonly (MasterDataProblemSource | undefined)[] = [
+    mount,
+    ...bindingMounts.map(({ kind, site, parameterNames }) => ({
+      kind,
+      site,
+      parameterNames,
+    })),
+    analysis.placementMismatch,
+    analysis.zuqMountError && { kind: 'zuqMountInvalid', fault: analysis.zuqMountError },
+    ...masterDataResourceBindingProblems(analysis).map(({ source }) => source),
+    ...resourceWarnings(question, told).map((issue) => ({ kind: 'bindingWarning' as const, issue })),
+  ]
+  return sources.flatMap((source): readonly Fault[] => {
+    if (source === undefined) return []
+    const fault = { family: 'masterData', subject, tier: tierOf(source, analysis), source } as const
+    // A mount that is taken over is mended where it is written.
+    return [source === mount && mount.diagnostic.mountOwner !== undefined ? { ...fault, isCounted: false } : fault]
+  })
+}
+
+function resourceWarnings(
+  question: ResourceQuestion,
+  toldMounts: ReadonlySet<string>,
+): readonly BindingValidationWarning[] {
+  const { catalog, resource } = question
+  return [
+    ...collectResourceLevelWarnings(resolveMasterDataResourceFacts(question).diagnostics, toldMounts),
+    ...ResourceRefJudgementRules.judge(resource, resourceReferenceFact(question).lookup?.resource, catalog),
+  ]
+}
+
+function tierOf(source: MasterDataProblemSource, { hiddenModelFields }: ResourceAnalysis): ValidationTier {
+  switch (source.kind) {
+    case 'bindingError':
+    case 'programPlacement':
+    case 'bindingMountUnresolved':
+    case 'mountPathUnresolved':
+    case 'zuqMountInvalid':
+    case 'deployProblem':
+      return 'error'
+    case 'resourceStructure': {
+      const site = source.programSite
+      return site?.kind === 'actionProperty' && hiddenModelFields.has(site.propertyName) ? 'warning' : 'error'
+    }
+    case 'bindingWarning':
+      return WARNING_TIERS[source.issue.kind] ?? 'warning'
+    default:
+      return assertNever(source)
+  }
+}
+
+/** Other kinds are warnings. */
+const WARNING_TIERS: Partial<Record<BindingValidationWarning['kind'], ValidationTier>> = {
+  // The deployment refuses a program for a field that the model lacks.
+  orphanActionProperty: 'error',
+  // Without rows there is nothing to try the bindings on.
+  domainInstanceUnavailable: 'notice',
+}

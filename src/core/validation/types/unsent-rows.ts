@@ -1,0 +1,96 @@
+import { projectCanonicalTypeLabel } from '#core/model/canonical-types/type-labels.ts'
+import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { RowCompositionConflict } from '#core/rows/composition/overlay-evaluation.ts'
+import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
+import { writerViewsOf } from '#core/rows/composition/writer-views.ts'
+import { unresolvedRowTypeOf } from '#core/rows/identity/instance-type-resolution.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import type { DomainTypeId, DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
+import type { PackageTypeIssues, TypeIssue, UnhostedRows, UnreadableRows, UnsentRowIssue } from './type-issues.ts'
+
+/** The types of which the package stores rows, or changes in rows of others. */
+export const storedRowTypes = ({ pkg }: Pick<ProjectPackage, 'pkg'>): readonly PackageTypeKey[] => {
+  const types = [...pkg.authoredInstances.types, ...pkg.overlayInstances.types]
+  return [...new Map(types.map((type) => [PackageTypeKey.toKeyString(type), type])).values()]
+}
+
+/** Rows that are not sent as the package stores them, whatever their values are. */
+export function collectUnsentRowIssues(bound: ProjectPackage): PackageTypeIssues {
+  const { pkg, project } = bound
+  const byDomainTypeId = new Map<DomainTypeId, readonly TypeIssue[]>()
+  const unhostedRows = storedRowTypes(bound).flatMap((type): readonly UnhostedRows[] => {
+    const unreadable = unreadableRowsOf(bound, type)
+    const unsent = unsentRowsOf(bound, type)
+    const declarations = unsent.length === 0 ? [] : project.typeIndex.declarationsOfRoot(pkg, type)
+    for (const { id } of declarations) byDomainTypeId.set(id, [...(byDomainTypeId.get(id) ?? []), ...unsent])
+    const unhosted = [...unreadable, ...(declarations.length === 0 ? unsent : [])]
+    return unhosted.map((issue) => ({
+      type,
+      typeLabel: projectCanonicalTypeLabel(project, type.domainTypeId),
+      issue,
+    }))
+  })
+  return { byDomainTypeId, unhostedRows }
+}
+
+function unreadableRowsOf({ pkg, project }: ProjectPackage, type: PackageTypeKey): readonly UnreadableRows[] {
+  const view = writerViewsOf(project, type).resolutionOf(pkg.id)
+  if (view.kind === 'resolved') return []
+  // Without a type the changes have an issue of their own.
+  const isDefined = project.typeIndex.resolveCanonicalType(pkg, type) !== undefined
+  const changed = Array.from(isDefined ? pkg.overlayInstances.getByType(type) : []).filter(
+    ({ overrides }) => overrides.size > 0,
+  )
+  const rowIds = [
+    ...Array.from(pkg.authoredInstances.getByType(type), ({ id }) => id),
+    ...changed.map(({ sourceInstanceId }) => sourceInstanceId),
+  ]
+  const reason = unresolvedRowTypeOf(view.kind, pkg, type, project)
+  return rowIds.length === 0 ? [] : [{ kind: 'rowTypeUnreadable', reason, rowIds }]
+}
+
+function unsentRowsOf({ pkg, project }: ProjectPackage, type: PackageTypeKey): readonly UnsentRowIssue[] {
+  const changes = pkg.overlayInstances.getByType(type)
+  if (project.typeIndex.resolveCanonicalType(pkg, type) === undefined) {
+    const rowIds = Array.from(changes, ({ sourceInstanceId }) => sourceInstanceId)
+    return rowIds.length === 0 ? [] : [{ kind: 'overlayInstanceOrphaned', rowIds }]
+  }
+  const rows = composeProjectRows(project, type)
+  if (rows.kind === 'unresolved') return []
+  const { composition } = rows
+  const conflicts = composition.conflicts.filter((conflict) => writersOf(conflict).includes(pkg.id))
+  const unmatched = new Map<'rowMissing' | 'ownRow', DomainTypeInstanceId[]>()
+  const suppressed = new Map<PackageId, DomainTypeInstanceId[]>()
+  for (const { packageId, overlay, outcome } of changes.isEmpty ? [] : composition.overlayRecords) {
+    if (packageId !== pkg.id) continue
+    const { sourceInstanceId } = overlay
+    if (outcome.kind === 'unmatchedOverlay') entryOf(unmatched, outcome.reason, () => []).push(sourceInstanceId)
+    if (outcome.kind === 'overlayOnSuppressedRow') {
+      entryOf(suppressed, outcome.suppressedByPackageId, () => []).push(sourceInstanceId)
+    }
+  }
+  return [
+    ...Array.from(unmatched, ([reason, rowIds]) => ({ kind: 'overlayRowUnmatched' as const, reason, rowIds })),
+    ...Array.from(suppressed, ([packageId, rowIds]) => ({
+      kind: 'overlayOnSuppressedRow' as const,
+      suppressedBy: project.standingPackageRef(packageId),
+      rowIds,
+    })),
+    ...(conflicts.length === 0 ? [] : [{ kind: 'rowCompositionConflicts' as const, conflicts }]),
+  ]
+}
+
+/** The packages that disagree on a row. */
+function writersOf(conflict: RowCompositionConflict): readonly PackageId[] {
+  switch (conflict.kind) {
+    case 'siblingAuthored':
+    case 'siblingOverlay':
+      return conflict.packageIds
+    case 'overlayOnShadowedRow':
+      return [conflict.overlayPackageId, conflict.authorPackageId]
+    default:
+      return assertNever(conflict)
+  }
+}
