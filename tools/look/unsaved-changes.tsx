@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useTranslation } from 'react-i18next'
-import { judgedSaveReasonError } from '#core/messages/save-reason.ts'
+import { judgedSaveReasonError } from '#core/messages/errors/save-reason.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { ErrorWordingProvider } from '#ui/kit/status/error-wording-context.tsx'

@@ -3,7 +3,7 @@ import { DEFAULT_PACKAGE_ID } from '#cli/frame/project/project-options.ts'
 import { optionText } from '#cli/frame/shell-word.ts'
 import type { InstallField, RegistryFailureReason } from '#core/contract/registry-failure.ts'
 import { translateEnglish } from '#core/messages/english.ts'
-import { errorWordingIn } from '#core/messages/error-wording.ts'
+import { errorWordingIn } from '#core/messages/errors/error-wording.ts'
 import {
   editorRemedy,
   formatRegistryFailureCause,

@@ -10,7 +10,7 @@ import {
 import { saveProjectForCommand } from '#cli/frame/project/save-project.ts'
 import { unexpectedArgument } from '#cli/frame/unexpected-argument.ts'
 import { translateEnglish } from '#core/messages/english.ts'
-import { errorWordingIn } from '#core/messages/error-wording.ts'
+import { errorWordingIn } from '#core/messages/errors/error-wording.ts'
 import type { DependencyDeletion } from '#core/model/project/installation/installed-release.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'

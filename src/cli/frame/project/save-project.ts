@@ -1,6 +1,6 @@
 import { type CliDiagnostic, CliFailure, cliDiagnostics } from '#cli/frame/cli-result.ts'
 import { saveProject } from '#core/editing/packages/project-commands.ts'
-import { unlocalizedApplicationErrorText } from '#core/messages/unlocalized-error.ts'
+import { unlocalizedApplicationErrorText } from '#core/messages/errors/unlocalized-error.ts'
 import { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import { ProjectLock } from '#core/model/project/installation/project-lock.ts'
 import type { Project } from '#core/model/project/project.ts'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { errorWordingIn } from '#core/messages/error-wording.ts'
+import { errorWordingIn } from '#core/messages/errors/error-wording.ts'
 import { LANGUAGES } from '#core/messages/language.ts'
 import {
   ApplicationError,

@@ -1,6 +1,6 @@
 import { translateEnglish } from '#core/messages/english.ts'
-import { errorWordingIn } from '#core/messages/error-wording.ts'
-import { formatRestoreFailure } from '#core/messages/restore-failure.ts'
+import { errorWordingIn } from '#core/messages/errors/error-wording.ts'
+import { formatRestoreFailure } from '#core/messages/errors/restore-failure.ts'
 import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
 import {
   actionTransformStructuralSeverity,

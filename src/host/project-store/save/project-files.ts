@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { unlocalizedApplicationErrorText } from '#core/messages/unlocalized-error.ts'
+import { unlocalizedApplicationErrorText } from '#core/messages/errors/unlocalized-error.ts'
 import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { normalizeNamespacePrefix } from '#core/model/project/project-snapshot-codec.ts'

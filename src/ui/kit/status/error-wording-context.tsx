@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useContext } from 'react'
-import type { ErrorWording } from '#core/messages/error-wording.ts'
+import type { ErrorWording } from '#core/messages/errors/error-wording.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 
 type WordError = ErrorWording['errorAlert']

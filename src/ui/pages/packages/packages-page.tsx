@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import { ProjectEditJournal } from '#core/editing/journal/project-edit-journal.ts'
-import { warningMessages } from '#core/messages/error-wording.ts'
+import { warningMessages } from '#core/messages/errors/error-wording.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Button } from '#ui/kit/button.tsx'

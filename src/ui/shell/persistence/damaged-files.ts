@@ -1,5 +1,5 @@
-import type { ErrorWording } from '#core/messages/error-wording.ts'
-import { formatRestoreFailure } from '#core/messages/restore-failure.ts'
+import type { ErrorWording } from '#core/messages/errors/error-wording.ts'
+import { formatRestoreFailure } from '#core/messages/errors/restore-failure.ts'
 import type { TextBelow, TextKey } from '#core/messages/text-key.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'

@@ -4,7 +4,7 @@ import type {
   DirectoryCapability,
   DirectoryCreationError,
 } from '#core/contract/project-channels.ts'
-import type { ProjectAdapterCode } from '#core/messages/project-adapter.ts'
+import type { ProjectAdapterCode } from '#core/messages/errors/project-adapter.ts'
 import type { TextKey } from '#core/messages/text-key.ts'
 import {
   type AdapterErrorOptions,

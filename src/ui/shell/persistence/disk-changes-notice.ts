@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { create } from 'zustand'
-import type { ErrorWording } from '#core/messages/error-wording.ts'
+import type { ErrorWording } from '#core/messages/errors/error-wording.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'

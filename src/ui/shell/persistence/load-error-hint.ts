@@ -1,4 +1,4 @@
-import { errorWordingIn } from '#core/messages/error-wording.ts'
+import { errorWordingIn } from '#core/messages/errors/error-wording.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { DisplayError } from '#core/values/errors/display-error.ts'
 import { damagedFiles } from './damaged-files.ts'

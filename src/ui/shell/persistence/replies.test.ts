@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { HostFileFailureKind, LoadFailureKind } from '#core/contract/failure-kinds.ts'
 import type { DirectoryCreationError, LoadFailure, SaveError, SaveReason } from '#core/contract/project-channels.ts'
-import { errorWordingIn } from '#core/messages/error-wording.ts'
+import { errorWordingIn } from '#core/messages/errors/error-wording.ts'
 import { createTranslator } from '#core/messages/translator.ts'
 import { ApplicationError } from '#core/values/errors/application-error.ts'
 import { DisplayError } from '#core/values/errors/display-error.ts'

@@ -1,5 +1,5 @@
 import type { SaveError, SaveReason, SaveReply } from '#core/contract/project-channels.ts'
-import { judgedSaveReasonError } from '#core/messages/save-reason.ts'
+import { judgedSaveReasonError } from '#core/messages/errors/save-reason.ts'
 import { ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import { DiagnosticResult } from '#core/values/errors/diagnostic-result.ts'
 import type { PlainDisplayError } from '#core/values/errors/display-error.ts'

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { changeRemotePackage } from '#core/editing/packages/remote-change.ts'
-import { errorWordingIn } from '#core/messages/error-wording.ts'
+import { errorWordingIn } from '#core/messages/errors/error-wording.ts'
 import { createTranslator } from '#core/messages/translator.ts'
 import { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'

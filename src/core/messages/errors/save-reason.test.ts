@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { SAVE_WARNING_CODES } from '#core/contract/failure-kinds.ts'
+import { formatSaveWarningNotice } from '#core/messages/save-notice.ts'
 import { ProjectDiagnostics, RowIdWarning } from '#core/rows/identity/findings/identity-diagnostics.ts'
 import { typedValidationError } from '#core/values/errors/application-error.ts'
 import { DiagnosticResult } from '#core/values/errors/diagnostic-result.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
 import { errorWordingIn } from './error-wording.ts'
-import { formatSaveWarningNotice } from './save-notice.ts'
 import { judgedSaveReasonError } from './save-reason.ts'
 
 const t = await strictTranslator('en')

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { BACKEND_FAILURE_CODES, DeployUiErrorCode } from '#core/contract/backend.ts'
+import { LANGUAGES } from '#core/messages/language.ts'
 import { ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import {
   ADAPTER_ERROR_CODES,
@@ -10,7 +11,6 @@ import {
 import { IPC_REJECTION_MESSAGES } from '#core/values/errors/ipc-rejection.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
 import { errorWordingIn } from './error-wording.ts'
-import { LANGUAGES } from './language.ts'
 
 const wording = errorWordingIn({ translations: await strictTranslator('en') })
 

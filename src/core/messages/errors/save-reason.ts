@@ -1,10 +1,10 @@
 import { isHostFileFailureKind } from '#core/contract/failure-kinds.ts'
 import type { MessageLocalization, SaveReason, SaveReasonCode } from '#core/contract/project-channels.ts'
+import type { TextKey } from '#core/messages/text-key.ts'
+import type { Translate } from '#core/messages/translator.ts'
 import { type TypedValidationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { interruptedSaveKey, restoreFailureKey } from './save-recovery.ts'
-import type { TextKey } from './text-key.ts'
-import type { Translate } from './translator.ts'
 
 /** A reason of which the host tells more than its code does. */
 export type JudgedSaveReason = Extract<SaveReason, { readonly backups: unknown } | { readonly judgment: unknown }>

@@ -1,4 +1,4 @@
-import type { TextKey } from './text-key.ts'
+import type { TextKey } from '#core/messages/text-key.ts'
 
 /** Refused project folders, and results that came too late, by the codes under which the window shows them. */
 export const PROJECT_ADAPTER_MESSAGE_KEYS = {

@@ -1,6 +1,6 @@
 import type { CatalogSchemaError } from '#core/catalog/schema/schema-type.ts'
+import type { Translate } from '#core/messages/translator.ts'
 import type { ErrorRecord, TypedValidationError } from '#core/values/errors/application-error.ts'
-import type { Translate } from './translator.ts'
 
 /** What the catalog lacks; nothing for errors of other areas. */
 export function catalogErrorParts(

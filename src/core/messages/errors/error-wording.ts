@@ -1,7 +1,11 @@
 import type { BackendFailureCode, DeployUiErrorCode } from '#core/contract/backend.ts'
+import { notFound } from '#core/messages/labels.ts'
+import { joinSentences } from '#core/messages/name-list.ts'
 import { contentErrorParts } from '#core/messages/packages/content-refusal.ts'
 import { installErrorParts } from '#core/messages/packages/install-refusal.ts'
 import { registryFailureLines } from '#core/messages/packages/registry-failure.ts'
+import type { TextBelow, TextKey } from '#core/messages/text-key.ts'
+import type { Translate } from '#core/messages/translator.ts'
 import type { ApplicationError, MessageContext } from '#core/values/errors/application-error.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import {
@@ -15,14 +19,10 @@ import type { DirectoryCapabilityKind, DirectoryRefusal, IpcRejectionCode } from
 import { assertNever } from '#core/values/invariant.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { catalogErrorParts } from './catalog-error.ts'
-import { notFound } from './labels.ts'
 import { localDependencyErrorParts } from './local-dependency.ts'
-import { joinSentences } from './name-list.ts'
 import { isProjectAdapterCode, PROJECT_ADAPTER_MESSAGE_KEYS, type ProjectAdapterCode } from './project-adapter.ts'
 import { formatRestoreFailures } from './restore-failure.ts'
 import { saveErrorParts } from './save-reason.ts'
-import type { TextBelow, TextKey } from './text-key.ts'
-import type { Translate } from './translator.ts'
 import { carriedLines, unlocalizedErrorParts } from './unlocalized-error.ts'
 
 /** Turns errors into what the user reads, in the language of its translations. */

@@ -1,3 +1,6 @@
+import { shortened, shownValue } from '#core/messages/shown-value.ts'
+import type { TextBelow, TextKey } from '#core/messages/text-key.ts'
+import type { Translate } from '#core/messages/translator.ts'
 import type {
   ApplicationError,
   RestoreFailure,
@@ -5,9 +8,6 @@ import type {
 } from '#core/values/errors/application-error.ts'
 import type { IdentifierFormatReason } from '#core/values/errors/core-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
-import { shortened, shownValue } from './shown-value.ts'
-import type { TextBelow, TextKey } from './text-key.ts'
-import type { Translate } from './translator.ts'
 import { unlocalizedApplicationErrorText } from './unlocalized-error.ts'
 
 /** Lines for the refusal inside a restore failure; nothing when the caller has no wording for it. */

@@ -1,6 +1,6 @@
 import { CREDENTIAL_FIELDS } from '#core/catalog/values/credential-fields.ts'
+import { shownValue } from '#core/messages/shown-value.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
-import { shownValue } from './shown-value.ts'
 
 /** Code of an error and what it carries, for errors that no message words. */
 export function unlocalizedErrorParts(error: ApplicationError): { code: string; carried: readonly string[] } {
