@@ -36,8 +36,6 @@ export const WRITE_FAILURE_JUDGMENTS = [
   'file',
 ] as const
 
-export type WriteFailureJudgment = (typeof WRITE_FAILURE_JUDGMENTS)[number]
-
 /** Why a folder that the user chose cannot be the package that a project depends on. */
 export const LOCAL_DEPENDENCY_SELECTION_CODES = [
   'localDependencySelectionOutsidePackages',

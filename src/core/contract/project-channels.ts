@@ -102,7 +102,7 @@ export const openOutcome = z.discriminatedUnion('kind', [
 export type OpenOutcome = Readonly<z.output<typeof openOutcome>>
 
 /** A project as it crosses between the processes. The model restores its packages. */
-export const projectSnapshot = z.strictObject({
+const projectSnapshot = z.strictObject({
   packages: z.array(z.unknown()).readonly(),
   namespacePrefix: z.string(),
 })
