@@ -37,6 +37,7 @@ test.each<[string, string, object]>([
     '{\n<<<<<<< HEAD\n"a": 1\n=======\n"a": 2\n>>>>>>> other\n}',
     { kind: 'invalid_json', hasConflictMarks: true },
   ],
+  ['a number that would be rounded', '{"c":{"x":12345678901234567890}}', { number: '12345678901234567890' }],
   [
     'another form',
     '{"a":{"b":"1"},"c":{"y":1}}',
@@ -50,6 +51,12 @@ test.each<[string, string, object]>([
 ])('a file with %s is refused with the reason', (_, text, error) => {
   writeFileSync(path, text)
   expect(read()).toMatchObject({ kind: 'failure', error })
+})
+
+test('numbers that stay as they are may have many digits, and so may texts', () => {
+  const text = '{"a":"12345678901234567890","c":{"x":9007199254740991,"xy":-9007199254740992,"xz":0.12345678901234567}}'
+  writeFileSync(path, text)
+  expect(read()).toEqual({ kind: 'success', value: JSON.parse(text) })
 })
 
 test('a long list of faults is cut', () => {

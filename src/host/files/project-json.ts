@@ -22,6 +22,8 @@ export type JsonReadFailure =
       /** A merge left both versions in the file, for a person to choose. */
       readonly hasConflictMarks: boolean
     }
+  /** The next save would store another number. */
+  | { readonly kind: 'rounded_number'; readonly cause: Error; readonly number: string }
   | {
       readonly kind: 'schema_violation'
       readonly cause: Error
@@ -46,11 +48,26 @@ export function readJsonFile<Content>(
 
 function parseJson(text: string): Result<unknown, JsonReadFailure> {
   try {
-    return Result.success(JSON.parse(text))
+    const value: unknown = JSON.parse(text)
+    const number = /\d{16}/.test(text) ? findRoundedNumber(text) : undefined
+    if (number === undefined) return Result.success(value)
+    const cause = new Error(`${number} is more than a whole number can be without being rounded`)
+    return Result.failure({ kind: 'rounded_number', cause, number })
   } catch (error) {
     const cause = asError(error)
     return Result.failure({ kind: 'invalid_json', cause, hasConflictMarks: /^<{7}( |$)/m.test(text) })
   }
+}
+
+/** The first whole number of a JSON text that is stored as another one when it is read and written again. */
+function findRoundedNumber(text: string): string | undefined {
+  let found: string | undefined
+  JSON.parse(text, (_, value: unknown, context?: { readonly source?: string }) => {
+    const digits = context?.source ?? ''
+    const isRounded = typeof value === 'number' && /^-?\d{16,}$/.test(digits) && BigInt(digits) !== BigInt(value)
+    if (isRounded) found ??= digits
+  })
+  return found
 }
 
 const SHOWN_ISSUES = 10

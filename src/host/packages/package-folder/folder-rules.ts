@@ -63,6 +63,14 @@ export function readProblem(path: string, subject: string, failure: JsonReadFail
         : `The ${subject} ${path} is not valid JSON: ${cause}`
       return ProjectLoadDiagnostics.parseError([path], message, cause)
     }
+    case 'rounded_number': {
+      const { number } = failure
+      const message =
+        `The ${subject} ${path} holds the number ${number}, and whole numbers beyond ${Number.MAX_SAFE_INTEGER} cannot ` +
+        'be kept as they are. Use a smaller number, then open the project again.'
+      const params = { path, number, limit: String(Number.MAX_SAFE_INTEGER) }
+      return ProjectLoadDiagnostics.schemaMismatch([path], message, { key: 'numberTooLarge', params })
+    }
     case 'schema_violation': {
       const message = `The ${subject} ${path} cannot be read: ${failure.faultText}`
       const { kind, ...fault } = failure.firstFault

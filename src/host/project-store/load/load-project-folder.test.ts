@@ -94,6 +94,24 @@ test('one load names every damaged file, and changes none', async () => {
   expect(filesIn(projectDir)).toEqual(before)
 })
 
+test('nobody is told to remove a dependency whose manifest holds a merge conflict', async () => {
+  projectDir = await savedProjectFolder(PROJECT)
+  writeFilesIn(projectDir, {
+    'packages/items/package.json': '<<<<<<< HEAD\n{}\n=======\n{}\n>>>>>>> theirs\n',
+    'packages/season/domain-types/dt_Broken.json': '{',
+  })
+  const reply = await load()
+  expect(reply.errors.map(({ kind }) => kind)).toEqual(['parse_error', 'parse_error'])
+})
+
+test('a row with a number that the next save would round keeps the project closed', async () => {
+  projectDir = await savedProjectFolder(PROJECT)
+  const { [ROW]: row = '' } = filesIn(projectDir)
+  writeFilesIn(projectDir, { [ROW]: row.replace('"prop_price": 1', '"prop_price": 9007199254740993') })
+  const message = expect.stringContaining(`${join(projectDir, ROW)} holds the number 9007199254740993`)
+  expect(await load()).toMatchObject({ kind: 'failed', errors: [{ file: ROW, message }] })
+})
+
 test('packages in the wrong folders, strays and foreign pins are told at once', async () => {
   projectDir = await savedProjectFolder(buildProject({ a: {}, foo: {} }), [npmPin('shop')])
   const { 'packages/a/package.json': manifest = '', 'project-lock.json': lock = '' } = filesIn(projectDir)

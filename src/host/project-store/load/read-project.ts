@@ -112,11 +112,9 @@ async function readOwnPackages(projectDir: string, catalog: Catalog): Promise<Ow
     const found = read.kind === 'success' ? read.value : read.error
     strays.push(...found.strays)
     warnings.push(...found.warnings)
-    if (read.kind === 'failure') {
-      errors.push(...found.errors)
-      continue
-    }
-    missing.push(...found.errors)
+    missing.push(...found.errors.filter(isAbsence))
+    errors.push(...found.errors.filter((error) => !isAbsence(error)))
+    if (read.kind === 'failure') continue
     const { package: pkg } = read.value
     if (PackageSource.isPersistedInProjectDirectory(pkg.source)) packages.set(pkg, packageDir)
     else errors.push(foreignPackage(pkg, packageDir))
@@ -128,6 +126,8 @@ async function readOwnPackages(projectDir: string, catalog: Catalog): Promise<Ow
   // A dependency may be the package whose manifest could not be read, and nobody should remove it for that.
   return { stored, packages, errors, warnings, missing: folder.errors.length > 0 ? [] : missing }
 }
+
+const isAbsence = ({ kind }: ProjectLoadDiagnostic): boolean => kind === 'dependency_not_found'
 
 /** Somebody copied it there; a save keeps only the project's own packages. */
 function foreignPackage({ id }: Package, packageDir: string): ProjectLoadDiagnostic {
