@@ -20,6 +20,8 @@ beforeAll(() => {
   folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'varn-create-')))
   writeFileSync(join(folder, 'file'), '')
   mkdirSync(join(folder, 'taken'))
+  writeFileSync(join(folder, 'taken/notes.txt'), '')
+  mkdirSync(join(folder, 'left/varn-save-staging'), { recursive: true })
   symlinkSync('gone', join(folder, 'dangling'))
   symlinkSync('file', join(folder, 'to-file'))
   symlinkSync('taken', join(folder, 'to-folder'))
@@ -49,6 +51,7 @@ const long = (length: number) => 'ä'.repeat(length)
 
 test.each<[string, readonly [string, ...string[]], string]>([
   ['a folder that is taken', ['', '--name', 'taken'], 'To make a new project, run project create again with another'],
+  ['the rest of a killed command', ['', '--name', 'left'], 'project create. Delete it, then run project create again'],
   ['a missing parent', ['nowhere/x', '--name', 'a'], '/nowhere/x does not exist: create it first, or run project'],
   ['a parent below a file', ['file/x', '--name', 'a'], '/file is a file, not a folder: run project create again with'],
   ['a link to nothing', ['dangling', '--name', 'a'], 'to gone, which leads to nothing that exists: run project create'],

@@ -1,8 +1,18 @@
 import { chmodSync, existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
+import { hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { writeFilesIn } from '#fixtures/project-folders.ts'
 import { createProjectDirectoryAt } from './create-project-directory.ts'
+
+const GONE = String(2 ** 30)
+const LEFT = JSON.stringify({
+  mark: 'a',
+  purpose: 'save',
+  process: Number(GONE),
+  computer: hostname(),
+  startedAt: '2026-01-31T09:00:00.000Z',
+})
 
 let parent = ''
 
@@ -35,12 +45,26 @@ test.each([
 
 test('a folder that exists is left alone, and a project in it is told', () => {
   const path = join(parent, 'duel')
-  mkdirSync(path)
+  writeFilesIn(path, { 'notes.txt': 'mine' })
   const error = { code: 'DIRECTORY_ALREADY_EXISTS', message: `Directory already exists: ${path}` }
   expect(createProjectDirectoryAt(parent, 'duel')).toEqual({ kind: 'failure', error })
   writeFileSync(join(path, 'project.json'), '{}')
   const withProject = { ...error, existingProject: true }
   expect(createProjectDirectoryAt(parent, 'duel')).toEqual({ kind: 'failure', error: withProject })
+})
+
+test.each<[string, Readonly<Record<string, string>>, boolean]>([
+  ['nothing', {}, true],
+  ['a staging folder and a lock', { 'varn-save-staging/packages/game/package.json': '', 'varn-save.lock': LEFT }, true],
+  ['a package', { 'varn-save-staging/project.json': '', 'packages/game/package.json': '' }, false],
+  ['a backup with a package', { 'varn-save-backup/packages/game/package.json': '' }, false],
+  ['the lock of a program at work', { 'varn-save.lock': LEFT.replace(GONE, `${process.ppid}`) }, false],
+])('a folder with %s in it may be deleted: %s', (_, files, isDeletable) => {
+  mkdirSync(join(parent, 'duel'))
+  writeFilesIn(join(parent, 'duel'), files)
+  const refused = createProjectDirectoryAt(parent, 'duel')
+  expect(refused).toMatchObject({ error: { code: 'DIRECTORY_ALREADY_EXISTS' } })
+  expect('error' in refused && 'isDeletable' in refused.error).toBe(isDeletable)
 })
 
 test('a parent that does not exist is not made', () => {

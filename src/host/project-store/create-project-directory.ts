@@ -1,4 +1,4 @@
-import { type BigIntStats, existsSync, lstatSync, mkdirSync, rmdirSync } from 'node:fs'
+import { type BigIntStats, existsSync, lstatSync, mkdirSync, readdirSync, rmdirSync } from 'node:fs'
 import { dirname, join, resolve } from 'node:path'
 import type { DirectoryNameRefusal } from '#core/contract/failure-kinds.ts'
 import type { DirectoryCreationError } from '#core/contract/project-channels.ts'
@@ -7,7 +7,11 @@ import { type FileNameRefusal, validateFileName } from '#core/values/names/file-
 import { isSameEntry } from '#host/files/directory-identity.ts'
 import { asError, errorCode } from '#host/files/error-code.ts'
 import { fileFailureKindOf } from '#host/files/file-failure-kind.ts'
+import { isLockLeftBehind, lockFileOf } from '#host/files/folder-lock.ts'
+import { isInside } from '#host/files/guarded-file.ts'
+import { isIgnoredName } from '#host/files/ignored-names.ts'
 import { PROJECT_HEADER_FILE } from './project-header.ts'
+import { saveFoldersOf } from './save/save-folders.ts'
 
 export type DirectoryCreationOutcome =
   | { readonly kind: 'success'; readonly path: string }
@@ -85,9 +89,11 @@ function invalidNameMessage(reason: DirectoryNameRefusal, name: string): string 
 
 function creationError(path: string, error: unknown): DirectoryCreationError {
   if (errorCode(error) === 'EEXIST') {
-    const message = `Directory already exists: ${path}`
-    const holdsProject = existsSync(join(path, PROJECT_HEADER_FILE))
-    return { code: 'DIRECTORY_ALREADY_EXISTS', message, ...(holdsProject && { existingProject: true }) }
+    const existing = { code: 'DIRECTORY_ALREADY_EXISTS', message: `Directory already exists: ${path}` } as const
+    if (existsSync(join(path, PROJECT_HEADER_FILE))) return { ...existing, existingProject: true }
+    if (!holdsOnlyRemains(path)) return existing
+    const message = `${path} is empty or holds only what is left of an interrupted project create`
+    return { ...existing, message, isDeletable: true }
   }
   const failureKind = fileFailureKindOf(error)
   if (failureKind === 'accessDenied') {
@@ -95,6 +101,26 @@ function creationError(path: string, error: unknown): DirectoryCreationError {
   }
   const cause = asError(error).message
   return { code: 'DIRECTORY_CREATE_FAILED', message: `Failed to create directory: ${cause}`, failureKind, cause }
+}
+
+/**
+ * Whether nothing is lost with the folder. One that holds a package or another file may be a project whose header is in
+ * a backup just now.
+ */
+function holdsOnlyRemains(projectDir: string): boolean {
+  try {
+    if (existsSync(lockFileOf(projectDir)) && !isLockLeftBehind(projectDir)) return false
+    const { stagingDir } = saveFoldersOf(projectDir)
+    const files = readdirSync(projectDir, { recursive: true, withFileTypes: true }).filter(
+      (entry) => !entry.isDirectory(),
+    )
+    return files.every(({ parentPath, name }) => {
+      const path = join(parentPath, name)
+      return isIgnoredName(name) || path === lockFileOf(projectDir) || isInside(stagingDir, path)
+    })
+  } catch {
+    return false
+  }
 }
 
 /** Only the folder that was made here, and only while nobody has put anything into it. */
