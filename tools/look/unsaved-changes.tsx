@@ -6,7 +6,12 @@ import { Button } from '#ui/kit/button.tsx'
 import { ErrorWordingProvider } from '#ui/kit/status/error-wording-context.tsx'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { UnsavedChangesDialog } from '#ui/shell/navigation/unsaved-changes-dialog.tsx'
-import { type SourceSummary, useUnsavedChangesStore } from '#ui/shell/navigation/unsaved-changes-store.ts'
+import {
+  registerUnsavedSource,
+  requestNavigation,
+  type SourceSummary,
+  useUnsavedChangesStore,
+} from '#ui/shell/navigation/unsaved-changes-store.ts'
 import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 
@@ -30,6 +35,10 @@ export function UnsavedChanges() {
   const closeTab = (...sources: readonly SourceSummary[]) => {
     openTabs()
     useUnsavedChangesStore.setState({ pendingTransition: { kind: 'tabClose', tabId: 'tab', proceed, sources } })
+  }
+  const leaveDraft = () => {
+    registerUnsavedSource({ sourceId: 'draft', label: 'Item.id', discard() {}, apply: () => [t('detail')] })
+    requestNavigation('tabs', proceed, () => setOutcome('stayed'))
   }
   const navigate = () =>
     useUnsavedChangesStore.setState({
@@ -60,6 +69,12 @@ export function UnsavedChanges() {
       </Button>
       <Button testId="navigate" onClick={navigate}>
         5
+      </Button>
+      <Button testId="leave-draft" onClick={leaveDraft}>
+        6
+      </Button>
+      <Button testId="close-work" onClick={() => closeTab({ kind: 'work', sourceId: 'work', label: t('generating') })}>
+        7
       </Button>
       <output data-testid="outcome">{outcome}</output>
       <ErrorWordingProvider wordError={useErrorWording().errorAlert}>

@@ -2,6 +2,9 @@ import type { DisplayError } from '#core/values/errors/display-error.ts'
 import { respondToAppClose } from './app-close.ts'
 import { dirtyProjectTabSources } from './dirty-project-tabs.ts'
 import {
+  applyEntries,
+  flushEntriesOfPage,
+  type HeldEntry,
   type PendingTransition,
   projectSummary,
   type UnsavedProject,
@@ -11,7 +14,10 @@ import {
 /** Resolves with null when the project is on disk. */
 export type SaveProject = (tabId: string) => Promise<DisplayError | null>
 
-export type SaveRefusal = { readonly project: UnsavedProject; readonly error: DisplayError }
+/** Why the question stays. */
+export type Refusal =
+  | { readonly kind: 'save'; readonly project: UnsavedProject; readonly error: DisplayError }
+  | ({ readonly kind: 'apply' } & HeldEntry)
 
 const { getState, setState } = useUnsavedChangesStore
 
@@ -34,24 +40,39 @@ export function goOn(): void {
   pending.proceed()
 }
 
-/** Saves all listed projects, then goes on. While one of them is unsaved the question stays, and nothing closes. */
-export async function saveAndGoOn(saveProject: SaveProject): Promise<readonly SaveRefusal[]> {
-  const sources = getState().pendingTransition?.sources ?? []
-  const refusals: SaveRefusal[] = []
-  for (const source of sources) {
-    if (source.kind !== 'project') continue
-    const error = await saveProject(source.tabId)
-    if (error !== null) refusals.push({ project: source, error })
+/**
+ * Applies the drafts that the question lists, saves the projects unless only a page is left, then goes on. While
+ * something is refused the question stays, and nothing closes.
+ */
+export async function saveAndGoOn(saveProject: SaveProject): Promise<readonly Refusal[]> {
+  const asked = getState().pendingTransition
+  if (asked === null) return []
+  const listed = listedIdsOf(asked)
+  const held = applyEntries(flushEntriesOfPage().filter(({ sourceId }) => listed.has(sourceId)))
+  if (held.length > 0) return held.map((entry) => ({ kind: 'apply', ...entry }))
+  const refusals: Refusal[] = []
+  for (const project of unsavedProjectsOf(asked)) {
+    const error = await saveProject(project.tabId)
+    if (error !== null) refusals.push({ kind: 'save', project, error })
   }
   const { pendingTransition: pending } = getState()
   // The window may want to close while a tab is being saved: that is a question about other projects.
-  if (pending === null || pending.sources !== sources) return refusals
-  const listed = new Set(sources.map((source) => (source.kind === 'project' ? source.tabId : null)))
-  const unsaved = dirtyProjectTabSources().filter(({ tabId }) => pending.kind === 'appClose' || listed.has(tabId))
+  if (pending === null || pending.sources !== asked.sources) return refusals
+  const unsaved = unsavedProjectsOf(pending)
+  const work = pending.sources.filter(({ kind }) => kind === 'work')
   if (unsaved.length === 0) goOn()
-  else setState({ pendingTransition: { ...pending, sources: unsaved.map(projectSummary) } })
+  else setState({ pendingTransition: { ...pending, sources: [...unsaved.map(projectSummary), ...work] } })
   return refusals
 }
+
+/** An applied draft makes its project one of them. */
+const unsavedProjectsOf = (pending: PendingTransition): readonly UnsavedProject[] =>
+  dirtyProjectTabSources().filter(
+    ({ tabId }) => pending.kind === 'appClose' || (pending.kind === 'tabClose' && pending.tabId === tabId),
+  )
+
+const listedIdsOf = ({ sources }: PendingTransition): ReadonlySet<string> =>
+  new Set(sources.flatMap((source) => (source.kind === 'project' ? [] : [source.sourceId])))
 
 function settle(): PendingTransition | null {
   const { pendingTransition } = getState()
@@ -60,8 +81,8 @@ function settle(): PendingTransition | null {
 }
 
 /** The editors unregister them only with the next drawing, and nobody should be asked about them again. */
-function discardEntries({ sources }: PendingTransition): void {
-  const listed = new Set(sources.map((source) => (source.kind === 'entry' ? source.sourceId : null)))
+function discardEntries(pending: PendingTransition): void {
+  const listed = listedIdsOf(pending)
   const { registeredSources } = getState()
   setState({ registeredSources: registeredSources.filter(({ sourceId }) => !listed.has(sourceId)) })
   for (const { sourceId, discard } of registeredSources) if (listed.has(sourceId)) discard()

@@ -1,5 +1,8 @@
 import { AlertDialog as Primitive } from 'radix-ui'
 import { useRef, useState } from 'react'
+import { joinSentences, NameList } from '#core/messages/name-list.ts'
+import type { TextKey } from '#core/messages/text-key.ts'
+import type { Translate } from '#core/messages/translator.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { DecisionFooter } from '#ui/kit/dialogs/decision-footer.tsx'
 import { DIALOG_BACKDROP_CLASSES, DIALOG_BODY_CLASSES, DIALOG_BOX_CLASSES } from '#ui/kit/dialogs/dialog-frame.ts'
@@ -9,7 +12,7 @@ import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { useStillBusy } from '#ui/kit/status/use-still-busy.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { isChangedOnDisk } from '#ui/shell/persistence/save-operation-tab.ts'
-import { cancelTransition, goOn, type SaveProject, type SaveRefusal, saveAndGoOn } from './transition-answers.ts'
+import { cancelTransition, goOn, type Refusal, type SaveProject, saveAndGoOn } from './transition-answers.ts'
 import { type PendingTransition, type SourceSummary, useUnsavedChangesStore } from './unsaved-changes-store.ts'
 
 type UnsavedChangesDialogProps = {
@@ -64,22 +67,22 @@ type QuestionProps = {
   transition: PendingTransition
   /** What Enter gives. */
   firstAnswer: { current: HTMLButtonElement | null }
-  save: () => Promise<readonly SaveRefusal[]>
+  save: () => Promise<readonly Refusal[]>
   takeInChanges: (tabId: string) => void
 }
 
 function Question({ transition, firstAnswer, save, takeInChanges }: QuestionProps) {
   const t = useTranslate()
   const [isSaving, setIsSaving] = useState(false)
-  const [refusals, setRefusals] = useState<readonly SaveRefusal[]>([])
+  const [refusals, setRefusals] = useState<readonly Refusal[]>([])
   const isSlow = useStillBusy(isSaving)
   const { kind, sources } = transition
-  const isNavigation = kind === 'navigation'
-  // Unfinished entries cannot be saved from outside their editor.
-  const canSave = sources.every((source) => source.kind === 'project')
-  const { title, hint } = wordQuestion(t, transition)
-  // Saved again, it would be refused again.
-  const changedOnDisk = refusals.find(({ error }) => isChangedOnDisk(error))
+  const { title, hint, drop, save: saving } = wordQuestion(t, transition)
+  const isListed = sources.length > 1 || sources.some((source) => source.kind === 'entry' || source.kind === 'work')
+  // Tried again, both would be refused again.
+  const changedOnDisk = refusals.find((refusal) => refusal.kind === 'save' && isChangedOnDisk(refusal.error))
+  const isHeld = refusals.some((refusal) => refusal.kind === 'apply')
+  const canSave = saving !== undefined && changedOnDisk === undefined && !isHeld
 
   async function saveAll() {
     setIsSaving(true)
@@ -97,9 +100,9 @@ function Question({ transition, firstAnswer, save, takeInChanges }: QuestionProp
         <Primitive.Title className="break-words font-semibold text-lg">{title}</Primitive.Title>
         <Primitive.Description>{hint}</Primitive.Description>
       </div>
-      {(sources.length > 1 || !canSave || refusals.length > 0) && (
+      {(isListed || refusals.length > 0) && (
         <div className={DIALOG_BODY_CLASSES}>
-          {(sources.length > 1 || !canSave) && (
+          {isListed && (
             <ul className="flex list-disc flex-col gap-1 pl-5">
               {sources.map((source) => (
                 <li key={source.kind === 'project' ? source.tabId : source.sourceId} className="break-words">
@@ -109,23 +112,23 @@ function Question({ transition, firstAnswer, save, takeInChanges }: QuestionProp
             </ul>
           )}
           {refusals.map((refusal) => (
-            <SaveFailure key={refusal.project.tabId} {...refusal} />
+            <RefusalAlert key={refusal.kind === 'save' ? refusal.project.tabId : refusal.label} refusal={refusal} />
           ))}
         </div>
       )}
       <DecisionFooter
         drop={
           <Button variant="destructive" held={isSaving} onClick={goOn} testId="unsaved-discard">
-            {t(`common:unsavedTransition.answer.${isNavigation ? 'leave' : 'dontSave'}`)}
+            {t(drop)}
           </Button>
         }
       >
         <Primitive.Cancel asChild>
-          <Button held={isSaving} ref={canSave ? undefined : firstAnswer}>
-            {t(isNavigation ? 'common:unsavedTransition.answer.stay' : 'common:button.cancel')}
+          <Button key={`${isHeld}`} held={isSaving} ref={canSave ? undefined : firstAnswer} autoFocus={isHeld}>
+            {t(kind === 'navigation' ? 'common:unsavedTransition.answer.stay' : 'common:button.cancel')}
           </Button>
         </Primitive.Cancel>
-        {canSave && changedOnDisk === undefined && (
+        {canSave && (
           <Button
             variant="primary"
             ref={firstAnswer}
@@ -134,10 +137,10 @@ function Question({ transition, firstAnswer, save, takeInChanges }: QuestionProp
             onClick={saveAll}
             testId="unsaved-save"
           >
-            {t(isSlow ? 'common:save.saving' : 'common:save.unsaved')}
+            {t(isSlow ? 'common:save.saving' : saving)}
           </Button>
         )}
-        {changedOnDisk !== undefined && (
+        {changedOnDisk?.kind === 'save' && (
           <Button
             variant="primary"
             autoFocus
@@ -157,24 +160,60 @@ function Question({ transition, firstAnswer, save, takeInChanges }: QuestionProp
 
 const nameOf = (source: SourceSummary): string => (source.kind === 'project' ? source.name : source.label)
 
-function wordQuestion(t: ReturnType<typeof useTranslate>, { kind, sources }: PendingTransition) {
-  if (kind === 'navigation') {
-    return { title: t('common:unsavedTransition.leave'), hint: t('common:unsavedTransition.leaveHint') }
-  }
-  if (sources.some((source) => source.kind === 'entry')) {
-    return { title: t('common:unsavedTransition.unfinished'), hint: t('common:unsavedTransition.unfinishedHint') }
-  }
-  const [first, ...others] = sources.map(nameOf)
-  const title =
-    others.length === 0
-      ? t('common:unsavedTransition.saveProject', { name: first })
-      : t('common:unsavedTransition.saveProjects', { number: sources.length })
-  return { title, hint: t('common:unsavedTransition.lost') }
+type QuestionWording = {
+  readonly title: string
+  readonly hint: string
+  /** The answer that loses what is listed. */
+  readonly drop: TextKey
+  /** The answer that keeps it; missing where that cannot be done from here. */
+  readonly save?: TextKey
 }
 
-function SaveFailure({ project, error }: SaveRefusal) {
+function wordQuestion(t: Translate, { kind, sources }: PendingTransition): QuestionWording {
+  const namesOf = (wanted: SourceSummary['kind']) => sources.filter((source) => source.kind === wanted).map(nameOf)
+  const [projects, drafts, entries] = [namesOf('project'), namesOf('draft'), namesOf('entry')]
+  const draftNames = NameList.format(t, drafts)
+  if (kind === 'navigation') {
+    return entries.length === 0
+      ? {
+          title: t('common:unsavedTransition.applyDraft', { name: draftNames }),
+          hint: t('common:unsavedTransition.applyHint'),
+          drop: 'common:unsavedTransition.answer.dontApply',
+          save: 'common:unsavedTransition.answer.apply',
+        }
+      : {
+          title: t('common:unsavedTransition.leave'),
+          hint: t('common:unsavedTransition.leaveHint'),
+          drop: 'common:unsavedTransition.answer.leave',
+        }
+  }
+  const drop = 'common:unsavedTransition.answer.dontSave'
+  if (entries.length > 0) {
+    return { title: t('common:unsavedTransition.unfinished'), hint: t('common:unsavedTransition.unfinishedHint'), drop }
+  }
+  const workHint = namesOf('work').length > 0 ? [t('common:unsavedTransition.workHint')] : []
+  if (projects.length + drafts.length === 0) {
+    return { title: t('common:unsavedTransition.work'), hint: joinSentences(t, workHint), drop: 'common:button.close' }
+  }
+  const [name, ...others] = projects
+  const title =
+    name === undefined
+      ? t('common:unsavedTransition.saveDraft', { name: draftNames })
+      : others.length === 0
+        ? t('common:unsavedTransition.saveProject', { name })
+        : t('common:unsavedTransition.saveProjects', { number: projects.length })
+  const hint = joinSentences(t, [t('common:unsavedTransition.lost'), ...workHint])
+  return { title, hint, drop, save: 'common:save.unsaved' }
+}
+
+function RefusalAlert({ refusal }: { refusal: Refusal }) {
   const t = useTranslate()
-  const { description, items } = useWordError()(error)
-  const title = t('common:unsavedTransition.saveFailed', { name: project.name })
+  const wordError = useWordError()
+  if (refusal.kind === 'apply') {
+    const title = t('common:unsavedTransition.applyRefused', { name: refusal.label })
+    return <StatusAlert severity="error" title={title} items={refusal.reasons} />
+  }
+  const { description, items } = wordError(refusal.error)
+  const title = t('common:unsavedTransition.saveFailed', { name: refusal.project.name })
   return <StatusAlert severity="error" title={title} description={description} items={items} />
 }

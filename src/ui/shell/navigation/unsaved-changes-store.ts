@@ -1,14 +1,21 @@
 import { create } from 'zustand'
 import { commitOpenEditor } from './frame-commands.ts'
 
-/** An editor's entry that is not in the project yet, and cannot get there while it is unfinished. */
+/** What would be lost although it is no edit of a project: an editor's entry, or work that runs behind the pages. */
 export type UnsavedSource = {
   /** Unique within the window. */
   readonly sourceId: string
   /** Names the entry in the dialog, in the user's language. */
   readonly label: string
-  /** Drops the entry. */
+  /** Drops the entry, or ends the work. */
   readonly discard: () => void
+  /**
+   * Puts a draft into the project. Gives the reasons, in the user's language, when that is refused, and then leaves
+   * everything as it is. Entries without it are unfinished, and hold back the draft that they belong to.
+   */
+  readonly apply?: () => readonly string[] | undefined
+  /** Of work that goes on while other pages are shown; it ends when this tab or the window closes. */
+  readonly tabId?: string
 }
 
 /** A tab whose project has unsaved edits. */
@@ -17,7 +24,7 @@ export type UnsavedProject = { readonly tabId: string; readonly name: string }
 /** What the dialog lists. */
 export type SourceSummary =
   | ({ readonly kind: 'project' } & UnsavedProject)
-  | { readonly kind: 'entry'; readonly sourceId: string; readonly label: string }
+  | { readonly kind: 'draft' | 'entry' | 'work'; readonly sourceId: string; readonly label: string }
 
 type Navigation = {
   /** "router" for the router's own navigations. */
@@ -53,11 +60,13 @@ const { getState, setState } = useUnsavedChangesStore
 /** An editor registers its entry while that is not in the project. Gives back what ends the registration. */
 export function registerUnsavedSource(source: UnsavedSource): () => void {
   setState(({ registeredSources }) => ({ registeredSources: [...registeredSources, source] }))
-  return () =>
-    setState(({ registeredSources }) => ({
-      registeredSources: registeredSources.filter((registered) => registered !== source),
-    }))
+  return () => unregister(source)
 }
+
+const unregister = (source: UnsavedSource): void =>
+  setState(({ registeredSources }) => ({
+    registeredSources: registeredSources.filter((registered) => registered !== source),
+  }))
 
 /** Only what an open editor cannot commit remains. */
 export function flushDirtyRegisteredSources(): readonly UnsavedSource[] {
@@ -65,8 +74,34 @@ export function flushDirtyRegisteredSources(): readonly UnsavedSource[] {
   return getState().registeredSources
 }
 
+/** What would be lost with the page that is shown. */
+export const flushEntriesOfPage = (): readonly UnsavedSource[] =>
+  flushDirtyRegisteredSources().filter(({ tabId }) => tabId === undefined)
+
+/** Can be applied, and so be saved with the project. */
+export const isDraft = ({ apply }: UnsavedSource): boolean => apply !== undefined
+
 export const projectSummary = (project: UnsavedProject): SourceSummary => ({ kind: 'project', ...project })
-export const toSummary = ({ sourceId, label }: UnsavedSource): SourceSummary => ({ kind: 'entry', sourceId, label })
+export const toSummary = ({ sourceId, label, apply, tabId }: UnsavedSource): SourceSummary => ({
+  kind: tabId !== undefined ? 'work' : apply !== undefined ? 'draft' : 'entry',
+  sourceId,
+  label,
+})
+
+/** An entry that stays out of the project, with the reasons; an unfinished one needs none. */
+export type HeldEntry = { readonly label: string; readonly reasons: readonly string[] }
+
+/** Puts drafts into the project, and gives the entries that cannot get there. */
+export function applyEntries(entries: readonly UnsavedSource[]): readonly HeldEntry[] {
+  const unfinished = entries.filter(({ apply }) => apply === undefined).map(({ label }) => label)
+  const held: HeldEntry[] = []
+  for (const source of entries) {
+    const reasons = source.apply === undefined ? [] : unfinished.length > 0 ? unfinished : source.apply()
+    if (reasons === undefined) unregister(source)
+    else held.push({ label: source.label, reasons })
+  }
+  return held
+}
 
 /** Goes on at once unless an editor holds entries that would be lost. */
 export function requestNavigation(origin: string, proceed: () => void, reset: () => void): void {
@@ -79,7 +114,7 @@ export function requestNavigation(origin: string, proceed: () => void, reset: ()
     reset()
     return
   }
-  const sources = flushDirtyRegisteredSources().map(toSummary)
+  const sources = flushEntriesOfPage().map(toSummary)
   if (sources.length === 0) proceed()
   else setState({ pendingTransition: { kind: 'navigation', origin, proceed, reset, sources } })
 }
@@ -100,7 +135,7 @@ export function requestTabClose(tab: {
   const project = tab.unsavedProject()
   const sources: readonly SourceSummary[] = [
     ...(project === null ? [] : [projectSummary(project)]),
-    ...(tab.isActive ? entries.map(toSummary) : []),
+    ...entries.filter(({ tabId }) => (tabId === undefined ? tab.isActive : tabId === tab.tabId)).map(toSummary),
   ]
   if (sources.length === 0) tab.close()
   else setState({ pendingTransition: { kind: 'tabClose', tabId: tab.tabId, proceed: tab.close, sources } })

@@ -47,6 +47,12 @@ const saveToDisk = async () => {
 const openQuestion = () => useUnsavedChangesStore.getState().pendingTransition
 const discard = vi.fn()
 const enterUnfinished = () => registerUnsavedSource({ sourceId: 'price', label: 'Price', discard })
+/** A draft that is refused for these reasons. */
+const editDraft = (reasons?: readonly string[]) => {
+  const apply = vi.fn(() => reasons)
+  registerUnsavedSource({ sourceId: 'item', label: 'Item.id', discard, apply })
+  return apply
+}
 
 /** A navigation whose end the test can see. */
 function navigate(origin: string) {
@@ -100,6 +106,52 @@ describe('leaving a page', () => {
     goOn()
     expect([first.proceed.mock.calls.length, second.proceed.mock.calls.length]).toEqual([0, 1])
   })
+})
+
+describe('a draft', () => {
+  test('is applied before its page is left, and nothing of it is discarded', async () => {
+    const apply = editDraft()
+    const left = navigate('router')
+    expect(await saveAndGoOn(saveToDisk)).toEqual([])
+    expect([apply, left.proceed, discard].map((call) => call.mock.calls.length)).toEqual([1, 1, 0])
+  })
+
+  test.each([
+    ['while it is refused', () => editDraft(['The name is missing']), 'The name is missing'],
+    ['while another entry of the page is unfinished', () => [enterUnfinished(), editDraft()], 'Price'],
+  ])('keeps its page %s', async (_, edit, reason) => {
+    edit()
+    const kept = navigate('router')
+    expect(await saveAndGoOn(saveToDisk)).toContainEqual({ kind: 'apply', label: 'Item.id', reasons: [reason] })
+    expect([kept.proceed.mock.calls.length, openQuestion()?.kind]).toEqual([0, 'navigation'])
+  })
+
+  test('is saved with the project that it becomes a part of, when the tab closes', async () => {
+    openTabs(tab('duel', 0))
+    const close = vi.fn()
+    editDraft().mockImplementation(() => {
+      openTabs(tab('duel', 1))
+      return undefined
+    })
+    requestTabClose({ tabId: 'duel', isActive: true, unsavedProject: () => null, close })
+    const save = vi.fn(saveToDisk)
+    await saveAndGoOn(save)
+    expect([save.mock.calls, close.mock.calls.length]).toEqual([[['duel']], 1])
+  })
+})
+
+test('work behind the pages is only asked about when its tab or the window closes', () => {
+  registerUnsavedSource({ sourceId: 'deploy', label: 'Guilds is being sent', discard, tabId: 'duel' })
+  expect(navigate('router').proceed).toHaveBeenCalledOnce()
+  const close = vi.fn()
+  const closeTab = (tabId: string, isActive: boolean) =>
+    requestTabClose({ tabId, isActive, unsavedProject: () => null, close })
+  closeTab('ranking', true)
+  expect(close).toHaveBeenCalledOnce()
+  closeTab('duel', false)
+  expect(openQuestion()?.sources).toMatchObject([{ kind: 'work', label: 'Guilds is being sent' }])
+  cancelTransition()
+  expect(requestGuardedAppClose('r1')).toBe(true)
 })
 
 describe('closing a tab', () => {

@@ -5,7 +5,7 @@ import { leadsToOtherTab } from '#ui/shell/workspace/tab-history.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 import { answerCloseRequest } from './app-close.ts'
 import { dirtyProjectTabSources } from './dirty-project-tabs.ts'
-import { flushDirtyRegisteredSources, requestNavigation, useUnsavedChangesStore } from './unsaved-changes-store.ts'
+import { flushEntriesOfPage, requestNavigation, useUnsavedChangesStore } from './unsaved-changes-store.ts'
 
 /** Asks before the router leaves a page with unfinished entries, and keeps it in the active tab. Mounted once, inside it. */
 export function useNavigationGuard(): void {
@@ -14,7 +14,7 @@ export function useNavigationGuard(): void {
     isOtherTab.current = leadsToOtherTab(navigation)
     const { currentLocation, nextLocation } = navigation
     const leavesPage = currentLocation.pathname !== nextLocation.pathname
-    return isOtherTab.current || (leavesPage && flushDirtyRegisteredSources().length > 0)
+    return isOtherTab.current || (leavesPage && flushEntriesOfPage().length > 0)
   })
   useEffect(() => {
     if (blocker.state !== 'blocked') return

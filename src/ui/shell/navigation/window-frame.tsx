@@ -17,7 +17,7 @@ import { buildAdvancedNavItems } from './nav-items.ts'
 import { ProjectFrame } from './project-frame.tsx'
 import type { SaveState } from './save-button.tsx'
 import { showStartPage, showTab } from './show-tab.ts'
-import { requestTabClose } from './unsaved-changes-store.ts'
+import { isDraft, requestTabClose, useUnsavedChangesStore } from './unsaved-changes-store.ts'
 import { useNavigationGuard } from './use-leave-guards.ts'
 
 /** Around every page: the open projects, and what is to be told of the active one. */
@@ -26,17 +26,19 @@ export function WindowFrame() {
   useNavigationGuard()
   const t = useTranslate()
   const { tabs, tabOrder, activeTabId } = useWorkspaceStore()
+  const hasDraft = useUnsavedChangesStore(({ registeredSources }) => registeredSources.some(isDraft))
   const moves = useTabMoves()
   useProjectCommands(moves)
   const shownTabs = tabOrder.flatMap((id) => {
     const tab = tabs.get(id)
-    return tab === undefined ? [] : [{ id, path: tab.projectPath, isUnsaved: TabSnapshot.isUnsaved(tab) }]
+    if (tab === undefined) return []
+    return [{ id, path: tab.projectPath, isUnsaved: TabSnapshot.isUnsaved(tab) || (hasDraft && id === activeTabId) }]
   })
   return (
     <ProjectFrame
       tabs={shownTabs}
       activeTabId={activeTabId}
-      saveState={saveStateOf(activeTabId === null ? undefined : tabs.get(activeTabId))}
+      saveState={saveStateOf(activeTabId === null ? undefined : tabs.get(activeTabId), hasDraft)}
       onGoHome={moves.goHome}
       onSelect={moves.select}
       onClose={moves.close}
@@ -50,10 +52,10 @@ export function WindowFrame() {
   )
 }
 
-function saveStateOf(tab: TabSnapshot | undefined): SaveState {
+function saveStateOf(tab: TabSnapshot | undefined, hasDraft: boolean): SaveState {
   if (tab === undefined) return 'saved'
   if (TabSnapshot.isBusy(tab)) return 'saving'
-  return TabSnapshot.needsSave(tab) ? 'unsaved' : 'saved'
+  return hasDraft || TabSnapshot.needsSave(tab) ? 'unsaved' : 'saved'
 }
 
 type TabMoves = {

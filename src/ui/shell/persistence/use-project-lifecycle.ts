@@ -1,12 +1,15 @@
 import { useMemo } from 'react'
 import { useNavigate } from 'react-router'
+import { NameList } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 import { dismissToast, showLastingError, showSuccess, showWarning } from '#ui/kit/notices/toasts.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { focusPage } from '#ui/shell/navigation/focus-page.ts'
 import { commitOpenEditor } from '#ui/shell/navigation/frame-commands.ts'
-import { useWorkspaceStore, type Workspace } from '#ui/shell/workspace/workspace-store.ts'
+import { applyEntries, flushEntriesOfPage, type HeldEntry } from '#ui/shell/navigation/unsaved-changes-store.ts'
+import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
+import { readOperationTabState, useWorkspaceStore, type Workspace } from '#ui/shell/workspace/workspace-store.ts'
 import { type ChosenFolder, createProjectFolder, type NewProject } from './create-project.ts'
 import { hidesChanges, mayWriteOverHiddenChanges, takeInChanges } from './disk-changes-notice.ts'
 import { type OpeningOutcome, openProjectFolder, openSelection, type ProjectSelection } from './open-project.ts'
@@ -55,8 +58,20 @@ async function saveActiveTab(t: Translate): Promise<void> {
   commitOpenEditor()
   const { activeTabId: tabId } = useWorkspaceStore.getState()
   if (tabId === null) return
+  const held = applyEntries(flushEntriesOfPage())
   const error = await saveTab(tabId, t)
-  if (error !== null) showSaveFailure(tabId, error, t)
+  if (error !== null) return showSaveFailure(tabId, error, t)
+  const tab = readOperationTabState(tabId)
+  if (held.length > 0 && tab !== null && !TabSnapshot.needsSave(tab)) showWarning(textOfHeldEntries(held, t))
+}
+
+/** The rest is on disk; these stay on their page. */
+function textOfHeldEntries(held: readonly HeldEntry[], t: Translate): string {
+  const drafts = held.filter(({ reasons }) => reasons.length > 0)
+  const unfinished = held.filter((entry) => !drafts.includes(entry)).map(({ label }) => label)
+  const lines = drafts.map(({ label, reasons }) => t('common:save.without', { name: label, count: reasons.length }))
+  if (unfinished.length > 0) lines.push(t('common:save.withoutUnfinished', { names: NameList.format(t, unfinished) }))
+  return lines.join('\n')
 }
 
 /** Gives the error to who shows it; null when the project is on disk, or the user would rather not save now. */
