@@ -83,15 +83,60 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
     const page = await open('tabs-one')
     const openMenu = async () => {
       await press(page, 'Enter')
-      await page.getByTestId('menu').locator(':focus').waitFor()
+      await page.getByTestId('page-menu').locator(':focus').waitFor()
     }
-    await page.getByTestId('open-menu').focus()
+    await page.getByTestId('open-page-menu').focus()
     await openMenu()
     await press(page, 'Enter')
-    await page.getByTestId('chosen').getByText('open-menu').waitFor()
+    await page.getByTestId('chosen').getByText('open-page-menu').waitFor()
     await openMenu()
     await press(page, 'ArrowDown', 'Enter')
     await page.getByTestId('chosen').getByText('removed').waitFor()
+  })
+
+  test('a quiet field keeps what is typed until it is left, and a refused name until it is mended or dropped', async ({
+    open,
+    expect,
+  }) => {
+    const page = await open('type-page')
+    const name = page.getByTestId('cell-name-stage')
+    await name.fill('9 lives')
+    await press(page, 'Enter')
+    expect(await name.getAttribute('aria-invalid')).toBe('true')
+    await press(page, 'Tab')
+    expect(await name.inputValue()).toBe('9 lives')
+    await name.focus()
+    await press(page, 'Escape')
+    expect(await name.inputValue()).toBe('stage')
+    await name.fill('floor')
+    await press(page, 'Tab')
+    expect(await page.getByTestId('cell-name-floor').inputValue()).toBe('floor')
+  })
+
+  test('one list serves the cells of a column: it opens at the present value and gives the focus back', async ({
+    open,
+  }) => {
+    const page = await open('type-page')
+    await page.getByTestId('cell-type-chapter').focus()
+    await press(page, 'Enter')
+    await focusReaches(page, 'kind-ref')
+    await press(page, 'ArrowUp', 'Enter')
+    await focusReaches(page, 'cell-type-chapter')
+    await page.getByTestId('cell-type-chapter').getByText('Choice').waitFor()
+    await page.getByTestId('cell-type-stage').click()
+    await focusReaches(page, 'kind-int32')
+    await page.getByTestId('cell-type-stage').click({ force: true })
+    await page.getByTestId('kinds').waitFor({ state: 'detached' })
+  })
+
+  test('the count of findings opens their list, and a line leads to its control', async ({ open }) => {
+    const page = await open('type-page')
+    await page.getByTestId('header-severity-blocked').focus()
+    await press(page, 'Enter')
+    await page.getByTestId('finding-error').click()
+    await focusReaches(page, 'cell-name-stage')
+    await page.getByTestId('finding-error').waitFor({ state: 'detached' })
+    await focusReaches(page, 'cell-name-stage')
   })
 
   test('unsaved projects are saved with Enter, and what cannot be saved keeps its tab open', async ({

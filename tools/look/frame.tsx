@@ -1,10 +1,9 @@
-import { Ellipsis } from 'lucide-react'
 import { type ComponentType, useState } from 'react'
 import { useTranslation } from 'react-i18next'
 import { Button } from '#ui/kit/button.tsx'
-import { EditorPageHeader } from '#ui/kit/layout/editor-page-header.tsx'
+import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { showSuccess } from '#ui/kit/notices/toasts.tsx'
-import { Menu, MenuItem, MenuSeparator } from '#ui/kit/popups/menu.tsx'
+import { MenuItem, MenuSeparator } from '#ui/kit/popups/menu.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { buildAdvancedNavItems } from '#ui/shell/navigation/nav-items.ts'
 import { ProjectFrame } from '#ui/shell/navigation/project-frame.tsx'
@@ -75,33 +74,29 @@ function Page() {
   const { t } = useTranslation('look')
   const [chosen, setChosen] = useState('')
   return (
-    <EditorPageHeader>
-      <h1 className="truncate font-semibold text-lg">{t('name')}</h1>
-      <output data-testid="chosen">{chosen}</output>
-      <Button size="small" testId="raise" onClick={() => showSuccess(t('success'))}>
-        {t('save')}
-      </Button>
-      <Menu
-        align="end"
-        testId="menu"
-        trigger={
-          <Button variant="quiet" size="icon" aria-label={t('more')} testId="open-menu">
-            <Ellipsis aria-hidden="true" />
-          </Button>
-        }
-      >
-        <MenuItem onSelect={() => setChosen(document.activeElement?.getAttribute('data-testid') ?? '')}>
-          {t('newPackage')}
-        </MenuItem>
-        <MenuItem disabled onSelect={() => setChosen('disabled')}>
-          {t('exportAll')}
-        </MenuItem>
-        <MenuSeparator />
-        <MenuItem destructive onSelect={() => setChosen('removed')}>
-          {t('removeList')}
-        </MenuItem>
-      </Menu>
-    </EditorPageHeader>
+    <PageHeader
+      title={t('name')}
+      marks={<output data-testid="chosen">{chosen}</output>}
+      actions={
+        <Button size="small" testId="raise" onClick={() => showSuccess(t('success'))}>
+          {t('save')}
+        </Button>
+      }
+      menu={
+        <>
+          <MenuItem onSelect={() => setChosen(document.activeElement?.getAttribute('data-testid') ?? '')}>
+            {t('newPackage')}
+          </MenuItem>
+          <MenuItem disabled onSelect={() => setChosen('disabled')}>
+            {t('exportAll')}
+          </MenuItem>
+          <MenuSeparator />
+          <MenuItem destructive onSelect={() => setChosen('removed')}>
+            {t('removeList')}
+          </MenuItem>
+        </>
+      }
+    />
   )
 }
 

@@ -3,9 +3,9 @@ import type { Page } from 'playwright-core'
 export type Photograph = {
   readonly name: string
   readonly sheet: string
-  /** Brings the sheet into the state that is to be seen. */
-  /** A page is also taken in a small window. */
+  /** A page is taken in windows of three sizes. */
   readonly isPage?: true
+  /** Brings the sheet into the state that is to be seen. */
   readonly prepare?: (page: Page) => Promise<void>
 }
 
@@ -42,6 +42,25 @@ export const PHOTOGRAPHS: readonly Photograph[] = [
   { name: 'popover', sheet: 'controls', prepare: press('popover-trigger') },
   { name: 'statuses', sheet: 'statuses', prepare: (page) => page.getByTestId('badge-error').focus() },
   { name: 'states', sheet: 'states' },
+  { name: 'type-page', sheet: 'type-page', isPage: true },
+  { name: 'type-page-findings', sheet: 'type-page', prepare: press('header-severity-blocked') },
+  {
+    name: 'type-page-kinds',
+    sheet: 'type-page',
+    isPage: true,
+    async prepare(page) {
+      await page.getByTestId('cell-type-chapter').click()
+      await page.locator('[data-testid=kind-ref]:focus').waitFor()
+    },
+  },
+  {
+    name: 'type-page-refused',
+    sheet: 'type-page',
+    async prepare(page) {
+      await page.getByTestId('cell-name-chapter').fill('9 lives')
+      await page.keyboard.press('Enter')
+    },
+  },
   { name: 'tree', sheet: 'tree' },
   { name: 'calendars', sheet: 'calendars' },
   { name: 'form-dialog', sheet: 'dialogs', prepare: refusedForm },
@@ -69,7 +88,7 @@ export const PHOTOGRAPHS: readonly Photograph[] = [
   { name: 'unsaved-draft', sheet: 'unsaved', prepare: press('leave-draft') },
   { name: 'unsaved-draft-refused', sheet: 'unsaved', prepare: press('leave-draft', 'unsaved-save') },
   { name: 'unsaved-work', sheet: 'unsaved', prepare: press('close-work') },
-  { name: 'menu', sheet: 'tabs-one', prepare: press('open-menu') },
+  { name: 'menu', sheet: 'tabs-one', prepare: press('open-page-menu') },
   { name: 'start', sheet: 'start', isPage: true },
   { name: 'start-none', sheet: 'start-none', isPage: true },
   { name: 'start-many', sheet: 'start-many', isPage: true },

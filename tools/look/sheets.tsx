@@ -32,7 +32,7 @@ import {
 import { Card } from '#ui/kit/layout/card.tsx'
 import { CenteredStateCard } from '#ui/kit/layout/centered-state-card.tsx'
 import { CenteredStateMessage } from '#ui/kit/layout/centered-state-message.tsx'
-import { EditorPageHeader } from '#ui/kit/layout/editor-page-header.tsx'
+import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { ScrollArea } from '#ui/kit/layout/scroll-area.tsx'
 import { showError, showNotice, showSuccess, showWarning } from '#ui/kit/notices/toasts.tsx'
 import { Popover } from '#ui/kit/popups/popover.tsx'
@@ -40,10 +40,8 @@ import { Tooltip } from '#ui/kit/popups/tooltip.tsx'
 import { Badge } from '#ui/kit/status/badge.tsx'
 import { DiagnosticBadge } from '#ui/kit/status/diagnostic-badge.tsx'
 import { DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
-import { DiagnosticSummary } from '#ui/kit/status/diagnostic-summary.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { ErrorFallbackCard } from '#ui/kit/status/error-fallback-card.tsx'
-import { IssueCountBadge } from '#ui/kit/status/issue-count-badge.tsx'
 import { LoadingSpinner } from '#ui/kit/status/loading-spinner.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { StatusDot } from '#ui/kit/status/status-dot.tsx'
@@ -54,6 +52,7 @@ import { TreeCategorySection, TreeSectionHeader } from '#ui/kit/tree/tree-sectio
 import { FRAME_SHEETS } from './frame.tsx'
 import { PACKAGES_SHEETS } from './packages-page.tsx'
 import { START_SHEETS } from './start-page.tsx'
+import { TypePage } from './type-page.tsx'
 import { UnsavedChanges } from './unsaved-changes.tsx'
 
 const STATUSES = ['error', 'warning', 'info', 'success'] as const
@@ -90,16 +89,17 @@ function Controls() {
   const [presses, setPresses] = useState(0)
   return (
     <>
-      <EditorPageHeader>
-        <h1 className="truncate font-semibold text-lg">{t('name')}</h1>
-        <Row>
-          <IssueCountBadge errorCount={0} warningCount={2} />
-          <Button>{t('more')}</Button>
-          <Button variant="primary" testId="save" onClick={() => setPresses(presses + 1)}>
-            {t('save')}
-          </Button>
-        </Row>
-      </EditorPageHeader>
+      <PageHeader
+        title={t('name')}
+        actions={
+          <>
+            <Button>{t('more')}</Button>
+            <Button variant="primary" testId="save" onClick={() => setPresses(presses + 1)}>
+              {t('save')}
+            </Button>
+          </>
+        }
+      />
       <div className="grid grid-cols-2 gap-4 p-4">
         <Card title={t('name')} description={t('rule')} actions={<Button size="small">{t('more')}</Button>}>
           <Row>
@@ -235,6 +235,11 @@ function Statuses() {
             title={t(status)}
             description={status === 'error' ? t('failedHint') : undefined}
             items={status === 'error' ? [t('detail'), t('stillUsed')] : undefined}
+            lines={
+              status === 'warning'
+                ? [t('error'), t('detail')].map((text) => ({ text, action: { label: t('more'), onSelect: () => {} } }))
+                : undefined
+            }
             action={status === 'info' ? { label: t('removeList'), onSelect: () => {} } : undefined}
           />
         ))}
@@ -261,7 +266,6 @@ function Statuses() {
               testId={`badge-${severity}`}
             />
           ))}
-          <IssueCountBadge errorCount={1} warningCount={3} />
           {STATUSES.map((status) => (
             <StatusDot key={status} status={status} summary={t(status)} />
           ))}
@@ -270,20 +274,16 @@ function Statuses() {
         <Card title={t('types')}>
           <DiagnosticList
             label={t('types')}
-            items={SEVERITIES.map((severity) => ({
+            findings={SEVERITIES}
+            lineOf={(severity) => ({
               key: severity,
               severity,
               message: t(severity),
               onSelect: severity === 'info' ? undefined : () => setSelected(severity),
               testId: `finding-${severity}`,
-            }))}
+            })}
           />
           <output data-testid="selected">{selected}</output>
-        </Card>
-        <Card title={t('resources')}>
-          <DiagnosticSummary
-            items={SEVERITIES.map((severity) => ({ key: severity, severity, message: `${t(severity)}. ${t('rule')}` }))}
-          />
         </Card>
       </div>
     </div>
@@ -490,8 +490,10 @@ function Dialogs() {
       />
       <Dialog open={shown === 'reading'} onOpenChange={close}>
         <DialogContent title={t('types')} testId="reading-dialog">
-          <DiagnosticSummary
-            items={SEVERITIES.map((severity) => ({ key: severity, severity, message: t(severity) }))}
+          <DiagnosticList
+            label={t('types')}
+            findings={SEVERITIES}
+            lineOf={(severity) => ({ key: severity, severity, message: t(severity) })}
           />
           <Button testId="raise" onClick={() => showSuccess(t('success'))}>
             {t('save')}
@@ -511,7 +513,7 @@ function Toasts() {
         testId="raise"
         onClick={() => {
           showSuccess(t('success'))
-          showWarning(t('warning'))
+          showWarning(t('warning'), { action: { label: t('more'), onClick: () => setAnswer('more') } })
           showError(failure(t('error')))
           showNotice({
             id: 'new-version',
@@ -539,6 +541,7 @@ export const SHEETS: Readonly<Record<string, ComponentType>> = {
   calendars: Calendars,
   dialogs: Dialogs,
   toasts: Toasts,
+  'type-page': TypePage,
   ...START_SHEETS,
   ...PACKAGES_SHEETS,
   ...FRAME_SHEETS,

@@ -9,3 +9,8 @@ export const DIALOG_BOX_CLASSES =
   'animate-appear flex-col rounded-lg border border-border bg-raised shadow-raised'
 export const DIALOG_BODY_CLASSES = 'flex min-h-0 flex-col gap-4 overflow-y-auto px-5 pt-1 pb-4 *:shrink-0'
 export const DIALOG_FOOTER_CLASSES = 'flex justify-end gap-2 border-border border-t px-5 py-3'
+
+/** Escape in a field that holds a draft drops that alone, see `useDraftField`. */
+export function keepOpenForDraft(event: KeyboardEvent): void {
+  if (event.target instanceof Element && event.target.closest('[data-draft]') !== null) event.preventDefault()
+}

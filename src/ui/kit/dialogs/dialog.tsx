@@ -3,7 +3,7 @@ import { Dialog as Primitive } from 'radix-ui'
 import type { ReactNode } from 'react'
 import { Button } from '#ui/kit/button.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
-import { DIALOG_BACKDROP_CLASSES, DIALOG_BODY_CLASSES, DIALOG_BOX_CLASSES } from './dialog-frame.ts'
+import { DIALOG_BACKDROP_CLASSES, DIALOG_BODY_CLASSES, DIALOG_BOX_CLASSES, keepOpenForDraft } from './dialog-frame.ts'
 import { useFocusReturn } from './use-focus-return.ts'
 
 type DialogProps = { open: boolean; onOpenChange: (open: boolean) => void; children: ReactNode }
@@ -33,6 +33,7 @@ export function DialogContent({ title, description, children, testId }: DialogCo
         {...useFocusReturn()}
         data-testid={testId}
         className={DIALOG_BOX_CLASSES}
+        onEscapeKeyDown={keepOpenForDraft}
         onInteractOutside={(event) => {
           if (event.target instanceof Element && event.target.closest('[data-sonner-toast]')) event.preventDefault()
         }}

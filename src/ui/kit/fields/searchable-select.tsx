@@ -17,6 +17,8 @@ type SearchableSelectProps = {
   searchPlaceholder: string
   emptyText: string
   disabled?: boolean
+  /** For a select that appears because its list is wanted. */
+  defaultOpen?: boolean
   /**
    * Attaches the popup to the document, for a trigger in a box with a transform, which would displace or cut it off.
    * Not inside a modal dialog, which keeps the focus to itself.
@@ -31,8 +33,18 @@ type SearchableSelectProps = {
 }
 
 export function SearchableSelect(props: SearchableSelectProps) {
-  const { id, value, options, placeholder, disabled, portaled = false, sharesEscape = false, testId } = props
-  const [open, setOpen] = useState(false)
+  const {
+    id,
+    value,
+    options,
+    placeholder,
+    disabled,
+    defaultOpen = false,
+    portaled = false,
+    sharesEscape = false,
+    testId,
+  } = props
+  const [open, setOpen] = useState(defaultOpen)
   const trigger = useRef<HTMLButtonElement>(null)
   const popup = useRef<HTMLDivElement>(null)
   const listId = useId()

@@ -4,23 +4,29 @@ import type { DisplayError } from '#core/values/errors/display-error.ts'
 import { ErrorDetailList } from '#ui/kit/status/error-detail-list.tsx'
 import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
 
-const ERROR_DURATION_MS = 12_000
+const LONG_DURATION_MS = 12_000
 
-/** A second one with the same id takes the place of the first. */
-export function showSuccess(message: ReactNode, id?: string): void {
-  toast.success(message, { id, testId: 'toast-success' })
+type ToastAction = { readonly label: ReactNode; readonly onClick: () => void }
+
+type ToastOptions = {
+  /** A second one with the same id takes the place of the first. */
+  readonly id?: string
+  /** One thing to do next, such as "Undo". Such a toast stays long enough to be read and reached. */
+  readonly action?: ToastAction
 }
 
-export function showWarning(message: ReactNode): void {
-  toast.warning(message, { testId: 'toast-warning', duration: ERROR_DURATION_MS })
+export function showSuccess(message: ReactNode, { id, action }: ToastOptions = {}): void {
+  toast.success(message, { id, action, testId: 'toast-success', ...(action && { duration: LONG_DURATION_MS }) })
+}
+
+export function showWarning(message: ReactNode, options: ToastOptions = {}): void {
+  toast.warning(message, { ...options, testId: 'toast-warning', duration: LONG_DURATION_MS })
 }
 
 /** Worded when it is shown, so that it can be raised from anywhere. */
 export function showError(error: DisplayError): void {
-  toast.error(<ErrorToast error={error} />, { testId: 'toast-error', duration: ERROR_DURATION_MS })
+  toast.error(<ErrorToast error={error} />, { testId: 'toast-error', duration: LONG_DURATION_MS })
 }
-
-type ToastAction = { readonly label: ReactNode; readonly onClick: () => void }
 
 /** For errors that tell what to do: stays until the user closes it, or another one with its id takes its place. */
 export function showLastingError(id: string, error: DisplayError, action?: ToastAction): void {

@@ -1,3 +1,4 @@
+import { Check } from 'lucide-react'
 import { DropdownMenu as Primitive } from 'radix-ui'
 import {
   createContext,
@@ -115,4 +116,68 @@ export function MenuItem({ children, onSelect, disabled, destructive = false, sh
 
 export function MenuSeparator() {
   return <Primitive.Separator className={MENU_SEPARATOR_CLASSES} />
+}
+
+type MenuChoicesProps = {
+  /** Heads the choices. */
+  label: string
+  value: string | undefined
+  onChoose: (value: string) => void
+  choices: readonly { readonly value: string; readonly label: string; readonly disabled?: boolean }[]
+  testId?: string
+}
+
+/** One of several values. The menu opens at the present one, also where several groups share it. */
+export function MenuChoices({ label, value, onChoose, choices, testId }: MenuChoicesProps) {
+  const choose = useContext(ChoiceContext)
+  return (
+    <Primitive.RadioGroup value={value ?? ''} aria-label={label}>
+      <Primitive.Label className="px-2 pt-1.5 pb-0.5 text-muted text-sm">{label}</Primitive.Label>
+      {choices.map((choice) => (
+        <Primitive.RadioItem
+          key={choice.value}
+          ref={choice.value === value ? focusOnceShown : undefined}
+          value={choice.value}
+          disabled={choice.disabled}
+          onSelect={() => choice.value !== value && choose(() => onChoose(choice.value))}
+          data-testid={testId === undefined ? undefined : `${testId}-${choice.value}`}
+          className={CHOICE_CLASSES}
+        >
+          <ChoiceTick />
+          {choice.label}
+        </Primitive.RadioItem>
+      ))}
+    </Primitive.RadioGroup>
+  )
+}
+
+type MenuTickProps = { children: ReactNode; checked: boolean; onToggle: () => void; testId?: string }
+
+/** Something that holds or does not hold, beside the choices. */
+export function MenuTick({ children, checked, onToggle, testId }: MenuTickProps) {
+  const choose = useContext(ChoiceContext)
+  return (
+    <Primitive.CheckboxItem
+      checked={checked}
+      onSelect={() => choose(onToggle)}
+      data-testid={testId}
+      className={CHOICE_CLASSES}
+    >
+      <ChoiceTick />
+      {children}
+    </Primitive.CheckboxItem>
+  )
+}
+
+const CHOICE_CLASSES = `relative pl-7 ${MENU_ITEM_CLASSES}`
+
+const ChoiceTick = () => (
+  <Primitive.ItemIndicator className="absolute left-1.5">
+    <Check aria-hidden="true" className="size-4 text-accent" />
+  </Primitive.ItemIndicator>
+)
+
+/** The opening menu first takes the focus itself. */
+function focusOnceShown(item: HTMLElement | null): void {
+  if (item !== null) requestAnimationFrame(() => item.focus())
 }

@@ -10,6 +10,8 @@ type PopoverProps = {
   children: ReactNode
   open?: boolean
   onOpenChange?: (open: boolean) => void
+  /** For when something else than the trigger gets the focus. */
+  onCloseAutoFocus?: (event: Event) => void
   align?: 'start' | 'center' | 'end'
   className?: string
   testId?: string
@@ -21,6 +23,7 @@ export function Popover({
   children,
   open,
   onOpenChange,
+  onCloseAutoFocus,
   align = 'start',
   className,
   testId,
@@ -32,6 +35,7 @@ export function Popover({
         <Primitive.Content
           aria-label={label}
           align={align}
+          onCloseAutoFocus={onCloseAutoFocus}
           sideOffset={4}
           collisionPadding={8}
           data-testid={testId}

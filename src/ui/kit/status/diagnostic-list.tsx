@@ -1,49 +1,83 @@
+import { Link } from 'react-router'
 import { classNames } from '#ui/kit/class-names.ts'
-import { DiagnosticText } from './diagnostic-text.tsx'
-import { type Severity, STATUS_TOKENS } from './status-tokens.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { type Severity, severityTextClass, statusIcon } from './status-tokens.ts'
 
-type DiagnosticListItem = {
+export type DiagnosticLine = {
+  /** Unique within the list. */
   readonly key: string
   readonly severity: Severity
   readonly message: string
-  /** Leads to the place that the message is about. */
-  readonly onSelect?: () => void
+  /** Address of the place that the message is about. */
+  readonly to?: string | undefined
+  /** Leads to a place on the page that is shown, or does something along with the way to the address. */
+  readonly onSelect?: (() => void) | undefined
   readonly testId?: string
 }
 
-type DiagnosticListProps = {
-  items: readonly DiagnosticListItem[]
+export type DiagnosticListProps<Finding> = {
+  findings: readonly Finding[]
+  /** Words one finding. Called only for those that are drawn. */
+  lineOf: (finding: Finding, position: number) => DiagnosticLine
   /** Accessible name of the list. */
   label: string
   testId?: string
 }
 
-export function DiagnosticList({ items, label, testId }: DiagnosticListProps) {
+const DRAWN_LINES = 200
+
+/** Messages in the plain text colour, each behind the mark of its severity: for reading many of them. */
+export function DiagnosticList<Finding>({ findings, lineOf, label, testId }: DiagnosticListProps<Finding>) {
+  const t = useTranslate()
+  const more = findings.length - DRAWN_LINES
   return (
-    <ul aria-label={label} data-testid={testId} className="flex flex-col gap-0.5">
-      {items.map(({ key, severity, message, onSelect, testId: itemTestId }) => (
-        <li key={key}>
-          {onSelect === undefined ? (
-            <DiagnosticText severity={severity} announce={false} testId={itemTestId} className="px-1.5 py-0.5">
-              {message}
-            </DiagnosticText>
-          ) : (
-            <button
-              type="button"
-              onClick={onSelect}
-              data-testid={itemTestId}
-              className={classNames(
-                'w-full rounded-sm px-1.5 py-0.5 text-left transition-colors hover:underline',
-                STATUS_TOKENS[severity].hoverBg,
-              )}
-            >
-              <DiagnosticText severity={severity} announce={false}>
-                {message}
-              </DiagnosticText>
-            </button>
-          )}
-        </li>
-      ))}
+    <ul aria-label={label} data-testid={testId} className="flex flex-col">
+      {findings.slice(0, DRAWN_LINES).map((finding, position) => {
+        const { key, ...line } = lineOf(finding, position)
+        return (
+          <li key={key} data-severity={line.severity}>
+            <Line {...line} />
+          </li>
+        )
+      })}
+      {more > 0 && <li className="py-1 pl-8 text-muted">{t('common:label.nameListMore', { count: more })}</li>}
     </ul>
   )
 }
+
+function Line({ severity, message, to, onSelect, testId }: Omit<DiagnosticLine, 'key'>) {
+  const t = useTranslate()
+  const Icon = statusIcon(severity)
+  const content = (
+    <>
+      <Icon
+        role="img"
+        aria-label={t(`common:severity.${severity}`)}
+        className={classNames('mt-0.5 size-4 shrink-0', severityTextClass(severity))}
+      />
+      <span className="min-w-0 break-words">{message}</span>
+    </>
+  )
+  if (to !== undefined) {
+    return (
+      <Link to={to} onClick={onSelect} data-testid={testId} className={LEADING_LINE_CLASSES}>
+        {content}
+      </Link>
+    )
+  }
+  if (onSelect !== undefined) {
+    return (
+      <button type="button" onClick={onSelect} data-testid={testId} className={LEADING_LINE_CLASSES}>
+        {content}
+      </button>
+    )
+  }
+  return (
+    <div data-testid={testId} className={LINE_CLASSES}>
+      {content}
+    </div>
+  )
+}
+
+const LINE_CLASSES = 'flex w-full items-start gap-2 px-1.5 py-1 text-left'
+const LEADING_LINE_CLASSES = `${LINE_CLASSES} rounded-sm -outline-offset-2 transition-colors hover:bg-hover`

@@ -11,16 +11,30 @@ const VARIANT_CLASSES: Readonly<Record<AlertVariant, string>> = {
   success: 'border-success/35 bg-success/6',
 }
 
+type AlertAction = { readonly label: string; readonly onSelect: () => void; readonly testId?: string }
+
+type AlertLine = { readonly text: string; readonly action?: AlertAction | undefined }
+
 type StatusAlertProps = {
   severity: Status
   title: string
   description?: string
   items?: readonly string[]
-  action?: { readonly label: string; readonly onSelect: () => void; readonly testId?: string }
+  /** In place of `items`: several things, each of which something can be done about. */
+  lines?: readonly AlertLine[]
+  action?: AlertAction
   testId?: string
 }
 
-export function StatusAlert({ severity, title, description, items = [], action, testId }: StatusAlertProps) {
+export function StatusAlert({
+  severity,
+  title,
+  description,
+  items = [],
+  lines = [],
+  action,
+  testId,
+}: StatusAlertProps) {
   const titleId = useId()
   const { icon: Icon, text, alertVariant } = STATUS_TOKENS[severity]
   return (
@@ -38,6 +52,26 @@ export function StatusAlert({ severity, title, description, items = [], action, 
         </p>
         {description !== undefined && <p>{description}</p>}
         {items.length > 0 && <ErrorDetailList details={items} />}
+        {lines.length > 0 && (
+          <ul className="flex flex-col gap-1">
+            {lines.map((line, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: plain lines, which may repeat
+              <li key={index} className="flex items-start justify-between gap-4">
+                <span className="min-w-0">{line.text}</span>
+                {line.action !== undefined && (
+                  <button
+                    type="button"
+                    onClick={line.action.onSelect}
+                    data-testid={line.action.testId}
+                    className="shrink-0 rounded-sm text-accent-hover hover:underline"
+                  >
+                    {line.action.label}
+                  </button>
+                )}
+              </li>
+            ))}
+          </ul>
+        )}
       </div>
       {action !== undefined && (
         <Button size="small" onClick={action.onSelect} testId={action.testId} className="-my-1">

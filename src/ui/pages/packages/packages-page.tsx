@@ -5,7 +5,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { CenteredStateCard } from '#ui/kit/layout/centered-state-card.tsx'
-import { EditorPageHeader } from '#ui/kit/layout/editor-page-header.tsx'
+import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { showLastingError, showWarning } from '#ui/kit/notices/toasts.tsx'
 import { ErrorDetailList } from '#ui/kit/status/error-detail-list.tsx'
 import { currentRowKey, focusCurrentRow } from '#ui/kit/tables/use-row-focus.ts'
@@ -87,10 +87,10 @@ export function PackagesPage() {
   })
   return (
     <div data-testid="packages-page" className="flex h-full flex-col">
-      <EditorPageHeader>
-        <h1 className="truncate font-semibold text-lg">{t('pages:packages.title')}</h1>
-        <AddPackageMenu offersFeatures={offersFeatures(features)} isAdding={isAdding} onChoose={choose} />
-      </EditorPageHeader>
+      <PageHeader
+        title={t('pages:packages.title')}
+        actions={<AddPackageMenu offersFeatures={offersFeatures(features)} isAdding={isAdding} onChoose={choose} />}
+      />
       <main ref={scroll} className="min-h-0 flex-1 overflow-y-auto">
         {packages.length === 0 ? (
           <CenteredStateCard

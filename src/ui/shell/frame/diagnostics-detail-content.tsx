@@ -1,6 +1,6 @@
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import { DialogContent } from '#ui/kit/dialogs/dialog.tsx'
-import { DiagnosticSummary } from '#ui/kit/status/diagnostic-summary.tsx'
+import { DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 
@@ -8,18 +8,22 @@ import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 export function DiagnosticsDetailContent({ diagnostics }: { diagnostics: readonly Diagnostic[] }) {
   const t = useTranslate()
   const wording = useErrorWording()
-  const items = diagnostics.map((diagnostic, position) => ({
-    key: `${diagnostic.code}-${position}`,
-    severity: diagnostic.severity,
-    message: wording.diagnostic(diagnostic),
-  }))
   return (
     <DialogContent
       title={t('common:diagnosticsDetail.title')}
       description={t('common:diagnosticsDetail.description')}
       testId="diagnostics-detail-dialog"
     >
-      <DiagnosticSummary items={items} testId="diagnostics-detail-summary" />
+      <DiagnosticList
+        label={t('common:diagnosticsDetail.title')}
+        findings={diagnostics}
+        lineOf={(diagnostic, position) => ({
+          key: `${position}`,
+          severity: diagnostic.severity,
+          message: wording.diagnostic(diagnostic),
+        })}
+        testId="diagnostics-detail-summary"
+      />
     </DialogContent>
   )
 }

@@ -6,7 +6,7 @@ import { Sidebar } from './sidebar.tsx'
 import { TabBar, type TabBarProps } from './tab-bar.tsx'
 
 type ProjectFrameProps = TabBarProps & {
-  /** Pages of the project that exist. A single one needs no way to others. */
+  /** Pages of the project that exist. */
   readonly navItems: readonly NavItem[]
   /** Null when there is nothing to say about the project. */
   readonly line: ProjectLineProps | null
@@ -20,7 +20,7 @@ export function ProjectFrame({ navItems, line, children, ...tabBar }: ProjectFra
     <div className="flex h-full flex-col">
       {tabBar.tabs.length > 0 && <TabBar {...tabBar} />}
       <div className="flex min-h-0 flex-1">
-        {isProjectShown && navItems.length > 1 && <Sidebar items={navItems} />}
+        {isProjectShown && <Sidebar items={navItems} />}
         <div id={PAGE_ID} tabIndex={-1} className="min-w-0 flex-1 outline-none">
           {children}
         </div>

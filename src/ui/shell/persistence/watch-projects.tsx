@@ -64,7 +64,9 @@ export function tellOfReload(tabId: string, outcome: ReloadOutcome): void {
   // The project's line names what is hidden; "updated" would tell the opposite.
   if (folder.hiddenChanges.length > 0) return
   // A pull may come in several steps.
-  showSuccess(<TranslatedText textKey="pages:hooks.project.updatedFromDisk" name={name} />, `updated-${tabId}`)
+  showSuccess(<TranslatedText textKey="pages:hooks.project.updatedFromDisk" name={name} />, {
+    id: `updated-${tabId}`,
+  })
   if (folder.droppedEdits > 0) {
     showWarning(<TranslatedText textKey="common:diskChanges.droppedEdits" count={folder.droppedEdits} />)
   }

@@ -1,0 +1,76 @@
+import { ChevronRight, Ellipsis } from 'lucide-react'
+import type { ReactNode } from 'react'
+import { Link } from 'react-router'
+import { Button } from '#ui/kit/button.tsx'
+import { Menu } from '#ui/kit/popups/menu.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+
+type PageHeaderProps = {
+  /** What the page belongs to. Without an address it is only named. */
+  back?: { readonly label: string; readonly to: string | undefined } | undefined
+  /** A text, or the field in which it is changed. */
+  title: ReactNode
+  /** A few muted words behind the title, cut off first. */
+  note?: string | undefined
+  /** Such as a `FindingsButton`. */
+  marks?: ReactNode
+  actions?: ReactNode
+  /** Entries of the menu behind the actions. */
+  menu?: ReactNode
+  testId?: string
+}
+
+/** One line at the top of every page, which nothing that comes and goes makes higher. */
+export function PageHeader({ back, title, note, marks, actions, menu, testId }: PageHeaderProps) {
+  const t = useTranslate()
+  return (
+    <header data-testid={testId} className="flex h-11 shrink-0 items-center gap-3 border-border border-b px-4">
+      <div className="flex min-w-0 flex-1 items-center gap-2">
+        {back !== undefined && (
+          <>
+            {back.to === undefined ? (
+              <span className={BACK_CLASSES}>{back.label}</span>
+            ) : (
+              <Link to={back.to} data-testid="page-back" className={`${BACK_CLASSES} hover:text-foreground`}>
+                {back.label}
+              </Link>
+            )}
+            <ChevronRight aria-hidden="true" className="size-4 shrink-0 text-muted" />
+          </>
+        )}
+        <h1 className="min-w-0 font-semibold text-lg">
+          {typeof title === 'string' ? (
+            <span title={title} className="block truncate">
+              {title}
+            </span>
+          ) : (
+            // Its text stands where a plain title would.
+            <div className="-mx-2">{title}</div>
+          )}
+        </h1>
+        {note !== undefined && <span className="min-w-0 shrink-[9999] truncate text-muted">{note}</span>}
+        {marks}
+      </div>
+      {(actions !== undefined || menu !== undefined) && (
+        <div className="flex shrink-0 items-center gap-2">
+          {actions}
+          {menu !== undefined && (
+            <Menu
+              align="end"
+              testId="page-menu"
+              trigger={
+                <Button variant="quiet" size="icon" aria-label={t('common:moreActions')} testId="open-page-menu">
+                  <Ellipsis aria-hidden="true" />
+                </Button>
+              }
+            >
+              {menu}
+            </Menu>
+          )}
+        </div>
+      )}
+    </header>
+  )
+}
+
+const BACK_CLASSES = 'min-w-8 shrink-[99] truncate rounded-sm text-muted transition-colors'

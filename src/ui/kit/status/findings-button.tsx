@@ -1,0 +1,69 @@
+import { useRef, useState } from 'react'
+import { classNames } from '#ui/kit/class-names.ts'
+import { Popover } from '#ui/kit/popups/popover.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { DiagnosticList, type DiagnosticListProps } from './diagnostic-list.tsx'
+import { statusBadgeClass, statusIcon } from './status-tokens.ts'
+
+type FindingsButtonProps<Finding> = Pick<DiagnosticListProps<Finding>, 'findings' | 'lineOf'> & {
+  errorCount: number
+  warningCount: number
+}
+
+/** How many findings a page has, which opens their list. Shows the graver count alone, and nothing without any. */
+export function FindingsButton<Finding>({ errorCount, warningCount, findings, lineOf }: FindingsButtonProps<Finding>) {
+  const t = useTranslate()
+  const [isOpen, setIsOpen] = useState(false)
+  /** What was chosen gets the focus, not the button. */
+  const isLeaving = useRef(false)
+  if (errorCount === 0 && warningCount === 0) return null
+  const [severity, count] = errorCount > 0 ? (['error', errorCount] as const) : (['warning', warningCount] as const)
+  const Icon = statusIcon(severity)
+  const name =
+    errorCount > 0
+      ? t('common:severity.headerErrorCount', { count })
+      : t('common:severity.headerWarningCount', { count })
+  return (
+    <Popover
+      open={isOpen}
+      onOpenChange={setIsOpen}
+      onCloseAutoFocus={(event) => {
+        if (isLeaving.current) event.preventDefault()
+        isLeaving.current = false
+      }}
+      label={t('common:severity.findings')}
+      className="w-96 max-w-[calc(100vw-2rem)] p-1.5"
+      trigger={
+        <button
+          type="button"
+          aria-label={name}
+          data-testid={errorCount > 0 ? 'header-severity-blocked' : 'header-severity-warning'}
+          className={classNames(
+            'inline-flex h-5 shrink-0 items-center gap-1 rounded-full border px-1.5 font-medium text-xs tabular-nums transition-colors hover:border-current',
+            statusBadgeClass(severity),
+          )}
+        >
+          <Icon aria-hidden="true" className="size-3" />
+          {count}
+        </button>
+      }
+    >
+      <DiagnosticList
+        label={t('common:severity.findings')}
+        findings={findings}
+        lineOf={(finding, position) => {
+          const line = lineOf(finding, position)
+          if (line.to === undefined && line.onSelect === undefined) return line
+          return {
+            ...line,
+            onSelect() {
+              isLeaving.current = true
+              setIsOpen(false)
+              line.onSelect?.()
+            },
+          }
+        }}
+      />
+    </Popover>
+  )
+}
