@@ -26,7 +26,7 @@ export const classifyAggregatingMasterData = (
 const calls = new WeakMap<MasterDataResource, readonly WrittenAggregationCall[]>()
 
 /** The aggregations of the model's bindings and of the requests that the resource sends. */
-const aggregationCallsOf = (resource: MasterDataResource): readonly WrittenAggregationCall[] =>
+export const aggregationCallsOf = (resource: MasterDataResource): readonly WrittenAggregationCall[] =>
   cachedCompute(calls, resource, () =>
     [
       resource.declaredBindings,

@@ -37,22 +37,30 @@ export function storedValueIssueCause(issue: StoredValueIssue, rowPackageEditabl
 /** Why a row gives no value that it should give. */
 export type MissingValueReason = 'valueMissing' | 'userDataProperty' | 'notAuthoredOnGrid'
 
-const contextsOfRow = new WeakMap<MountedRow, WeakMap<EffectiveProperties, RequirementContext>>()
+/** A row, or an element of a list in one. */
+type ReadableRow = Pick<MountedRow, 'getValue'>
 
-const contextOf = (row: MountedRow, properties: EffectiveProperties): RequirementContext =>
+const contextsOfRow = new WeakMap<ReadableRow, WeakMap<EffectiveProperties, RequirementContext>>()
+
+const contextOf = (row: ReadableRow, properties: EffectiveProperties): RequirementContext =>
   cachedComputeWeakPair(contextsOfRow, row, properties, () =>
     buildRequirementContext(properties.ordered, ({ id }) => row.getValue(id)),
   )
 
 /** How a deployment reads the properties of a row. */
 export const PropertyValueRead = {
+  /** Whether the property's own condition holds for the row. */
+  isApplicable(row: ReadableRow, propertyId: PropertyId, properties: EffectiveProperties): boolean {
+    const requirement = properties.byId.get(propertyId)?.requirement
+    return (
+      requirement?.kind !== 'conditional' ||
+      evaluateCondition(requirement.condition, contextOf(row, properties)) !== 'notMet'
+    )
+  },
+
   /** Nothing for a property that does not apply to the row, whatever the row still stores. */
   effectiveValue(row: MountedRow, propertyId: PropertyId, properties: EffectiveProperties): StaticValue | undefined {
-    const requirement = properties.byId.get(propertyId)?.requirement
-    const isInapplicable =
-      requirement?.kind === 'conditional' &&
-      evaluateCondition(requirement.condition, contextOf(row, properties)) === 'notMet'
-    return isInapplicable ? undefined : row.getValue(propertyId)
+    return PropertyValueRead.isApplicable(row, propertyId, properties) ? row.getValue(propertyId) : undefined
   },
 
   /** Whether the row may do without a value. */

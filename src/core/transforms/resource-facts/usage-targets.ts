@@ -47,7 +47,7 @@ export function resolvePropertyUsageTarget(
 
 /** The property on the rows of a type or list, whoever declares it. */
 export const rowSourceUsageTarget = (
-  bound: ProjectPackage,
+  bound: Pick<ProjectPackage, 'project'>,
   rowSource: RowSourceCoordinate,
   propertyId: PropertyId,
 ): PropertyUsageTarget => ({
