@@ -221,7 +221,6 @@ export const PACKAGES_SHEETS = {
           { package: GUILDS, metadata: { member: 'name', onDisk: 'Clans' } },
           { package: GUILDS },
         ],
-        droppedEdits: 1,
       }}
       hasAddition
     />

@@ -125,7 +125,7 @@ test('a package that a terminal adds while a window is open is neither lost nor 
   })
   const { project: disk, lockEntries } = await read()
   const merged = replayed({ journal, disk, catalog: realCatalog, lockEntries })
-  expect(merged).toMatchObject({ dropped: 0, masked: [] })
+  expect(merged).toMatchObject({ dropped: [], masked: [] })
   expect((await repository.save(projectDir, merged.project, merged.lockEntries)).kind).toBe('success')
   const { project } = await read()
   expect(project.getPackage(PackageId.trusted('guilds'))?.name).toBe('Clans')

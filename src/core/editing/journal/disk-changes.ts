@@ -1,5 +1,6 @@
 import { AuthoredInstanceCollection, OverlayInstanceCollection } from '#core/model/instances/instance-collections.ts'
 import type { InstanceValues } from '#core/model/instances/instance-records.ts'
+import { PackageSource } from '#core/model/package-sources/package-source.ts'
 import type { Package, PackageRef } from '#core/model/packages/package.ts'
 import { renamePackageId } from '#core/model/packages/package-rename.ts'
 import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
@@ -29,10 +30,16 @@ const METADATA = ['name', 'version'] as const
 export type MetadataChange = { readonly member: (typeof METADATA)[number]; readonly onDisk: string }
 
 /** What changed on disk: a value, a row as a whole, the package's name or version, or something else in it. */
-export type DiskChange = { readonly packageId: PackageId } & (
-  | RowChange
-  | { readonly row?: never; readonly metadata?: MetadataChange }
-)
+export type DiskChange = InPackage & (RowChange | { readonly row?: never; readonly metadata?: MetadataChange })
+
+type InPackage = {
+  readonly packageId: PackageId
+  /** There when the project does not have the package at all. */
+  readonly missingPackage?: MissingPackage
+}
+
+/** Whether the package is missing since an edit, or has only come on disk. */
+export type MissingPackage = 'deleted' | 'new'
 
 /** Changes of the disk that the project does not show under the edits that were made again. */
 export type ChangesUnderEdits<Change> = {
@@ -74,7 +81,12 @@ export function diskChangesUnderEdits({
   for (const diskPackage of disk) {
     const basePackage = base.getPackage(diskPackage.id)
     const mergedPackage = merged.getPackage(idAfter(diskPackage.id, renames))
-    if (!diskPackage.isEditable || diskPackage === basePackage || diskPackage === mergedPackage) continue
+    const isStored = PackageSource.isPersistedInProjectDirectory(diskPackage.source)
+    if (!isStored || diskPackage === basePackage || diskPackage === mergedPackage) continue
+    if (basePackage === undefined && mergedPackage === undefined) {
+      masked.push({ packageId: diskPackage.id, missingPackage: 'new' })
+      continue
+    }
     // What was deleted keeps the names that the disk has for it.
     const applied = mergedPackage === undefined ? [] : renames
     const states = {
@@ -82,13 +94,16 @@ export function diskChangesUnderEdits({
       disk: renamedAs(diskPackage, applied),
       merged: mergedPackage,
     }
-    const packageId = states.disk.id
-    for (const changes of rowChangesOf(states)) {
-      masked.push(...changes.masked.map((change) => ({ packageId, ...change })))
-      hidden.push(...changes.hidden.map((change) => ({ packageId, ...change })))
+    const place: InPackage = {
+      packageId: states.disk.id,
+      ...(mergedPackage === undefined && { missingPackage: 'deleted' }),
     }
-    masked.push(...lostMetadata(states).map((metadata) => ({ packageId, metadata })))
-    if (losesOtherContent(states)) masked.push({ packageId })
+    for (const changes of rowChangesOf(states)) {
+      masked.push(...changes.masked.map((change) => ({ ...place, ...change })))
+      hidden.push(...changes.hidden.map((change) => ({ ...place, ...change })))
+    }
+    masked.push(...lostMetadata(states).map((metadata) => ({ ...place, metadata })))
+    if (losesOtherContent(states)) masked.push(place)
   }
   return { masked, hidden }
 }
@@ -197,6 +212,7 @@ const recordId = (record: unknown): unknown =>
 /** A change in the words that the user knows. Without a row or metadata it is something else in the package. */
 export type NamedDiskChange = {
   readonly package: PackageRef
+  readonly missingPackage?: MissingPackage
   readonly row?: { readonly typeName: string; readonly rowId: string; readonly propertyName?: string }
   readonly metadata?: MetadataChange
 }
@@ -210,9 +226,11 @@ export const namedDiskChanges = (
   changes.flatMap((change): readonly NamedDiskChange[] => {
     const holder = [project, disk].find(({ packages }) => packages.has(change.packageId))
     if (holder === undefined) return []
-    const packageRef = holder.packageRef(change.packageId)
-    if (change.row !== undefined) return [{ package: packageRef, row: namedRow(holder, change) }]
-    return [{ package: packageRef, ...(change.metadata && { metadata: change.metadata }) }]
+    const { packageId, missingPackage } = change
+    const named = { package: holder.packageRef(packageId), ...(missingPackage && { missingPackage }) }
+    if (change.row !== undefined) return [{ ...named, row: namedRow(holder, change) }]
+    const { metadata } = change
+    return [{ ...named, ...(metadata && { metadata }) }]
   })
 
 function namedRow(

@@ -108,7 +108,7 @@ test.each<[string, readonly RecordedEdit[], Stored, { masked?: string[]; hidden?
 ])('%s', (_, edits, stored, expected) => {
   const disk = projectOf(stored)
   const merged = replayed({ journal: journalOf(...edits), disk, catalog })
-  expect(merged.dropped).toBe(0)
+  expect(merged.dropped).toEqual([])
   const { project, masked, hidden } = merged
   expect({ masked: told(project, masked, disk), hidden: told(project, hidden, disk) }).toEqual({
     masked: [],
@@ -147,7 +147,7 @@ test('edits that no longer apply are dropped, and the others follow each other',
   const [first, last] = journalOf(setValue(shop, 'a', 2), nameShop)
   const journal = [first, { dirtyVersion: 9, before: disk, replay: refused }, last].filter((edit) => edit !== undefined)
   const merged = replayed({ journal, disk, catalog })
-  expect(merged.dropped).toBe(1)
+  expect(merged.dropped).toMatchObject([{ dirtyVersion: 9 }])
   expect(merged.journal.map(({ dirtyVersion }) => dirtyVersion)).toEqual([1, 2])
   expect(merged.journal[0]?.before).toBe(disk)
   expect(merged.journal[1]?.before).toBeUndefined()
@@ -180,7 +180,7 @@ test('edits that are made while others are made again come last', () => {
   replay.next()
   journal = ProjectEditJournal.append(journal, { dirtyVersion: 2, before: projectOf(), replay: nameShop })
   replay.next()
-  expect(replay.next()).toMatchObject({ done: true, value: { dropped: 0, journal: [{}, { dirtyVersion: 2 }] } })
+  expect(replay.next()).toMatchObject({ done: true, value: { dropped: [], journal: [{}, { dirtyVersion: 2 }] } })
 })
 
 test('an edit that cannot run again keeps a journal from being replayed', () => {

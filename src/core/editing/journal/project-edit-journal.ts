@@ -5,6 +5,7 @@ import { ProjectLock } from '#core/model/project/installation/project-lock.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { Result } from '#core/values/result.ts'
 import { type ChangesUnderEdits, type DiskChange, diskChangesUnderEdits } from './disk-changes.ts'
+import { renamesOnDisk, replayUnderOldIds, withRenames } from './disk-renames.ts'
 
 /** Runs an edit again, on whatever project and catalog it is given. */
 export type ProjectEditReplay = (project: Project, catalog: Catalog) => Result<Project, unknown>
@@ -45,8 +46,10 @@ export type ReplayedProject = ChangesUnderEdits<DiskChange> & {
   readonly lockEntries: readonly ProjectLockEntry[]
   /** The edits that still apply. */
   readonly journal: ProjectEditJournal
-  /** How many no longer do. */
-  readonly dropped: number
+  /** Those that no longer do. */
+  readonly dropped: ProjectEditJournal
+  /** Packages that others have given new ids; the edits have followed them. */
+  readonly renamedOnDisk: readonly PackageIdRename[]
 }
 
 export const ProjectEditJournal = {
@@ -72,15 +75,22 @@ export const ProjectEditJournal = {
     lockEntries = [],
   }: DiskState): Generator<ReplayedEdit, ReplayedProject | null, undefined> {
     const kept: ProjectEdit[] = []
+    const dropped: ProjectEdit[] = []
     let project = disk
     let pins = lockEntries
     let edits = journal()
+    const base = edits[0]?.before ?? disk
+    const renamedOnDisk = renamesOnDisk(base, disk)
     for (let done = 0; done < edits.length; edits = journal()) {
-      for (const edit of edits.slice(done)) {
+      for (const made of edits.slice(done)) {
         done += 1
+        const edit = followingRenames(made, renamedOnDisk)
         if (edit.replay === null) return null
         const edited = edit.replay(project, catalog)
-        if (edited.kind === 'failure') continue
+        if (edited.kind === 'failure') {
+          dropped.push(edit)
+          continue
+        }
         const step = { edit, before: project, after: edited.value }
         pins = ProjectLock.entriesAfterEdit({ ...step, lockEntries: pins, newLockEntries: pinsOfStep(step, pins) })
         kept.push(withBefore(edit, kept.length === 0 ? project : undefined))
@@ -88,20 +98,31 @@ export const ProjectEditJournal = {
         yield step
       }
     }
-    const base = edits[0]?.before ?? disk
     return {
       project,
       lockEntries: pins,
       journal: kept.length === 0 ? EMPTY_PROJECT_EDIT_JOURNAL : kept,
-      dropped: edits.length - kept.length,
+      dropped,
+      renamedOnDisk,
       ...diskChangesUnderEdits({
-        base,
+        base: withRenames(base, renamedOnDisk),
         disk,
         merged: project,
         renames: kept.flatMap(({ rename }) => rename ?? []),
       }),
     }
   },
+}
+
+function followingRenames(edit: ProjectEdit, renames: readonly PackageIdRename[]): ProjectEdit {
+  const { replay, rename } = edit
+  if (renames.length === 0 || replay === null) return edit
+  const earlier = renames.find(({ oldId }) => oldId === rename?.oldId)
+  return {
+    ...edit,
+    replay: replayUnderOldIds(replay, renames),
+    ...(rename && earlier && { rename: { ...rename, oldId: earlier.newId } }),
+  }
 }
 
 /** Of a package that is there in the release of others, their pin stays. */

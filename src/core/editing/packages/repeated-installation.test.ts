@@ -40,7 +40,7 @@ function takenIn(base: Project, disk: ShortProject, lockEntries: readonly Projec
   const journal = [{ dirtyVersion: 1, before: base, replay, fetchedPins: [pinOf('1.4.0')] }]
   const merged = replayed({ journal, disk: buildProject(disk), catalog: smallCatalog, lockEntries })
   return {
-    dropped: merged.dropped,
+    dropped: merged.dropped.length,
     version: merged.project.getPackage(shop)?.version,
     pins: merged.lockEntries.map(({ version }) => version),
     isDeclared: merged.project.getPackage(game)?.dependencies.has(shop),

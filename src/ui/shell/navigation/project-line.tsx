@@ -23,6 +23,8 @@ export type ProjectCondition = {
   /** Names the first file that keeps the folder from being read, as during a merge. */
   readonly failedRead: UnreadableFile | null
   readonly isChangedOnDisk: boolean
+  /** Taking these changes in, or saving over them, loses something. */
+  readonly hasVersionConflict: boolean
   /** How many changes on disk the user's own edits hide. */
   readonly hiddenChanges: number
   /** The next save removes them from the folder. */
@@ -35,16 +37,17 @@ export type ProjectCondition = {
 
 export type ProjectNotice =
   | ({ readonly kind: 'unreadable' } & UnreadableFile)
-  | { readonly kind: 'changedOnDisk' }
+  | { readonly kind: 'changedOnDisk' | 'versionConflict' }
   | { readonly kind: 'hiddenChanges' | 'loadProblems'; readonly count: number }
   | ({ readonly kind: 'strayFiles' } & StrayFiles)
   | { readonly kind: 'unrecordedVersions' }
 
 /** The one thing to say now: the most urgent of what applies. */
 export function projectNotice(condition: ProjectCondition): ProjectNotice | null {
-  const { failedRead, isChangedOnDisk, hiddenChanges, strayFiles, loadProblems, hasUnrecordedVersions } = condition
+  const { failedRead, isChangedOnDisk, hasVersionConflict, hiddenChanges } = condition
+  const { strayFiles, loadProblems, hasUnrecordedVersions } = condition
   if (failedRead !== null) return { kind: 'unreadable', file: failedRead.file, isRepeated: failedRead.isRepeated }
-  if (isChangedOnDisk) return { kind: 'changedOnDisk' }
+  if (isChangedOnDisk) return { kind: hasVersionConflict ? 'versionConflict' : 'changedOnDisk' }
   if (hiddenChanges > 0) return { kind: 'hiddenChanges', count: hiddenChanges }
   if (strayFiles !== null) return { kind: 'strayFiles', ...strayFiles }
   if (loadProblems > 0) return { kind: 'loadProblems', count: loadProblems }
@@ -58,6 +61,7 @@ type NoticeLook = { readonly status: Status; readonly canClose: boolean }
 const LOOKS: Readonly<Record<ProjectNotice['kind'], NoticeLook>> = {
   unreadable: { status: 'error', canClose: false },
   changedOnDisk: { status: 'info', canClose: false },
+  versionConflict: { status: 'warning', canClose: false },
   hiddenChanges: { status: 'warning', canClose: false },
   strayFiles: { status: 'warning', canClose: false },
   loadProblems: { status: 'warning', canClose: true },

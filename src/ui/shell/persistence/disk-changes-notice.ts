@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { create } from 'zustand'
+import { ProjectEditJournal } from '#core/editing/journal/project-edit-journal.ts'
 import type { ErrorWording } from '#core/messages/errors/error-wording.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
@@ -28,7 +29,7 @@ import { tellOfReload } from './watch-projects.tsx'
 /** What the project's line opens: a choice between two versions, or a list. */
 export type NoticeDialog = {
   readonly tabId: string
-  readonly kind: 'versionChoice' | 'hiddenChanges' | 'loadProblems'
+  readonly kind: 'versionConflict' | 'hiddenChanges' | 'loadProblems'
   /** Waits for the answer; afterwards the tab tells which it was. */
   readonly onClose?: () => void
 }
@@ -65,7 +66,7 @@ export const hidesChanges = (tabId: string): boolean =>
 
 /** The user has seen them and wants the own edits all the same. */
 export const keepHiddenChanges = (tabId: string): void =>
-  updateTab(tabId, ({ folder }) => ({ folder: { ...folder, hiddenChanges: [], droppedEdits: 0 } }))
+  updateTab(tabId, ({ folder }) => ({ folder: { ...folder, hiddenChanges: [] } }))
 
 /** What the project's line says of the active project, and what its buttons do. */
 export function useProjectLine(): ProjectLineProps | null {
@@ -99,11 +100,12 @@ function problemIn({ error }: FailedRead, t: Translate, wording: ErrorWording): 
   return damaged === undefined ? wording.errorLine(error) : damaged.problems.join(' ')
 }
 
-export function projectConditionOf({ folder, hasUnsavedLockEntries }: TabSnapshot): ProjectCondition {
+export function projectConditionOf({ folder, hasUnsavedLockEntries, editJournal }: TabSnapshot): ProjectCondition {
   const isOpen = (notice: ClosableNotice) => !folder.closedNotices.includes(notice)
   return {
     failedRead: folder.failedRead,
     isChangedOnDisk: folder.foreignChanges !== 'none',
+    hasVersionConflict: folder.versionConflict !== null || !ProjectEditJournal.canReplay(editJournal),
     hiddenChanges: folder.hiddenChanges.length,
     strayFiles: strayFilesIn(folder),
     loadProblems: isOpen('loadProblems') ? folder.loadProblems.length : 0,
@@ -126,6 +128,7 @@ async function actOn(tabId: string, kind: ProjectNotice['kind']): Promise<void> 
       await Promise.all([takeInChanges(tabId), new Promise((resolve) => setTimeout(resolve, READING_SHOWN_MS))])
       return
     case 'changedOnDisk':
+    case 'versionConflict':
       await takeInChanges(tabId)
       return
     case 'hiddenChanges':
@@ -146,7 +149,7 @@ export async function takeInChanges(tabId: string): Promise<void> {
   const outcome = await reloadProject(tabId, { isAskedFor: true })
   if (outcome !== 'undecided') return tellOfReload(tabId, outcome)
   // The question does not name the project. Who has left it finds the line as it was.
-  if (useWorkspaceStore.getState().activeTabId === tabId) openDialog({ tabId, kind: 'versionChoice' })
+  if (useWorkspaceStore.getState().activeTabId === tabId) openDialog({ tabId, kind: 'versionConflict' })
 }
 
 function closeNotice(tabId: string, kind: ProjectNotice['kind']): void {

@@ -6,7 +6,7 @@ import { toProjectSnapshotDto } from '#core/model/project/project-snapshot-codec
 import { ADAPTER_ERROR_CODES } from '#core/values/errors/display-error.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
-import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
+import { buildPackages, buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { createScriptedWindowHost } from '#fixtures/scripted-window-host.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { showSuccess } from '#ui/kit/notices/toasts.tsx'
@@ -171,6 +171,7 @@ test('changes below a deleted package are named, also after the folder was read 
   expect(tab().folder.hiddenChanges).toEqual([
     {
       package: { packageId: 'season', packageName: 'season' },
+      missingPackage: 'deleted',
       row: { typeName: 'Event', rowId: 'festival', propertyName: 'price' },
     },
   ])
@@ -304,6 +305,56 @@ test('packages that are missing are fetched while the project is edited and save
   expect(tab().dependencyLoadFailures).toMatchObject([{ packageId: 'shop', message: 'offline' }])
 })
 
+test('a package that was added stays beside what others change on disk, with its pin', async () => {
+  const [shop] = buildPackages({ shop: { from: 'npm' } })
+  const pin = {
+    sourceKind: 'npm',
+    version: '1.0.0',
+    integrity: 'sha512-x',
+    packageName: 'shop',
+    tarballUrl: '',
+  } as const
+  await executeAsyncProjectCommand(async ({ project }) => {
+    const editedProject = Result.unwrap(shop ? project.withAddedPackage(shop) : Result.success(project))
+    return Result.success({ editedProject, lockEntries: [{ ...pin, packageId: PackageId.trusted('shop') }] })
+  })
+  changedOutside(WITH_TYPE)
+  await vi.waitFor(() => expect(condition()).toMatchObject({ isChangedOnDisk: true, hasVersionConflict: false }))
+  await takeInChanges(tabId)
+  expect([packageOf(roles)?.domainTypes.size, packageOf(PackageId.trusted('shop'))?.version]).toEqual([2, '1.0.0'])
+  expect([tab().lockEntries, isUnsaved()]).toMatchObject([[{ packageId: 'shop' }], true])
+})
+
+test('an edit follows its package to the id that it got on disk', async () => {
+  const event = PackageId.trusted('event')
+  packageManagementOf(season).updatePackageMetadata({ version: '3.0.0' })
+  const { season: renamed, ...others } = GAME
+  for (const types of [GAME.season.types, { ...GAME.season.types, Added: {} }]) {
+    onDisk({ ...others, event: { ...renamed, types } })
+    await takeInChanges(tabId)
+    expect([packageOf(season), packageOf(event)?.version, condition().hiddenChanges]).toEqual([undefined, '3.0.0', 0])
+  }
+  expect([packageOf(event)?.domainTypes.size, isUnsaved()]).toEqual([2, true])
+})
+
+test('an edit of a package that is gone on disk is lost only when its author has read so', async () => {
+  packageManagementOf(season).updatePackageMetadata({ version: '3.0.0' })
+  renameRoles('Duel')
+  const { season: _, ...others } = WITH_TYPE
+  onDisk(others)
+  await takeInChanges(tabId)
+  expect(useNoticeDialog.getState().dialog).toEqual({ tabId, kind: 'versionConflict' })
+  expect(tab().folder.versionConflict?.unfitting).toEqual([
+    { package: { packageId: 'season', packageName: 'season' }, missingPackage: 'deleted' },
+  ])
+  expect([packageOf(season)?.version, packageOf(roles)?.domainTypes.size]).toEqual(['3.0.0', 1])
+
+  expect(await reloadProject(tabId, { acceptedLosses: 1 })).toBe('updated')
+  expect(packageOf(season)).toBeUndefined()
+  expect(packageOf(roles)).toMatchObject({ name: 'Duel', domainTypes: { size: 2 } })
+  expect([condition().isChangedOnDisk, isUnsaved()]).toEqual([false, true])
+})
+
 test('where an edit cannot be made again, the user chooses a version before anything is replaced', async () => {
   const held = host.hold('loadProject')
   const reloading = reloadProject(tabId)
@@ -321,7 +372,11 @@ test('where an edit cannot be made again, the user chooses a version before anyt
     { code: 'projectSave.changedOnDisk' },
   ])
   await takeInChanges(tabId)
-  expect(useNoticeDialog.getState().dialog).toEqual({ tabId, kind: 'versionChoice' })
+  expect(useNoticeDialog.getState().dialog).toEqual({ tabId, kind: 'versionConflict' })
+  expect(tab().folder.versionConflict).toMatchObject({
+    unfitting: null,
+    overwritten: [{ package: { packageId: 'roles' } }],
+  })
 
   await keepOwnVersion(tabId)
   expect([condition().isChangedOnDisk, packageOf(PackageId.trusted('shop')) !== undefined]).toEqual([false, true])

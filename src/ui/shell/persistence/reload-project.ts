@@ -1,5 +1,6 @@
 import type { LoadFailureKind } from '#core/contract/failure-kinds.ts'
 import { type NamedDiskChange, namedDiskChanges } from '#core/editing/journal/disk-changes.ts'
+import { changesOfDroppedEdits, changesOverwrittenBy } from '#core/editing/journal/lost-changes.ts'
 import {
   EMPTY_PROJECT_EDIT_JOURNAL,
   ProjectEditJournal,
@@ -19,7 +20,7 @@ import { loadErrorsIn } from './damaged-files.ts'
 import { runProjectDiskOperation } from './disk-operations.ts'
 import { type ProjectAdapter, projectAdapter } from './project-adapter.ts'
 
-/** "undecided" when an edit cannot be made again on what the folder holds now: the user has to choose a version. */
+/** "undecided" when edits would be lost over what the folder holds now: nothing was taken in, and the user chooses. */
 export type ReloadOutcome = 'updated' | 'unchanged' | 'undecided' | 'failed' | 'closed'
 
 type ReloadOptions = {
@@ -27,6 +28,8 @@ type ReloadOptions = {
   readonly isAskedFor?: boolean
   /** Leaves only what the folder holds, and edits that are made while it is read. */
   readonly dropsEdits?: boolean
+  /** How many changes of the user, of which they have read, may be lost because they do not fit any more. */
+  readonly acceptedLosses?: number
 }
 
 type Loaded = Awaited<ReturnType<ProjectAdapter['loadProject']>>
@@ -35,7 +38,7 @@ type LoadedValue = Extract<Loaded, { readonly kind: 'success' }>['value']
 /** Reads a project from its folder once more and makes the unsaved edits again on top. */
 export async function reloadProject(
   tabId: string,
-  { isAskedFor = false, dropsEdits = false }: ReloadOptions = {},
+  { isAskedFor = false, dropsEdits = false, acceptedLosses = 0 }: ReloadOptions = {},
 ): Promise<ReloadOutcome> {
   const started = readOperationTabState(tabId)
   if (started === null) return 'closed'
@@ -52,7 +55,7 @@ export async function reloadProject(
         return 'failed'
       }
       const dropped = { version: lastDroppedEdit, project: started._project }
-      return inSlices(takingIn({ tabId, disk: loaded.value, dropped }))
+      return inSlices(takingIn({ tabId, loaded: loaded.value, dropped, acceptedLosses }))
     })
     if (outcome !== 'overtaken') return outcome
   }
@@ -60,42 +63,62 @@ export async function reloadProject(
 
 type ReadFolder = {
   readonly tabId: string
-  readonly disk: LoadedValue
+  readonly loaded: LoadedValue
   /** The last edit that does not count any more, with the project that it gave. */
   readonly dropped: { readonly version: number; readonly project: Project }
+  readonly acceptedLosses: number
 }
 
 /** What comes after the last stop is one step with it, so that no edit can come between. */
-function* takingIn({ tabId, disk, dropped }: ReadFolder): Generator<unknown, ReloadOutcome | 'overtaken', undefined> {
+function* takingIn({
+  tabId,
+  loaded,
+  dropped,
+  acceptedLosses,
+}: ReadFolder): Generator<unknown, ReloadOutcome | 'overtaken', undefined> {
   const journal = () => ProjectEditJournal.withoutSaved(presentJournal(tabId), dropped.version, dropped.project)
   const { catalog } = useCatalogStore.getState()
-  const { project, lockEntries } = disk
-  const replayed = yield* ProjectEditJournal.replay({ journal, disk: project, catalog, lockEntries })
+  const { project: disk, lockEntries } = loaded
+  const replayed = yield* ProjectEditJournal.replay({ journal, disk, catalog, lockEntries })
   const tab = readOperationTabState(tabId)
   if (tab === null) return 'closed'
   if (isAsyncCommandRunning(tabId)) {
     updateTab(tabId, () => ({ folder: { ...tab.folder, foreignChanges: 'unguarded' } }))
     return 'overtaken'
   }
-  if (replayed !== null) {
-    updateTab(tabId, () => withDiskState(tab, replayed, disk))
-    return replayed.project === tab._project ? 'unchanged' : 'updated'
+  const base = journal()[0]?.before ?? disk
+  if (replayed === null && base === disk) {
+    updateTab(tabId, () => ({ folder: withoutForeignChanges(tab.folder) }))
+    return 'unchanged'
   }
-  const isSame = project === journal()[0]?.before
-  const foreignChanges = isSame ? 'none' : 'unguarded'
-  updateTab(tabId, () => ({ folder: { ...tab.folder, foreignChanges, failedRead: null } }))
-  return isSame ? 'unchanged' : 'undecided'
+  const unfitting = replayed && changesOfDroppedEdits(journal(), tab._project, replayed)
+  if (replayed === null || (unfitting !== null && unfitting.length > acceptedLosses)) {
+    const versionConflict = { unfitting, overwritten: changesOverwrittenBy(tab._project, base, disk) }
+    updateTab(tabId, () => ({
+      folder: { ...tab.folder, foreignChanges: 'unguarded', failedRead: null, versionConflict },
+    }))
+    return 'undecided'
+  }
+  updateTab(tabId, () => withDiskState(tab, replayed, loaded))
+  return replayed.project === tab._project ? 'unchanged' : 'updated'
 }
+
+const withoutForeignChanges = (folder: FolderCondition): FolderCondition => ({
+  ...folder,
+  foreignChanges: 'none',
+  failedRead: null,
+  versionConflict: null,
+})
 
 const presentJournal = (tabId: string): ProjectEditJournal =>
   readOperationTabState(tabId)?.editJournal ?? EMPTY_PROJECT_EDIT_JOURNAL
 
 function withDiskState(tab: TabSnapshot, replayed: ReplayedProject, loaded: LoadedValue) {
-  const { project, masked, hidden, dropped } = replayed
+  const { project, masked, hidden } = replayed
   const { project: disk, hasUnsavedLockEntries, warnings } = loaded
   // What an earlier reload found hidden stays so until the edits are saved or dropped.
   const isStillHidden = replayed.journal.length > 0 && tab.folder.hiddenChanges.length > 0
-  const { hiddenChanges, droppedEdits } = isStillHidden ? tab.folder : UNCHANGED_FOLDER
+  const { hiddenChanges } = isStillHidden ? tab.folder : UNCHANGED_FOLDER
   const named = [...hiddenChanges, ...namedDiskChanges(project, [...masked, ...hidden], disk)]
   return {
     _project: project,
@@ -107,7 +130,6 @@ function withDiskState(tab: TabSnapshot, replayed: ReplayedProject, loaded: Load
     folder: {
       ...UNCHANGED_FOLDER,
       hiddenChanges: [...new Map(named.map((change) => [placeOf(change), change])).values()],
-      droppedEdits: droppedEdits + dropped,
       loadProblems: loadProblemsOf(warnings),
     },
   } satisfies TabChanges
@@ -136,8 +158,8 @@ async function readFolder(tabId: string, { isAskedFor }: { readonly isAskedFor: 
     updateTab(tabId, (present) => {
       if (loaded.kind === 'failure') return { folder: unreadFolder(present, loaded.error, isAskedFor) }
       const isSame = loaded.value.project === (present.editJournal[0]?.before ?? present._project)
-      const foreignChanges = isAskedFor || isSame ? 'none' : 'unguarded'
-      return { folder: { ...present.folder, foreignChanges, failedRead: null } }
+      if (isAskedFor || isSame) return { folder: withoutForeignChanges(present.folder) }
+      return { folder: { ...present.folder, foreignChanges: 'unguarded', failedRead: null } }
     })
   })
 }

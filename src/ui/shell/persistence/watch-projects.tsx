@@ -1,4 +1,4 @@
-import { showSuccess, showWarning } from '#ui/kit/notices/toasts.tsx'
+import { showSuccess } from '#ui/kit/notices/toasts.tsx'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
 import { TranslatedText } from '#ui/shell/i18n/translated-text.tsx'
 import { asyncCommandsSettled } from '#ui/shell/workspace/async-project-command.ts'
@@ -67,7 +67,4 @@ export function tellOfReload(tabId: string, outcome: ReloadOutcome): void {
   showSuccess(<TranslatedText textKey="pages:hooks.project.updatedFromDisk" name={name} />, {
     id: `updated-${tabId}`,
   })
-  if (folder.droppedEdits > 0) {
-    showWarning(<TranslatedText textKey="common:diskChanges.droppedEdits" count={folder.droppedEdits} />)
-  }
 }

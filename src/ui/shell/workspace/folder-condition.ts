@@ -14,12 +14,20 @@ export type FolderCondition = {
   readonly failedRead: FailedRead | null
   /** Changes of the disk that the project does not show, because unsaved edits lie over them. */
   readonly hiddenChanges: readonly NamedDiskChange[]
-  /** How many unsaved edits no longer fitted the changed folder. */
-  readonly droppedEdits: number
+  /** There while the folder's changes cannot be taken in without a loss, until the user has chosen. */
+  readonly versionConflict: VersionConflict | null
   /** Errors and warnings with which the project was read. */
   readonly loadProblems: readonly Diagnostic[]
   /** What the user no longer wants to be told until the folder is read again. */
   readonly closedNotices: readonly ClosableNotice[]
+}
+
+/** What is lost with each of the two versions. */
+export type VersionConflict = {
+  /** Changes of the user that do not fit the version on disk; null when none of them can be laid over it. */
+  readonly unfitting: readonly NamedDiskChange[] | null
+  /** What a save of the user's version removes or replaces on disk. */
+  readonly overwritten: readonly NamedDiskChange[]
 }
 
 const STRAY_FILES: LoadFailureKind = 'stray_entries'
@@ -43,7 +51,7 @@ export const UNCHANGED_FOLDER: FolderCondition = {
   foreignChanges: 'none',
   failedRead: null,
   hiddenChanges: [],
-  droppedEdits: 0,
+  versionConflict: null,
   loadProblems: [],
   closedNotices: [],
 }

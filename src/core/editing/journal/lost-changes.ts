@@ -1,0 +1,28 @@
+import type { Project } from '#core/model/project/project.ts'
+import { diskChangesUnderEdits, type NamedDiskChange, namedDiskChanges } from './disk-changes.ts'
+import { reversed, withRenames } from './disk-renames.ts'
+import type { ProjectEditJournal, ReplayedProject } from './project-edit-journal.ts'
+
+/** What the user has changed and the merged project lacks, because edits could not be made again. */
+export function changesOfDroppedEdits(
+  journal: ProjectEditJournal,
+  own: Project,
+  { project: merged, dropped, renamedOnDisk }: ReplayedProject,
+): readonly NamedDiskChange[] {
+  const base = journal[0]?.before
+  if (dropped.length === 0 || base === undefined) return []
+  const renamesOf = (edits: ProjectEditJournal) => edits.flatMap(({ rename }) => rename ?? [])
+  const { masked } = diskChangesUnderEdits({
+    base: withRenames(base, renamesOf(journal)),
+    disk: own,
+    merged,
+    renames: [...reversed(renamesOf(dropped)), ...renamedOnDisk],
+  })
+  return namedDiskChanges(own, masked, merged)
+}
+
+/** What a save of the user's own version would remove or replace on disk. */
+export const changesOverwrittenBy = (own: Project, base: Project, disk: Project): readonly NamedDiskChange[] => {
+  const { masked, hidden } = diskChangesUnderEdits({ base, disk, merged: own })
+  return namedDiskChanges(own, [...masked, ...hidden], disk)
+}
