@@ -1,6 +1,11 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { PackageStructure } from '#core/model/packages/package.ts'
-import { cachedComputeWeakChain, recentVariant, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import {
+  cachedComputeWeakChain,
+  entryOfWeakChain,
+  recentVariant,
+  WeakChainCache,
+} from '#core/values/collections/identity-cache.ts'
 import type { CompiledSnapshots } from './compiled-snapshot.ts'
 import { type Compilation, enrichCompilation } from './enrichment.ts'
 
@@ -55,7 +60,7 @@ export class SharedEnrichmentCache {
     inputIdentity: InternedInputs | typeof NO_INPUTS,
   ): EnrichmentVariant {
     return recentVariant({
-      variants: cachedComputeWeakChain(this.#variants, [compilation.compiled, catalog ?? NO_CATALOG], '', () => []),
+      variants: entryOfWeakChain(this.#variants, [compilation.compiled, catalog ?? NO_CATALOG], '', () => []),
       limit: MAX_VARIANTS_PER_PACKAGE,
       matches: (variant) => variant.inputIdentity.deref() === inputIdentity,
       compute: () => ({

@@ -69,9 +69,23 @@ export function cachedComputeWeakChain<V extends Cacheable>(
   text: string,
   compute: () => V,
 ): V {
+  return cachedCompute(endOfChain(cache, inputs).values, text, compute)
+}
+
+/** As `entryOf`, for several objects and a text. */
+export function entryOfWeakChain<V extends Cacheable>(
+  cache: WeakChainCache<V>,
+  inputs: Iterable<object>,
+  text: string,
+  make: () => V,
+): V {
+  return entryOf(endOfChain(cache, inputs).values, text, make)
+}
+
+function endOfChain<V extends Cacheable>(cache: WeakChainCache<V>, inputs: Iterable<object>): WeakChainCache<V> {
   let end = cache
   for (const input of inputs) end = entryOf(end.next, input, () => new WeakChainCache<V>())
-  return cachedCompute(end.values, text, compute)
+  return end
 }
 
 type RecentVariants<V> = {

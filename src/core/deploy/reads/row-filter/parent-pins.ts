@@ -1,7 +1,7 @@
 import type { ExpandedEntry } from '#core/deploy/reads/expanded-entry.ts'
 import { RowOrigin, type RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
-import { cachedCompute, entryOf } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, cachedComputeTwoLevel, entryOf } from '#core/values/collections/identity-cache.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import type { FilterChainLink, RowScopeFilterInput } from './row-scope-filter.ts'
 import { inferredHostUnavailable, mountOf, recordMixedParentIds, reportRowScopeFailure } from './row-scope-warnings.ts'
@@ -15,25 +15,23 @@ export type ParentPinAxis = {
   readonly qualified: boolean
 }
 
-type ParentPinIndex = {
-  /** Markers of rows without a place count neither way. */
-  readonly carriers: 'none' | 'some' | 'all'
-  readonly axes: Map<MasterDataResourceId, ParentPinAxis>
-}
+/** How many entries are pinned. Markers of rows without a place count neither way. */
+type PinCarriers = 'none' | 'some' | 'all'
 
-const indexesOfEntries = new WeakMap<readonly ExpandedEntry[], ParentPinIndex>()
+const carriersOfEntries = new WeakMap<readonly ExpandedEntry[], PinCarriers>()
+const axesOfEntries = new WeakMap<readonly ExpandedEntry[], Map<MasterDataResourceId, ParentPinAxis>>()
 
 const isPinned = ({ parentInstanceIds }: ExpandedEntry): boolean => (parentInstanceIds?.size ?? 0) > 0
 
-const pinIndexOf = (entries: readonly ExpandedEntry[]): ParentPinIndex =>
-  cachedCompute(indexesOfEntries, entries, () => {
+const pinCarriersOf = (entries: readonly ExpandedEntry[]): PinCarriers =>
+  cachedCompute(carriersOfEntries, entries, () => {
     const hasPinned = entries.some(isPinned)
     const hasUnpinned = entries.some((entry) => !isPinned(entry) && entry.unplacedChildScope !== true)
-    return { carriers: !hasPinned ? 'none' : hasUnpinned ? 'some' : 'all', axes: new Map() }
+    return !hasPinned ? 'none' : hasUnpinned ? 'some' : 'all'
   })
 
 export const parentPinAxis = (entries: readonly ExpandedEntry[], resourceId: MasterDataResourceId): ParentPinAxis =>
-  cachedCompute(pinIndexOf(entries).axes, resourceId, () => {
+  cachedComputeTwoLevel(axesOfEntries, entries, resourceId, () => {
     const unconstrained: number[] = []
     const byRowId = new Map<MountedRowId, number[]>()
     let qualified = false
@@ -49,7 +47,7 @@ export const parentPinAxis = (entries: readonly ExpandedEntry[], resourceId: Mas
 /** Whether each ancestor row to which entries are pinned is the one that its id says. Tells the first that is not. */
 export function validateParentPins(input: RowScopeFilterInput): boolean {
   const { entries, filterChain, resource } = input
-  if (pinIndexOf(entries).carriers === 'none') return true
+  if (pinCarriersOf(entries) === 'none') return true
   const invalid = filterChain.find((link) => !hasValidPins(input, link))
   if (invalid === undefined) return true
   reportRowScopeFailure(input, inferredHostUnavailable(resource.id, invalid))
@@ -70,7 +68,7 @@ export function filterByParentInstanceIds(
   entries: readonly ExpandedEntry[],
   input: RowScopeFilterInput,
 ): readonly ExpandedEntry[] {
-  const { carriers } = pinIndexOf(entries)
+  const carriers = pinCarriersOf(entries)
   if (carriers === 'none') return entries
   if (carriers === 'some') {
     recordMixedParentIds(input)
@@ -127,7 +125,7 @@ export function fanoutPositionOf(
   entries: readonly ExpandedEntry[],
   nearestFirst: readonly FilterChainLink[],
 ): number | undefined {
-  if (pinIndexOf(entries).carriers === 'none') return undefined
+  if (pinCarriersOf(entries) === 'none') return undefined
   const position = nearestFirst.findIndex(({ resourceId, instanceId }) =>
     parentPinAxis(entries, resourceId).byRowId.has(instanceId),
   )

@@ -109,7 +109,7 @@ export class TypeResolutions {
   /** Nothing for what no package declares. */
   at(declaration: PackageTypeKey): TypeResolution | undefined {
     const type = this.#structure.declarationAt(declaration)
-    if (type?.kind !== 'overlay') return type && localResolutionOf(type, declaration)
+    if (type?.kind !== 'overlay') return type && localResolutionOf(type, declaration.packageId)
     const known = this.#byDeclaration.get(PackageTypeKey.toKeyString(declaration))
     if (known !== undefined) return known
     const lineage = [declaration, ...this.#roots.selectedAncestors(declaration)]
@@ -150,7 +150,7 @@ export class TypeResolutions {
     const type =
       this.#structure.declarationAt(declaration) ??
       invariantViolation('Invariant violation: selected declaration must exist')
-    if (type.kind === 'local') return localResolutionOf(type, declaration)
+    if (type.kind === 'local') return localResolutionOf(type, packageId)
     const link = this.#roots.links.linkOf(declaration)
     return overlayResolution(type, {
       packageId,
@@ -162,15 +162,18 @@ export class TypeResolutions {
   }
 }
 
-const localResolutionOf = (domainType: LocalDomainType, declaration: PackageTypeKey): LocalTypeResolution =>
-  cachedComputeTwoLevel(localResolutions, domainType, declaration.packageId, () => ({
-    kind: 'local',
-    declaration,
-    domainType,
-    resolved: resolveLocalType(domainType, declaration.packageId),
-    canonicalType: declaration,
-    diagnostics: [],
-  }))
+const localResolutionOf = (domainType: LocalDomainType, packageId: PackageId): LocalTypeResolution =>
+  cachedComputeTwoLevel(localResolutions, domainType, packageId, () => {
+    const declaration = { packageId, domainTypeId: domainType.id }
+    return {
+      kind: 'local',
+      declaration,
+      domainType,
+      resolved: resolveLocalType(domainType, packageId),
+      canonicalType: declaration,
+      diagnostics: [],
+    }
+  })
 
 function overlayResolution(overlay: OverlayDomainType, inputs: OverlayInputs): OverlayTypeResolution {
   const { source, ...others } = inputs

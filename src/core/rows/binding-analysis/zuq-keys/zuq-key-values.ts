@@ -8,7 +8,7 @@ import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { ancestorsOf } from '#core/model/references/parent-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { MasterDataResourceCollection } from '#core/model/resources/resource-collections.ts'
-import { cachedCompute, cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, entryOfWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
@@ -116,7 +116,7 @@ export function createPackageMountedZuqKeyResolver({
   const newCache = () => new Map<MasterDataResourceId, MountedZuqKeys | null>()
   const keysById =
     masterDataResources === undefined
-      ? cachedComputeWeakChain(keysOfPackage, [bound.project.structure, pkg, catalog], '', newCache)
+      ? entryOfWeakChain(keysOfPackage, [bound.project.structure, pkg, catalog], '', newCache)
       : newCache()
   const own = masterDataResources ?? pkg.masterDataResources
   const resolve = (id: MasterDataResourceId): MountedZuqKeys | null => {
