@@ -62,6 +62,7 @@ export const PAYLOAD_FORMS = {
   unwatchProjectChanges: ofProject,
 
   selectPackageDirectory: withoutPayload,
+  cancelPackageSelection: withoutPayload,
   loadPackageFromDirectory: {
     maxBytes: SHORT_REQUEST_BYTES,
     schema: z.strictObject({ packageCapabilityId: z.string(), selectedPackageDirectoryName: z.string() }),

@@ -54,6 +54,8 @@ export const REPLY_SCHEMAS = {
 
   /** null also when the user did not allow the folder to be read. */
   selectPackageDirectory: selectedPackageDirectory.nullable(),
+  /** False when the window was asking for no package. */
+  cancelPackageSelection: z.boolean(),
   loadPackageFromDirectory: packageLoadReply,
   loadBundledFeaturePackage: packageLoadReply,
   selectLocalDependencyProject: directoryCapability.nullable(),

@@ -86,10 +86,14 @@ export interface FolderDialog {
   title: string
   message?: string
   canCreate: boolean
+  /** Closes the dialog as if the user had cancelled. */
+  signal?: AbortSignal
 }
 
 export interface MessageBox {
   window: ShellWindow
+  /** Closes the box as if the user had cancelled. */
+  signal?: AbortSignal
   type: 'info' | 'question' | 'warning' | 'error'
   title?: string
   message: string

@@ -88,6 +88,7 @@ export function createHostBridge(host: VarnHost): HostBridge {
     watchProjectChanges: (payload) => request('watchProjectChanges', payload),
     unwatchProjectChanges: (payload) => request('unwatchProjectChanges', payload),
     selectPackageDirectory: () => request('selectPackageDirectory'),
+    cancelPackageSelection: () => request('cancelPackageSelection'),
     loadPackageFromDirectory: (payload) => request('loadPackageFromDirectory', payload),
     loadBundledFeaturePackage: (payload) => request('loadBundledFeaturePackage', payload),
     selectLocalDependencyProject: () => request('selectLocalDependencyProject'),

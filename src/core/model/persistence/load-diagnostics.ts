@@ -88,6 +88,11 @@ export const ProjectLoadDiagnostics = {
     cause,
   }),
 
+  accessDenied: (paths: Paths, message: string, cause: string): ProjectLoadDiagnostic => ({
+    ...localized('io_error', paths, message, 'accessDenied', { path: paths[0] }),
+    cause,
+  }),
+
   parseError: (paths: Paths, message: string, cause: string): ProjectLoadDiagnostic => ({
     ...localized('parse_error', paths, message, 'fileDamaged', { path: paths[0] }),
     cause,

@@ -67,6 +67,19 @@ test('a package that the user chose and allowed is loaded once, and may be read 
   expect(await window.request('loadPackageFromDirectory', request)).toHaveProperty('rejection')
 })
 
+test('the dialog for a package closes when the window wants none any more', async () => {
+  const shown = Promise.withResolvers<void>()
+  shell.folderAnswers.push(({ signal }) => {
+    shown.resolve()
+    return new Promise((resolve) => signal?.addEventListener('abort', () => resolve(null)))
+  })
+  const selecting = window.request('selectPackageDirectory')
+  await shown.promise
+  expect(await window.request('cancelPackageSelection')).toEqual({ reply: true })
+  expect(await selecting).toEqual({ reply: null })
+  expect(await window.request('cancelPackageSelection')).toEqual({ reply: false })
+})
+
 test('a package whose reading the user does not allow stays unread', async () => {
   shell.buttonAnswers.push(1)
   expect(await selectPackage(join(folder, 'other/packages/items'))).toBeNull()

@@ -6,6 +6,7 @@ import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order
 import { assertNever } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
 import { asError, errorCode } from '#host/files/error-code.ts'
+import { fileFailureKindOf } from '#host/files/file-failure-kind.ts'
 import { statusOf } from '#host/files/guarded-file.ts'
 import { isIgnoredName } from '#host/files/ignored-names.ts'
 import { type JsonReadFailure, readJsonFile } from '#host/files/project-json.ts'
@@ -20,18 +21,30 @@ export type FolderEntry = {
 /** In ordinal order of the names. A folder that is missing is empty. */
 export function listFolder(path: string, label: string): Result<readonly FolderEntry[], ProjectLoadDiagnostic> {
   try {
-    if (statusOf(path)?.isSymbolicLink()) return unlisted(path, label, `${label} must not be a symbolic link`)
+    if (statusOf(path)?.isSymbolicLink()) throw new Error(`${label} must not be a symbolic link`)
     const entries = readdirSync(path, { withFileTypes: true })
       .filter(({ name }) => !isIgnoredName(name))
       .map((entry): FolderEntry => ({ name: entry.name, path: join(path, entry.name), kind: kindOf(entry) }))
     return Result.success(entries.sort((a, b) => compareIdentifierOrdinal(a.name, b.name)))
   } catch (error) {
-    return errorCode(error) === 'ENOENT' ? Result.success([]) : unlisted(path, label, asError(error).message)
+    return errorCode(error) === 'ENOENT'
+      ? Result.success([])
+      : Result.failure(notRead(path, `Failed to read ${label}`, error))
   }
 }
 
-const unlisted = (path: string, label: string, cause: string): Result<never, ProjectLoadDiagnostic> =>
-  Result.failure(ProjectLoadDiagnostics.ioError([path], `Failed to read ${label}: ${cause}`, cause))
+/** `subject` begins the English message, which goes on with the cause. */
+export function notRead(path: string, subject: string, error: unknown): ProjectLoadDiagnostic {
+  const cause = asError(error).message
+  const text = `${subject}: ${cause}`
+  return fileFailureKindOf(error) === 'accessDenied'
+    ? ProjectLoadDiagnostics.accessDenied([refusedPath(error) ?? path], text, cause)
+    : ProjectLoadDiagnostics.ioError([path], text, cause)
+}
+
+/** It may lie deeper than what was to be read. */
+const refusedPath = (error: unknown): string | undefined =>
+  error instanceof Error && 'path' in error && typeof error.path === 'string' ? error.path : undefined
 
 function kindOf(entry: Dirent): FolderEntry['kind'] {
   if (entry.isDirectory()) return 'folder'
@@ -55,7 +68,7 @@ export function readProblem(path: string, subject: string, failure: JsonReadFail
   switch (failure.kind) {
     case 'not_found':
     case 'io_error':
-      return ProjectLoadDiagnostics.ioError([path], `Failed to read the ${subject} ${path}: ${cause}`, cause)
+      return notRead(path, `Failed to read the ${subject} ${path}`, failure.cause)
     case 'invalid_json': {
       const message = failure.hasConflictMarks
         ? `The ${subject} ${path} holds both sides of a merge conflict ("<<<<<<<"). Resolve the conflict in this file, ` +

@@ -22,7 +22,7 @@ import {
   PACKAGE_FOLDERS,
 } from '#host/packages/package-files/package-to-files.ts'
 import { RESOURCE_FILE_NAME, withScripts } from '#host/packages/package-files/resource-files.ts'
-import { type FolderEntry, isSameFileName, listFolder, readRecord } from './folder-rules.ts'
+import { type FolderEntry, isSameFileName, listFolder, notRead, readRecord } from './folder-rules.ts'
 import { PACKAGE_PARTS, type PackageFinding, type PackagePart } from './package-finding.ts'
 import type { PersistedPackageRecords, PersistedResource, StoredRecord } from './restore-package.ts'
 
@@ -115,9 +115,7 @@ export class PackageFolderReader {
         const outputFileName = name.slice(0, -CODE_TEMPLATE_ENDING.length).normalize('NFC')
         templates.push(this.#from(path, { outputFileName, templateSource: text.value }))
       } else if (text.error.kind !== 'not_found') {
-        const cause = text.error.cause.message
-        const message = `Failed to read code template: ${cause}`
-        this.#report('codeTemplates', ProjectLoadDiagnostics.ioError([path], message, cause))
+        this.#report('codeTemplates', notRead(path, 'Failed to read code template', text.error.cause))
       }
       yield
     }
@@ -305,7 +303,7 @@ export class PackageFolderReader {
 }
 
 function readScript(path: string): Result<string, ProjectLoadDiagnostic> {
-  return Result.mapError(readBoundedProjectFile(path, 'luaScript'), ({ cause: { message } }) =>
-    ProjectLoadDiagnostics.ioError([path], `Failed to read the Lua script ${path}: ${message}`, message),
+  return Result.mapError(readBoundedProjectFile(path, 'luaScript'), ({ cause }) =>
+    notRead(path, `Failed to read the Lua script ${path}`, cause),
   )
 }

@@ -8,10 +8,11 @@ import { type Diagnostic, DiagnosticResult } from '#core/values/errors/diagnosti
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { findAppDataFolder } from '#host/app-data/app-data-folder.ts'
-import { asError, errorCode } from '#host/files/error-code.ts'
+import { errorCode } from '#host/files/error-code.ts'
 import { FolderLock } from '#host/files/folder-lock.ts'
 import { ReadBoundary, type ReadRoot } from '#host/files/read-boundary.ts'
 import { cacheRootIn } from '#host/packages/cache/cache-paths.ts'
+import { notRead } from '#host/packages/package-folder/folder-rules.ts'
 import type { KnownState } from '#host/project-store/save/known-state.ts'
 import {
   describeInterruptedSave,
@@ -64,7 +65,9 @@ export async function loadProjectFolder(
   const load = async (unlisted?: Error) => {
     const loaded = await readFolder(canonicalDir, catalog, options)
     // A load that fails by itself says more.
-    return unlisted && loaded.kind === 'success' ? failedBy(unlistedProject(canonicalDir, unlisted.message)) : loaded
+    return unlisted && loaded.kind === 'success'
+      ? failedBy(notRead(canonicalDir, `${canonicalDir} could not be read`, unlisted))
+      : loaded
   }
   const { value: result, lockReleaseFailure } = await lock.value.hold(async () => {
     const leftover = findLeftover(canonicalDir)
@@ -90,18 +93,14 @@ export async function fetchDependencies(
   return folder.kind === 'failure' ? failedBy(folder.error) : readFolder(folder.value, catalog, options)
 }
 
-const unlistedProject = (projectDir: string, cause: string): ProjectLoadDiagnostic =>
-  ProjectLoadDiagnostics.ioError([projectDir], `${projectDir} could not be read: ${cause}`, cause)
-
 function canonicalFolder(projectDir: string): Result<string, ProjectLoadDiagnostic> {
   try {
     return Result.success(realpathSync.native(projectDir))
   } catch (error) {
-    const cause = asError(error).message
     return Result.failure(
       errorCode(error) === 'ENOENT'
         ? ProjectLoadDiagnostics.projectMissing(projectDir)
-        : ProjectLoadDiagnostics.ioError([projectDir], `${projectDir} could not be opened: ${cause}`, cause),
+        : notRead(projectDir, `${projectDir} could not be opened`, error),
     )
   }
 }
@@ -117,9 +116,7 @@ function findLeftover(projectDir: string): ProjectLoadDiagnostic | undefined {
     const backups = judgeSaveBackup(projectDir)
     return backups && interruptedSaveProblem(projectDir, describeInterruptedSave(backups))
   } catch (error) {
-    const cause = asError(error).message
-    const message = `Whether a save of ${projectDir} was interrupted could not be told: ${cause}`
-    return ProjectLoadDiagnostics.ioError([projectDir], message, cause)
+    return notRead(projectDir, `Whether a save of ${projectDir} was interrupted could not be told`, error)
   }
 }
 

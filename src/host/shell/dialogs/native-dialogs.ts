@@ -1,6 +1,6 @@
 import { errorCode } from '#host/files/error-code.ts'
 import { ObstacleError } from '#host/files/obstacle-error.ts'
-import type { NativeDialogs, ShellWindow } from '#host/shell/desktop-shell.ts'
+import type { FolderDialog, NativeDialogs, ShellWindow } from '#host/shell/desktop-shell.ts'
 import type { ProgramRun, RunProgram } from '#host/shell/system/run-program.ts'
 import type { DialogPrograms } from './dialog-programs.ts'
 import { kdialogPrograms } from './kdialog.ts'
@@ -36,15 +36,18 @@ export function createNativeDialogs({ platform, run, closed }: DialogSurrounding
     throw new Error(message)
   }
 
+  const endOf = ({ window, signal }: Pick<FolderDialog, 'window' | 'signal'>): AbortSignal =>
+    AbortSignal.any([closed(window), ...(signal ? [signal] : [])])
+
   return {
     async pickFolder(dialog) {
-      const signal = closed(dialog.window)
+      const signal = endOf(dialog)
       if (signal.aborted) return null
       const { programs, outcome } = await show((programs) => programs.folder(dialog), signal)
       return signal.aborted ? null : programs.readFolder(outcome)
     },
     async messageBox(box) {
-      const signal = closed(box.window)
+      const signal = endOf(box)
       if (signal.aborted) return box.cancelButton
       const { programs, outcome } = await show((programs) => programs.message(box), signal)
       return signal.aborted ? box.cancelButton : (programs.readButton(box, outcome) ?? box.cancelButton)

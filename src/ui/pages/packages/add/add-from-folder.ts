@@ -12,11 +12,17 @@ import type { TargetPackage } from './target-package.ts'
 
 /** Asks for a package folder and adds the package from there, with those beside it that it needs. */
 export async function addFromFolder(target: TargetPackage, options: AdditionOptions = {}): Promise<AdditionOutcome> {
+  const { signal } = options
+  // Who cancels here expects the system's dialog to close as well.
+  const cancel = () => void requireHostBridge().cancelPackageSelection()
   let selected: SelectedPackageDirectory | null
   try {
+    signal?.addEventListener('abort', cancel)
     selected = await requireHostBridge().selectPackageDirectory()
   } catch (thrown) {
     return Result.failure(hostFailure(thrown))
+  } finally {
+    signal?.removeEventListener('abort', cancel)
   }
   if (selected === null) return null
   const { capabilityId: packageCapabilityId, selectedPackageDirectoryName } = selected

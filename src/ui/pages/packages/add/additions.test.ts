@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { PackageLoadReply } from '#core/contract/package-channels.ts'
 import { FeatureCatalog } from '#core/editing/packages/feature-catalog.ts'
 import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
@@ -100,6 +100,17 @@ test('a package from a folder comes with the ones beside it; one that cannot be 
   expect(await addFromFolder(game)).toMatchObject({ error: { diagnostics: [{ message: 'No package.json' }] } })
   host.answer({ selectPackageDirectory: null })
   expect(await addFromFolder(game)).toBeNull()
+})
+
+test('who cancels while the system asks for a folder is asked no longer', async () => {
+  const held = host.hold('selectPackageDirectory')
+  host.answer({ cancelPackageSelection: true })
+  const controller = new AbortController()
+  const adding = addFromFolder(game, { signal: controller.signal })
+  controller.abort()
+  await vi.waitFor(() => expect(host.requestsOf('cancelPackageSelection')).toHaveLength(1))
+  held.release(null)
+  expect(await adding).toBeNull()
 })
 
 const feature = (id: string, dependsOn: readonly string[]) => ({
