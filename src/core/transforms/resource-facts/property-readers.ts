@@ -136,7 +136,9 @@ function noteRowScope(
   }
   const scope = collectMountScopeRefs(bound, catalog, resource)
   if (scope === undefined) return
-  for (const { direction, ancestor, property } of scope.refs) {
+  // A resource that takes over the rows of its parent chooses none.
+  const refs = resource.ownMountPath === undefined ? [] : scope.refs
+  for (const { direction, ancestor, property } of refs) {
     const holder: MountedSite | undefined = direction === 'childRefToAncestor' ? own : ancestor.site
     readers.note(holder && mountedSiteRowSourceKey(holder), property.id, 'follow')
   }
