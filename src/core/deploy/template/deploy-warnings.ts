@@ -165,6 +165,19 @@ export type DeployTemplateWarning<Kind extends DeployTemplateWarningKind = Deplo
   [K in Kind]: { readonly kind: K } & WarningFields[K]
 }[Kind]
 
+/** Warnings that refusals of a build may explain. */
+export type ExplainedWarning = DeployTemplateWarning<
+  { [K in DeployTemplateWarningKind]: 'refusals' extends keyof WarningFields[K] ? K : never }[DeployTemplateWarningKind]
+>
+
+const EXPLAINED: Readonly<Record<ExplainedWarning['kind'], true>> = {
+  namespaceExpansionFailed: true,
+  settingsBuildFailed: true,
+}
+
+export const isExplainedWarning = (warning: DeployTemplateWarning): warning is ExplainedWarning =>
+  Object.hasOwn(EXPLAINED, warning.kind)
+
 /** Warnings that gather what a build reports about one resource. */
 export type ReportGroupWarning = DeployTemplateWarning<'masterDataBuildWarning' | 'namespaceBuildWarning'>
 

@@ -2,9 +2,10 @@ import type { BuildRefusalError, MasterDataBuildError } from '#core/deploy/build
 import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
 import { masterDataBuildRefusals } from '#core/deploy/build/namespaces/build-refusals.ts'
 import type { MasterDataBuildRefusal, NamespaceNotBuilt } from '#core/deploy/build/namespaces/namespace-judgement.ts'
-import type { DeployTemplateWarning } from '#core/deploy/template/deploy-warnings.ts'
+import { type DeployTemplateWarning, isExplainedWarning } from '#core/deploy/template/deploy-warnings.ts'
 import type { InlineRowIssue } from '#core/model/instances/inline-element-rows.ts'
 import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
+import { assertNever } from '#core/values/invariant.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 
 /** The row, or the element in one, where a person mends the cause of a warning. */
@@ -79,8 +80,23 @@ export function standaloneSites(packageId: PackageId, warning: DeployTemplateWar
     case 'namespaceChildNonStaticBindings':
     case 'namespaceChildMissingName':
       return [{ packageId, resourceId: warning.resourceId }]
-    default:
+    case 'noServiceCatalog':
+    case 'noRootModel':
+    case 'instanceTypeUnresolved':
+    case 'actionPropertyTransformTargetMissing':
+    case 'actionPropertyTransformInvalid':
+    case 'overlayOnOwnRow':
+    case 'overlayTargetsMissingRow':
+    case 'overlayOnSuppressedRow':
+    case 'inlineElementIdentityUnresolved':
+    case 'inlineElementKeyDuplicate':
+    case 'compositeKeyDeployIdInvalid':
+    case 'compositeKeyDeployIdCollision':
+    case 'compositeKeyStoredIdShadowed':
+    case 'referenceTakenOver':
       return []
+    default:
+      return assertNever(warning)
   }
 }
 
@@ -103,8 +119,19 @@ export function errorSites(packageId: PackageId, error: MasterDataBuildError): r
         const resourceId = reportedResource(related)
         return resourceId === undefined ? [] : [{ packageId, resourceId }]
       })
-    default:
+    case 'buildBlocked':
+    case 'nonLocalMountPath':
+    case 'ownedSourceUnresolved':
+    case 'rowSourceUnresolved':
+    case 'unsupportedUnmountedBinding':
+    case 'unsupportedUnmountedProgram':
+    case 'parseElementTypeFailed':
+    case 'itemCountAboveMaximum':
+    case 'masterDataValueBelowMinimum':
+    case 'masterDataValueAboveMaximum':
       return []
+    default:
+      return assertNever(error)
   }
 }
 
@@ -116,6 +143,7 @@ export function deployWarningBuildRefusals(
   packageId: PackageId,
   warning: DeployTemplateWarning,
 ): readonly MasterDataBuildRefusal[] {
+  if (!isExplainedWarning(warning)) return []
   if (warning.kind === 'settingsBuildFailed') {
     const { detail, resourceId, refusals = [] } = warning
     if (detail.kind !== 'structured') return []
@@ -128,7 +156,7 @@ export function deployWarningBuildRefusals(
     if (refusals.length > 0 && refusals.every(isOwn)) return refusals
     return isRefusalError(error) ? masterDataBuildRefusals(packageId, resourceId, { kind: 'refused', error }) : []
   }
-  if (warning.kind !== 'namespaceExpansionFailed' || warning.reason.kind !== 'expansionFailed') return []
+  if (warning.reason.kind !== 'expansionFailed') return []
   const { reason, deployment, resourceId, refusals = [] } = warning
   const judgement: NamespaceNotBuilt | Extract<typeof deployment, { readonly kind: 'bindingRefused' }> =
     deployment?.kind === 'bindingRefused' || deployment?.reason === reason
