@@ -24,6 +24,10 @@ test.each(['Shop.cs', '..hidden', 'a..b', 'console.cs', 'ショップ.cs', ' lea
   expect(validateFileName(name)).toEqual(Result.success())
 })
 
+test('a long run of spaces inside a name is judged at once', () => {
+  expect(validateFileName(`a${' '.repeat(1_000_000)}a`)).toEqual(Result.success())
+})
+
 test('names that differ in letter case or in the composition of a letter are one file', () => {
   expect(fileNameKey('Caf\u00e9.cs')).toBe(fileNameKey('cafe\u0301.CS'))
 })

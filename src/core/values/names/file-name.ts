@@ -31,7 +31,8 @@ export const isReservedFileNameChar = (character: string): boolean => RESERVED_C
 export const fileNameKey = (name: string): string => name.normalize('NFC').toLowerCase()
 
 function refusalOf(name: string): FileNameRefusal | undefined {
-  const trimmed = name.replace(/^ +| +$/g, '')
+  // Each run of spaces is looked at once, however long it is.
+  const trimmed = name.replace(/^ +|(?<! ) +$/g, '')
   if (trimmed === '') return 'empty'
   if (trimmed === '.') return 'current_directory'
   if (trimmed === '..') return 'parent_directory'

@@ -50,13 +50,13 @@ export function validateArchiveEntry(
   onFirstSegment: (segment: string) => void,
   maxDepth: number,
 ): void {
+  if (path.length > ARCHIVE_LIMITS.maxPathLength) throw unsafePath(path)
   const segments = segmentsOf(path)
   const [first] = segments
   if (
     /[\0\\]|^\//.test(path) ||
     first === undefined ||
     segments.some((segment) => validateFileName(segment).kind === 'failure') ||
-    path.length > ARCHIVE_LIMITS.maxPathLength ||
     segments.length - 1 > maxDepth
   ) {
     throw unsafePath(path)

@@ -5,7 +5,7 @@ import { invalidInput, registryFailure } from './upstream-request.ts'
 
 /** The range, unless it asks for no version in particular: manifests write "*" where none was given. */
 export const statedRange = (range: string | undefined): string | undefined =>
-  range === undefined || /^\s*\*?\s*$/.test(range) ? undefined : range
+  range === undefined || ['', '*'].includes(range.trim()) ? undefined : range
 
 /** The refusal of a text that is no range. */
 export function invalidRange(range: string): Failure<RegistryFailure> | undefined {
