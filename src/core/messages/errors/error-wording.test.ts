@@ -11,6 +11,7 @@ import {
 import { IPC_REJECTION_MESSAGES } from '#core/values/errors/ipc-rejection.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
 import { errorWordingIn } from './error-wording.ts'
+import { REFUSAL_CODES } from './validation-texts.ts'
 
 const wording = errorWordingIn({ translations: await strictTranslator('en') })
 
@@ -20,6 +21,38 @@ const tooLarge = DisplayError.adapter(DeployUiErrorCode.TemplateTooLarge, 'too l
 })
 
 const unreadable = DisplayError.adapter(HOST_OBSTACLE_CODES.unreadableFile, '', { params: { path: '/a.json' } })
+
+/** What the refusals name, under the names by which errors carry it. */
+const CARRIED = {
+  arrayProperty: 'roles',
+  count: 2,
+  domainTypeName: 'Quest',
+  keyName: 'questName',
+  modelName: 'QuestModel',
+  namespaceName: 'quests',
+  packageName: 'season',
+  packageNames: ['season', 'quests'],
+  parameterName: 'name',
+  propertyName: 'next',
+  resolverSourceName: 'Quest',
+  resourceName: 'Quest__Namespace__quests',
+  rowId: '1-9',
+  sourceKeyName: 'questName',
+  sourcePackageId: 'season',
+  type: { packageId: 'quests', domainTypeId: 'dt_Quest' },
+  values: ['open'],
+  viewPackageName: 'quests',
+  zuqKeyName: 'questName',
+}
+
+test.each(LANGUAGES)('every refused edit says why, and what to do (%s)', async (language) => {
+  const { errorParts } = errorWordingIn({ translations: await strictTranslator(language) })
+  for (const code of REFUSAL_CODES) {
+    const { headline } = errorParts(typedValidationError({ code, context: CARRIED }))
+    expect(headline).toMatch(/[^.。]([.。] ?)[^.。]+[.。]$/)
+    expect(headline).not.toMatch(/""|「」|: [.。]|\{\{|\$t\(/)
+  }
+})
 
 test.each(LANGUAGES)('every error code that can occur has its own text (%s)', async (language) => {
   const { errorLine } = errorWordingIn({ translations: await strictTranslator(language) })
@@ -83,9 +116,18 @@ describe('an error is shown with', () => {
       'There are 2 problems to solve first. The project files could not be read or written. Disk full. The package "quests" was not found. It may have been deleted; choose again.',
     ],
     [
-      'each item that was refused',
-      { kind: 'allRefused', scope: 'step', single: false, diagnostics: [{ kind: 'rowKept' }, { kind: 'cellLocked' }] },
-      'Nothing was changed, because 2 items were refused. rowKept. cellLocked',
+      'why each item was refused, equal reasons once',
+      {
+        kind: 'allRefused',
+        scope: 'step',
+        single: false,
+        diagnostics: [
+          { kind: 'row', error: ApplicationError.notFound('Instance', 'a') },
+          { kind: 'row', error: ApplicationError.notFound('Instance', 'b') },
+          { kind: 'cell', error: { kind: 'cellChangedBeforeClear' } },
+        ],
+      },
+      'Nothing was changed, because 3 items were refused. The row was not found. It may have been deleted; choose again. The cell was changed meanwhile, so it was not cleared.',
     ],
   ])('%s', (_, error, line) => {
     expect(wording.errorLine(error)).toBe(line)

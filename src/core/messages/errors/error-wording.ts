@@ -1,12 +1,8 @@
 import type { BackendFailureCode, DeployUiErrorCode } from '#core/contract/backend.ts'
-import { notFound } from '#core/messages/labels.ts'
-import { joinSentences } from '#core/messages/name-list.ts'
-import { contentErrorParts } from '#core/messages/packages/content-refusal.ts'
-import { installErrorParts } from '#core/messages/packages/install-refusal.ts'
-import { registryFailureLines } from '#core/messages/packages/registry-failure.ts'
+import { createFindingNames, type FindingNames } from '#core/messages/findings/finding-names.ts'
 import type { TextBelow, TextKey } from '#core/messages/text-key.ts'
 import type { Translate } from '#core/messages/translator.ts'
-import type { ApplicationError, MessageContext } from '#core/values/errors/application-error.ts'
+import { isApplicationError, type MessageContext, type TaggedRecord } from '#core/values/errors/application-error.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import {
   ADAPTER_ERROR_CODES,
@@ -16,14 +12,10 @@ import {
   type HOST_OBSTACLE_CODES,
 } from '#core/values/errors/display-error.ts'
 import type { DirectoryCapabilityKind, DirectoryRefusal, IpcRejectionCode } from '#core/values/errors/ipc-rejection.ts'
-import { assertNever } from '#core/values/invariant.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
-import { catalogErrorParts } from './catalog-error.ts'
-import { localDependencyErrorParts } from './local-dependency.ts'
+import { applicationErrorParts, type ErrorParts, lineOf } from './application-error-texts.ts'
 import { isProjectAdapterCode, PROJECT_ADAPTER_MESSAGE_KEYS, type ProjectAdapterCode } from './project-adapter.ts'
-import { formatRestoreFailures } from './restore-failure.ts'
-import { saveErrorParts } from './save-reason.ts'
-import { carriedLines, unlocalizedErrorParts } from './unlocalized-error.ts'
+import { carriedLines } from './unlocalized-error.ts'
 
 /** Turns errors into what the user reads, in the language of its translations. */
 export interface ErrorWording {
@@ -34,11 +26,20 @@ export interface ErrorWording {
   diagnostic(diagnostic: Diagnostic): string
 }
 
-/** Errors without a text of their own are shown by their code and what they carry. */
-export function errorWordingIn({ translations: t }: { readonly translations: Translate }): ErrorWording {
-  const errorParts = (error: DisplayError): Parts => displayParts(t, error)
+/**
+ * Errors without a text of their own are shown by their code and what they carry. Without `names` the things of a
+ * project are called as the errors call them.
+ */
+export function errorWordingIn({
+  translations: t,
+  names = createFindingNames(t),
+}: {
+  readonly translations: Translate
+  readonly names?: FindingNames
+}): ErrorWording {
+  const errorParts = (error: DisplayError): ErrorParts => displayParts(error, names)
   return {
-    errorLine: (error) => lineOf(t, errorParts(error)),
+    errorLine: (error) => lineOf(errorParts(error), names),
     errorParts,
     errorAlert(error) {
       const { headline, details } = errorParts(error)
@@ -47,10 +48,6 @@ export function errorWordingIn({ translations: t }: { readonly translations: Tra
     diagnostic: (diagnostic) => diagnosticLine(t, diagnostic),
   }
 }
-
-type Parts = { readonly headline: string; readonly details: readonly string[] }
-
-const lineOf = (t: Translate, { headline, details }: Parts): string => joinSentences(t, [headline, ...details])
 
 /** Codes of failures outside the domain core that have a text. */
 type WordedCode =
@@ -130,10 +127,11 @@ const CODES_WITH_MESSAGE: readonly string[] = [
   ADAPTER_ERROR_CODES.hostContractBroken,
 ]
 
-function displayParts(t: Translate, error: DisplayError): Parts {
+function displayParts(error: DisplayError, names: FindingNames): ErrorParts {
+  const { t } = names
   switch (error.kind) {
     case 'diagnosedError': {
-      const { headline, details } = displayParts(t, error.error)
+      const { headline, details } = displayParts(error.error, names)
       const problems = error.diagnostics.filter(({ severity }) => severity === 'error')
       // What a message joins in English, the diagnostics say in the user's language.
       const joined = problems.map(({ message }) => message).join('; ')
@@ -145,14 +143,21 @@ function displayParts(t: Translate, error: DisplayError): Parts {
     case 'allRefused':
       return {
         headline: t('validation:stepRefused', { count: error.diagnostics.length }),
-        details: error.diagnostics.map(({ kind }) => kind),
+        details: [...new Set(error.diagnostics.flatMap((diagnostic) => refusedItemLines(diagnostic, names)))],
       }
     default:
-      return applicationErrorParts(t, error)
+      return applicationErrorParts(error, names)
   }
 }
 
-function adapterParts(t: Translate, error: AdapterError): Parts {
+/** Each row or cell of a refused step has an error of its own. */
+function refusedItemLines({ error }: TaggedRecord, names: FindingNames): readonly string[] {
+  if (isApplicationError(error)) return [lineOf(applicationErrorParts(error, names), names)]
+  const isOvertaken = isPlainObject(error) && error.kind === 'cellChangedBeforeClear'
+  return isOvertaken ? [names.t('validation:applicationError.cellChangedBeforeClear')] : []
+}
+
+function adapterParts(t: Translate, error: AdapterError): ErrorParts {
   const details = detailLines(t, error.details)
   const textKey = textKeyOf(error.code)
   if (textKey === undefined) {
@@ -184,60 +189,6 @@ function detailLines(t: Translate, details: AdapterError['details']): readonly s
     if (typeof component !== 'string' || typeof message !== 'string') return []
     return [t('validation:adapters.kvx.reason', { component, message })]
   })
-}
-
-function applicationErrorParts(t: Translate, error: ApplicationError): Parts {
-  const worded = wordedParts(t, error)
-  if (worded !== undefined) return worded
-  const { code, carried } = unlocalizedErrorParts(error)
-  return { headline: t('validation:errorWithoutText', { code }), details: carried }
-}
-
-/** Nothing for the kinds that have no text yet. */
-function wordedParts(t: Translate, error: ApplicationError): Parts | undefined {
-  switch (error.kind) {
-    case 'notFound':
-      return { headline: notFound(t, error), details: [] }
-    case 'restoreFailed': {
-      const { restores = [], unchained = { files: [], unnamed: 0 } } = error
-      const { headline, causes } = formatRestoreFailures(t, restores, unchained, (refusal) => {
-        const parts = wordedParts(t, refusal)
-        return parts && [parts.headline, ...parts.details]
-      })
-      return { headline, details: causes }
-    }
-    case 'structuralProblems':
-      return {
-        headline: t('validation:applicationError.severalProblems', { count: error.errors.length }),
-        details: error.errors.map((problem) => lineOf(t, applicationErrorParts(t, problem))),
-      }
-    case 'serializationError':
-    case 'storageError':
-      return { headline: t(`validation:applicationError.${error.kind}`), details: [error.message] }
-    case 'registryError':
-      return { headline: t('validation:applicationError.registryError'), details: registryFailureLines(t, error) }
-    case 'validationError':
-      return (
-        saveErrorParts(t, error) ??
-        localDependencyErrorParts(t, error) ??
-        installErrorParts(t, error) ??
-        catalogErrorParts(t, error) ??
-        contentErrorParts(t, error)
-      )
-    case 'packageNotEditable':
-      return { headline: t('validation:packageContent.notEditable', { packageId: error.packageId }), details: [] }
-    case 'bindingValidationFailed':
-    case 'projectGenerationFailed':
-    case 'invalidActionTransforms':
-    case 'unresolvedImport':
-    case 'ambiguousTypeName':
-    case 'dependencyResolutionFailed':
-    case 'instanceReferenceRewriteBlocked':
-    case 'hostRefusal':
-      return undefined
-    default:
-      return assertNever(error)
-  }
 }
 
 const diagnosticLine = (t: Translate, { messageKey, message, metadata }: Diagnostic): string =>

@@ -1,6 +1,8 @@
-import { LOCAL_DEPENDENCY_SELECTION_CODES } from '#core/contract/failure-kinds.ts'
+import { LOCAL_DEPENDENCY_SELECTION_CODES, type LocalDependencySelectionCode } from '#core/contract/failure-kinds.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { TypedValidationError } from '#core/values/errors/application-error.ts'
+
+export type LocalDependencyCode = 'localDependencyAuthorizationRequired' | LocalDependencySelectionCode
 
 /** Why packages in other folders kept a project from being opened or saved; nothing for other errors. */
 export function localDependencyErrorParts(

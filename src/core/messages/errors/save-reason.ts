@@ -56,6 +56,8 @@ const TEXTS: Readonly<Record<SaveReasonCode, TextKey>> = {
   writeFailed: 'validation:projectSave.writeFailed.file',
 }
 
+export type SaveCode = `projectSave.${SaveReasonCode}`
+
 const isSaveCode = (code: string): code is SaveReasonCode => Object.hasOwn(TEXTS, code)
 
 /** Why a save failed, and what to do; nothing for errors that no save raises. */

@@ -8,6 +8,7 @@ import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { ResourceId } from '#core/model/references/parent-ref.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import { ResourceRef } from '#core/model/references/resource-ref.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { ActionTransformId, PackageId, UiComponentDefinitionId } from '#core/values/names/identifiers.ts'
 
@@ -38,6 +39,8 @@ export type FindingNames = {
   readonly packages: (refs: readonly NamedPackage[]) => readonly string[]
   readonly type: (type: DiagnosticTypeLabel | PackageTypeKey) => string
   readonly resource: (packageId: PackageId, resourceId: ResourceId) => string
+  /** By the key of a reference, as the package writes it. */
+  readonly resourceRef: (key: string, packageId: PackageId) => string
   readonly transform: (packageId: PackageId, transformId: ActionTransformId) => string
   readonly subject: (subject: ProblemSubject) => string
   /** `path` may lead into the field. */
@@ -59,6 +62,11 @@ export function createFindingNames(t: Translate, lookups: Partial<NameLookups> =
     type: (type) =>
       'kind' in type ? formatDiagnosticTypeLabelForDisplay(t, type) : named(lookups.type?.(type), type.domainTypeId),
     resource: (packageId, id) => named(lookups.resource?.(packageId, id), id),
+    resourceRef(key, packageId) {
+      const ref = ResourceRef.fromKey(key)
+      if (ref === undefined) return shortened(key)
+      return names.resource(ref.kind === 'external' ? ref.sourcePackageId : packageId, ref.resourceId)
+    },
     transform: (packageId, id) => named(lookups.transform?.(packageId, id), id),
     subject(subject) {
       const { packageId } = subject

@@ -1,5 +1,6 @@
 import { shortened } from '#core/messages/shown-value.ts'
 import type { TextBelow, TextKey, TextParams } from '#core/messages/text-key.ts'
+import type { ErrorRecord } from '#core/values/errors/application-error.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { FindingNames } from './finding-names.ts'
 
@@ -13,12 +14,13 @@ export type Remedy = TextBelow<'validation:remedy'>
 export type FactParam = string | number | readonly string[] | FindingText
 
 /** `count` selects the plural form and `context` a variant of the text; the translator keeps other names for itself. */
-export type FactParams = Readonly<Record<string, FactParam>> & {
-  readonly count?: number
-  readonly context?: string
-  readonly defaultValue?: never
-  readonly lng?: never
-  readonly ns?: never
+export type FactParams = {
+  readonly [name: string]: FactParam | undefined
+  readonly count?: number | undefined
+  readonly context?: string | undefined
+  readonly defaultValue?: undefined
+  readonly lng?: undefined
+  readonly ns?: undefined
 }
 
 /** A table holds rows for the members of its set, and is asked for any of them. */
@@ -75,6 +77,13 @@ export const wordedBy =
     }
   }
 
+/** For errors, which know the records of later folders by their tag alone. */
+export const isWordedIn = <Source extends object>(
+  table: AnyWordingTable,
+  tag: 'kind' | 'code',
+  record: ErrorRecord | undefined,
+): record is Source & ErrorRecord => record !== undefined && Object.hasOwn(table, String(record[tag]))
+
 /** The type of the table has made sure that the text is there. */
 const textKeyOf = (stem: string, kind: string): TextKey => `${stem}.${kind}` as TextKey
 
@@ -82,8 +91,8 @@ const textKeyOf = (stem: string, kind: string): TextKey => `${stem}.${kind}` as 
 export const shownParams = (params: FactParams, names: FindingNames): TextParams =>
   Object.fromEntries(Object.entries(params).map(([name, param]) => [name, shownParam(param, names)]))
 
-function shownParam(param: FactParam, names: FindingNames): string | number {
-  if (typeof param === 'number') return param
+function shownParam(param: FactParam | undefined, names: FindingNames): string | number | undefined {
+  if (param === undefined || typeof param === 'number') return param
   if (typeof param === 'string') return shortened(param)
   return 'fact' in param ? param.fact : names.list(param)
 }

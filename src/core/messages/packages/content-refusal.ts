@@ -41,6 +41,18 @@ const TYPE_FAULTS: Readonly<Record<TypeFault, true>> = {
 
 const isTypeFault = (code: string): code is TypeFault => Object.hasOwn(TYPE_FAULTS, code)
 
+/** Codes of errors that this file words. */
+export type ContentCode =
+  | TypeFault
+  | 'duplicate'
+  | 'duplicateCanonicalOverlay'
+  | 'invalidName'
+  | 'invalidOutputFileName'
+  | 'invalidPackageSourceField'
+  | 'invalidPackageVersion'
+  | 'keptByReadOnlyPackages'
+  | 'packageDependsOnItself'
+
 /** What a package cannot hold or be, whether somebody entered it or it stands in a file; nothing for other errors. */
 export function contentErrorParts(
   t: Translate,

@@ -1,5 +1,6 @@
 import type { TextKey } from '#core/messages/text-key.ts'
 import { assertNever } from '#core/values/invariant.ts'
+import { isPlainObject } from '#core/values/json/json-kind.ts'
 import type { RestorePath, RestoreProblem } from './restore-error.ts'
 import { isMappedRestoreRefusal, isRestoreFailure } from './restore-payload-guards.ts'
 import type { ValidationCode } from './validation-code.ts'
@@ -163,6 +164,29 @@ export type RestoreCause =
 export const RestoreFailure = {
   is: (value: unknown): value is RestoreFailure => isRestoreFailure(value),
 }
+
+const KINDS: Readonly<Record<ApplicationError['kind'], true>> = {
+  ambiguousTypeName: true,
+  bindingValidationFailed: true,
+  dependencyResolutionFailed: true,
+  hostRefusal: true,
+  instanceReferenceRewriteBlocked: true,
+  invalidActionTransforms: true,
+  notFound: true,
+  packageNotEditable: true,
+  projectGenerationFailed: true,
+  registryError: true,
+  restoreFailed: true,
+  serializationError: true,
+  storageError: true,
+  structuralProblems: true,
+  unresolvedImport: true,
+  validationError: true,
+}
+
+/** For members of records that are known here only by their tag. */
+export const isApplicationError = (value: unknown): value is ApplicationError =>
+  isPlainObject(value) && typeof value.kind === 'string' && Object.hasOwn(KINDS, value.kind)
 
 export function typedValidationError(error: Omit<TypedValidationError, 'kind'>): TypedValidationError {
   return { kind: 'validationError', ...error }

@@ -1,0 +1,112 @@
+import type { LoaderCtorLiteralProblem } from '#core/catalog/bind/loader-constructor-literals.ts'
+import type { ResourcePathIssue } from '#core/catalog/catalog.ts'
+import type { ValueTypeMismatch } from '#core/catalog/values/static-slot-check.ts'
+import { refusalText } from '#core/messages/errors/validation-texts.ts'
+import type { FindingNames } from '#core/messages/findings/finding-names.ts'
+import { type FindingText, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { wordTransformError } from '#core/messages/transforms/transform-errors.ts'
+import type { BindingIncompatibility, UnwrittenReason } from '#core/rows/binding-analysis/type-grade.ts'
+import type { BindingValidationError } from '#core/transforms/binding-checks/binding-issues.ts'
+import { wordFormula, wordFormulaReference } from './formulas.ts'
+import { wordBindingStructure, wordPathConflict } from './structure.ts'
+import { wordPrimitiveValue } from './values.ts'
+
+type Incompatibility = BindingIncompatibility | UnwrittenReason | { readonly kind: 'ownedInlineElementUnsupported' }
+
+const INCOMPATIBILITIES: WordingTable<'findings:incompatibility', Incompatibility, 'kind'> = {
+  kindMismatch: ['chooseOtherProperty'],
+  primitiveMismatch: ['chooseOtherProperty'],
+  enumValuesMissing: ['addChoices', ({ values }) => ({ values })],
+  innerModelRequiresNestedBindings: ['fillFields'],
+  modelArrayRequiresDecodeBinding: ['fillFields'],
+  zuqRequiresZuqMount: ['chooseResource'],
+  zuqRefRequiresRefOrString: ['chooseOtherProperty'],
+  keyRefRequiresStringKey: ['chooseOtherProperty'],
+  refRequiresStringSlot: ['chooseOtherProperty'],
+  ownedInlineElementUnsupported: ['chooseOtherProperty'],
+
+  listElementConversion: ['chooseOtherProperty'],
+  timestampToString: ['chooseOtherProperty'],
+  stringToTimestamp: ['chooseOtherProperty'],
+  zuqRefBindingRequired: ['chooseOtherProperty'],
+  insideListElement: ['chooseOtherProperty'],
+}
+
+/** Why a property cannot fill a field, or take its value. */
+export const wordIncompatibility = wordedBy(
+  'findings:incompatibility',
+  INCOMPATIBILITIES,
+  ({ kind }: Incompatibility) => kind,
+)
+
+const MISMATCHES: WordingTable<'findings:valueMismatch', ValueTypeMismatch, 'expected'> = {
+  primitive: ({ issue }, names) => wordPrimitiveValue(issue, names),
+  array: ['enterOtherValue'],
+  innerModel: ['enterOtherValue'],
+  enumString: ['chooseValue'],
+  zuqString: ['enterOtherValue'],
+  actionValue: ['chooseAction'],
+  actionRequest: ['chooseAction'],
+  actionName: ['chooseAction'],
+}
+
+const wordMismatch = wordedBy('findings:valueMismatch', MISMATCHES, ({ expected }: ValueTypeMismatch) => expected)
+
+const PATHS: WordingTable<'findings:fieldPath', ResourcePathIssue, 'kind'> = {
+  propertyNotFound: ['chooseOtherField', ({ stepName }) => ({ field: stepName })],
+  notArray: ['chooseOtherField', ({ stepName }) => ({ field: stepName })],
+  notInnerModel: ['chooseOtherField', ({ stepName }) => ({ field: stepName })],
+  fieldNotBindable: ['addChildResource', ({ stepName }) => ({ field: stepName })],
+}
+
+const wordPath = wordedBy('findings:fieldPath', PATHS, ({ kind }: ResourcePathIssue) => kind)
+
+const LOADER_VALUES: WordingTable<'findings:loaderValue', LoaderCtorLiteralProblem, 'kind'> = {
+  partialDefault: ['removeValue'],
+  typeMismatch: ['enterOtherValue'],
+}
+
+const wordLoaderValue = wordedBy('findings:loaderValue', LOADER_VALUES, ({ kind }: LoaderCtorLiteralProblem) => kind)
+
+export const BINDING_ERRORS: WordingTable<'findings:binding', BindingValidationError, 'code'> = {
+  schemaUnresolved: ['updateVarn'],
+  bindingInputInvalid: ['enterOtherValue'],
+  targetNotBindable: [
+    ({ reason }) => (reason === 'actionProgramTargetNotAction' ? 'removeAction' : 'chooseOtherField'),
+    ({ reason }) => ({ context: reason }),
+  ],
+  unknownAction: ['chooseOtherAction', ({ actionName }) => ({ action: actionName })],
+  actionCategoryMismatch: [
+    'chooseOtherAction',
+    ({ actualCategory, expectedCategory }, { t }) => ({
+      actual: t(`common:actionCategory.${actualCategory}`),
+      expected: t(`common:actionCategory.${expectedCategory}`),
+    }),
+  ],
+  unsupportedBindingKind: ['fillOtherwise'],
+  sourceThroughDependencyResource: ['chooseOtherProperty'],
+  invalidBindingStructure: ({ structuralError }, names) => wordBindingStructure(structuralError, names),
+  invalidPropertyKey: ['removeValue', ({ key }) => ({ key })],
+  unknownProperty: ({ issue }, names) => wordPath(issue, names),
+  unknownZuqKey: ['chooseOtherKey', ({ keyName }) => ({ key: keyName })],
+  keyBindingMissing: ['chooseProperty'],
+  loaderConstructorLiteralInvalid: ({ problem }, names) => wordLoaderValue(problem, names),
+  bindingTypeIncompatible: ({ incompatibility }, names) => wordIncompatibility(incompatibility, names),
+  valueTypeMismatch: ({ mismatch }, names) => wordMismatch(mismatch, names),
+  expressionInvalid: ({ error }, names) => wordFormula(error, names),
+  expressionReferenceUnresolved: ({ reference }, names) => wordFormulaReference(reference, names),
+  decodeElementTypeIncompatible: ({ cause }, names) =>
+    (cause.kind === 'validationError' ? refusalText(cause, names) : undefined) ??
+    wordIncompatibility({ kind: 'listElementConversion' }, names),
+  transformInvalid: ({ transformError }, names) => wordTransformError(transformError, names),
+  pathConflict: ({ conflict }, names) => wordPathConflict(conflict, names),
+  sparseArrayIndices: ({ conflict }, names) => wordPathConflict(conflict, names),
+  duplicateBinding: ({ conflict }, names) => wordPathConflict(conflict, names),
+}
+
+/** Why the values of a resource's fields cannot be taken as they are. */
+export const wordBindingError: (error: BindingValidationError, names: FindingNames) => FindingText = wordedBy(
+  'findings:binding',
+  BINDING_ERRORS,
+  ({ code }: BindingValidationError) => code,
+)

@@ -1,0 +1,51 @@
+import { type FactParams, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import type { UnresolvedAggregationReference } from '#core/values/expressions/binding-expression.ts'
+import type { ExpressionParseError } from '#core/values/expressions/parser.ts'
+import type { UnexpectedInput } from '#core/values/expressions/tokens.ts'
+import { assertNever } from '#core/values/invariant.ts'
+
+function unexpectedParams(unexpected: UnexpectedInput): FactParams {
+  switch (unexpected.kind) {
+    case 'endOfInput':
+      return { context: 'end' }
+    case 'token':
+      return { found: unexpected.token }
+    case 'identifier':
+      return { found: unexpected.identifier }
+    case 'character':
+      return { found: unexpected.character }
+    default:
+      return assertNever(unexpected)
+  }
+}
+
+const FORMULAS: WordingTable<'findings:formula', ExpressionParseError, 'code'> = {
+  EXPR_EMPTY: ['correctFormula'],
+  EXPR_UNCLOSED_STRING: ['correctFormula', ({ position }) => ({ position: position + 1 })],
+  EXPR_SYNTAX_ERROR: [
+    'correctFormula',
+    ({ position, unexpected }) => ({ position: position + 1, ...unexpectedParams(unexpected) }),
+  ],
+  EXPR_INVALID_ARGUMENT: [
+    'correctFormula',
+    (error) =>
+      error.reason === 'argumentCount'
+        ? { function: error.functionName, context: error.reason, expected: error.expected }
+        : { function: error.functionName },
+  ],
+}
+
+/** Why a formula cannot be read. */
+export const wordFormula = wordedBy('findings:formula', FORMULAS, ({ code }: ExpressionParseError) => code)
+
+const REFERENCES: WordingTable<'findings:formulaReference', UnresolvedAggregationReference, 'kind'> = {
+  domainType: ['correctFormula', ({ typeArgument }) => ({ type: typeArgument })],
+  property: ['correctFormula', ({ typeName, propertyArgument }) => ({ type: typeName, property: propertyArgument })],
+}
+
+/** A formula names a type or a property that there is not. */
+export const wordFormulaReference = wordedBy(
+  'findings:formulaReference',
+  REFERENCES,
+  ({ kind }: UnresolvedAggregationReference) => kind,
+)

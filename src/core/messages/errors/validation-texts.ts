@@ -1,0 +1,36 @@
+import type { FindingNames } from '#core/messages/findings/finding-names.ts'
+import { type FindingText, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import type { ContentCode } from '#core/messages/packages/content-refusal.ts'
+import type { InstallCode } from '#core/messages/packages/install-refusal.ts'
+import type { TypedValidationError } from '#core/values/errors/application-error.ts'
+import type { ValidationCode } from '#core/values/errors/validation-code.ts'
+import { DEPLOY_REFUSALS } from './deploy-refusals.ts'
+import { EDIT_REFUSALS } from './edit-refusals.ts'
+import type { LocalDependencyCode } from './local-dependency.ts'
+import type { Refused } from './refusals.ts'
+import type { SaveCode } from './save-reason.ts'
+import { USER_DATA_REFUSALS } from './user-data-refusals.ts'
+
+/** Their texts hold the remedy too. */
+type WordedWhole = 'catalogModelMissing' | ContentCode | InstallCode | LocalDependencyCode | SaveCode
+
+type RefusalCode = Exclude<ValidationCode, WordedWhole>
+
+/** One row for each code; a new one does not compile without its words. */
+const VALIDATION_TEXTS: WordingTable<'validation:refusal', Refused<RefusalCode>, 'code'> = {
+  ...DEPLOY_REFUSALS,
+  ...EDIT_REFUSALS,
+  ...USER_DATA_REFUSALS,
+}
+
+const isRefusalCode = (code: string): code is RefusalCode => Object.hasOwn(VALIDATION_TEXTS, code)
+
+export const REFUSAL_CODES: readonly RefusalCode[] = Object.keys(VALIDATION_TEXTS).filter(isRefusalCode)
+
+const wordRefusal = wordedBy('validation:refusal', VALIDATION_TEXTS, ({ code }: Refused<RefusalCode>) => code)
+
+const isRefusal = (error: TypedValidationError): error is Refused<RefusalCode> => isRefusalCode(error.code)
+
+/** What was refused and what to do now; nothing for errors whose texts stand elsewhere. */
+export const refusalText = (error: TypedValidationError, names: FindingNames): FindingText | undefined =>
+  isRefusal(error) ? wordRefusal(error, names) : undefined

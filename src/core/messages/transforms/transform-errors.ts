@@ -1,0 +1,121 @@
+import { wordSource } from '#core/messages/bindings/sources.ts'
+import { wordStaticValue } from '#core/messages/bindings/values.ts'
+import type { FindingNames } from '#core/messages/findings/finding-names.ts'
+import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import type { TransformGap } from '#core/transforms/transform-checks/outputs/transform-gaps.ts'
+import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
+import type { TransformFinding } from '#core/validation/packages/findings.ts'
+import type { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
+import type { ActionCategory } from '#core/values/types/property-type.ts'
+import { wordTransformStructure } from './transform-structure.ts'
+
+type CategoryMismatch = { readonly actualCategory: ActionCategory; readonly expectedCategory: ActionCategory }
+
+const categories = ({ actualCategory, expectedCategory }: CategoryMismatch, { t }: FindingNames) => ({
+  actual: t(`common:actionCategory.${actualCategory}`),
+  expected: t(`common:actionCategory.${expectedCategory}`),
+})
+
+const actionNamed = ({ actionName }: { readonly actionName: string }) => ({ action: actionName })
+
+const parameterNamed = ({ parameterName }: { readonly parameterName: string }) => ({ parameter: parameterName })
+
+const modelNamed = ({ model }: { readonly model: string }) => ({ model })
+
+const resourceNamed = (
+  {
+    resourceRef: { key, readFromPackageId },
+  }: { readonly resourceRef: { readonly key: string; readonly readFromPackageId: PackageId } },
+  names: FindingNames,
+) => ({ resource: names.resourceRef(key, readFromPackageId) })
+
+/** The call may go through others: the transform that is named is the one to mend. */
+const calledTransform = (
+  {
+    targetPackageId,
+    targetTransformId,
+  }: { readonly targetPackageId: PackageId; readonly targetTransformId: ActionTransformId },
+  names: FindingNames,
+) => ({
+  transform: names.transform(targetPackageId, targetTransformId),
+  package: names.package({ packageId: targetPackageId }),
+})
+
+const TRANSFORMS: WordingTable<'findings:transform', TransformValidationError, 'kind'> = {
+  structural: ({ error }, names) => wordTransformStructure(error, names),
+  actionCategoryMismatch: ['chooseOtherAction', categories],
+  transformCategoryMismatch: ['chooseOtherTransform', categories],
+  dependencyResourceNotResolvable: ['chooseOtherResource', resourceNamed],
+  importedResourceNotResolvable: ['chooseOtherResource', resourceNamed],
+  transitiveResourceRefCleared: ['chooseOtherResource', resourceNamed],
+  transitiveMappingRevertUnresolved: ['chooseOtherResource', resourceNamed],
+
+  unknownActionParameter: ['removeValue'],
+  parameterNotArray: ['fillWhole'],
+  parameterNotInnerModel: ['fillWhole'],
+  unknownInnerModel: ['updateVarn'],
+  unknownInnerModelProperty: ['removeValue'],
+  parameterTypeMismatch: ['chooseOtherParameter', ({ sourceParameter }) => ({ parameter: sourceParameter })],
+  staticValueMismatch: ({ issue }, names) => wordStaticValue(issue, names),
+  resourceKeyNotInModel: ['enterOtherValue', modelNamed],
+  mountedResourceNoOwnKey: ['enterOtherValue', modelNamed],
+  mountedResourcePropertyRequired: ['chooseKey', modelNamed],
+  mountedResourceUnknownOwnKey: ['chooseOtherKey', ({ model, keyPropertyName }) => ({ model, key: keyPropertyName })],
+  mountedResourcePropertyTypeIncompatible: ['chooseOtherKey', ({ keyName }) => ({ key: keyName })],
+
+  argumentInvalidStaticValue: ({ issue }, names) => wordStaticValue(issue, names),
+  argumentUnknownAction: ['chooseOtherAction', actionNamed],
+  argumentActionCategoryMismatch: ['chooseOtherAction', categories],
+  argumentTransformNotAction: ['enterValue'],
+  argumentTransformCategoryMismatch: ['chooseOtherTransform', categories],
+  argumentCircularReference: ['chooseOtherTransform'],
+  argumentTransformNotFound: ['chooseOtherTransform'],
+  argumentSourceThroughDependencyResource: ['chooseOtherProperty'],
+  argumentSourceUnresolvable: ({ issue }, names) => wordSource(issue, names),
+  argumentTypeMismatch: ['chooseOtherProperty'],
+  duplicateArgument: ['removeOne'],
+  argumentWithoutParameter: ['removeArgument'],
+  requiredArgumentMissing: ['fillArgument'],
+
+  delegationBindingInvalidStaticValue: ({ issue }, names) => wordStaticValue(issue, names),
+  delegationBindingUnknownAction: ['chooseOtherAction', actionNamed],
+  delegationBindingActionCategoryMismatch: ['chooseOtherAction', categories],
+  delegationBindingTypeMismatch: ['chooseOtherParameter', ({ sourceParameter }) => ({ parameter: sourceParameter })],
+  delegationBindingWithoutParameter: ['removeArgument'],
+  invalidNestedDelegationTarget: ['finishTransform', calledTransform],
+  targetPackageNotInClosure: ['dependOnPackage', calledTransform],
+  targetNotFoundInPackage: ['chooseOtherTransform', calledTransform],
+  circularReference: ['chooseOtherTransform', calledTransform],
+  unsetTargetOutputAction: ['finishTransform', calledTransform],
+  unsetTargetOutputSource: [
+    'finishTransform',
+    (error, names) => ({ ...calledTransform(error, names), field: error.actionParameterName }),
+  ],
+  unsetDelegationBinding: ['fillArgument', parameterNamed],
+  requiredTargetParameterUnbound: ['fillArgument', parameterNamed],
+  undeclaredTargetParameterRead: [
+    'correctTransform',
+    (error, names) => ({ ...calledTransform(error, names), ...parameterNamed(error) }),
+  ],
+  conditionEvaluationFailed: ['changeCondition', parameterNamed],
+}
+
+/** What is wrong with an action transform, or with a call of one. */
+export const wordTransformError = wordedBy(
+  'findings:transform',
+  TRANSFORMS,
+  ({ kind }: TransformValidationError) => kind,
+)
+
+const GAPS: WordingTable<'findings:transformGap', TransformGap, 'kind'> = {
+  outputMissing: ['addOutput'],
+  actionMissing: ['chooseAction'],
+  transformMissing: ['chooseTransform'],
+  sourceParameterMissing: ['chooseParameter'],
+  requiredFieldMissing: ['enterValue'],
+}
+
+const wordGap = wordedBy('findings:transformGap', GAPS, ({ kind }: TransformGap) => kind)
+
+export const wordTransform = (finding: TransformFinding, names: FindingNames) =>
+  finding.kind === 'gap' ? wordGap(finding.gap, names) : wordTransformError(finding.issue.error, names)
