@@ -1,6 +1,6 @@
-import { createBrowserRouter, Outlet, type RouteObject } from 'react-router'
+import { type ComponentType, useEffect } from 'react'
+import { createBrowserRouter, Outlet } from 'react-router'
 import { APP_ROUTES, type AppRoute } from '#core/contract/app-routes.ts'
-import { PackagesPage } from '#ui/pages/packages/packages-page.tsx'
 import { ProjectEntrance } from '#ui/pages/welcome/project-entrance.tsx'
 import { WelcomePage } from '#ui/pages/welcome/welcome-page.tsx'
 import { NotFoundPage } from '#ui/shell/frame/not-found-page.tsx'
@@ -20,14 +20,35 @@ function Window() {
   )
 }
 
-/** Pages that show the active project: all but the start page. */
-const PROJECT_PAGES: Readonly<Record<Exclude<AppRoute, 'welcome'>, RouteObject>> = {
-  packages: { path: APP_ROUTES.packages, element: <PackagesPage /> },
+type LoadPage = () => Promise<{ readonly Component: ComponentType }>
+
+/** Fetched once: had each visit a promise of its own to wait for, an empty page would be painted first. */
+function pageAt(path: string, load: LoadPage) {
+  let page: ReturnType<LoadPage> | undefined
+  function lazy() {
+    page ??= load()
+    return page
+  }
+  return { path, lazy }
+}
+
+/** Pages that show the active project: all but the start page, which loads none of them. */
+const PROJECT_PAGES: Readonly<Record<Exclude<AppRoute, 'welcome'>, ReturnType<typeof pageAt>>> = {
+  packages: pageAt(APP_ROUTES.packages, async () => {
+    const { PackagesPage } = await import('#ui/pages/packages/packages-page.tsx')
+    return { Component: PackagesPage }
+  }),
+}
+
+/** Once a project is painted, so that the way to its other pages waits for nothing. */
+function fetchPagesWhenIdle(): void {
+  for (const { lazy } of Object.values(PROJECT_PAGES)) requestIdleCallback(lazy)
 }
 
 /** A page begins anew with each tab: what it holds is about one project. */
 function ProjectPages() {
   const tabId = useWorkspaceStore(({ activeTabId }) => activeTabId)
+  useEffect(fetchPagesWhenIdle, [])
   return useWorkspaceGuard() ? null : <Outlet key={tabId} />
 }
 
@@ -38,6 +59,8 @@ export const createAppRouter = () =>
     createBrowserRouter([
       {
         element: <Window />,
+        // Stands there until the page of a reloaded window is fetched.
+        hydrateFallbackElement: <></>,
         errorElement: <RouteErrorPage />,
         children: [
           {

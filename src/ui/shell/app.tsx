@@ -1,5 +1,5 @@
 import { type ComponentProps, Suspense, useEffect } from 'react'
-import { RouterProvider } from 'react-router'
+import { RouterProvider } from 'react-router/dom'
 import { applyColorScheme } from '#ui/kit/color-scheme.ts'
 import { Toaster } from '#ui/kit/notices/toaster.tsx'
 import { TooltipProvider } from '#ui/kit/popups/tooltip.tsx'

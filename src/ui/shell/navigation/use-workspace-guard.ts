@@ -1,9 +1,13 @@
 import { useEffect } from 'react'
 import { createPath, useLocation, useNavigate } from 'react-router'
-import { decodePackageIdFromRoute, packageSegmentOf, WELCOME_ROUTE } from '#core/contract/app-routes.ts'
+import {
+  ADVANCED_HOME_ROUTE,
+  decodePackageIdFromRoute,
+  packageSegmentOf,
+  WELCOME_ROUTE,
+} from '#core/contract/app-routes.ts'
 import { ADAPTER_ERROR_CODES, DisplayError } from '#core/values/errors/display-error.ts'
 import { showError } from '#ui/kit/notices/toasts.tsx'
-import { handleSwitchToHome } from '#ui/shell/workspace/tab-moves.ts'
 import { useWorkspaceStore, type Workspace } from '#ui/shell/workspace/workspace-store.ts'
 
 export type RouteCheck = 'fits' | 'packageMissing' | 'noOpenProject'
@@ -18,7 +22,10 @@ export function selectActiveTabRouteCheck({ tabs, activeTabId }: Workspace, path
   return packageId !== undefined && project.packages.has(packageId) ? 'fits' : 'packageMissing'
 }
 
-/** Leads home from a page that the active project cannot fill. True while that page must not be drawn. */
+/**
+ * Leads away from a page that the active project cannot fill: to its list of packages or, without a project, home. True
+ * while that page must not be drawn.
+ */
 export function useWorkspaceGuard(): boolean {
   const navigate = useNavigate()
   const location = useLocation()
@@ -27,12 +34,8 @@ export function useWorkspaceGuard(): boolean {
   const isMoving = transition.kind === 'pending'
   useEffect(() => {
     if (check === 'fits' || isMoving) return
-    if (check === 'noOpenProject') {
-      navigate(WELCOME_ROUTE, { replace: true })
-      return
-    }
-    showError(PACKAGE_MISSING)
-    handleSwitchToHome(navigate, { sanitizeLastRoute: true })
+    if (check === 'packageMissing') showError(PACKAGE_MISSING)
+    navigate(check === 'packageMissing' ? ADVANCED_HOME_ROUTE : WELCOME_ROUTE, { replace: true })
   }, [check, isMoving, navigate])
   return check !== 'fits' || (isMoving && transition.target !== createPath(location))
 }

@@ -1,6 +1,5 @@
 import {
   ADVANCED_HOME_ROUTE,
-  AppRoutes,
   decodePackageIdFromRoute,
   packageSegmentOf,
   WELCOME_ROUTE,
@@ -8,15 +7,14 @@ import {
 import type { TabSnapshot } from './tab-snapshot.ts'
 import { useWorkspaceStore, withTabChanges } from './workspace-store.ts'
 
-/** The tab with a route that it can show: the page of a package that is gone gives way to that of the first one. */
+/** The tab with a route that it can show: a page of a package that is gone gives way to the list of packages. */
 export function sanitizeSnapshotLastRoute(tab: TabSnapshot): TabSnapshot {
   const [path = ''] = tab.lastRoute.split(/[?#]/)
   const segment = packageSegmentOf(path)
   if (segment === undefined) return tab
   const packageId = decodePackageIdFromRoute(segment)
   if (packageId !== undefined && tab._project?.packages.has(packageId)) return tab
-  const [first] = tab._project ?? []
-  return { ...tab, lastRoute: first === undefined ? ADVANCED_HOME_ROUTE : AppRoutes.packageUrl(first.id) }
+  return { ...tab, lastRoute: ADVANCED_HOME_ROUTE }
 }
 
 /**

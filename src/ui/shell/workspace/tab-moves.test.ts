@@ -1,12 +1,16 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { Result } from '#core/values/result.ts'
 import { openTabs } from '#fixtures/open-tabs.ts'
+import { cancelTransition } from '#ui/shell/navigation/transition-answers.ts'
+import { registerUnsavedSource } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import { routeArrived, sanitizeSnapshotLastRoute } from './last-route.ts'
-import { handleCloseTab, handleSwitchTab, handleSwitchToHome } from './tab-moves.ts'
+import { editAndMoveOn, handleCloseTab, handleSwitchTab, handleSwitchToHome } from './tab-moves.ts'
 import { updateTab, useWorkspaceStore } from './workspace-store.ts'
 
-vi.stubGlobal('document', { activeElement: null })
+vi.stubGlobal('document', { activeElement: null, getElementById: () => null })
 
 const navigate = vi.fn()
+const AT_ONCE = { replace: true, flushSync: true }
 const workspace = () => useWorkspaceStore.getState()
 const lastRoutes = { a: '/packages/a', b: '/packages/b?view=list', c: '/packages' }
 
@@ -30,7 +34,7 @@ test.each([
     routeTransition: { kind: 'pending', target },
   })
   expect([...workspace().tabs.keys()]).toEqual(order)
-  expect(navigate.mock.calls).toEqual([[target, { replace: true }]])
+  expect(navigate.mock.calls).toEqual([[target, AT_ONCE]])
 })
 
 test('closing another tab moves nothing', () => {
@@ -49,7 +53,7 @@ test('closing the only tab leads home', () => {
     activeTabId: null,
     routeTransition: { kind: 'pending', target: '/' },
   })
-  expect(navigate.mock.calls).toEqual([['/', { replace: true }]])
+  expect(navigate.mock.calls).toEqual([['/', AT_ONCE]])
 })
 
 test('home leaves the tabs open, and coming back ends where the tab was left', () => {
@@ -69,7 +73,7 @@ test('going home from home only navigates', () => {
   const before = workspace()
   handleSwitchToHome(navigate)
   expect(workspace()).toBe(before)
-  expect(navigate.mock.calls).toEqual([['/', { replace: true }]])
+  expect(navigate.mock.calls).toEqual([['/', AT_ONCE]])
 })
 
 test('a tab remembers its pages, and none is active once the router is home', () => {
@@ -81,7 +85,7 @@ test('a tab remembers its pages, and none is active once the router is home', ()
 })
 
 test.each([
-  ['/packages/gone?view=list#types', ['first', 'second'], '/packages/first'],
+  ['/packages/gone?view=list#types', ['first', 'second'], '/packages'],
   ['/packages/gone', [], '/packages'],
   ['/packages/second/types', ['first', 'second'], '/packages/second/types'],
   ['/packages?package=gone', [], '/packages?package=gone'],
@@ -91,4 +95,39 @@ test.each([
   updateTab('a', () => ({ lastRoute }))
   const tab = workspace().tabs.get('a')
   expect(tab && sanitizeSnapshotLastRoute(tab).lastRoute).toBe(repaired)
+})
+
+describe('an edit that takes away what the page is about', () => {
+  const deletion = (outcome: Result<string, string>) => ({
+    edit: vi.fn(() => outcome),
+    to: () => '/packages',
+    navigate,
+  })
+  const entry = { sourceId: 'name', label: 'Name', discard() {} }
+
+  test('leads on in the same task, so that nobody is told that the page is gone', async () => {
+    openThree('a')
+    const edited = editAndMoveOn(deletion(Result.success('a')))
+    expect(workspace().routeTransition).toEqual({ kind: 'pending', target: '/packages' })
+    expect(navigate.mock.calls).toEqual([['/packages', AT_ONCE]])
+    expect(await edited).toEqual(Result.success('a'))
+  })
+
+  test('stays when it is refused', async () => {
+    openThree('a')
+    expect(await editAndMoveOn(deletion(Result.failure('needed')))).toEqual(Result.failure('needed'))
+    expect(workspace().routeTransition).toEqual({ kind: 'settled' })
+    expect(navigate).not.toHaveBeenCalled()
+  })
+
+  test('waits for the answer about an unfinished entry, and is not made when the user turns back', async () => {
+    openThree('a')
+    onTestFinished(registerUnsavedSource(entry))
+    const move = deletion(Result.success('a'))
+    const edited = editAndMoveOn(move)
+    expect(move.edit).not.toHaveBeenCalled()
+    cancelTransition()
+    expect(await edited).toBeUndefined()
+    expect(move.edit).not.toHaveBeenCalled()
+  })
 })

@@ -1,10 +1,16 @@
 import { WELCOME_ROUTE } from '#core/contract/app-routes.ts'
+import type { Result } from '#core/values/result.ts'
+import { focusPage } from '#ui/shell/navigation/focus-page.ts'
 import { commitOpenEditor } from '#ui/shell/navigation/frame-commands.ts'
+import { requestNavigation } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import { sanitizeSnapshotLastRoute } from './last-route.ts'
 import { type RouteTransition, useWorkspaceStore } from './workspace-store.ts'
 
 /** The router's navigation. A tab is not a step in the history, so that "back" stays inside the project. */
-type Navigate = (route: string, options: { readonly replace: true }) => unknown
+type Navigate = (route: string, options: typeof AT_ONCE) => unknown
+
+/** Drawn together with the change of the workspace: else an empty page would be painted in between. */
+const AT_ONCE = { replace: true, flushSync: true } as const
 
 const { getState, setState } = useWorkspaceStore
 
@@ -22,11 +28,11 @@ export function handleCloseTab(tabId: string, navigate: Navigate): void {
   const next = nextId === undefined ? undefined : remaining.get(nextId)
   if (nextId === undefined || next === undefined) {
     setState({ activeTabId: null, tabs: new Map(), tabOrder: [], routeTransition: towards(WELCOME_ROUTE) })
-    navigate(WELCOME_ROUTE, { replace: true })
+    navigate(WELCOME_ROUTE, AT_ONCE)
   } else if (activeTabId === tabId) {
-    const { lastRoute } = next
+    const { lastRoute } = sanitizeSnapshotLastRoute(next)
     setState({ activeTabId: nextId, tabs: remaining, tabOrder: remainingOrder, routeTransition: towards(lastRoute) })
-    navigate(lastRoute, { replace: true })
+    navigate(lastRoute, AT_ONCE)
   } else {
     setState({ tabs: remaining, tabOrder: remainingOrder })
   }
@@ -37,24 +43,53 @@ export function handleSwitchTab(tabId: string, navigate: Navigate): void {
   const { tabs, activeTabId } = getState()
   const tab = tabs.get(tabId)
   if (tab === undefined || activeTabId === tabId) return
-  setState({ activeTabId: tabId, routeTransition: towards(tab.lastRoute) })
-  navigate(tab.lastRoute, { replace: true })
+  const { lastRoute } = sanitizeSnapshotLastRoute(tab)
+  setState({ activeTabId: tabId, routeTransition: towards(lastRoute) })
+  navigate(lastRoute, AT_ONCE)
 }
 
 /** The tabs stay open. */
-export function handleSwitchToHome(
-  navigate: Navigate,
-  { sanitizeLastRoute = false }: { readonly sanitizeLastRoute?: boolean } = {},
-): void {
+export function handleSwitchToHome(navigate: Navigate): void {
   commitOpenEditor()
-  const { tabs, activeTabId } = getState()
-  if (activeTabId !== null) {
-    const left = tabs.get(activeTabId)
-    setState({
-      activeTabId: null,
-      routeTransition: towards(WELCOME_ROUTE),
-      ...(sanitizeLastRoute && left && { tabs: new Map(tabs).set(activeTabId, sanitizeSnapshotLastRoute(left)) }),
-    })
+  if (getState().activeTabId !== null) setState({ activeTabId: null, routeTransition: towards(WELCOME_ROUTE) })
+  navigate(WELCOME_ROUTE, AT_ONCE)
+}
+
+type EditAndMove<Value, Refusal> = {
+  readonly edit: () => Result<Value, Refusal>
+  /** The page that follows the edit. */
+  readonly to: (value: Value) => string
+  readonly navigate: Navigate
+}
+
+/**
+ * For an edit that takes away what the shown page is about, such as its deletion. Asks first when unfinished entries
+ * would go with the page; undefined when the user turns back. A refused edit leaves the page as it is.
+ */
+export const editAndMoveOn = <Value, Refusal>(
+  move: EditAndMove<Value, Refusal>,
+): Promise<Result<Value, Refusal> | undefined> =>
+  new Promise((resolve) =>
+    requestNavigation(
+      'edit',
+      () => resolve(runAndMove(move)),
+      () => resolve(undefined),
+    ),
+  )
+
+/** In one task, so that nobody sees the page without its subject. */
+function runAndMove<Value, Refusal>({ edit, to, navigate }: EditAndMove<Value, Refusal>): Result<Value, Refusal> {
+  const { routeTransition: before } = getState()
+  setState({ routeTransition: towards('') })
+  const outcome = edit()
+  if (outcome.kind === 'failure') {
+    setState({ routeTransition: before })
+    return outcome
   }
-  navigate(WELCOME_ROUTE, { replace: true })
+  const target = to(outcome.value)
+  setState({ routeTransition: towards(target) })
+  navigate(target, AT_ONCE)
+  // What had the focus went with its page.
+  focusPage()
+  return outcome
 }
