@@ -109,4 +109,33 @@ describe.skipIf(!canOpenPages())('projects in the window', { concurrent: true },
     await menu.getByText('Edit').click()
     expect(await undo.isDisabled()).toBe(true)
   })
+
+  test('the browser shows its menu and marks text only where there is some to edit or copy', async ({
+    openApplication,
+    expect,
+  }) => {
+    const { page } = await openApplication()
+    const heading = page.getByRole('heading', { name: 'KVX Varn' })
+    await heading.waitFor()
+    await page.evaluate(`
+      globalThis.shownMenus = 0
+      addEventListener('contextmenu', (event) => { if (!event.defaultPrevented) shownMenus += 1 })
+      document.getElementById('page').prepend(document.createElement('textarea'))
+    `)
+    const menus = () => page.evaluate('shownMenus')
+    const selected = () => page.evaluate('getSelection().toString()')
+    await heading.click({ button: 'right' })
+    await page.getByTestId('open-project').press('Control+a')
+    expect([await menus(), await selected()]).toEqual([0, ''])
+
+    const field = page.locator('textarea')
+    await field.fill('sword')
+    await field.press('Control+a')
+    await field.click({ button: 'right' })
+    expect([await menus(), await selected()]).toEqual([1, 'sword'])
+    await page.keyboard.press('Escape')
+    await heading.selectText()
+    await heading.click({ button: 'right' })
+    expect(await menus()).toBe(2)
+  })
 })

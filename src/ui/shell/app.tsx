@@ -9,6 +9,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { ErrorBoundary } from '#ui/shell/errors/error-boundary.tsx'
 import { useGlobalErrorReporting } from '#ui/shell/errors/use-global-error-reporting.ts'
 import { ApplicationMenu } from '#ui/shell/frame/application-menu.tsx'
+import { useBrowserDefaults } from '#ui/shell/frame/use-browser-defaults.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { useAppLanguage } from '#ui/shell/i18n/use-app-language.ts'
 import { useShortcuts } from '#ui/shell/navigation/shortcuts.ts'
@@ -45,6 +46,7 @@ function AppContent({ router }: { router: Router }) {
   useGlobalErrorReporting()
   useHostNotices()
   useShortcuts()
+  useBrowserDefaults()
   useCloseGuard()
   const t = useTranslate()
   const colorScheme = useUIStore((state) => state.colorScheme)

@@ -48,7 +48,7 @@ const STANDARD_ACTIONS: ReadonlyMap<string, MenuAction> = new Map<string, MenuAc
   ['cut', { textKey: 'common:menu.cut', run: edit('cut'), isEdit: true }],
   ['copy', { textKey: 'common:menu.copy', run: edit('copy') }],
   ['paste', { textKey: 'common:menu.paste', run: paste, isEdit: true }],
-  ['selectAll', { textKey: 'common:menu.selectAll', run: edit('selectAll') }],
+  ['selectAll', { textKey: 'common:menu.selectAll', run: edit('selectAll'), isEdit: true }],
   ['reload', { textKey: 'common:menu.reload', run: () => location.reload() }],
   ['togglefullscreen', { textKey: 'common:menu.togglefullscreen', run: toggleFullScreen }],
   ['close', { textKey: 'common:menu.close', run: () => window.close() }],
