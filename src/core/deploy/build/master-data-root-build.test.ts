@@ -1,4 +1,9 @@
+import { setImmediate } from 'node:timers/promises'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
 import { expect, test } from 'vitest'
+import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
+import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
@@ -49,18 +54,65 @@ test('the master data holds a list for each element, and its trace the row behin
   expect([trace.failures, trace.unplaced]).toEqual([[], []])
 })
 
-test('a build is made once for each revision of the project', () => {
-  const build = (project: Project) => {
-    const pkg = project.getPackage(core)
-    return pkg && masterDataRootBuild({ project, catalog, pkg, rootResourceId: masterDataId('Guilds') })
-  }
-  const project = guildProject()
-  const edited = [...project].reduce(
-    (next, pkg) => Result.unwrap(next.withReplacedPackage(pkg.withFields({ version: '1.0.1' }))),
-    project,
+const NOTES: ShortPackage = {
+  ...GUILD_PACKAGE,
+  types: {
+    ...GUILD_PACKAGE.types,
+    Zone: { properties: { title: 'string' } },
+    Note: { properties: { clan: 'ref Clan' } },
+  },
+  rows: { ...GUILD_PACKAGE.rows, Zone: { north: {} }, Note: { first: { clan: 'red' } } },
+}
+
+const guildsOf = (project: Project) => {
+  const pkg = project.getPackage(core)
+  return pkg && masterDataRootBuild({ project, catalog, pkg, rootResourceId: masterDataId('Guilds') })
+}
+
+const withoutRow = (project: Project, pkg: Package, rowKey: AuthoredValueRowKey): Project =>
+  Result.unwrap(
+    project.withReplacedPackage(pkg.withFields({ authoredInstances: pkg.authoredInstances.withRemovedKeys([rowKey]) })),
   )
-  expect(build(project)).toBe(build(project))
-  expect(build(edited)).not.toBe(build(project))
+
+test('a build is made again when it could give something else', () => {
+  const project = guildProject(NOTES)
+  const [pkg] = project
+  if (pkg === undefined) throw new Error('The project is empty')
+  const before = guildsOf(project)
+  const removed = [...pkg.authoredInstances].map(({ id, rowKey }) => {
+    const after = guildsOf(withoutRow(project, pkg, rowKey))
+    return [id, after === before]
+  })
+  expect(removed).toEqual([
+    ['red', false],
+    ['blue', false],
+    ['north', true],
+    ['first', true],
+  ])
+  const versioned = Result.unwrap(project.withReplacedPackage(pkg.withFields({ version: '1.0.1' })))
+  expect(guildsOf(versioned)).not.toBe(before)
+})
+
+/** The project before an edit of other rows, whose build is asked for again. */
+function projectBeforeEdit(): { readonly earlier: WeakRef<Project>; readonly after: Project } {
+  const before = guildProject(NOTES)
+  const [pkg] = before
+  const note = pkg && [...pkg.authoredInstances].find(({ id }) => id === 'first')
+  if (pkg === undefined || note === undefined) throw new Error('The row is missing')
+  const after = withoutRow(before, pkg, note.rowKey)
+  expect(guildsOf(before)).toBe(guildsOf(after))
+  return { earlier: new WeakRef(before), after }
+}
+
+test('a build keeps no earlier project', async () => {
+  const { earlier, after } = projectBeforeEdit()
+  setFlagsFromString('--expose-gc')
+  const collectGarbage: () => void = runInNewContext('gc')
+  // What a weak reference was made for lives until its task has ended.
+  await setImmediate()
+  collectGarbage()
+  expect(earlier.deref()).toBeUndefined()
+  expect(guildsOf(after)).toMatchObject({ kind: 'success', value: { kind: 'traced' } })
 })
 
 test('rows with the same key make the build fail, the first key with all its rows', () => {

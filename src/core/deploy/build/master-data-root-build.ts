@@ -7,6 +7,8 @@ import { type ExplainedResult, explainedBy } from '#core/deploy/build/namespaces
 import type { RefusedRootBuild } from '#core/deploy/build/namespaces/namespace-judgement.ts'
 import { deployInstanceResolverFor } from '#core/deploy/rows/deploy-instance-resolver.ts'
 import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
+import { rowsReachedByMasterData } from '#core/deploy/rows/mapping/reached-rows.ts'
+import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { type ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
@@ -21,15 +23,18 @@ export type TracedRootBuild = FinishedMasterData & { readonly kind: 'traced' }
 /** The master data of a root with all that is known of its rows, or why there is none. */
 export type RootBuild = TracedRootBuild | RefusedRootBuild
 
-const rootBuildsByScope = new WeakChainCache<ExplainedResult<RootBuild>>()
+const rootBuilds = new WeakChainCache<ExplainedResult<RootBuild>>()
 
-/** The same object for the same revision of the project. */
+/** The same object as long as neither types and resources change nor the rows that the master data can be made from. */
 export const masterDataRootBuild = (root: MasterDataRoot): ExplainedResult<RootBuild> => {
-  const { project, catalog, pkg, rootResourceId } = root
-  return cachedComputeWeakChain(rootBuildsByScope, [project, catalog, pkg], rootResourceId, () => {
+  const { catalog, rootResourceId } = root
+  const bound = requirePackageRevision(root.project, root.pkg)
+  const { project, pkg } = bound
+  const inputs = [project.structure, catalog, ...rowsReachedByMasterData(bound)]
+  return cachedComputeWeakChain(rootBuilds, inputs, `${pkg.id}/${rootResourceId}`, () => {
     const resolver = deployInstanceResolverFor(pkg, project)
     if (resolver.kind === 'failure') return resolver
-    const build = traceMasterDataRoot(root, resolver.value)
+    const build = traceMasterDataRoot({ project, catalog, pkg, rootResourceId }, resolver.value)
     return { ...Result.success(build), ...explainedBy(pkg.id, rootResourceId, build) }
   })
 }
