@@ -65,14 +65,17 @@ export async function saveAndGoOn(saveProject: SaveProject): Promise<readonly Re
   return refusals
 }
 
-/** An applied draft makes its project one of them. */
-const unsavedProjectsOf = (pending: PendingTransition): readonly UnsavedProject[] =>
-  dirtyProjectTabSources().filter(
-    ({ tabId }) => pending.kind === 'appClose' || (pending.kind === 'tabClose' && pending.tabId === tabId),
+/** An applied draft makes the project of a closing tab one of them. */
+function unsavedProjectsOf(pending: PendingTransition): readonly UnsavedProject[] {
+  const listed = listedIdsOf(pending)
+  const closing = pending.kind === 'tabClose' ? pending.tabId : null
+  return dirtyProjectTabSources().filter(
+    ({ tabId }) => pending.kind === 'appClose' || tabId === closing || listed.has(tabId),
   )
+}
 
 const listedIdsOf = ({ sources }: PendingTransition): ReadonlySet<string> =>
-  new Set(sources.flatMap((source) => (source.kind === 'project' ? [] : [source.sourceId])))
+  new Set(sources.map((source) => (source.kind === 'project' ? source.tabId : source.sourceId)))
 
 function settle(): PendingTransition | null {
   const { pendingTransition } = getState()
