@@ -139,6 +139,18 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
     await focusReaches(page, 'cell-name-stage')
   })
 
+  test('a computation runs once for its subject, and its error reaches those who show it', async ({ open }) => {
+    const page = await open('computations')
+    const shows = (text: string) => page.getByTestId('computation').getByText(text, { exact: true }).waitFor()
+    await shows('none after 0')
+    await page.getByTestId('choose-good').click()
+    await shows('4 after 1')
+    await page.getByTestId('choose-spoilt').click()
+    await shows('This name has no length')
+    await page.getByTestId('choose-good').click()
+    await shows('4 after 2')
+  })
+
   test('unsaved projects are saved with Enter, and what cannot be saved keeps its tab open', async ({
     open,
     expect,

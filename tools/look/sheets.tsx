@@ -49,6 +49,7 @@ import { DragHandleCell } from '#ui/kit/tables/drag-handle-cell.tsx'
 import { NameCellDeleteButton } from '#ui/kit/tables/name-cell-delete-button.tsx'
 import { TreeItem } from '#ui/kit/tree/tree-item.tsx'
 import { TreeCategorySection, TreeSectionHeader } from '#ui/kit/tree/tree-section.tsx'
+import { Computations } from './computations.tsx'
 import { FRAME_SHEETS } from './frame.tsx'
 import { PACKAGES_SHEETS } from './packages-page.tsx'
 import { START_SHEETS } from './start-page.tsx'
@@ -546,4 +547,5 @@ export const SHEETS: Readonly<Record<string, ComponentType>> = {
   ...PACKAGES_SHEETS,
   ...FRAME_SHEETS,
   unsaved: UnsavedChanges,
+  computations: Computations,
 }
