@@ -121,7 +121,7 @@ const CELLS: WordingTable<'findings:cell', InstanceCellCause, 'kind'> = {
   duplicateElementKey: ['giveOwnKeys', ({ firstIndex }) => ({ number: firstIndex + 1 })],
 }
 
-const wordCause = wordedBy('findings:cell', CELLS, ({ kind }: InstanceCellCause) => kind)
+export const wordCause = wordedBy('findings:cell', CELLS, ({ kind }: InstanceCellCause) => kind)
 
 /** A reference may have several causes: the first one leads, and the others are counted. */
 export function wordCell({ cause, otherCauses = [] }: InstanceCellError, names: FindingNames): FindingText {

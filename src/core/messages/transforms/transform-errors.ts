@@ -115,7 +115,7 @@ const GAPS: WordingTable<'findings:transformGap', TransformGap, 'kind'> = {
   requiredFieldMissing: ['enterValue'],
 }
 
-const wordGap = wordedBy('findings:transformGap', GAPS, ({ kind }: TransformGap) => kind)
+export const wordGap = wordedBy('findings:transformGap', GAPS, ({ kind }: TransformGap) => kind)
 
 export const wordTransform = (finding: TransformFinding, names: FindingNames) =>
   finding.kind === 'gap' ? wordGap(finding.gap, names) : wordTransformError(finding.issue.error, names)
