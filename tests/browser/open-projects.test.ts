@@ -150,6 +150,32 @@ describe.skipIf(!canOpenPages())('open projects', { concurrent: true }, () => {
     await expect.poll(top).toBe(40)
   })
 
+  test('"Back" does not lead to what was shown of another project', async ({
+    openSampleProject,
+    expect,
+    onTestFinished,
+  }) => {
+    const { application, page, folder } = await openSampleProject()
+    const entry = () => page.evaluate<string>('JSON.stringify([location.search, history.state.usr])')
+    // As a link inside the project does.
+    await page.evaluate(`
+      const { idx } = history.state
+      history.replaceState(history.state, '', '?package=roles')
+      history.pushState({ ...history.state, idx: idx + 1 }, '', '?package=guilds')
+    `)
+    const other = copiedSampleProject(onTestFinished)
+    await openInTab(application, other)
+    const shown = await entry()
+    await page.evaluate('history.back()')
+    await page.waitForTimeout(300)
+    expect(await entry()).toBe(shown)
+    await tabOf(page, other).and(page.locator('[aria-current=page]')).waitFor()
+
+    await tabOf(page, folder).click()
+    await page.evaluate('history.back()')
+    await expect.poll(entry).toContain('package=roles')
+  })
+
   test('the cross of an unsaved tab asks, and does what was answered', async ({
     openSampleProject,
     expect,

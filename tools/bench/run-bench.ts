@@ -10,6 +10,7 @@ import { projectFolder, removeBenchedProject } from './project-folder.ts'
 import { projectHeap, projectModel } from './project-model.ts'
 import { type Bench, measureHeap, measureRatio } from './ratio.ts'
 import { rowIdentity } from './row-identity.ts'
+import { unsavedEditsHeap } from './unsaved-edits.ts'
 import { windowStart } from './window-start.ts'
 
 const benches: readonly Bench[] = [
@@ -39,8 +40,10 @@ for (const bench of benches) {
 await closeBridgeWindow()
 await closeProjectsWindow()
 removeBenchedProject()
-const megabytes = await measureHeap(projectHeap)
-const [first = Number.NaN] = megabytes
-const highest = Math.max(...megabytes)
-report(projectHeap, highest / first, `${highest.toFixed(0)} MB against ${first.toFixed(0)} MB`)
+for (const bench of [projectHeap, unsavedEditsHeap]) {
+  const megabytes = await measureHeap(bench)
+  const [first = Number.NaN] = megabytes
+  const highest = Math.max(...megabytes)
+  report(bench, highest / first, `${highest.toFixed(0)} MB against ${first.toFixed(0)} MB`)
+}
 process.exitCode = missed === 0 ? 0 : 1
