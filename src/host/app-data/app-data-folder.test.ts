@@ -1,5 +1,8 @@
-import { expect, test } from 'vitest'
-import { findAppDataFolder } from './app-data-folder.ts'
+import { chmodSync, mkdtempSync, rmSync, statSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { findAppDataFolder, openAppDataFolder } from './app-data-folder.ts'
 
 test.each([
   ['linux', {}, '/home/ann/.local/share/kvx-varn'],
@@ -10,4 +13,13 @@ test.each([
   ['linux', { VARN_DATA_HOME: '/elsewhere', XDG_DATA_HOME: '/data' }, '/elsewhere'],
 ])('on %s with %o the folder is %s', (platform, variables, folder) => {
   expect(findAppDataFolder({ platform, variables, homeFolder: '/home/ann' })).toBe(folder)
+})
+
+test.skipIf(process.platform === 'win32')('a folder that others could write into is closed to them', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'varn-data-'))
+  onTestFinished(() => rmSync(folder, { recursive: true }))
+  chmodSync(folder, 0o777)
+  expect(openAppDataFolder(folder)).toBe(folder)
+  expect((statSync(folder).mode & 0o777).toString(8)).toBe('700')
+  expect(openAppDataFolder(join(folder, 'missing'))).toBe(join(folder, 'missing'))
 })

@@ -1,3 +1,4 @@
+import { chmodSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { isAbsolute, join, resolve } from 'node:path'
 import { APP_NAME } from '#core/values/app-identity.ts'
@@ -19,6 +20,22 @@ export function findAppDataFolder(surroundings: UserSurroundings = thisUser()): 
   const dataHome = XDG_DATA_HOME && isAbsolute(XDG_DATA_HOME) ? XDG_DATA_HOME : join(homeFolder, '.local', 'share')
   return join(dataHome, 'kvx-varn')
 }
+
+/**
+ * The same for those who read or write there. Whoever else could write into it would decide where sign-ins are sent and
+ * which windows open, so that a folder of the user's own becomes closed to all others.
+ */
+export function openAppDataFolder(folder: string = findAppDataFolder()): string {
+  try {
+    const status = statSync(folder, { throwIfNoEntry: false })
+    const isOpen = status !== undefined && (status.mode & OTHERS) !== 0
+    if (isOpen && status.uid === process.getuid?.()) chmodSync(folder, status.mode & ~OTHERS)
+  } catch {}
+  return folder
+}
+
+/** All rights of the group and of everybody else. */
+const OTHERS = 0o077
 
 const thisUser = (): UserSurroundings => ({
   platform: process.platform,

@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import { setImmediate as nextTurn } from 'node:timers/promises'
 import { APP_NAME } from '#core/values/app-identity.ts'
 import { errorText } from '#core/values/errors/error-text.ts'
-import { findAppDataFolder } from '#host/app-data/app-data-folder.ts'
+import { openAppDataFolder } from '#host/app-data/app-data-folder.ts'
 import { ensureBrowser } from '#host/shell/browser/browser-install.ts'
 import { createBrowserShell } from '#host/shell/browser/browser-shell.ts'
 import type { ShellEnvironment, ShellOptions } from '#host/shell/desktop-shell.ts'
@@ -77,7 +77,7 @@ function findEnvironment(): ShellEnvironment {
   return createShellEnvironment({
     packaged: false,
     applicationRoot,
-    appDataFolder: findAppDataFolder(),
+    appDataFolder: openAppDataFolder(),
     commandLine: [process.execPath, join(applicationRoot, 'dist/program/main.js'), 'cli'],
   })
 }

@@ -45,7 +45,7 @@ export async function populateRemotePackageCache<T>(
   if (path.kind === 'failure') return registryFailure(path.error)
   const entryPath = path.value
   assertAuthorized()
-  const root = await onDisk(cacheRoot, () => mkdirSync(cacheRoot, { recursive: true }))
+  const root = await onDisk(cacheRoot, () => mkdirSync(cacheRoot, { recursive: true, mode: 0o700 }))
   if (root.kind === 'failure') return root
 
   return ReadBoundary.enter(cacheRoot, [], async () => {

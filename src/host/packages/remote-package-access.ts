@@ -6,7 +6,7 @@ import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts
 import type { Package } from '#core/model/packages/package.ts'
 import type { ProjectLoadDiagnostic } from '#core/model/persistence/load-diagnostics.ts'
 import { Result } from '#core/values/result.ts'
-import { findAppDataFolder } from '#host/app-data/app-data-folder.ts'
+import { openAppDataFolder } from '#host/app-data/app-data-folder.ts'
 import type { CachedArtifact } from './cache/cache-lookup.ts'
 import { cacheRootIn } from './cache/cache-paths.ts'
 import { type CachedPackageError, loadCachedPackage } from './cache/cached-package.ts'
@@ -84,7 +84,7 @@ export function composeRemotePackageAccess(
   catalog: Catalog,
   settings: RemotePackageSettings = {},
 ): RemotePackageAccess {
-  const { appDataFolder = findAppDataFolder(), cacheRoot = cacheRootIn(appDataFolder) } = settings
+  const { appDataFolder = openAppDataFolder(), cacheRoot = cacheRootIn(appDataFolder) } = settings
   const clients = createClients(appDataFolder, settings)
   return {
     cacheRoot,

@@ -3,7 +3,7 @@ import type { CliOptionSpec, OptionSection, ParsedOptions } from '#cli/frame/cli
 import { CliFailure } from '#cli/frame/cli-result.ts'
 import { isBackendRegion } from '#core/contract/backend.ts'
 import { Result } from '#core/values/result.ts'
-import { findAppDataFolder } from '#host/app-data/app-data-folder.ts'
+import { openAppDataFolder } from '#host/app-data/app-data-folder.ts'
 
 type Environment = Readonly<Record<string, string | undefined>>
 
@@ -37,7 +37,7 @@ export function readConnectionOptions(
   parsed: Pick<ParsedOptions, 'options'>,
   environment: Environment = process.env,
   interactive: boolean = process.stdin.isTTY === true,
-  savedCredentialsFile: string = join(findAppDataFolder(), 'credentials.json'),
+  savedCredentialsFile: string = join(openAppDataFolder(), 'credentials.json'),
 ): Result<ConnectionOptions, CliFailure> {
   const secret = secretOnCommandLine(parsed)
   if (secret !== undefined) return Result.failure(secret)

@@ -4,7 +4,7 @@ import { setImmediate } from 'node:timers/promises'
 import type { CliHost } from '#cli/frame/cli-command.ts'
 import { CliFailure } from '#cli/frame/cli-result.ts'
 import { Result } from '#core/values/result.ts'
-import { findAppDataFolder } from '#host/app-data/app-data-folder.ts'
+import { openAppDataFolder } from '#host/app-data/app-data-folder.ts'
 import { readBackendEndpoint } from '#host/backend/backend-endpoint.ts'
 import { backendFactories, connectDeployClient, type DeployConnection } from './connect-deploy-client.ts'
 import type { ConnectionOptions } from './connection-options.ts'
@@ -49,7 +49,7 @@ async function interruption(signal: AbortSignal): Promise<Result<never, CliFailu
 
 async function connect(options: ConnectionOptions, signal: AbortSignal): Promise<Result<DeployConnection, CliFailure>> {
   const { environment, projectName, region, interactive } = options
-  const settingsFile = join(findAppDataFolder(), 'settings.json')
+  const settingsFile = join(openAppDataFolder(), 'settings.json')
   const endpoint = await readBackendEndpoint({
     environment,
     settingsFile,

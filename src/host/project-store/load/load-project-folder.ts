@@ -7,7 +7,7 @@ import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#core/model/
 import { type Diagnostic, DiagnosticResult } from '#core/values/errors/diagnostic-result.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
-import { findAppDataFolder } from '#host/app-data/app-data-folder.ts'
+import { openAppDataFolder } from '#host/app-data/app-data-folder.ts'
 import { errorCode } from '#host/files/error-code.ts'
 import { FolderLock } from '#host/files/folder-lock.ts'
 import { ReadBoundary, type ReadRoot } from '#host/files/read-boundary.ts'
@@ -129,7 +129,7 @@ async function readFolder(
   options.assertReadBoundary?.()
   const { fetchPinnedRemotePackage, beginUnlockedRemotePackageResolution, knownPins } = options
   const { allowedExternalRoots = [] } = options
-  const cacheRoot = options.remoteCacheRoot ?? cacheRootIn(findAppDataFolder())
+  const cacheRoot = options.remoteCacheRoot ?? cacheRootIn(openAppDataFolder())
   if (fetchPinnedRemotePackage || beginUnlockedRemotePackageResolution) makeReadable(cacheRoot)
   const { granted, warnings } = grantedFolders(options.authorizedExternalPackages ?? [])
   const roots: readonly ReadRoot[] = [
@@ -155,7 +155,7 @@ async function readFolder(
 /** A folder that is missing cannot be read from later. Where none can be made, only packages that are fetched fail. */
 function makeReadable(cacheRoot: string): void {
   try {
-    mkdirSync(cacheRoot, { recursive: true })
+    mkdirSync(cacheRoot, { recursive: true, mode: 0o700 })
   } catch {}
 }
 
