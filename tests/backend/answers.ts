@@ -11,7 +11,8 @@ export type Answer =
       readonly headers?: Readonly<Record<string, string>>
       readonly chunks: Iterable<Uint8Array> | AsyncIterable<Uint8Array>
     }
-  /** The connection ends in the middle of the answer. */
+  /** The connection ends before the answer, or in the middle of it. */
+  | { readonly kind: 'hangUp' }
   | { readonly kind: 'cutOff' }
   /** The request is read and never answered. */
   | { readonly kind: 'silence' }
@@ -78,6 +79,9 @@ export async function sendAnswer(answer: Answer, response: ServerResponse): Prom
       response.writeHead(answer.status, answer.headers)
       // A client that has read enough closes the connection; that is its right.
       await pipeline(Readable.from(answer.chunks, { objectMode: false }), response).catch(() => {})
+      return
+    case 'hangUp':
+      response.destroy()
       return
     case 'cutOff':
       response.writeHead(200, { 'Content-Length': '1000' })

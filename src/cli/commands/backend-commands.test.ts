@@ -224,17 +224,31 @@ test.each([
   ['status', 'GET deploy /stack/harbour/status'],
   ['outputs', 'GET deploy /stack/harbour/output'],
 ])('stack %s names the same causes when the connection breaks later', async (command, line) => {
-  await connectTo({ answer: (request) => (request.line === line ? { kind: 'cutOff' } : undefined) })
+  await connectTo({ answer: (request) => (request.line === line ? { kind: 'hangUp' } : undefined) })
   const { err } = await run(['stack', command, ...(command === 'list' ? [] : ['--stack', 'harbour'])])
   expect(err).toContain('KVX could not be reached. Check KVX_ENDPOINT, the region, the network and the certificate')
 })
 
+test('a stack without a status is no success', async () => {
+  const noStatus = (request: ReceivedRequest) => (request.line.endsWith('/status') ? jsonAnswer({}) : undefined)
+  await connectTo({ answer: noStatus })
+  const err = 'The status of stack harbour could not be read: KVX gave none.'
+  expect(await run(['stack', 'status', '--stack', 'harbour'])).toEqual({ status: 1, out: '', err })
+})
+
 const CANCELLED = 'The command was cancelled before it was done. What KVX had received by then still takes effect'
+const STATUS = 'kvxvarn stack status --stack harbour shows where it stands'
+const CANCELLED_SENDING = `The sending to harbour was cancelled. If KVX has received the template already, it goes on: ${STATUS}`
 
 test.each([
   ['the sign-in', 'POST project /account/signIn', 'harbour', CANCELLED],
-  ['the sending', 'PUT deploy /stack/harbour', 'harbour', CANCELLED],
-  ['the wait', 'GET deploy /stack/harbour/status', 'harbour', 'The wait for harbour was cancelled'],
+  ['the sending', 'PUT deploy /stack/harbour', 'harbour', CANCELLED_SENDING],
+  [
+    'the wait',
+    'GET deploy /stack/harbour/status',
+    'harbour',
+    `The wait for harbour was cancelled. KVX goes on with it: ${STATUS}`,
+  ],
   [
     'the search for the cause of a failure',
     'GET deploy /stack',

@@ -86,7 +86,7 @@ test('the command line alone prints its usage, and its version when asked', asyn
 
 test('a command ends by itself after an answer that unfolds beyond its cap', async () => {
   const { status, err } = await startProgram(['stack', 'status', '--stack', 'gzip-bomb']).ended
-  expect({ status, isTold: err.includes('could not be reached') }).toEqual({ status: 1, isTold: true })
+  expect({ status, isTold: err.includes('The answer of KVX is too large') }).toEqual({ status: 1, isTold: true })
 })
 
 // Windows has no signal that stands for Ctrl+C.
@@ -96,7 +96,7 @@ describe.skipIf(process.platform === 'win32')('an interrupted program', () => {
     expect({ status, out, last: err.trimEnd().split('\n').at(-1) }).toEqual({
       status: 1,
       out: '',
-      last: 'The wait for harbour was cancelled',
+      last: expect.stringContaining('KVX goes on with it: kvxvarn stack status --stack harbour shows where it stands'),
     })
   })
 

@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { readFile } from 'node:fs/promises'
 import { relative } from 'node:path'
 import type { CliHost, ParsedOptions } from '#cli/frame/cli-command.ts'
@@ -7,6 +8,7 @@ import type { ConnectionOptions } from '#cli/frame/connection/connection-options
 import { withDeployConnection } from '#cli/frame/connection/with-deploy-connection.ts'
 import { fileErrorRemedy } from '#cli/frame/file-error-remedy.ts'
 import { readPackageId } from '#cli/frame/project/project-options.ts'
+import { writeDiagnostics } from '#cli/frame/report-result.ts'
 import { prepareDeployTemplatePreview } from '#core/deploy/template/preparation/template-preview.ts'
 import { DeployStackName } from '#core/model/package-sources/stack-name.ts'
 import type { Package } from '#core/model/packages/package.ts'
@@ -19,7 +21,7 @@ import { errorCode } from '#host/files/error-code.ts'
 import { templateBuildRefusal } from './deploy-refusal.ts'
 import { loadProjectToDeploy, type ProjectToDeploy, templateNotes, templateRefusalOf } from './package-template.ts'
 import { DEFAULT_STACK_NAME, readStackName, readTimeout } from './stack-options.ts'
-import { awaitDeployedStack, type ProgressReporter } from './stack-waits.ts'
+import { awaitDeployedStack, cancelledSending, type ProgressReporter } from './stack-waits.ts'
 import { isDeployTemplate } from './template-resources.ts'
 
 /** A file, or a package of the project that the other options name. */
@@ -60,9 +62,12 @@ export async function deploySendCommand({
   const { stackName, yaml, origin, diagnostics } = template.value
   if (yaml === undefined) return Result.success({ data: { stackName, action: 'notSent' }, lines: [], diagnostics })
 
-  return withDeployConnection(connectionOptions, host, async ({ client }, signal) => {
+  // Whoever reads them may still stop the command.
+  writeDiagnostics(diagnostics, console.error)
+  const outcome = await withDeployConnection(connectionOptions, host, async ({ client }, signal) => {
     console.error(`Sending ${origin} to stack ${stackName}`)
-    const sent = await upsertStack(client, stackName, yaml)
+    const sent = await Promise.race([upsertStack(client, stackName, yaml), once(signal, 'abort').then(() => null)])
+    if (sent === null) return Result.failure(cancelledSending(stackName))
     if (!sent.success) {
       return Result.failure(backendCommandFailure(sent.error, { kind: 'sendingTemplate', stackName }))
     }
@@ -71,9 +76,13 @@ export async function deploySendCommand({
     return Result.map(settled, (status) => ({
       data: { stackName, action, status },
       lines: [`${stackName}: ${status}`],
-      diagnostics,
     }))
   })
+  const written = { diagnostics, areDiagnosticsWritten: true }
+  return Result.mapError(
+    Result.map(outcome, (result) => ({ ...result, ...written })),
+    (failure) => ({ ...failure, ...written }),
+  )
 }
 
 function readTemplateSource({ options }: Pick<ParsedOptions, 'options'>): Result<TemplateSource, CliFailure> {

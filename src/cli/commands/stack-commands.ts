@@ -3,6 +3,7 @@ import { type CliDiagnostic, CliFailure, type CliOutcome } from '#cli/frame/cli-
 import { backendCommandFailure } from '#cli/frame/connection/backend-command-failure.ts'
 import type { ConnectionOptions } from '#cli/frame/connection/connection-options.ts'
 import { withDeployConnection } from '#cli/frame/connection/with-deploy-connection.ts'
+import { DeployUiErrorCode } from '#core/contract/backend.ts'
 import { DELETED_STACK_STATUS } from '#core/deploy/sending/stack-status.ts'
 import { APP_NAME } from '#core/values/app-identity.ts'
 import { errorText } from '#core/values/errors/error-text.ts'
@@ -52,6 +53,10 @@ export async function stackStatusCommand(
     const status = await readStackStatus(client, stackName)
     if (!status.success) {
       return Result.failure(backendCommandFailure(status.error, { kind: 'readingStack', stackName }))
+    }
+    if (status.data === '') {
+      const failure = { code: DeployUiErrorCode.StackStatusEmpty, message: 'KVX gave none' }
+      return Result.failure(backendCommandFailure(failure, { kind: 'readingStack', stackName }))
     }
     return Result.success({
       data: { stackName, status: status.data },

@@ -84,7 +84,7 @@ export function deployOutcome(end: StackPollEnd, stackName: string): Result<stri
       return Result.failure(CliFailure.operation('CLI_DEPLOY_TIMEOUT', message))
     }
     case 'cancelled':
-      return Result.failure(CliFailure.operation('CLI_DEPLOY_CANCELLED', `The wait for ${stackName} was cancelled`))
+      return Result.failure(CliFailure.operation('CLI_DEPLOY_CANCELLED', cancelledWait(stackName)))
     case 'authExpired':
     case 'error':
       return Result.failure(reportedFailure(end.error, { kind: 'waitingForStack', stackName }))
@@ -105,7 +105,7 @@ export function deletionOutcome(end: StackPollEnd, stackName: string): Result<un
       return Result.failure(CliFailure.operation('CLI_DELETE_TIMEOUT', message))
     }
     case 'cancelled':
-      return Result.failure(CliFailure.operation('CLI_DELETE_CANCELLED', `The wait for ${stackName} was cancelled`))
+      return Result.failure(CliFailure.operation('CLI_DELETE_CANCELLED', cancelledWait(stackName)))
     case 'authExpired':
     case 'error':
       return adapterErrorCode(end.error) === 'NOT_FOUND'
@@ -168,9 +168,18 @@ function reportedFailure(error: DisplayError, context: BackendFailureContext): C
   return backendCommandFailure({ code, message }, context)
 }
 
-function waitRemedy(stackName: string): string {
-  return (
-    `KVX goes on with it: ${COMMAND_NAME} stack status --stack ${stackName} shows where it stands, and a longer ` +
-    '--timeout waits longer'
+/** KVX may or may not have begun. */
+export const cancelledSending = (stackName: string): CliFailure =>
+  CliFailure.operation(
+    'CLI_DEPLOY_CANCELLED',
+    `The sending to ${stackName} was cancelled. If KVX has received the template already, it goes on: ${whereItStands(stackName)}`,
   )
-}
+
+const cancelledWait = (stackName: string): string => `The wait for ${stackName} was cancelled. ${goesOn(stackName)}`
+
+const waitRemedy = (stackName: string): string => `${goesOn(stackName)}, and a longer --timeout waits longer`
+
+const goesOn = (stackName: string): string => `KVX goes on with it: ${whereItStands(stackName)}`
+
+const whereItStands = (stackName: string): string =>
+  `${COMMAND_NAME} stack status --stack ${stackName} shows where it stands`

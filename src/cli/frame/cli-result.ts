@@ -12,7 +12,7 @@ export const cliDiagnostics = (diagnostics: readonly Diagnostic[]): readonly Cli
   diagnostics.map(({ severity, message }) => ({ severity, message }))
 
 /** What a command that succeeded has to say. */
-export type CliResult = {
+export type CliResult = EarlyDiagnostics & {
   /** For programs. */
   readonly data: StaticValue
   readonly diagnostics: readonly CliDiagnostic[]
@@ -22,8 +22,13 @@ export type CliResult = {
   readonly verbatim?: boolean
 }
 
+type EarlyDiagnostics = {
+  /** People have read the diagnostics before the command went on; only documents repeat them. */
+  readonly areDiagnosticsWritten?: boolean
+}
+
 /** Why a command did not do what it was asked to; the message also says what to change. */
-export type CliFailure = {
+export type CliFailure = EarlyDiagnostics & {
   /** usage: the command line, or a file or value that it names, must change before the command can run. */
   readonly kind: 'usage' | 'operation'
   readonly code: string

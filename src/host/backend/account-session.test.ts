@@ -90,9 +90,9 @@ test('the events of a failed stack say what failed', async () => {
 
 test.each([
   ['redirected', 'UNKNOWN'],
-  ['oversized', 'NETWORK'],
-  ['gzip-bomb', 'NETWORK'],
-  ['cut-off', 'NETWORK'],
+  ['oversized', 'ANSWER_UNREADABLE'],
+  ['gzip-bomb', 'ANSWER_UNREADABLE'],
+  ['cut-off', 'ANSWER_UNREADABLE'],
   ['unavailable', 'SERVICE_UNAVAILABLE'],
 ])('a backend whose answer is %s gives %s', async (stackName, code) => {
   const { client } = await deployClient()

@@ -1,6 +1,6 @@
 import type { BackendFailureCode } from '#core/contract/backend.ts'
 import { isRecord } from './answer-json.ts'
-import { type FailureDetail, isTransportFailure, type TransportFailure } from './transport-failure.ts'
+import { type AnswerFault, type FailureDetail, isTransportFailure, type TransportFailure } from './transport-failure.ts'
 
 /** Whose operation failed: sign-in and account, deploy service or project service. */
 export type ServiceKind = 'account' | 'deploy' | 'project'
@@ -22,12 +22,19 @@ const MESSAGES: Readonly<Record<BackendFailureCode, string>> = {
   NOT_FOUND: 'The requested KVX resource was not found',
   TIMEOUT: 'KVX did not answer in time',
   NETWORK: 'KVX could not be reached',
+  ANSWER_UNREADABLE: 'The answer cannot be used',
   CONFLICT: 'The KVX resource already exists',
   RATE_LIMITED: 'KVX is limiting the rate of requests',
   SERVICE_UNAVAILABLE: 'KVX could not process the request',
   UNKNOWN: 'The KVX request failed',
   OTP_REQUIRED: 'Additional authentication is required',
   AUTH_FAILED: 'Authentication failed',
+}
+
+const FAULT_MESSAGES: Readonly<Record<AnswerFault, string>> = {
+  tooLarge: 'The answer of KVX is too large',
+  cutOff: 'The answer of KVX was cut off',
+  notJson: 'Something other than KVX answered: the answer is no JSON',
 }
 
 /** Failure with the message of its code and whatever the transport learned about it. */
@@ -39,7 +46,13 @@ export function backendFailure(code: BackendFailureCode, cause?: unknown): Backe
           cause.retryAfterSeconds !== undefined && { retryAfterSeconds: cause.retryAfterSeconds }),
       }
     : {}
-  return { kind: 'backendFailure', code, message: MESSAGES[code], ...learned }
+  const isUnreadable = isTransportFailure(cause) && cause.kind === 'unreadable'
+  return {
+    kind: 'backendFailure',
+    code,
+    message: isUnreadable ? FAULT_MESSAGES[cause.fault] : MESSAGES[code],
+    ...learned,
+  }
 }
 
 export function isBackendFailure(failure: unknown): failure is BackendFailure {
@@ -48,7 +61,7 @@ export function isBackendFailure(failure: unknown): failure is BackendFailure {
 
 export function classifyBackendFailure(failure: unknown, kind: ServiceKind): BackendFailure {
   if (isBackendFailure(failure)) return failure
-  if (isTransportFailure(failure) && failure.kind !== 'response') return unansweredFailure(failure)
+  if (isTransportFailure(failure) && failure.kind !== 'response') return backendFailure(CODES[failure.kind], failure)
   const status = statusOf(failure)
   if (status !== undefined) return classifyBackendStatus(failure, status, kind)
   const text = failureText(failure)
@@ -78,8 +91,11 @@ export function classifySignInFailure(failure: unknown): BackendFailure {
   return refused ? backendFailure('AUTH_FAILED', failure) : classifyBackendFailure(failure, 'account')
 }
 
-function unansweredFailure(failure: TransportFailure): BackendFailure {
-  return backendFailure(failure.kind === 'timeout' ? 'TIMEOUT' : 'NETWORK', failure)
+/** Of requests without an answer that says anything. */
+const CODES: Readonly<Record<Exclude<TransportFailure['kind'], 'response'>, BackendFailureCode>> = {
+  timeout: 'TIMEOUT',
+  network: 'NETWORK',
+  unreadable: 'ANSWER_UNREADABLE',
 }
 
 function codeOfStatus(failure: unknown, status: number, kind: ServiceKind): BackendFailureCode {

@@ -11,11 +11,29 @@ export type TransportFailure =
   | { readonly origin: 'kvx-http'; readonly kind: 'timeout' | 'network'; readonly details: readonly FailureDetail[] }
   | {
       readonly origin: 'kvx-http'
+      readonly kind: 'unreadable'
+      readonly fault: AnswerFault
+      readonly details: readonly FailureDetail[]
+    }
+  | {
+      readonly origin: 'kvx-http'
       readonly kind: 'response'
       readonly statusCode: number
       readonly details: readonly FailureDetail[]
       readonly retryAfterSeconds?: number
     }
+
+/** What keeps an answer that has come from being read. */
+export type AnswerFault = 'tooLarge' | 'cutOff' | 'notJson'
+
+export class UnreadableAnswer extends Error {
+  readonly fault: AnswerFault
+
+  constructor(fault: AnswerFault, cause?: unknown) {
+    super(`The answer cannot be read: ${fault}`, { cause })
+    this.fault = fault
+  }
+}
 
 /** A complete answer whose status is no success. */
 export class ErrorAnswer extends Error {
@@ -37,6 +55,9 @@ const MAX_DETAIL_ENTRIES = 20
 
 export function transportFailure(error: unknown, timedOut: boolean, redactions: readonly string[]): TransportFailure {
   if (timedOut) return { origin: 'kvx-http', kind: 'timeout', details: [] }
+  if (error instanceof UnreadableAnswer) {
+    return { origin: 'kvx-http', kind: 'unreadable', fault: error.fault, details: [] }
+  }
   if (!(error instanceof ErrorAnswer)) return { origin: 'kvx-http', kind: 'network', details: [] }
   const retryAfterSeconds = retryAfterSecondsOf(error.retryAfter)
   return {

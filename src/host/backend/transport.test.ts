@@ -1,8 +1,9 @@
 import { setDefaultCACertificates } from 'node:tls'
 import { afterEach, expect, test } from 'vitest'
-import { errorAnswer, gzipBomb, jsonAnswer, longText } from '#test-backend/answers.ts'
+import { type Answer, errorAnswer, gzipBomb, jsonAnswer, longText } from '#test-backend/answers.ts'
 import { type Backend, type BackendOptions, startBackend } from '#test-backend/backend-server.ts'
 import { type BackendRequest, sendBackendRequest, type TransportOptions } from './transport.ts'
+import type { AnswerFault } from './transport-failure.ts'
 
 let backend: Backend | undefined
 
@@ -34,6 +35,7 @@ function sendTo(
 }
 
 const network = { origin: 'kvx-http', kind: 'network', details: [] }
+const unreadable = (fault: AnswerFault) => ({ origin: 'kvx-http', kind: 'unreadable', fault, details: [] })
 
 test('a query travels with GET and DELETE, a body with POST and PUT', async () => {
   const content = { params: { a: 'b c', left: null }, body: { big: 'text' } }
@@ -91,21 +93,22 @@ test('an answer may be as large as the cap and not a byte larger', async () => {
   const answerOf = (bytes: number) => () => ({ kind: 'answer', status: 200, chunks: longText(bytes) }) as const
   await expect(send(answerOf(1000))).resolves.toHaveLength(998)
   await backend?.close()
-  await expect(send(answerOf(1001))).rejects.toEqual(network)
+  await expect(send(answerOf(1001))).rejects.toEqual(unreadable('tooLarge'))
 })
 
 test('a small gzip answer is abandoned as soon as it unfolds beyond the cap', async () => {
   const before = process.memoryUsage().rss
   const bomb = { kind: 'answer', status: 200, headers: { 'Content-Encoding': 'gzip' }, chunks: gzipBomb(1024) } as const
-  await expect(send(() => bomb, { maxAnswerBytes: 4 * 1024 * 1024 })).rejects.toEqual(network)
+  await expect(send(() => bomb, { maxAnswerBytes: 4 * 1024 * 1024 })).rejects.toEqual(unreadable('tooLarge'))
   expect(process.memoryUsage().rss - before).toBeLessThan(200 * 1024 * 1024)
 })
 
-test.each([
-  ['a connection cut in the middle of an answer', () => ({ kind: 'cutOff' }) as const],
-  ['a page that is not JSON', () => ({ kind: 'answer', status: 200, chunks: [Buffer.from('<html>')] }) as const],
-])('%s is a network failure', async (_, answer) => {
-  await expect(send(answer)).rejects.toEqual(network)
+test.each<[string, Answer, object]>([
+  ['a connection that ends without an answer', { kind: 'hangUp' }, network],
+  ['a connection cut in the middle of an answer', { kind: 'cutOff' }, unreadable('cutOff')],
+  ['a page that is not JSON', { kind: 'answer', status: 200, chunks: [Buffer.from('<html>')] }, unreadable('notJson')],
+])('%s is told as such', async (_, answer, failure) => {
+  await expect(send(() => answer)).rejects.toEqual(failure)
 })
 
 test('a certificate that nobody vouches for is refused', async () => {

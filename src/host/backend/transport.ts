@@ -5,7 +5,7 @@ import { promisify } from 'node:util'
 import { constants, createGunzip, gzip } from 'node:zlib'
 import { parseJson } from '#core/values/json/parse-json.ts'
 import { collectRedactions } from './redaction.ts'
-import { ErrorAnswer, transportFailure } from './transport-failure.ts'
+import { ErrorAnswer, transportFailure, UnreadableAnswer } from './transport-failure.ts'
 
 export type TransportOptions = {
   readonly acceptGzipResponse: boolean
@@ -57,7 +57,10 @@ export async function sendBackendRequest(
 /** An empty answer to a successful request is a success without a value. */
 function decodeAnswer({ statusCode, retryAfter, text }: Answer): unknown {
   if (statusCode < 200 || statusCode > 299) throw new ErrorAnswer({ statusCode, retryAfter, body: parseJson(text) })
-  return text === '' ? undefined : JSON.parse(text)
+  if (text === '') return undefined
+  const value = parseJson(text)
+  if (value === undefined) throw new UnreadableAnswer('notJson')
+  return value
 }
 
 async function exchange(options: TransportOptions, request: BackendRequest, signal: AbortSignal): Promise<Answer> {
@@ -87,7 +90,9 @@ async function exchange(options: TransportOptions, request: BackendRequest, sign
   return {
     statusCode: answer.statusCode ?? 0,
     retryAfter: answer.headers['retry-after'],
-    text: await readText(answer, request.maxAnswerBytes),
+    text: await readText(answer, request.maxAnswerBytes).catch((error) => {
+      throw signal.aborted || error instanceof UnreadableAnswer ? error : new UnreadableAnswer('cutOff', error)
+    }),
   }
 }
 
@@ -112,7 +117,7 @@ function atMost(maxBytes: number) {
     let size = 0
     for await (const chunk of source) {
       size += chunk.length
-      if (size > maxBytes) throw new Error('The answer is too large')
+      if (size > maxBytes) throw new UnreadableAnswer('tooLarge')
       yield chunk
     }
   }

@@ -83,17 +83,19 @@ function remedyOf(code: string, context: BackendFailureContext): string | undefi
   const isChanging = kind === 'sendingTemplate' || kind === 'deletingStack'
   // Without an answer it is not known whether KVX has begun.
   const whereItStands = `${COMMAND_NAME} stack status --stack ${stackName} shows where it stands`
-  if (isWaiting || (isChanging && (code === 'NETWORK' || code === 'TIMEOUT'))) return `${whereItStands}.`
+  if (isWaiting || (isChanging && WITHOUT_ANSWER.has(code))) return `${whereItStands}.`
   if (isChanging && code === 'CONFLICT') {
     return `If the stack is still changing, run the command again once it has settled: ${whereItStands}.`
   }
   return requestRemedy(code)
 }
 
+const WITHOUT_ANSWER: ReadonlySet<string> = new Set(['NETWORK', 'TIMEOUT', 'ANSWER_UNREADABLE'])
+
 function requestRemedy(code: string): string | undefined {
   if (code === 'NETWORK') return CHECK_CONNECTION
   if (code === 'PROJECT_TOKEN_EXPIRED' || code === 'AUTH_EXPIRED') return 'Run the command again to sign in anew.'
-  return code === 'UNKNOWN' ? CHECK_ADDRESS : undefined
+  return code === 'UNKNOWN' || code === 'ANSWER_UNREADABLE' ? CHECK_ADDRESS : undefined
 }
 
 function connectingRemedy(
@@ -101,6 +103,7 @@ function connectingRemedy(
   { credentialStep, codeGiven = false }: Extract<BackendFailureContext, { kind: 'connecting' }>,
 ): string | undefined {
   if (code === 'NETWORK') return CHECK_CONNECTION
+  if (code === 'ANSWER_UNREADABLE') return CHECK_ADDRESS
   if (credentialStep === undefined) return code === 'NOT_FOUND' ? 'Check --project or KVX_PROJECT.' : undefined
   if (code === 'OTP_REQUIRED') return oneTimeCodeRemedy(credentialStep, codeGiven)
   if (code === 'AUTH_FAILED') return credentialRemedy(credentialStep)

@@ -86,6 +86,7 @@ const TEXT_OF_CODE: Readonly<Record<WordedCode, TextBelow<'validation:adapters'>
   NOT_FOUND: 'kvx.notFound',
   TIMEOUT: 'kvx.timeout',
   NETWORK: 'kvx.network',
+  ANSWER_UNREADABLE: 'kvx.answerUnreadable',
   CONFLICT: 'kvx.conflict',
   RATE_LIMITED: 'kvx.rateLimited',
   SERVICE_UNAVAILABLE: 'kvx.serviceUnavailable',
