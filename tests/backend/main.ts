@@ -24,7 +24,5 @@ ${GUARDED_ACCOUNT.email} has the same password and asks for the one-time code ${
 A stack named ${FAILING_STACK} fails.
 These names of a stack, or of an account before the "@", bring trouble: ${Object.keys(TROUBLES).join(', ')}.`)
 
-process.once('SIGINT', async () => {
-  rmSync(folder, { recursive: true })
-  await backend.close()
-})
+process.on('exit', () => rmSync(folder, { recursive: true, force: true }))
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => process.exit())

@@ -36,10 +36,14 @@ export type StackOperation = 'list' | 'create' | 'read' | 'status' | 'update' | 
 /** A stack of this name fails: its resources exist already. */
 export const FAILING_STACK = 'rolls-back'
 
-const FAILURE: readonly Event[] = [
-  { type: 'CREATE_PROCESSING', resourceName: 'Namespace', message: '' },
-  { type: 'CREATE_FAILED', resourceName: 'Namespace', message: 'The namespace already exists' },
-]
+/** The first resource of the template fails. */
+function failureEvents(resources: StackResources): readonly Event[] {
+  const [resourceName = 'Namespace'] = resources.keys()
+  return [
+    { type: 'CREATE_PROCESSING', resourceName, message: '' },
+    { type: 'CREATE_FAILED', resourceName, message: 'The namespace already exists' },
+  ]
+}
 
 const isMapping = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
@@ -97,7 +101,7 @@ export function createStacks({ settleAfterReads, pageSize, onChange }: StacksOpt
       template,
       status: `${action}_PROCESSING`,
       next: { status: fails ? 'ROLLBACK_COMPLETE' : `${action}_COMPLETE`, afterReads: settleAfterReads },
-      events: fails ? FAILURE : eventsOf(changes),
+      events: fails ? failureEvents(resourcesIn(template)) : eventsOf(changes),
       resources,
     })
     onChange?.(name, changes)

@@ -80,13 +80,13 @@ describe.skipIf(!canOpenWindows() || process.platform === 'win32')('the program'
   })
 
   test('an error that nobody caught is logged, and unsaved work stays', async ({ open, expect }) => {
-    const fault = 'process.on("SIGUSR2", () => setTimeout(() => { throw new Error("out of cards") }))'
+    const fault = 'process.on("SIGWINCH", () => setTimeout(() => { throw new Error("out of cards") }))'
     const variables = { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(fault)}` }
     const { program, page } = await open({ variables })
     await makeUnsaved(page)
-    program.process.kill('SIGUSR2')
+    program.process.kill('SIGWINCH')
     await expect.poll(program.log).toMatch(/report [\da-f-]{36}: Error: out of cards/)
-    program.process.kill('SIGUSR2')
+    program.process.kill('SIGWINCH')
     await expect.poll(() => program.log().match(/report/g)?.length).toBe(2)
     await choose(page, 'language', 'ja')
     await page.getByRole('button', { name: 'プロジェクトを開く…' }).waitFor()

@@ -96,8 +96,8 @@ function inputState() {
 /** Runs the built program in place of this process: it gets the signals and gives the exit status. */
 export function runProgram(args, cwd = process.cwd()) {
   const program = spawn(nodeProgram, [join(root, 'dist/program/main.js'), ...args], { cwd, stdio: 'inherit' })
-  // A terminal sends Ctrl+C to both, and the program decides what it means; the other signals come to this one only.
-  process.on('SIGINT', () => {})
+  // A terminal sends Ctrl+C to both, which would count twice. The program takes this signal for the same interruption.
+  process.on('SIGINT', () => void (process.platform !== 'win32' && program.kill('SIGUSR2')))
   for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => program.kill(signal))
   program.on('exit', (status) => {
     process.exitCode = status ?? 1

@@ -1,7 +1,9 @@
+import { z } from 'zod'
 import type { BindLoader } from '#core/catalog/bind/bind-surface.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import type { ServiceCatalog } from '#core/catalog/models/service-catalog.ts'
+import { parseJson } from '#core/values/json/parse-json.ts'
 import { KvxActionName, KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import type { FolderFiles } from './catalog-source.ts'
 import type { Problem } from './problem.ts'
@@ -30,15 +32,46 @@ const SEARCH_PARAMETERS: ReadonlySet<string> = new Set([
   'guild orderBy',
 ])
 
+/** Objects of the client SDK that have methods and stand for no model. Every service can have a "User". */
+const SDK_OBJECTS: ReadonlySet<string> = new Set([
+  'buff Buff',
+  'distributor Distribute',
+  'enhance Enhance',
+  'exchange Exchange',
+  'loginReward Bonus',
+  'ranking2 ClusterRankingSeason',
+  'ranking2 GlobalRankingSeason',
+  'ranking2 SubscribeRankingSeason',
+  'version Checker',
+])
+
+/** The one method that no object has. */
+const METHOD_WITHOUT_OBJECT = 'KvxRealtime:Now'
+
+/** Members of the bind files that the application does not keep. */
+const storedActionsSchema = z.object({
+  actions: z.record(
+    z.string(),
+    z.object({
+      domainModel: z.string().nullish(),
+      loader: z.string().nullish(),
+      varnModel: z.string().optional(),
+    }),
+  ),
+})
+
 /** Names in the files of the client SDK that lead nowhere in the catalog. */
 export function findClientSdkProblems(catalog: Catalog, files: FolderFiles): Problem[] {
   return [...catalog].flatMap((service) => {
     const file = `${service.serviceName}/bind.json`
-    const lines = (files.get(file) ?? '').split('\n')
-    return [...actionFaults(service), ...loaderFaults(catalog, service)].map(({ name, message }) => {
-      const line = lines.findIndex((text) => text.includes(`"${name}"`)) + 1
-      return { at: `fixed/${file}${line === 0 ? '' : `:${line}`}`, message }
-    })
+    const text = files.get(file) ?? ''
+    const lines = text.split('\n')
+    return [...actionFaults(service), ...objectFaults(service, text), ...loaderFaults(catalog, service)].map(
+      ({ name, message }) => {
+        const line = lines.findIndex((text) => text.includes(`"${name}"`)) + 1
+        return { at: `fixed/${file}${line === 0 ? '' : `:${line}`}`, message }
+      },
+    )
   })
 }
 
@@ -58,6 +91,21 @@ function actionFaults({ serviceName, bind, operations }: ServiceCatalog): Fault[
       .map((name) => ({ name, message: `${action} has no parameter ${name}` })),
   )
   return [...foreign, ...missing, ...unknown]
+}
+
+/** Each method belongs to the object that its loader loads, or to another one of its service. */
+function objectFaults({ serviceName, models }: ServiceCatalog, text: string): Fault[] {
+  const { actions = {} } = storedActionsSchema.safeParse(parseJson(text)).data ?? {}
+  return Object.entries(actions).flatMap(([name, { domainModel, loader, varnModel }]) => {
+    const isObject =
+      domainModel === 'User' ||
+      SDK_OBJECTS.has(`${serviceName} ${domainModel}`) ||
+      models.get(KvxModelName.trusted(domainModel ?? '')) !== undefined
+    // Methods of operation actions may belong to what comes of the loaded record.
+    const isRight = loader && varnModel === undefined ? domainModel === loader : isObject
+    const isExpected = name === METHOD_WITHOUT_OBJECT ? domainModel === null : isRight
+    return isExpected ? [] : [{ name, message: `${name} is no method of ${domainModel ?? 'nothing'}` }]
+  })
 }
 
 function loaderFaults(catalog: Catalog, service: ServiceCatalog): Fault[] {

@@ -185,7 +185,9 @@ const BIND = JSON.stringify(
         arrays: [{ className: 'DoorsLoader', ctor: ['namespaceName', 'doorName', 'number'], ezType }],
       },
     },
-    actions: { 'KvxDoors:Shut': { ezName: 'Shut', stampSheet: true, loader: 'Door', params: ['force'] } },
+    actions: {
+      'KvxDoors:Shut': { domainModel: 'Door', ezName: 'Shut', stampSheet: true, loader: 'Door', params: ['force'] },
+    },
     unhostedActions: [],
   },
   null,
@@ -196,6 +198,7 @@ test.each([
   ['an action', 'KvxDoors:Shut', 'KvxDoors:Shu', 'KvxDoors:Shut has no SDK method'],
   ['a service', 'KvxDoors:Shut', 'KvxDoor:Shut', 'KvxDoor:Shut is an action of another service'],
   ['a parameter', '"force"', '"forc"', 'KvxDoors:Shut has no parameter forc'],
+  ['an object', '"domainModel": "Door"', '"domainModel": "Dor"', 'KvxDoors:Shut is no method of Dor'],
   ['a model', '"Door"', '"Dor"', 'the loader Dor loads no model'],
   ['a list', '"Door.doors"', '"Door.door"', 'the loader Door.door leads to no list of Door'],
   ['a key', '"number"', '"numbr"', 'the loader Door takes numbr, which its records do not have'],

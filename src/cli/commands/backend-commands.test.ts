@@ -7,7 +7,7 @@ import { cliHost, runCommand as run } from '#fixtures/cli-host.ts'
 import { type Answer, errorAnswer, jsonAnswer } from '#test-backend/answers.ts'
 import { type Backend, type BackendOptions, type ReceivedRequest, startBackend } from '#test-backend/backend-server.ts'
 
-const TEMPLATE = 'Resources:\n  Namespace:\n    Type: KVX::Inventory::Namespace\n    Properties:\n      Name: items\n'
+const TEMPLATE = 'Resources:\n  Items:\n    Type: KVX::Inventory::Namespace\n    Properties:\n      Name: items\n'
 
 const folder = mkdtempSync(join(tmpdir(), 'varn-commands-'))
 const templateFile = join(folder, 'template.yaml')
@@ -60,9 +60,9 @@ test('an update deletes what the new template leaves out, and a failed one chang
   const both = join(folder, 'both.yaml')
   writeFileSync(both, `${TEMPLATE}  Master:\n    Type: KVX::Inventory::CurrentItemModelMaster\n`)
   await run(['deploy', 'send', '--template', both, '--stack', 'harbour'])
-  expect([...backend.resourcesOf('harbour').keys()]).toEqual(['Namespace', 'Master'])
+  expect([...backend.resourcesOf('harbour').keys()]).toEqual(['Items', 'Master'])
   await send('harbour')
-  expect([...backend.resourcesOf('harbour').keys()]).toEqual(['Namespace'])
+  expect([...backend.resourcesOf('harbour').keys()]).toEqual(['Items'])
   await send('rolls-back')
   expect(backend.resourcesOf('rolls-back').size).toBe(0)
 })
@@ -92,7 +92,7 @@ test('a failed deployment names its events and the stack that holds the resource
     out: '',
     err: [
       'rolls-back reached ROLLBACK_COMPLETE',
-      '  CREATE_FAILED Namespace: The namespace already exists',
+      '  CREATE_FAILED Items: The namespace already exists',
       '  items (KVX::Inventory::Namespace) is declared by harbour (CREATE_COMPLETE)',
     ].join('\n'),
   })
@@ -238,7 +238,7 @@ test('a stack without a status is no success', async () => {
 
 const CANCELLED = 'The command was cancelled before it was done. What KVX had received by then still takes effect'
 const STATUS = 'kvxvarn stack status --stack harbour shows where it stands'
-const CANCELLED_SENDING = `The sending to harbour was cancelled. If KVX has received the template already, it goes on: ${STATUS}`
+const CANCELLED_SENDING = `Sending the template to harbour was cancelled. If KVX has received the template already, it goes on: ${STATUS}`
 
 test.each([
   ['the sign-in', 'POST project /account/signIn', 'harbour', CANCELLED],
@@ -253,7 +253,7 @@ test.each([
     'the search for the cause of a failure',
     'GET deploy /stack',
     'rolls-back',
-    'rolls-back reached ROLLBACK_COMPLETE\n  CREATE_FAILED Namespace: The namespace already exists',
+    'rolls-back reached ROLLBACK_COMPLETE\n  CREATE_FAILED Items: The namespace already exists',
   ],
 ])('an interruption during %s ends the command, though the backend owes an answer', async (_, line, stack, message) => {
   const interruption = new AbortController()

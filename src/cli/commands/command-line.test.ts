@@ -65,11 +65,11 @@ function startProgram(args: readonly string[], surroundings = ''): { child: Chil
   return { child, ended }
 }
 
-/** Sends a signal to the program while it watches a stack. */
-async function signalDuringWatch(signal: NodeJS.Signals, surroundings?: string): Promise<Run> {
+/** Sends signals to the program while it watches a stack. */
+async function signalDuringWatch(signals: readonly NodeJS.Signals[], surroundings?: string): Promise<Run> {
   const { child, ended } = startProgram(send, surroundings)
   child.stderr?.on('data', (text) => {
-    if (text.includes('_PROCESSING')) child.kill(signal)
+    if (text.includes('_PROCESSING')) for (const signal of signals) child.kill(signal)
   })
   return ended
 }
@@ -91,8 +91,12 @@ test('a command ends by itself after an answer that unfolds beyond its cap', asy
 
 // Windows has no signal that stands for Ctrl+C.
 describe.skipIf(process.platform === 'win32')('an interrupted program', () => {
-  test('ends the watch of a stack with a last line', async () => {
-    const { status, out, err } = await signalDuringWatch('SIGINT')
+  test.each([
+    ['by a terminal', ['SIGINT']],
+    ['through "npm start"', ['SIGUSR2']],
+    ['by a terminal that tells both processes', ['SIGINT', 'SIGUSR2']],
+  ] as const)('%s ends the watch of a stack with a last line', async (_, signals) => {
+    const { status, out, err } = await signalDuringWatch(signals)
     expect({ status, out, last: err.trimEnd().split('\n').at(-1) }).toEqual({
       status: 1,
       out: '',
@@ -114,8 +118,8 @@ describe.skipIf(process.platform === 'win32')('an interrupted program', () => {
   })
 
   test('reports an exception that nobody caught, once, and ends', async () => {
-    const surroundings = "process.on('SIGUSR2', () => { throw new Error('boom') })"
-    const { status, out, err } = await signalDuringWatch('SIGUSR2', surroundings)
+    const surroundings = "process.on('SIGWINCH', () => { throw new Error('boom') })"
+    const { status, out, err } = await signalDuringWatch(['SIGWINCH'], surroundings)
     expect({ status, out }).toEqual({ status: 1, out: '' })
     expect(err).toMatch(/_PROCESSING\nThe command failed unexpectedly: boom\..*\n$/)
   })

@@ -39,6 +39,11 @@ export async function runCommandLine(args: readonly string[]): Promise<void> {
     interruption.abort()
   })
 
+  // Sent for Ctrl+C by the process that "npm start" puts around this one. A terminal has told this one already.
+  process.on('SIGUSR2', () => {
+    if (!interruption.signal.aborted) process.kill(process.pid, 'SIGINT')
+  })
+
   const host = createHost(interruption)
   const program = { name: COMMAND_NAME, version: APP_VERSION, groups: COMMAND_GROUPS, host, crash: crash.promise }
   const status = await runCli(program, args, IO)

@@ -131,6 +131,22 @@ test.each<[string, () => void, RegExp]>([
   expect(filesIn(outDir)).toEqual(files)
 })
 
+test('people read the notes on a package before it is sent, and documents have them beside a failure', async () => {
+  const link = join(folder, 'link')
+  symlinkSync(projectDir, link)
+  const sendTo = (stack: string, ...more: readonly string[]) =>
+    sendPackage('guilds', projectDir, '--allow-external', link, '--stack', stack, ...more)
+  const message = `--allow-external ${link}: allowing ${projectDir}`
+  vi.mocked(console.error).mockClear()
+  const { out } = await sendTo('rolls-back', '--json')
+  expect(JSON.parse(out)).toMatchObject({ ok: false, diagnostics: [{ severity: 'info', message }] })
+  expect(vi.mocked(console.error).mock.calls.slice(0, 2)).toEqual([
+    [`[info] ${message}`],
+    ['Sending package guilds to stack rolls-back'],
+  ])
+  expect(await sendTo('Guilds')).toMatchObject({ status: 0, err: '' })
+})
+
 test.each([
   ['project directory', ['duel', '--out', 'a'], '--dir duel'],
   ['output directory', ['a b', '--dir', 'duel'], "--out 'a b'"],

@@ -172,7 +172,7 @@ function reportedFailure(error: DisplayError, context: BackendFailureContext): C
 export const cancelledSending = (stackName: string): CliFailure =>
   CliFailure.operation(
     'CLI_DEPLOY_CANCELLED',
-    `The sending to ${stackName} was cancelled. If KVX has received the template already, it goes on: ${whereItStands(stackName)}`,
+    `Sending the template to ${stackName} was cancelled. If KVX has received the template already, it goes on: ${whereItStands(stackName)}`,
   )
 
 const cancelledWait = (stackName: string): string => `The wait for ${stackName} was cancelled. ${goesOn(stackName)}`

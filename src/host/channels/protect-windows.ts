@@ -10,5 +10,6 @@ export function protectWindows(askToQuit: () => Promise<boolean>, log: (line: st
   process.on('uncaughtException', (error) => {
     log(`[Program] An error that nobody caught, report ${randomUUID()}: ${describeThrown(error)}`)
   })
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void askToQuit())
+  // "npm start" passes Ctrl+C on as SIGUSR2.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP', 'SIGUSR2'] as const) process.on(signal, () => void askToQuit())
 }
