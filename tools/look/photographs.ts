@@ -63,6 +63,7 @@ export const PHOTOGRAPHS: readonly Photograph[] = [
   },
   { name: 'tree', sheet: 'tree' },
   { name: 'calendars', sheet: 'calendars' },
+  { name: 'grid', sheet: 'grid', isPage: true },
   { name: 'form-dialog', sheet: 'dialogs', prepare: refusedForm },
   { name: 'form-dialog-model', sheet: 'dialogs', prepare: press('open-form', 'form-model') },
   { name: 'confirmation', sheet: 'dialogs', prepare: press('open-refused', 'delete-confirm') },

@@ -51,6 +51,7 @@ import { TreeItem } from '#ui/kit/tree/tree-item.tsx'
 import { TreeCategorySection, TreeSectionHeader } from '#ui/kit/tree/tree-section.tsx'
 import { Computations } from './computations.tsx'
 import { FRAME_SHEETS } from './frame.tsx'
+import { GRID_SHEETS } from './grid.tsx'
 import { PACKAGES_SHEETS } from './packages-page.tsx'
 import { START_SHEETS } from './start-page.tsx'
 import { TypePage } from './type-page.tsx'
@@ -545,6 +546,7 @@ export const SHEETS: Readonly<Record<string, ComponentType>> = {
   'type-page': TypePage,
   ...START_SHEETS,
   ...PACKAGES_SHEETS,
+  ...GRID_SHEETS,
   ...FRAME_SHEETS,
   unsaved: UnsavedChanges,
   computations: Computations,

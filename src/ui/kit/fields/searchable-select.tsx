@@ -1,9 +1,9 @@
 import { Check, ChevronDown } from 'lucide-react'
-import { type CSSProperties, type KeyboardEvent, type RefObject, useEffect, useId, useRef, useState } from 'react'
+import { type KeyboardEvent, type RefObject, useEffect, useId, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { classNames } from '#ui/kit/class-names.ts'
 import { useDismissal } from '#ui/kit/dialogs/use-dismissal.ts'
-import type { PopupPosition } from '#ui/kit/popups/popup-position.ts'
+import { popupStyle } from '#ui/kit/popups/popup-position.ts'
 import { useTrackedPosition } from '#ui/kit/popups/use-tracked-position.ts'
 import { FIELD_CLASSES } from './input.tsx'
 import { filterOptions, type SearchableOption } from './option-filter.ts'
@@ -211,10 +211,4 @@ function Popup(props: PopupProps) {
       )}
     </div>
   )
-}
-
-function popupStyle(position: PopupPosition | null): CSSProperties {
-  if (position === null) return { visibility: 'hidden' }
-  const { top, bottom, ...others } = position
-  return { ...others, top: top ?? undefined, bottom: bottom ?? undefined }
 }

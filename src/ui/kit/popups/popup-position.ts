@@ -1,3 +1,5 @@
+import type { CSSProperties } from 'react'
+
 export type PopupPosition = {
   readonly left: number
   /** Distances from the window's edges; only one of them is set. */
@@ -43,4 +45,11 @@ export function isSamePosition(a: PopupPosition, b: PopupPosition): boolean {
     a.maxWidth === b.maxWidth &&
     a.maxHeight === b.maxHeight
   )
+}
+
+/** Hidden until the position is measured. */
+export function popupStyle(position: PopupPosition | null): CSSProperties {
+  if (position === null) return { visibility: 'hidden' }
+  const { top, bottom, ...others } = position
+  return { ...others, top: top ?? undefined, bottom: bottom ?? undefined }
 }

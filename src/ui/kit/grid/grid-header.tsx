@@ -1,0 +1,57 @@
+// biome-ignore-all lint/a11y/useSemanticElements: a real table would measure all its rows
+// biome-ignore-all lint/a11y/useFocusableInteractive: the field in the selected cell has the focus
+
+import { memo, type PointerEvent, type ReactNode } from 'react'
+import { useTranslation } from 'react-i18next'
+import type { GridColumn, GridRow } from './grid-column.ts'
+import { clampWidth, type DrawnWindow } from './grid-layout.ts'
+import type { DrawnColumns } from './grid-row.tsx'
+
+type GridHeaderProps<Row extends GridRow> = Pick<DrawnWindow, 'firstColumn' | 'endColumn'> & {
+  readonly drawn: DrawnColumns<Row>
+  readonly widths: readonly number[]
+  readonly onResize: (column: GridColumn<Row>, width: number) => void
+}
+
+/** Titles of the columns, and the borders by which their widths are dragged. */
+export const GridHeader = memo(function GridHeader<Row extends GridRow>(props: GridHeaderProps<Row>) {
+  const { t } = useTranslation('common')
+  const { drawn, firstColumn, endColumn } = props
+  const title = (column: GridColumn<Row>, index: number) => (
+    <div
+      key={column.key}
+      role="columnheader"
+      aria-colindex={index + 2}
+      className="grid-title"
+      style={drawn.styles[index]}
+    >
+      {column.head ?? <span className="truncate">{column.title}</span>}
+      <div
+        aria-hidden="true"
+        className="grid-resizer"
+        onPointerDown={(event) => dragWidth(event, props.widths[index] ?? 0, (width) => props.onResize(column, width))}
+      />
+    </div>
+  )
+  return (
+    <div role="row" aria-rowindex={1} className="grid-header">
+      <div className="grid-pinned" style={drawn.pinnedStyle}>
+        <div role="columnheader" aria-colindex={1} aria-label={t('grid.rowNumbers')} className="grid-number" />
+        {drawn.columns.slice(0, drawn.pinnedCount).map(title)}
+      </div>
+      {drawn.columns.slice(firstColumn, endColumn).map((column, index) => title(column, firstColumn + index))}
+    </div>
+  )
+}) as <Row extends GridRow>(props: GridHeaderProps<Row>) => ReactNode
+
+function dragWidth(press: PointerEvent<HTMLElement>, startWidth: number, onWidth: (width: number) => void): void {
+  if (press.button !== 0) return
+  press.preventDefault()
+  press.stopPropagation()
+  const { currentTarget: border, clientX: startX, pointerId } = press
+  border.setPointerCapture(pointerId)
+  border.onpointermove = ({ clientX }) => onWidth(clampWidth(startWidth + clientX - startX))
+  border.onlostpointercapture = () => {
+    border.onpointermove = null
+  }
+}

@@ -1,0 +1,89 @@
+// biome-ignore-all lint/a11y/useSemanticElements: a real table would measure all its rows
+// biome-ignore-all lint/a11y/useFocusableInteractive: the field in the selected cell has the focus
+
+import { type CSSProperties, memo, type ReactNode } from 'react'
+import type { GridColumn, GridMark, GridRow } from './grid-column.ts'
+import { type DrawnWindow, HEADER_HEIGHT, ROW_HEIGHT } from './grid-layout.ts'
+
+/** Columns as the rows draw them. */
+export type DrawnColumns<Row extends GridRow> = {
+  readonly columns: readonly GridColumn<Row>[]
+  readonly styles: readonly CSSProperties[]
+  readonly pinnedCount: number
+  readonly pinnedStyle: CSSProperties
+}
+
+export type GridRowLook<Row extends GridRow> = {
+  readonly drawRowNumber?: ((row: Row, index: number) => ReactNode) | undefined
+  readonly rowMarks?: ((row: Row) => readonly GridMark[] | undefined) | undefined
+}
+
+type GridRowViewProps<Row extends GridRow> = GridRowLook<Row> &
+  Pick<DrawnWindow, 'firstColumn' | 'endColumn'> & {
+    readonly row: Row
+    readonly index: number
+    readonly drawn: DrawnColumns<Row>
+    readonly isSelected: boolean
+    /** The selected cell, which is drawn wherever the grid is scrolled to. */
+    readonly activeColumn?: number | undefined
+    readonly field?: ReactNode
+  }
+
+/** Drawn again only when the row, the columns or the selected cell in it change. */
+export const GridRowView = memo(function GridRowView<Row extends GridRow>(props: GridRowViewProps<Row>) {
+  const { row, index, drawn, firstColumn, endColumn, isSelected, activeColumn, drawRowNumber, rowMarks } = props
+  const { pinnedCount, pinnedStyle } = drawn
+  const isActiveAside =
+    activeColumn !== undefined &&
+    activeColumn >= pinnedCount &&
+    (activeColumn < firstColumn || activeColumn >= endColumn)
+  return (
+    <div
+      role="row"
+      data-active={activeColumn !== undefined || undefined}
+      aria-rowindex={index + 2}
+      aria-selected={isSelected || undefined}
+      className={marked('grid-row', rowMarks?.(row))}
+      style={{ top: HEADER_HEIGHT + index * ROW_HEIGHT }}
+    >
+      <div className="grid-pinned" style={pinnedStyle}>
+        <div role="rowheader" aria-colindex={1} className="grid-number">
+          {drawRowNumber === undefined ? index + 1 : drawRowNumber(row, index)}
+        </div>
+        {cells(props, 0, pinnedCount)}
+      </div>
+      {cells(props, firstColumn, endColumn)}
+      {isActiveAside && cells(props, activeColumn, activeColumn + 1)}
+    </div>
+  )
+}) as <Row extends GridRow>(props: GridRowViewProps<Row>) => ReactNode
+
+function cells<Row extends GridRow>(
+  { row, drawn: { columns, styles }, activeColumn, field }: GridRowViewProps<Row>,
+  first: number,
+  end: number,
+): readonly ReactNode[] {
+  const drawnCells: ReactNode[] = []
+  for (let index = first; index < end; index += 1) {
+    const column = columns[index]
+    if (column === undefined) break
+    const isActive = index === activeColumn
+    drawnCells.push(
+      <div
+        key={column.key}
+        role="gridcell"
+        aria-colindex={index + 2}
+        aria-selected={isActive || undefined}
+        className={marked('grid-cell', column.marks?.(row))}
+        style={styles[index]}
+      >
+        {column.draw(row)}
+        {isActive && field}
+      </div>,
+    )
+  }
+  return drawnCells
+}
+
+const marked = (className: string, marks: readonly GridMark[] | undefined): string =>
+  marks === undefined ? className : `${className} ${marks.join(' ')}`

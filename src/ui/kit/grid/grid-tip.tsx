@@ -1,0 +1,77 @@
+import { type RefObject, useEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { popupStyle } from '#ui/kit/popups/popup-position.ts'
+import { useTrackedPosition } from '#ui/kit/popups/use-tracked-position.ts'
+
+const TIP_DELAY_MS = 300
+
+type GridTipProps = {
+  readonly box: RefObject<HTMLElement | null>
+  /** Nothing when the cell shows all there is to know. */
+  readonly textOf: (cell: HTMLElement) => string | undefined
+}
+
+type Tip = { readonly cell: HTMLElement; readonly text: string }
+
+/** One tip for all cells: a component in each of them would slow scrolling down. */
+export function GridTip({ box, textOf }: GridTipProps) {
+  const [tip, setTip] = useState<Tip | null>(null)
+  const latest = useRef(textOf)
+  useEffect(() => {
+    latest.current = textOf
+  })
+  useEffect(() => {
+    const grid = box.current
+    if (grid === null) return
+    let timer: ReturnType<typeof setTimeout> | undefined
+    let under: HTMLElement | null = null
+    const listening = new AbortController()
+    const options = { signal: listening.signal, passive: true }
+    const hide = () => {
+      clearTimeout(timer)
+      setTip(null)
+    }
+    const follow = ({ target }: Event) => {
+      const cell = target instanceof Element ? target.closest<HTMLElement>('.grid-cell, .grid-number') : null
+      if (cell === under) return
+      under = cell
+      hide()
+      if (cell === null) return
+      timer = setTimeout(() => {
+        const text = cell.isConnected ? latest.current(cell) : undefined
+        if (text !== undefined) setTip({ cell, text })
+      }, TIP_DELAY_MS)
+    }
+    const leave = () => {
+      under = null
+      hide()
+    }
+    grid.addEventListener('pointerover', follow, options)
+    for (const type of ['pointerleave', 'scroll']) grid.addEventListener(type, leave, options)
+    for (const type of ['pointerdown', 'keydown']) grid.addEventListener(type, hide, options)
+    return () => {
+      clearTimeout(timer)
+      listening.abort()
+    }
+  }, [box])
+  return tip === null ? null : <TipBox key={tip.text} {...tip} />
+}
+
+function TipBox({ cell, text }: Tip) {
+  const trigger = useRef(cell)
+  const popup = useRef<HTMLDivElement>(null)
+  const position = useTrackedPosition(trigger, popup)
+  const { minWidth, ...style } = popupStyle(position)
+  return createPortal(
+    // A screen reader has all of it in the name of the field.
+    <div
+      ref={popup}
+      aria-hidden="true"
+      style={style}
+      className="pointer-events-none fixed z-60 overflow-hidden whitespace-pre-line break-words rounded-md border border-border bg-raised px-2 py-1 text-foreground text-sm shadow-raised"
+    >
+      <div className="max-w-96">{text}</div>
+    </div>,
+    document.body,
+  )
+}

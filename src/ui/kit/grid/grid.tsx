@@ -1,0 +1,346 @@
+// biome-ignore-all lint/a11y/useSemanticElements: a real table would measure all its rows
+// biome-ignore-all lint/a11y/useFocusableInteractive: the field in the selected cell has the focus
+
+import {
+  type ClipboardEvent,
+  type CSSProperties,
+  type FocusEvent,
+  type KeyboardEvent,
+  type MouseEvent,
+  type PointerEvent,
+  type ReactNode,
+  type Ref,
+  type RefCallback,
+  useCallback,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { flushSync } from 'react-dom'
+import { useTranslation } from 'react-i18next'
+import './grid.css'
+import type { CellCoord, CellRange, GridColumn, GridHit, GridRow } from './grid-column.ts'
+import { GridHeader } from './grid-header.tsx'
+import {
+  drawnWindow,
+  type GridView,
+  HEADER_HEIGHT,
+  hitAt,
+  isSameWindow,
+  layOutColumns,
+  nearestCell,
+  pageSize,
+  ROW_HEIGHT,
+  scrollToShow,
+} from './grid-layout.ts'
+import { type DrawnColumns, type GridRowLook, GridRowView } from './grid-row.tsx'
+import { GridTip } from './grid-tip.tsx'
+import { RangeFrame } from './range-frame.tsx'
+import { TypingField, type TypingFieldEvents, type TypingFieldHandle } from './typing-field.tsx'
+
+type Point = { readonly clientX: number; readonly clientY: number }
+
+export type GridHandle = {
+  /** The element that scrolls. */
+  readonly box: () => HTMLElement | null
+  /** Puts the keyboard into the selected cell. */
+  readonly focus: () => void
+  readonly scrollToCell: (cell: CellCoord) => void
+  /** The nearest cell, also from outside the grid. */
+  readonly cellAt: (point: Point) => CellCoord
+  /** Rows that stand in sight at once. */
+  readonly pageSize: () => number
+}
+
+/** A text that could not be written and stands in its cell. */
+export type RefusedEntry<Row extends GridRow> = {
+  readonly row: Row
+  readonly column: GridColumn<Row>
+  readonly discard: () => void
+}
+
+type GridProps<Row extends GridRow> = GridRowLook<Row> & {
+  readonly ref?: Ref<GridHandle>
+  readonly label: string
+  readonly rows: readonly Row[]
+  readonly columns: readonly GridColumn<Row>[]
+  /** The selected cell: it has the keyboard. */
+  readonly active: CellCoord | null
+  /** Framed cells; none while rows are selected. */
+  readonly range: CellRange | null
+  /** Whether a row is selected as a whole. */
+  readonly isRowSelected?: (row: Row) => boolean
+  readonly rowNotes?: (row: Row) => string | undefined
+  /** Gets the element that scrolls, for who remembers its place. */
+  readonly scrollRef?: RefCallback<HTMLElement>
+  /** Writes a typed text, or gives back in words why it cannot be written. */
+  readonly onCommit: (row: Row, column: GridColumn<Row>, text: string) => string | undefined
+  /** A refused text came to stand in its cell, or went. */
+  readonly onRefusedText?: (entry: RefusedEntry<Row> | undefined) => void
+  /** A text was neither written nor can stay in its cell. */
+  readonly onDroppedText: (text: string, refusal: string) => void
+  /** Keys that no editor needs. */
+  readonly onKey: (event: KeyboardEvent<HTMLTextAreaElement>) => void
+  readonly onOpenPane?: (row: Row, column: GridColumn<Row>) => void
+  readonly onPress: (hit: GridHit, event: PointerEvent<HTMLElement>) => void
+  readonly onContextMenu?: (event: MouseEvent<HTMLElement>) => void
+  /** Copy, cut and paste outside an open editor. */
+  readonly onClipboard?: (event: ClipboardEvent<HTMLElement>) => void
+  readonly onResize: (column: GridColumn<Row>, width: number) => void
+}
+
+/** A table that is used like a spreadsheet. It knows rows, columns and keys, and nothing of what they stand for. */
+export function Grid<Row extends GridRow>(props: GridProps<Row>) {
+  const { ref, rows, columns, active, range, drawRowNumber, rowMarks, scrollRef, onResize } = props
+  const { t } = useTranslation('common')
+  const box = useRef<HTMLDivElement>(null)
+  const field = useRef<TypingFieldHandle>(null)
+  /** Whether the keyboard is here; the field that has it changes with the selected cell. */
+  const hasKeyboard = useRef(false)
+  // Measured before the first drawing is seen; rows for the whole window are ready then.
+  const [view, setView] = useState<GridView>(() => ({
+    left: 0,
+    top: 0,
+    width: window.innerWidth,
+    height: window.innerHeight,
+  }))
+  const layout = useMemo(() => layOutColumns(columns, view.width), [columns, view.width])
+  const drawn = useMemo(
+    (): DrawnColumns<Row> => ({
+      columns,
+      styles: layout.lefts.map(
+        (left, index): CSSProperties => ({
+          left,
+          width: layout.widths[index],
+          ...(columns[index]?.isRightAligned && { textAlign: 'right' }),
+        }),
+      ),
+      pinnedCount: layout.pinnedCount,
+      pinnedStyle: { width: layout.pinnedWidth },
+    }),
+    [columns, layout],
+  )
+  const shown = drawnWindow(layout, view, rows.length)
+  const latest = useRef({ ...props, layout, view, shown })
+  useLayoutEffect(() => {
+    latest.current = { ...props, layout, view, shown }
+  })
+
+  useLayoutEffect(() => {
+    const element = box.current
+    if (element === null) return
+    const measure = () => setView(viewOf(element))
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [])
+
+  const attach = useCallback<RefCallback<HTMLDivElement>>(
+    (element) => {
+      box.current = element
+      return scrollRef?.(element)
+    },
+    [scrollRef],
+  )
+
+  const onScroll = () => {
+    const element = box.current
+    if (element === null) return
+    const next = viewOf(element)
+    const { layout: current, rows: currentRows, shown: before } = latest.current
+    // Within the event, so that the rows are there when the browser draws.
+    if (!isSameWindow(drawnWindow(current, next, currentRows.length), before)) flushSync(() => setView(next))
+  }
+
+  useImperativeHandle(
+    ref,
+    (): GridHandle => ({
+      box: () => box.current,
+      focus() {
+        hasKeyboard.current = true
+        field.current?.focus()
+      },
+      scrollToCell(cell) {
+        const element = box.current
+        if (element !== null) element.scrollTo(scrollToShow(latest.current.layout, viewOf(element), cell))
+      },
+      cellAt({ clientX, clientY }) {
+        const { layout: current, rows: currentRows } = latest.current
+        const { point, view: now } = pointIn(box.current, clientX, clientY)
+        return nearestCell(current, now, currentRows.length, point)
+      },
+      pageSize: () => (box.current === null ? 1 : pageSize(viewOf(box.current))),
+    }),
+    [],
+  )
+
+  const events = useMemo(
+    (): TypingFieldEvents<Row> => ({
+      onCommit: (row, column, text) => latest.current.onCommit(row, column, text),
+      onRefusal: (row, column, discard) =>
+        latest.current.onRefusedText?.(discard === undefined ? undefined : { row, column, discard }),
+      onRemoved(row, column, text) {
+        const refusal = latest.current.onCommit(row, column, text)
+        if (refusal !== undefined) latest.current.onDroppedText(text, refusal)
+      },
+      onKey: (event) => latest.current.onKey(event),
+      onOpenPane: (row, column) => latest.current.onOpenPane?.(row, column),
+    }),
+    [],
+  )
+
+  const hitOf = ({ clientX, clientY }: Point): GridHit | undefined => {
+    const { point, view: now } = pointIn(box.current, clientX, clientY)
+    return hitAt(layout, now, rows.length, point)
+  }
+
+  const onPointerDown = (event: PointerEvent<HTMLDivElement>) => {
+    if (!isInGrid(event) || isInEditor(event.target)) return
+    const hit = hitOf(event)
+    if (hit === undefined) return
+    const left = field.current?.leave()
+    if (left !== undefined) props.onDroppedText(left.text, left.refusal)
+    hasKeyboard.current = true
+    props.onPress(hit, event)
+    field.current?.focus()
+  }
+
+  const rowView = (index: number): ReactNode => {
+    const row = rows[index]
+    if (row === undefined) return null
+    const activeColumn = active?.row === index ? active.col : undefined
+    const column = activeColumn === undefined ? undefined : columns[activeColumn]
+    return (
+      <GridRowView
+        key={row.key}
+        row={row}
+        index={index}
+        drawn={drawn}
+        firstColumn={shown.firstColumn}
+        endColumn={shown.endColumn}
+        isSelected={props.isRowSelected?.(row) ?? false}
+        drawRowNumber={drawRowNumber}
+        rowMarks={rowMarks}
+        {...(column !== undefined && {
+          activeColumn,
+          field: (
+            <TypingField
+              key={column.key}
+              ref={field}
+              row={row}
+              column={column}
+              takesFocus={hasKeyboard}
+              events={events}
+              paneLabel={t('grid.openPane')}
+            />
+          ),
+        })}
+      />
+    )
+  }
+
+  return (
+    <div
+      ref={attach}
+      role="grid"
+      aria-label={props.label}
+      aria-rowcount={rows.length + 1}
+      aria-colcount={columns.length + 1}
+      aria-multiselectable="true"
+      className="grid-box h-full w-full"
+      onScroll={onScroll}
+      onPointerDown={onPointerDown}
+      onMouseDown={(event) => {
+        // Cells take no focus, so that a press on one would take it from the field.
+        if (isInGrid(event) && !isInControl(event.target)) event.preventDefault()
+      }}
+      onDoubleClick={(event) => {
+        if (isInGrid(event) && !isInEditor(event.target) && hitOf(event)?.kind === 'cell') field.current?.open()
+      }}
+      onContextMenu={(event) => {
+        if (isInGrid(event) && !isInEditor(event.target)) props.onContextMenu?.(event)
+      }}
+      onKeyDown={keepFromReloading}
+      onFocus={() => {
+        hasKeyboard.current = true
+      }}
+      onBlur={({ currentTarget, relatedTarget, target }: FocusEvent<HTMLDivElement>) => {
+        const isWindowLeft = document.activeElement === target
+        if (!isWindowLeft && !currentTarget.contains(relatedTarget)) hasKeyboard.current = false
+      }}
+      onCopy={onClipboard}
+      onCut={onClipboard}
+      onPaste={onClipboard}
+    >
+      <div className="grid-content" style={{ width: layout.width, height: HEADER_HEIGHT + rows.length * ROW_HEIGHT }}>
+        <GridHeader
+          drawn={drawn}
+          widths={layout.widths}
+          firstColumn={shown.firstColumn}
+          endColumn={shown.endColumn}
+          onResize={onResize}
+        />
+        {drawnRows(shown.firstRow, shown.endRow, active?.row).map(rowView)}
+        {range !== null && rows.length > 0 && <RangeFrame layout={layout} range={range} />}
+      </div>
+      <GridTip box={box} textOf={tipOf} />
+    </div>
+  )
+
+  function onClipboard(event: ClipboardEvent<HTMLDivElement>) {
+    if (isInGrid(event) && !isInEditor(event.target) && !isInControl(event.target)) props.onClipboard?.(event)
+  }
+
+  function tipOf(cell: HTMLElement): string | undefined {
+    const { left, top, width, height } = cell.getBoundingClientRect()
+    const hit = hitOf({ clientX: left + width / 2, clientY: top + height / 2 })
+    if (hit?.kind === 'rowNumber') {
+      const row = rows[hit.row]
+      return row && props.rowNotes?.(row)
+    }
+    if (hit?.kind !== 'cell') return undefined
+    const row = rows[hit.cell.row]
+    const column = columns[hit.cell.col]
+    if (row === undefined || column === undefined) return undefined
+    const text = column.text(row)
+    return column.notes?.(row) ?? (cell.scrollWidth > cell.clientWidth || text.includes('\n') ? text : undefined)
+  }
+}
+
+const viewOf = (element: HTMLElement): GridView => ({
+  left: element.scrollLeft,
+  top: element.scrollTop,
+  width: element.clientWidth,
+  height: element.clientHeight,
+})
+
+function pointIn(element: HTMLElement | null, clientX: number, clientY: number) {
+  if (element === null) return { point: { x: 0, y: 0 }, view: { left: 0, top: 0, width: 0, height: 0 } }
+  const { left, top } = element.getBoundingClientRect()
+  return { point: { x: clientX - left, y: clientY - top }, view: viewOf(element) }
+}
+
+/** The selected row stays in the document when it is out of sight: the keyboard is in it. */
+function drawnRows(firstRow: number, endRow: number, activeRow: number | undefined): readonly number[] {
+  const indexes = Array.from({ length: endRow - firstRow }, (_, index) => firstRow + index)
+  if (activeRow === undefined || (activeRow >= firstRow && activeRow < endRow)) return indexes
+  return activeRow < firstRow ? [activeRow, ...indexes] : [...indexes, activeRow]
+}
+
+/** Lists and tips stand elsewhere in the document, and still hand their events on to the grid. */
+const isInGrid = ({ currentTarget, target }: { readonly currentTarget: Element; readonly target: EventTarget }) =>
+  target instanceof Node && currentTarget.contains(target)
+
+const isInEditor = (target: EventTarget): boolean =>
+  target instanceof Element && target.closest('[data-editing]') !== null
+
+const isInControl = (target: EventTarget): boolean =>
+  target instanceof Element && (isInEditor(target) || target.closest('button, input, select, [role=combobox]') !== null)
+
+/** Fills to the right in spreadsheets, and would reload the window. */
+function keepFromReloading(event: KeyboardEvent): void {
+  if ((event.ctrlKey || event.metaKey) && event.nativeEvent.keyCode === 82) event.preventDefault()
+}

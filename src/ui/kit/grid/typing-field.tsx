@@ -1,0 +1,173 @@
+import { Ellipsis } from 'lucide-react'
+import {
+  type KeyboardEvent,
+  type RefObject,
+  useId,
+  useImperativeHandle,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { bestChoice, choiceId, FieldPopup, shownChoices } from './choice-list.tsx'
+import type { GridColumn, GridRow } from './grid-column.ts'
+import { isComposing, useCellEditorCommit } from './use-cell-editor-commit.ts'
+
+/** What the grid asks of the field in the selected cell. */
+export type TypingFieldHandle = {
+  readonly focus: () => void
+  readonly open: () => void
+  /** Gives back why the text cannot be written; then the editor stays. */
+  readonly finish: () => string | undefined
+  /** Ends the editor in any case. */
+  readonly leave: () => { readonly text: string; readonly refusal: string } | undefined
+}
+
+export type TypingFieldEvents<Row extends GridRow> = {
+  readonly onCommit: (row: Row, column: GridColumn<Row>, text: string) => string | undefined
+  readonly onRefusal: (row: Row, column: GridColumn<Row>, discard: (() => void) | undefined) => void
+  readonly onRemoved: (row: Row, column: GridColumn<Row>, text: string) => void
+  readonly onKey: (event: KeyboardEvent<HTMLTextAreaElement>) => void
+  readonly onOpenPane: (row: Row, column: GridColumn<Row>) => void
+}
+
+type TypingFieldProps<Row extends GridRow> = {
+  readonly ref: RefObject<TypingFieldHandle | null>
+  readonly row: Row
+  readonly column: GridColumn<Row>
+  /** The grid has the focus, so that the field takes it over from the cell before. */
+  readonly takesFocus: RefObject<boolean>
+  readonly events: TypingFieldEvents<Row>
+  readonly paneLabel: string
+}
+
+const STEPS: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 }
+const NO_CHOICES: readonly never[] = []
+
+/** Stands in the selected cell, whether it can be typed into or not: the keyboard of the whole grid is here. */
+export function TypingField<Row extends GridRow>(props: TypingFieldProps<Row>) {
+  const { ref, row, column, takesFocus, events, paneLabel } = props
+  const field = useRef<HTMLTextAreaElement>(null)
+  const listId = useId()
+  /** What was typed, without the word that an input method still works on: it fits nothing yet. */
+  const [search, setSearch] = useState('')
+  const [moved, setMoved] = useState<{ readonly search: string; readonly index: number | undefined }>()
+  const isReadOnly = column.input === 'none' || column.isReadOnly?.(row) === true
+  const { toggled } = column
+  const editor = useCellEditorCommit({
+    field,
+    isReadOnly,
+    text: () => column.text(row),
+    onCommit: (text) => events.onCommit(row, column, text),
+    onRefusal: (discard) => events.onRefusal(row, column, discard),
+    onRemoved: (text) => events.onRemoved(row, column, text),
+    onKey: events.onKey,
+    onOpenPane: () => events.onOpenPane(row, column),
+    ...(toggled !== undefined && !isReadOnly && { toggled: () => toggled(row) }),
+  })
+  const { editing, open, finish, leave } = editor
+  const isEditing = editing.kind !== 'idle'
+  const refusal = isEditing ? editing.refusal : undefined
+  const choices = isEditing ? (column.choices?.(row) ?? NO_CHOICES) : NO_CHOICES
+  const shown = useMemo(() => shownChoices(choices, search), [choices, search])
+  // Nothing is marked before the person moves or types, or Enter would replace a reference that only looks empty.
+  const marked = moved?.search === search ? moved.index : bestChoice(shown, search)
+
+  useImperativeHandle(ref, () => ({ focus: () => field.current?.focus({ preventScroll: true }), open, finish, leave }))
+  useLayoutEffect(() => {
+    if (takesFocus.current) field.current?.focus({ preventScroll: true })
+  }, [takesFocus])
+  if (!isEditing && (search !== '' || moved !== undefined)) {
+    setSearch('')
+    setMoved(undefined)
+  }
+
+  const readSearch = () => {
+    if (column.input === 'choice') setSearch(field.current?.value ?? '')
+  }
+  const choose = (value: string) => {
+    finish(value)
+    field.current?.focus({ preventScroll: true })
+  }
+
+  const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    if (isEditing && shown.length > 0 && !isComposing(event)) {
+      const step = STEPS[event.key]
+      const isPlain = !(event.ctrlKey || event.metaKey || event.altKey || event.shiftKey)
+      if (step !== undefined && isPlain) {
+        event.preventDefault()
+        const next = (marked ?? (step === 1 ? -1 : shown.length)) + step
+        // Above the first one nothing is marked, so that the text can be written as it was typed.
+        setMoved({ search, index: next < 0 ? undefined : Math.min(next, shown.length - 1) })
+        return
+      }
+      const chosen = marked === undefined ? undefined : shown[marked]
+      if ((event.key === 'Enter' || event.key === 'Tab') && !event.altKey && chosen !== undefined) {
+        if (finish(chosen.value) === undefined) events.onKey(event)
+        else event.preventDefault()
+        return
+      }
+    }
+    editor.onKeyDown(event)
+  }
+
+  const notes = column.notes?.(row)
+  const name = [column.text(row), notes].filter(Boolean).join('. ') || column.title
+  const hasList = shown.length > 0
+  return (
+    <>
+      <textarea
+        ref={field}
+        rows={1}
+        readOnly={isReadOnly}
+        aria-label={name}
+        aria-readonly={isReadOnly}
+        aria-invalid={refusal !== undefined || undefined}
+        {...(hasList && {
+          'aria-autocomplete': 'list',
+          'aria-controls': listId,
+          'aria-activedescendant': marked === undefined ? undefined : choiceId(listId, marked),
+        })}
+        autoComplete="off"
+        autoCorrect="off"
+        spellCheck={false}
+        data-editing={isEditing || undefined}
+        className="grid-field"
+        onKeyDown={onKeyDown}
+        onInput={(event) => {
+          editor.onInput()
+          if (!('isComposing' in event.nativeEvent && event.nativeEvent.isComposing)) readSearch()
+        }}
+        onCompositionStart={editor.onCompositionStart}
+        onCompositionEnd={() => {
+          editor.onCompositionEnd()
+          readSearch()
+        }}
+        onBlur={editor.onBlur}
+      />
+      {column.hasPane === true && !isEditing && (
+        <button
+          type="button"
+          tabIndex={-1}
+          aria-label={paneLabel}
+          className="grid-more"
+          onClick={() => events.onOpenPane(row, column)}
+        >
+          <Ellipsis aria-hidden="true" size={14} />
+        </button>
+      )}
+      {(hasList || refusal !== undefined) && (
+        <FieldPopup
+          id={listId}
+          field={field}
+          label={column.title}
+          refusal={refusal}
+          shown={shown}
+          value={column.text(row)}
+          marked={marked}
+          onChoose={choose}
+        />
+      )}
+    </>
+  )
+}

@@ -1,0 +1,191 @@
+import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+
+/**
+ * The field of a selected cell is there before the first letter, which it takes as any text field does. Opened later, it
+ * would come too late for the first letter of a Japanese or Korean word.
+ */
+export type CellEditing =
+  /** The field is invisible and waits. */
+  | { readonly kind: 'idle' }
+  | {
+      /** "typing" began with a letter, so that arrows go on to the next cell; "open" began with the cell's text. */
+      readonly kind: 'typing' | 'open'
+      /** What the cell holds already; absent while the typed text replaces it. */
+      readonly written?: string
+      readonly refusal?: string
+    }
+
+type CellEditor = {
+  readonly field: RefObject<HTMLTextAreaElement | null>
+  readonly isReadOnly: boolean
+  /** What the cell holds, for an editor that opens with it. */
+  readonly text: () => string
+  /** Gives back why the text cannot be written. */
+  readonly onCommit: (text: string) => string | undefined
+  /** Told with the way to drop it when a refused text comes to stand in the field, and with nothing when it goes. */
+  readonly onRefusal: (discard: (() => void) | undefined) => void
+  /** The field goes with a text that is not written yet. */
+  readonly onRemoved: (text: string) => void
+  /** Keys that the field leaves to the grid. */
+  readonly onKey: (event: KeyboardEvent<HTMLTextAreaElement>) => void
+  /** The cell cannot be typed into, or has more to show. */
+  readonly onOpenPane: () => void
+  /** What Space writes, where it switches the value. */
+  readonly toggled?: () => string
+}
+
+const IDLE: CellEditing = { kind: 'idle' }
+const ARROWS: readonly string[] = ['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight']
+
+/** Every key that an input method works with belongs to it. */
+export const isComposing = ({ nativeEvent: { isComposing: isOpen, keyCode } }: KeyboardEvent): boolean =>
+  isOpen || keyCode === 229
+
+/** When the typed text of a cell is written, and when it is dropped. The text itself lives in the field alone. */
+export function useCellEditorCommit(editor: CellEditor) {
+  const latest = useRef(editor)
+  // Events between two drawings must see what those before them did.
+  const current = useRef<CellEditing>(IDLE)
+  const [editing, draw] = useState<CellEditing>(IDLE)
+  const { field } = editor
+
+  const become = (next: CellEditing) => {
+    const isRefused = next.kind !== 'idle' && next.refusal !== undefined
+    const wasRefused = current.current.kind !== 'idle' && current.current.refusal !== undefined
+    current.current = next
+    draw(next)
+    if (isRefused !== wasRefused) latest.current.onRefusal(isRefused ? drop : undefined)
+  }
+  const drop = () => {
+    if (field.current !== null) field.current.value = ''
+    become(IDLE)
+  }
+
+  /** Leaves the editor as it is, for who comes back to it. */
+  const write = (text = field.current?.value ?? ''): string | undefined => {
+    const before = current.current
+    if (before.kind === 'idle' || text === before.written) return undefined
+    const refusal = latest.current.onCommit(text)
+    become({ kind: before.kind, ...(refusal === undefined ? { written: text } : { ...before, refusal }) })
+    return refusal
+  }
+
+  const finish = (text?: string): string | undefined => {
+    const refusal = write(text)
+    if (refusal === undefined && current.current.kind !== 'idle') drop()
+    return refusal
+  }
+
+  const open = () => {
+    const { isReadOnly, text, onOpenPane } = latest.current
+    if (isReadOnly) return onOpenPane()
+    if (field.current === null || current.current.kind !== 'idle') return
+    const written = text()
+    field.current.value = written
+    field.current.setSelectionRange(written.length, written.length)
+    become({ kind: 'open', written })
+  }
+
+  const begin = () => {
+    if (current.current.kind === 'idle') become({ kind: 'typing' })
+  }
+
+  const onInput = () => {
+    const { toggled, onCommit } = latest.current
+    // A Japanese input method gives Space as a wide blank, not as a key.
+    const isBlank = current.current.kind === 'idle' && field.current?.value.trim() === ''
+    if (!isBlank || toggled === undefined) return begin()
+    drop()
+    onCommit(toggled())
+  }
+
+  useLayoutEffect(() => {
+    latest.current = editor
+  })
+  useLayoutEffect(() => {
+    const element = field.current
+    return () => {
+      const last = current.current
+      current.current = IDLE
+      if (last.kind === 'idle' || element === null || element.value === last.written) return
+      const text = element.value
+      // The grid is being drawn, and whoever writes the text draws it again.
+      queueMicrotask(() => {
+        if (last.refusal !== undefined) latest.current.onRefusal(undefined)
+        latest.current.onRemoved(text)
+      })
+    }
+  }, [field])
+
+  const onIdleKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    const { onKey, onOpenPane, toggled } = latest.current
+    const isPlain = !(event.ctrlKey || event.metaKey || event.altKey || event.shiftKey)
+    const isPaneKey = event.key === 'ArrowDown' && event.altKey && !event.ctrlKey && !event.metaKey
+    const act =
+      isPlain && (event.key === 'Enter' || event.key === 'F2')
+        ? open
+        : isPaneKey
+          ? onOpenPane
+          : isPlain && event.key === ' ' && toggled !== undefined
+            ? () => void latest.current.onCommit(toggled())
+            : undefined
+    if (act === undefined) return onKey(event)
+    event.preventDefault()
+    act()
+  }
+
+  return {
+    editing,
+    open,
+    finish,
+    /** Writes what was typed or drops it; gives back both text and reason when it cannot be written. */
+    leave(): { readonly text: string; readonly refusal: string } | undefined {
+      const text = field.current?.value ?? ''
+      const refusal = finish()
+      if (refusal === undefined) return undefined
+      drop()
+      return { text, refusal }
+    },
+
+    onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>) {
+      if (isComposing(event)) return
+      const { kind } = current.current
+      if (kind === 'idle') return onIdleKey(event)
+      if (event.key === 'Escape') {
+        event.preventDefault()
+        // An open dialog or pane would take it for its own.
+        event.stopPropagation()
+        return drop()
+      }
+      if (event.key === 'Enter' && event.altKey) {
+        event.preventDefault()
+        // The browser's own command, so that its "Undo" knows the line break.
+        document.execCommand('insertText', false, '\n')
+        return
+      }
+      const isPlainArrow =
+        ARROWS.includes(event.key) && !(event.ctrlKey || event.metaKey || event.altKey || event.shiftKey)
+      if (event.key !== 'Enter' && event.key !== 'Tab' && !(isPlainArrow && kind === 'typing')) return
+      if (finish() === undefined) latest.current.onKey(event)
+      else event.preventDefault()
+    },
+
+    onInput,
+    onCompositionStart: begin,
+    onCompositionEnd() {
+      // An input method that was called off leaves the cell as it was.
+      const { current: state } = current
+      if (state.kind === 'typing' && state.written === undefined && field.current?.value === '') drop()
+    },
+
+    onBlur() {
+      // Another window has the focus, and this field gets it back.
+      if (document.activeElement === field.current) return
+      if (write() !== undefined) return
+      // Whoever saves takes the focus away for a moment, and the next letter must not replace the cell.
+      queueMicrotask(() => {
+        if (current.current.kind !== 'idle' && document.activeElement !== field.current) drop()
+      })
+    },
+  }
+}

@@ -1,0 +1,49 @@
+import { type RefObject, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
+import type { GridHandle } from '#ui/kit/grid/grid.tsx'
+import type { CellCoord, CellRange } from '#ui/kit/grid/grid-column.ts'
+import { isMac } from '#ui/shell/navigation/shortcuts.ts'
+import { CellSelection } from './cell-navigation.ts'
+import {
+  followedSelection,
+  type GridSelection,
+  GridSelectionController,
+  type SelectionInputs,
+  selectionOf,
+} from './selection-controller.ts'
+
+type GridSelectionProps = Pick<SelectionInputs, 'rows' | 'columns' | 'onCommand' | 'onSelect'> & {
+  readonly grid: RefObject<GridHandle | null>
+  /** As it was kept; rows and columns may have moved since. */
+  readonly selection: GridSelection
+}
+
+/** What the grid draws of a selection, and how keys and pointer change it. */
+export function useGridSelection({ grid, selection: kept, rows, columns, onSelect, onCommand }: GridSelectionProps) {
+  const selection = useMemo(() => followedSelection(kept, rows, columns), [kept, rows, columns])
+  const latest = useRef({ selection, rows, columns, onSelect, onCommand })
+  useLayoutEffect(() => {
+    latest.current = { selection, rows, columns, onSelect, onCommand }
+  })
+  const controller = useMemo(
+    () => new GridSelectionController(() => ({ ...latest.current, grid: grid.current, onMac: isMac() })),
+    [grid],
+  )
+  useEffect(() => controller.endPointer, [controller])
+  const hasCells = rows.length > 0 && columns.length > 0
+  const range = useMemo(
+    (): CellRange | null => (hasCells && selection.rows.keys.size === 0 ? CellSelection.range(selection.cells) : null),
+    [hasCells, selection],
+  )
+  return {
+    selection,
+    active: hasCells ? selection.cells.anchor : null,
+    range,
+    onKey: controller.onKey,
+    onPress: controller.onPress,
+    /** For findings, searches and addresses that lead to a cell. */
+    showCell(cell: CellCoord) {
+      onSelect(selectionOf(CellSelection.single(cell), rows, columns))
+      grid.current?.scrollToCell(cell)
+    },
+  }
+}

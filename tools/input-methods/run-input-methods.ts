@@ -1,0 +1,157 @@
+/**
+ * Types Japanese and Korean into the grid with real input methods. Events that a test plays never show what goes wrong
+ * there, so run this after every change to the field of a cell. Names given choose some trials.
+ */
+import { chromium, type Page } from 'playwright-core'
+import { installedBrowser } from '../../tests/browser/find-browser.ts'
+import { serveLook } from '../look/serve-look.ts'
+import { type InputMethod, openTypingDesktop } from './typing-desktop.ts'
+
+type Trial = {
+  readonly name: string
+  readonly method: InputMethod
+  /** From 1; the header has no number. */
+  readonly row: number
+  readonly column: string
+  readonly keys: readonly string[]
+  /** Done after the keys. */
+  readonly meanwhile?: (page: Page) => Promise<void>
+  readonly lastKeys?: readonly string[]
+  readonly shows: string
+  /** The row that has the keyboard afterwards. */
+  readonly endsInRow: number
+}
+
+const HONOO = ['h', 'o', 'n', 'o', 'o']
+const HANGUL = ['g', 'k', 's', 'r', 'm', 'f']
+
+/** A cell of the widget page's table, whose rows and columns the trials name. */
+const cellOf = (page: Page, row: number, column: string) =>
+  page.locator(`[role=row][aria-rowindex="${row + 1}"] [role=gridcell][aria-colindex="${COLUMNS.indexOf(column) + 2}"]`)
+const COLUMNS = ['id', 'name', 'rarity', 'price', 'isSold', 'rewards', 'previous', 'note']
+
+const TRIALS: readonly Trial[] = [
+  {
+    name: 'Japanese in a text: one Enter ends the word, the next one the cell',
+    method: 'anthy',
+    row: 2,
+    column: 'name',
+    keys: [...HONOO, 'Return', 'Return'],
+    shows: 'ほのお',
+    endsInRow: 3,
+  },
+  {
+    name: 'Korean in a text: one Enter ends the syllable and the cell',
+    method: 'hangul',
+    row: 3,
+    column: 'name',
+    keys: [...HANGUL, 'Return'],
+    shows: '한글',
+    endsInRow: 4,
+  },
+  {
+    name: 'a word that is called off leaves the cell as it was',
+    method: 'anthy',
+    row: 4,
+    column: 'name',
+    keys: ['h', 'Escape', 'Down'],
+    shows: '森の薬草4',
+    endsInRow: 5,
+  },
+  {
+    name: 'wide digits in a number',
+    method: 'anthy',
+    row: 5,
+    column: 'price',
+    keys: ['1', '2', 'Return', 'Return'],
+    shows: '12',
+    endsInRow: 6,
+  },
+  {
+    name: 'Japanese in a reference finds the row by its name',
+    method: 'anthy',
+    row: 6,
+    column: 'previous',
+    keys: [...HONOO, 'Return', 'Return'],
+    shows: '1-1',
+    endsInRow: 7,
+  },
+  {
+    name: 'Korean in a reference stands as it was typed when no row is called so',
+    method: 'hangul',
+    row: 7,
+    column: 'previous',
+    keys: [...HANGUL, 'Return'],
+    shows: '한글',
+    endsInRow: 8,
+  },
+  {
+    name: 'Space switches a value although an input method is on',
+    method: 'anthy',
+    row: 8,
+    column: 'isSold',
+    keys: ['space'],
+    shows: '✓',
+    endsInRow: 8,
+  },
+  {
+    name: 'a click into another cell writes a word that is not finished',
+    method: 'hangul',
+    row: 9,
+    column: 'name',
+    keys: HANGUL,
+    meanwhile: (page) => cellOf(page, 12, 'name').click(),
+    shows: '한글',
+    endsInRow: 12,
+  },
+  {
+    name: 'saving in the middle of a text keeps the editor open',
+    method: 'hangul',
+    row: 10,
+    column: 'name',
+    keys: HANGUL,
+    // As the window does before it saves.
+    meanwhile: (page) =>
+      page.evaluate(() => {
+        const { activeElement } = document
+        if (!(activeElement instanceof HTMLElement)) return
+        activeElement.blur()
+        activeElement.focus()
+      }),
+    lastKeys: [...HANGUL, 'Return'],
+    shows: '한글한글',
+    endsInRow: 11,
+  },
+]
+
+const chosen = process.argv.slice(2)
+const trials = TRIALS.filter(({ name }) => chosen.length === 0 || chosen.some((part) => name.includes(part)))
+if (installedBrowser === null) throw new Error('No browser is installed to type into')
+const [desktop, look] = await Promise.all([openTypingDesktop(), serveLook()])
+const browser = await chromium.launch({ executablePath: installedBrowser, headless: false, env: desktop.env })
+const page = await browser.newPage({ viewport: null })
+page.setDefaultTimeout(5000)
+await page.goto(`${look.address}?sheet=grid&language=ja`)
+let failed = 0
+for (const { name, method, row, column, keys, meanwhile, lastKeys = [], shows, endsInRow } of trials) {
+  await desktop.use('keyboard-us')
+  await cellOf(page, row, column).click()
+  await desktop.use(method)
+  await desktop.press(...keys)
+  await meanwhile?.(page)
+  await desktop.press(...lastKeys)
+  const text = await cellOf(page, row, column).evaluate(({ firstChild }) =>
+    firstChild instanceof Text ? firstChild.data : '',
+  )
+  const focused = await page.evaluate(() =>
+    document.activeElement?.closest('[role=row]')?.getAttribute('aria-rowindex'),
+  )
+  const isRight = text === shows && Number(focused) === endsInRow + 1
+  if (!isRight) failed += 1
+  console.log(
+    `${isRight ? 'ok   ' : 'WRONG'} ${name}${isRight ? '' : `: "${text}", keyboard in row ${Number(focused) - 1}`}`,
+  )
+}
+await browser.close()
+await Promise.all([desktop.close(), look.close()])
+process.exitCode = failed === 0 ? 0 : 1
