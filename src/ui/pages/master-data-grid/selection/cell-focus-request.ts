@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react'
 import { useSearchParams } from 'react-router'
 import type { CellCoord } from '#ui/kit/grid/grid-column.ts'
 import { showWarning } from '#ui/kit/notices/toasts.tsx'
-import { useTranslate } from '#ui/shell/i18n/use-translate.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 
 /** A cell to which another page leads, as the address names it. */
 export type CellFocusRequest = {

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import type { GridHandle } from '#ui/kit/grid/grid.tsx'
 import type { CellCoord, CellRange } from '#ui/kit/grid/grid-column.ts'
-import { isMac } from '#ui/shell/navigation/shortcuts.ts'
+import { isMac } from '#ui/kit/is-mac.ts'
 import { CellSelection } from './cell-navigation.ts'
 import {
   followedSelection,
