@@ -2,7 +2,7 @@
 // biome-ignore-all lint/a11y/useFocusableInteractive: the field in the selected cell has the focus
 
 import { memo, type PointerEvent, type ReactNode } from 'react'
-import { useTranslation } from 'react-i18next'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { GridColumn, GridRow } from './grid-column.ts'
 import { clampWidth, type DrawnWindow } from './grid-layout.ts'
 import type { DrawnColumns } from './grid-row.tsx'
@@ -15,7 +15,7 @@ type GridHeaderProps<Row extends GridRow> = Pick<DrawnWindow, 'firstColumn' | 'e
 
 /** Titles of the columns, and the borders by which their widths are dragged. */
 export const GridHeader = memo(function GridHeader<Row extends GridRow>(props: GridHeaderProps<Row>) {
-  const { t } = useTranslation('common')
+  const t = useTranslate()
   const { drawn, firstColumn, endColumn } = props
   const title = (column: GridColumn<Row>, index: number) => (
     <div
@@ -36,7 +36,7 @@ export const GridHeader = memo(function GridHeader<Row extends GridRow>(props: G
   return (
     <div role="row" aria-rowindex={1} className="grid-header">
       <div className="grid-pinned" style={drawn.pinnedStyle}>
-        <div role="columnheader" aria-colindex={1} aria-label={t('grid.rowNumbers')} className="grid-number" />
+        <div role="columnheader" aria-colindex={1} aria-label={t('common:grid.rowNumbers')} className="grid-number" />
         {drawn.columns.slice(0, drawn.pinnedCount).map(title)}
       </div>
       {drawn.columns.slice(firstColumn, endColumn).map((column, index) => title(column, firstColumn + index))}

@@ -19,7 +19,7 @@ import {
   useState,
 } from 'react'
 import { flushSync } from 'react-dom'
-import { useTranslation } from 'react-i18next'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import './grid.css'
 import type { CellCoord, CellRange, GridColumn, GridHit, GridRow } from './grid-column.ts'
 import { GridHeader } from './grid-header.tsx'
@@ -94,7 +94,7 @@ type GridProps<Row extends GridRow> = GridRowLook<Row> & {
 /** A table that is used like a spreadsheet. It knows rows, columns and keys, and nothing of what they stand for. */
 export function Grid<Row extends GridRow>(props: GridProps<Row>) {
   const { ref, rows, columns, active, range, drawRowNumber, rowMarks, scrollRef, onResize } = props
-  const { t } = useTranslation('common')
+  const t = useTranslate()
   const box = useRef<HTMLDivElement>(null)
   const field = useRef<TypingFieldHandle>(null)
   /** Whether the keyboard is here; the field that has it changes with the selected cell. */
@@ -234,7 +234,7 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
               column={column}
               takesFocus={hasKeyboard}
               events={events}
-              paneLabel={t('grid.openPane')}
+              paneLabel={t('common:grid.openPane')}
             />
           ),
         })}
