@@ -23,10 +23,10 @@ export function bindingExpansionWarningKey(warning: BindingExpansionWarning): st
 export const referenceReadOf = (warning: BindingExpansionWarning): ReferenceReadCell | undefined =>
   warning.kind === 'refTargetNotFound' || warning.kind === 'refValueTargetNotSent' ? warning.referenceRead : undefined
 
-export type KnownReferenceCell = Extract<ReferenceReadCell, Pick<KnownCellProvenance, 'kind'>>
+type KnownReferenceCell = Extract<ReferenceReadCell, Pick<KnownCellProvenance, 'kind'>>
 
 /** Tells the cells of references apart. */
-export const cellKeys = (read: KnownReferenceCell): readonly unknown[] => [
+const cellKeys = (read: KnownReferenceCell): readonly unknown[] => [
   RowSourceCoordinate.key(read.source),
   MountedRow.identityKey(read.row),
   read.authorPackageId,
