@@ -13,10 +13,12 @@ type Asked = {
 const asked = new Map<unknown, Map<unknown, Asked>>()
 let isAuditing = false
 
-/** Gives their number, and what is wrong with them. */
+export const forgetAnswers = (): void => asked.clear()
+
+/** Gives the number of answers that were asked for since the last audit, and what is wrong with them. */
 export function auditAnswers(): { readonly count: number; readonly faults: readonly string[] } {
   const answers = [...asked.values()].flatMap((ofCache) => [...ofCache.values()])
-  asked.clear()
+  forgetAnswers()
   isAuditing = true
   try {
     const faults = answers.flatMap(({ stored, compute, source }) => {

@@ -31,9 +31,6 @@ export default defineConfig({
   ],
   test: {
     include: ['src/core/**/*.test.ts', 'src/codegen/**/*.test.ts'],
-    // The audit keeps what these want to see forgotten.
-    testNamePattern:
-      /^(?!the fields are kept when only rows change, but not the earlier rows$|a build keeps no earlier project$)/,
     isolate: false,
     testTimeout: 60_000,
     setupFiles: [pathOf('./audit-after-each-test.ts')],

@@ -1,6 +1,3 @@
-import { setImmediate } from 'node:timers/promises'
-import { setFlagsFromString } from 'node:v8'
-import { runInNewContext } from 'node:vm'
 import { expect, test } from 'vitest'
 import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
 import type { Package } from '#core/model/packages/package.ts'
@@ -8,6 +5,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { buildRoot, tracedRoot } from '#fixtures/built-master-data.ts'
+import { collectGarbage } from '#fixtures/collect-garbage.ts'
 import { masterDataId } from '#fixtures/deploy-reads.ts'
 import { GUILD_PACKAGE, guildProject } from '#fixtures/guild-project.ts'
 import type { ShortPackage } from '#fixtures/project-builder.ts'
@@ -106,11 +104,7 @@ function projectBeforeEdit(): { readonly earlier: WeakRef<Project>; readonly aft
 
 test('a build keeps no earlier project', async () => {
   const { earlier, after } = projectBeforeEdit()
-  setFlagsFromString('--expose-gc')
-  const collectGarbage: () => void = runInNewContext('gc')
-  // What a weak reference was made for lives until its task has ended.
-  await setImmediate()
-  collectGarbage()
+  await collectGarbage()
   expect(earlier.deref()).toBeUndefined()
   expect(guildsOf(after)).toMatchObject({ kind: 'success', value: { kind: 'traced' } })
 })

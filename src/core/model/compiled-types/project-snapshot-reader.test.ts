@@ -1,11 +1,9 @@
-import { setImmediate } from 'node:timers/promises'
-import { setFlagsFromString } from 'node:v8'
-import { runInNewContext } from 'node:vm'
 import { expect, test } from 'vitest'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
+import { collectGarbage } from '#fixtures/collect-garbage.ts'
 import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
 import { smallCatalog as catalog } from '#fixtures/small-catalog.ts'
 import { projectSnapshotReaderFor } from './project-snapshot-reader.ts'
@@ -105,10 +103,6 @@ test('a problem that an overlay takes over from its source is the one of the sou
 test('a garbage collection does not make packages enrich their types again', async () => {
   const project = buildProject({ base: shop({}), other: {} })
   const before = snapshotsOf(project, 'base')
-  setFlagsFromString('--expose-gc')
-  const collectGarbage: () => void = runInNewContext('gc')
-  // What a weak reference was made for lives until its task has ended.
-  await setImmediate()
-  collectGarbage()
+  await collectGarbage()
   expect(snapshotsOf(withNewVersion(project, 'other'), 'base')).toBe(before)
 })

@@ -1,6 +1,3 @@
-import { setImmediate } from 'node:timers/promises'
-import { setFlagsFromString } from 'node:v8'
-import { runInNewContext } from 'node:vm'
 import { expect, test } from 'vitest'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -11,6 +8,7 @@ import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.
 import { Result } from '#core/values/result.ts'
 import { storedKey, storedModel, storedProperty } from '#fixtures/catalog-models.ts'
 import { catalogOfFiles } from '#fixtures/catalog-of-files.ts'
+import { collectGarbage } from '#fixtures/collect-garbage.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { smallCatalogFiles } from '#fixtures/small-catalog.ts'
 import { authoredResourceKeys } from './authored-resource-keys.ts'
@@ -166,11 +164,7 @@ function editedRows() {
 test('the fields are kept when only rows change, but not the earlier rows', async () => {
   const { fields, after, earlier } = editedRows()
   expect(fields[1]).toBe(fields[0])
-  setFlagsFromString('--expose-gc')
-  const collectGarbage: () => void = runInNewContext('gc')
-  // What a weak reference was made for lives until its task has ended.
-  await setImmediate()
-  collectGarbage()
+  await collectGarbage()
   expect(earlier.deref()).toBeUndefined()
   expect(ResourceFieldSources.of(after)?.fields).toBe(fields[0])
 })
