@@ -1,30 +1,23 @@
 import { useEffect } from 'react'
 import { createPath, useLocation, useNavigate } from 'react-router'
-import {
-  ADVANCED_HOME_ROUTE,
-  decodePackageIdFromRoute,
-  packageSegmentOf,
-  WELCOME_ROUTE,
-} from '#core/contract/app-routes.ts'
+import { ADVANCED_HOME_ROUTE, WELCOME_ROUTE } from '#core/contract/app-routes.ts'
 import { ADAPTER_ERROR_CODES, DisplayError } from '#core/values/errors/display-error.ts'
 import { showError } from '#ui/kit/notices/toasts.tsx'
-import { useWorkspaceStore, type Workspace } from '#ui/shell/workspace/workspace-store.ts'
+import { hasPackageOf, routeAfterIdChange } from '#ui/shell/workspace/last-route.ts'
+import { activeTab, useWorkspaceStore, type Workspace } from '#ui/shell/workspace/workspace-store.ts'
 
 export type RouteCheck = 'fits' | 'packageMissing' | 'noOpenProject'
 
 /** Whether the active project has what the path of a page names. */
 export function selectActiveTabRouteCheck({ tabs, activeTabId }: Workspace, path: string): RouteCheck {
-  const project = activeTabId === null ? undefined : tabs.get(activeTabId)?._project
-  if (project === undefined || project === null) return 'noOpenProject'
-  const segment = packageSegmentOf(path)
-  if (segment === undefined) return 'fits'
-  const packageId = decodePackageIdFromRoute(segment)
-  return packageId !== undefined && project.packages.has(packageId) ? 'fits' : 'packageMissing'
+  const tab = activeTabId === null ? undefined : tabs.get(activeTabId)
+  if (!tab?._project) return 'noOpenProject'
+  return hasPackageOf(tab, path) ? 'fits' : 'packageMissing'
 }
 
 /**
- * Leads away from a page that the active project cannot fill: to its list of packages or, without a project, home. True
- * while that page must not be drawn.
+ * Leads away from a page that the active project cannot fill: to that of the package under its new id, to the list of
+ * packages or, without a project, home. True while that page must not be drawn.
  */
 export function useWorkspaceGuard(): boolean {
   const navigate = useNavigate()
@@ -34,9 +27,11 @@ export function useWorkspaceGuard(): boolean {
   const isMoving = transition.kind === 'pending'
   useEffect(() => {
     if (check === 'fits' || isMoving) return
-    if (check === 'packageMissing') showError(PACKAGE_MISSING)
-    navigate(check === 'packageMissing' ? ADVANCED_HOME_ROUTE : WELCOME_ROUTE, { replace: true })
-  }, [check, isMoving, navigate])
+    const tab = activeTab()
+    const moved = tab && routeAfterIdChange(tab, createPath(location))
+    if (check === 'packageMissing' && moved === undefined) showError(PACKAGE_MISSING)
+    navigate(check === 'packageMissing' ? (moved ?? ADVANCED_HOME_ROUTE) : WELCOME_ROUTE, { replace: true })
+  }, [check, isMoving, navigate, location])
   return check !== 'fits' || (isMoving && transition.target !== createPath(location))
 }
 

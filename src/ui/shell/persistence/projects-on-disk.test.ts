@@ -335,6 +335,7 @@ test('an edit follows its package to the id that it got on disk', async () => {
     expect([packageOf(season), packageOf(event)?.version, condition().hiddenChanges]).toEqual([undefined, '3.0.0', 0])
   }
   expect([packageOf(event)?.domainTypes.size, isUnsaved()]).toEqual([2, true])
+  expect(tab().packageIdChanges).toEqual([{ oldId: 'season', newId: 'event' }])
 })
 
 test('an edit of a package that is gone on disk is lost only when its author has read so', async () => {

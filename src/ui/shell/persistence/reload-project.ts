@@ -1,5 +1,6 @@
 import type { LoadFailureKind } from '#core/contract/failure-kinds.ts'
 import { type NamedDiskChange, namedDiskChanges } from '#core/editing/journal/disk-changes.ts'
+import { renamesOnDisk } from '#core/editing/journal/disk-renames.ts'
 import { changesOfDroppedEdits, changesOverwrittenBy } from '#core/editing/journal/lost-changes.ts'
 import {
   EMPTY_PROJECT_EDIT_JOURNAL,
@@ -7,6 +8,7 @@ import {
   type ReplayedProject,
 } from '#core/editing/journal/project-edit-journal.ts'
 import { failuresStillMissing } from '#core/editing/packages/project-commands.ts'
+import type { PackageIdRename } from '#core/model/project/edits/project-revisions.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import { ADAPTER_ERROR_CODES, DisplayError } from '#core/values/errors/display-error.ts'
@@ -99,7 +101,8 @@ function* takingIn({
     }))
     return 'undecided'
   }
-  updateTab(tabId, () => withDiskState(tab, replayed, loaded))
+  const renamedOnDisk = renamesOnDisk(presentJournal(tabId)[0]?.before ?? tab._project, disk)
+  updateTab(tabId, () => withDiskState(tab, replayed, loaded, renamedOnDisk))
   return replayed.project === tab._project ? 'unchanged' : 'updated'
 }
 
@@ -113,7 +116,12 @@ const withoutForeignChanges = (folder: FolderCondition): FolderCondition => ({
 const presentJournal = (tabId: string): ProjectEditJournal =>
   readOperationTabState(tabId)?.editJournal ?? EMPTY_PROJECT_EDIT_JOURNAL
 
-function withDiskState(tab: TabSnapshot, replayed: ReplayedProject, loaded: LoadedValue) {
+function withDiskState(
+  tab: TabSnapshot,
+  replayed: ReplayedProject,
+  loaded: LoadedValue,
+  renamedOnDisk: readonly PackageIdRename[],
+) {
   const { project, masked, hidden } = replayed
   const { project: disk, hasUnsavedLockEntries, warnings } = loaded
   // What an earlier reload found hidden stays so until the edits are saved or dropped.
@@ -126,6 +134,7 @@ function withDiskState(tab: TabSnapshot, replayed: ReplayedProject, loaded: Load
     hasUnsavedLockEntries,
     dependencyLoadFailures: failuresStillMissing(project, dependencyLoadFailuresOf(warnings)),
     editJournal: replayed.journal,
+    packageIdChanges: [...tab.packageIdChanges, ...renamedOnDisk],
     savedVersion: savedVersionAfter(tab, replayed.journal),
     folder: {
       ...UNCHANGED_FOLDER,

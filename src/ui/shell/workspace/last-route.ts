@@ -9,12 +9,31 @@ import { useWorkspaceStore, withTabChanges } from './workspace-store.ts'
 
 /** The tab with a route that it can show: a page of a package that is gone gives way to the list of packages. */
 export function sanitizeSnapshotLastRoute(tab: TabSnapshot): TabSnapshot {
-  const [path = ''] = tab.lastRoute.split(/[?#]/)
-  const segment = packageSegmentOf(path)
-  if (segment === undefined) return tab
-  const packageId = decodePackageIdFromRoute(segment)
-  if (packageId !== undefined && tab._project?.packages.has(packageId)) return tab
-  return { ...tab, lastRoute: ADVANCED_HOME_ROUTE }
+  const { lastRoute } = tab
+  const route = hasPackageOf(tab, lastRoute) ? lastRoute : (routeAfterIdChange(tab, lastRoute) ?? ADVANCED_HOME_ROUTE)
+  return route === lastRoute ? tab : { ...tab, lastRoute: route }
+}
+
+/** Whether the project has what the path of a page names; a page may also be about the whole project. */
+export function hasPackageOf({ _project }: Pick<TabSnapshot, '_project'>, route: string): boolean {
+  const segment = packageSegmentOf(pathIn(route))
+  const packageId = segment === undefined ? undefined : decodePackageIdFromRoute(segment)
+  return segment === undefined || (packageId !== undefined && _project?.packages.has(packageId) === true)
+}
+
+const pathIn = (route: string): string => route.split(/[?#]/)[0] ?? ''
+
+/** The same page of a package that has got another id since the route was shown. */
+export function routeAfterIdChange(tab: TabSnapshot, route: string): string | undefined {
+  const segment = packageSegmentOf(pathIn(route))
+  const earlierId = segment === undefined ? undefined : decodePackageIdFromRoute(segment)
+  if (segment === undefined || earlierId === undefined) return undefined
+  const id = tab.packageIdChanges.reduce(
+    (current, { oldId, newId }) => (current === oldId ? newId : current),
+    earlierId,
+  )
+  const moved = route.replace(`/${segment}`, () => `/${encodeURIComponent(id)}`)
+  return id !== earlierId && hasPackageOf(tab, moved) ? moved : undefined
 }
 
 /**

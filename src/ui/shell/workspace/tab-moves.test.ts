@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { openTabs } from '#fixtures/open-tabs.ts'
 import { cancelTransition } from '#ui/shell/navigation/transition-answers.ts'
@@ -95,6 +96,18 @@ test.each([
   updateTab('a', () => ({ lastRoute }))
   const tab = workspace().tabs.get('a')
   expect(tab && sanitizeSnapshotLastRoute(tab).lastRoute).toBe(repaired)
+})
+
+test('a page is found again under the id that its package has got since', () => {
+  openTabs({ a: { game: {} } })
+  const changeOf = (oldId: string, newId: string) => ({
+    oldId: PackageId.trusted(oldId),
+    newId: PackageId.trusted(newId),
+  })
+  const packageIdChanges = [changeOf('duel', 'arena'), changeOf('arena', 'game')]
+  updateTab('a', () => ({ packageIdChanges, lastRoute: '/packages/duel/types?view=list' }))
+  const tab = workspace().tabs.get('a')
+  expect(tab && sanitizeSnapshotLastRoute(tab).lastRoute).toBe('/packages/game/types?view=list')
 })
 
 describe('an edit that takes away what the page is about', () => {

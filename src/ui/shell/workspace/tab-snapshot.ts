@@ -1,6 +1,7 @@
 import { ADVANCED_HOME_ROUTE } from '#core/contract/app-routes.ts'
 import { EMPTY_PROJECT_EDIT_JOURNAL, type ProjectEditJournal } from '#core/editing/journal/project-edit-journal.ts'
 import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
+import type { PackageIdRename } from '#core/model/project/edits/project-revisions.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import { type FolderCondition, UNCHANGED_FOLDER } from './folder-condition.ts'
@@ -41,6 +42,8 @@ export type ProjectState = {
   /** Counts the edits. */
   readonly dirtyVersion: number
   readonly editJournal: ProjectEditJournal
+  /** Since the project was opened, here and on disk, in their order: addresses may still name the earlier ids. */
+  readonly packageIdChanges: readonly PackageIdRename[]
 }
 
 /** Why a package that others depend on is not in the project. */
@@ -64,6 +67,7 @@ export const TabSnapshot = {
     dirtyVersion: 0,
     savedVersion: 0,
     editJournal: EMPTY_PROJECT_EDIT_JOURNAL,
+    packageIdChanges: [],
     runningOperations: 0,
   }),
 

@@ -16,6 +16,7 @@ const NO_PROJECT: ProjectState = {
   dependencyLoadFailures: [],
   dirtyVersion: 0,
   editJournal: EMPTY_PROJECT_EDIT_JOURNAL,
+  packageIdChanges: [],
 }
 
 /** Reads the active tab and writes to it in one step, so that nothing can come between. */
@@ -46,5 +47,6 @@ export function committedProjectEdit(
     dependencyLoadFailures: failuresStillMissing(project, tab.dependencyLoadFailures),
     dirtyVersion,
     editJournal: ProjectEditJournal.append(tab.editJournal, edit),
+    packageIdChanges: rename ? [...tab.packageIdChanges, rename] : tab.packageIdChanges,
   }
 }
