@@ -1,10 +1,13 @@
 import type { Page } from 'playwright-core'
+import { WORDED_SAMPLES } from '#fixtures/findings/worded-samples.ts'
 
 export type Photograph = {
   readonly name: string
   readonly sheet: string
   /** A page is taken in windows of three sizes. */
   readonly isPage?: true
+  /** Taken with all that stands below the window. */
+  readonly isLong?: true
   /** Brings the sheet into the state that is to be seen. */
   readonly prepare?: (page: Page) => Promise<void>
 }
@@ -154,6 +157,10 @@ export const PHOTOGRAPHS: readonly Photograph[] = [
     isPage: true,
     prepare: (page) => page.getByRole('menubar').getByRole('menuitem').first().click(),
   },
+  ...Object.keys(WORDED_SAMPLES).map(
+    (set): Photograph => ({ name: `findings-${set}`, sheet: `findings-${set}`, isLong: true }),
+  ),
+  { name: 'finding-tip', sheet: 'findings-cells', prepare: (page) => page.getByTestId('tip-missingRef').hover() },
 ]
 
 async function refusedForm(page: Page): Promise<void> {

@@ -5,7 +5,7 @@ import type { FindingFamily, FindingSources } from '#core/validation/packages/fi
 import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
 import { RESERVED_ID } from '#core/values/names/identifiers.ts'
 import type { FindingNames } from './finding-names.ts'
-import { placeOf, type WordedFinding } from './finding-places.ts'
+import { placeOf, placeText, type ShownAround, type WordedFinding } from './finding-places.ts'
 import type { FindingText } from './wording-table.ts'
 
 /** The words of each family; a new one does not compile without them. */
@@ -37,6 +37,14 @@ export const findingText = (finding: WordedFinding, names: FindingNames): Findin
     const remedy = remedyFromOutside(finding, names)
     return remedy === undefined ? text : { ...text, remedy }
   })
+
+/** The fact behind its place, as lists have it. The remedy is told where the reader is not yet at the thing itself. */
+export function placedLine(finding: WordedFinding, names: FindingNames, shown: ShownAround): string {
+  const isAtSubject = shown !== 'project' && shown !== 'package'
+  const text = isAtSubject ? findingText(finding, names).fact : findingLine(finding, names)
+  const place = placeText(placeOf(finding), names, shown)
+  return place === '' ? text : names.t('findings:placed', { place, text })
+}
 
 /** Both sentences. */
 export function findingLine(finding: WordedFinding, names: FindingNames): string {

@@ -1,11 +1,21 @@
 import { useMemo } from 'react'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
-import { placeText, type ShownAround, type WordedFinding } from '#core/messages/findings/finding-places.ts'
-import { findingLine, findingText } from '#core/messages/findings/finding-text.ts'
+import {
+  placeOf,
+  placeText,
+  placeUrl,
+  type ShownAround,
+  type WordedFinding,
+} from '#core/messages/findings/finding-places.ts'
+import { findingLine, findingText, placedLine } from '#core/messages/findings/finding-text.ts'
 import { findingNamesOf } from '#core/messages/findings/project-names.ts'
 import type { FindingText } from '#core/messages/findings/wording-table.ts'
 import { languageOf } from '#core/messages/language.ts'
+import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
+import type { Finding } from '#core/validation/packages/findings.ts'
+import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
+import type { Severity } from '#ui/kit/status/status-tokens.ts'
 import { useLanguage, useTranslateFindings } from '#ui/kit/use-translate.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { useProjectPage } from './use-project-page.ts'
@@ -15,19 +25,32 @@ export type FindingWording = {
   readonly findingText: (finding: WordedFinding) => FindingText
   readonly findingLine: (finding: WordedFinding) => string
   readonly placeText: (place: FindingPlace, shown: ShownAround) => string
+  /** A line for lists on a page that shows so much already. */
+  readonly lineIn: (shown: ShownAround) => (finding: Finding) => DiagnosticLine
 }
+
+const SEVERITIES: Readonly<Record<ValidationTier, Severity>> = { notice: 'info', warning: 'warning', error: 'error' }
 
 /** For the moment in which the texts are being loaded. */
 const UNREAD: FindingWording = {
   findingText: () => ({ fact: '' }),
   findingLine: () => '',
   placeText: () => '',
+  lineIn: () => (finding) => lineOf(finding, ''),
 }
 
 const wordingWith = (names: FindingNames): FindingWording => ({
   findingText: (finding) => findingText(finding, names),
   findingLine: (finding) => findingLine(finding, names),
   placeText: (place, shown) => placeText(place, names, shown),
+  lineIn: (shown) => (finding) => lineOf(finding, placedLine(finding, names, shown)),
+})
+
+const lineOf = (finding: Finding, message: string): DiagnosticLine => ({
+  key: finding.key,
+  severity: SEVERITIES[finding.tier],
+  message,
+  to: placeUrl(placeOf(finding)),
 })
 
 export function useFindingWording(): FindingWording {
