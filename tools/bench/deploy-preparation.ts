@@ -87,9 +87,10 @@ export const deployPreparation: readonly Bench[] = [
     afterEach: loadAgain,
   },
   {
+    // It looks at the ids of all rows: others may have taken over those that its references name.
     name: 'one package of 40 prepared',
     floorName: 'all of them',
-    bar: 0.1,
+    bar: 0.2,
     rounds: 7,
     floor() {
       prepareDeployProject(loaded, realCatalog)

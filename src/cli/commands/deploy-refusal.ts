@@ -204,6 +204,14 @@ const FINDINGS: { readonly [Kind in SingleKind]: (warning: DeployTemplateWarning
       `${shadowingRowIds.join(', ')}; update the ids of the type`,
     rows: [rowId],
   }),
+  storedValueUnread: ({ packageId, domainType, reason, path, rowIds }) => ({
+    text:
+      `rows of ${typeText(domainType)} in package ${packageId} store "${path.join('.')}", ` +
+      (reason === 'notAList'
+        ? 'which is no list; correct it'
+        : 'which does not exist; restore the property, or remove it'),
+    rows: rowIds,
+  }),
   referenceTakenOver: ({ domainType, targetType, refId, rowId }) => ({
     text:
       `rows of ${typeText(domainType)} refer to "${refId}" of ${typeText(targetType)}, which another package hides or ` +

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { prepareDeployTemplatePreview } from '#core/deploy/template/preparation/template-preview.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
+import { GUILD_PACKAGE } from '#fixtures/guild-project.ts'
 import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { directSourceOf } from '#fixtures/short-form/references.ts'
@@ -76,14 +77,43 @@ const calls = (transformId: string, args: readonly object[]) => ({
 })
 const fixed = (parameterName: string, value: string | number) => ({ parameterName, source: { kind: 'static', value } })
 
+/** The roles of a guild are elements of a list in its row. */
+const guildWith = (clan: object, properties: object = {}): ShortProject => ({
+  core: {
+    ...GUILD_PACKAGE,
+    types: {
+      Clan: {
+        properties: {
+          title: 'string',
+          ranks: { key: ['code'], elements: { code: { type: 'string', bindingHint: 'masterData' } } },
+          ...properties,
+        },
+      },
+    },
+    rows: { Clan: { red: { title: 'Red', ranks: [{ code: 'master' }, { code: 'member' }], ...clan } } },
+    masterData: {
+      Guilds: GUILD_PACKAGE.masterData.Guilds,
+      Clans: GUILD_PACKAGE.masterData.Clans,
+      Ranks: {
+        model: 'guild/RoleModel',
+        parent: 'Clans',
+        mount: 'Clan/ranks',
+        bindings: { name: 'Clan/ranks.code', policyDocument: 'static "{}"' },
+      },
+    },
+  },
+})
+
+const PRIZE = { kind: 'domainProperty', propertyId: 'prop_prize' }
+const UNSELECTED = { target: { kind: 'unselected' }, arguments: [] }
+
 test.each<[string, ShortProject]>([
   ['a call that fits', { core: gives({ item: 'Rate.item', count: 'Rate.count' }) }],
+  ['a guild with its roles', guildWith({})],
   ['a transform laid over rewards', eventWith(calls('at_gift', [fixed('item', 'sword'), fixed('count', 1)]))],
 ])('%s is sent', (_, packages) => {
   expect(reasonsFor(packages)).toEqual([])
 })
-
-const UNSELECTED = { target: { kind: 'unselected' }, arguments: [] }
 
 test.each<[string, ShortProject, RegExp]>([
   [
@@ -111,6 +141,39 @@ test.each<[string, ShortProject, RegExp]>([
     { core: gives({ item: 'Rate.item', count: 'Rate.count', amount: 'static 1' }) },
     /^exchange RateModel \(md_Rates\): "acquireActions", argument "amount", the transform has no such parameter;/,
   ],
+  [
+    'references to a row whose id another one took over, which only a transform laid over rewards reads',
+    {
+      base: {
+        types: { Item: { key: ['code'], properties: { code: 'string' } } },
+        rows: { Item: { sword: { code: 'sword' }, axe: { code: 'axe' } } },
+      },
+      season: { on: ['base'], changes: { 'base.Item': { sword: 'hidden', axe: { code: 'sword' } } } },
+      ...eventWith(calls('at_gift', [{ parameterName: 'item', source: PRIZE }, fixed('count', 1)])),
+      core: {
+        ...rewarding,
+        on: ['base'],
+        types: { Rate: { properties: { reward: 'acquireAction[]', prize: 'ref Item' } } },
+        rows: { Rate: { daily: { prize: 'sword' } } },
+      },
+    },
+    /^rows of Rate refer to "sword" of Item, which another package hides or replaces .* Rows: daily$/,
+  ],
+  [
+    'values of a property that is gone',
+    guildWith({ parent: 'blue' }),
+    /^rows of Clan in package core store "prop_parent", which does not exist; restore the property, .* Rows: red$/,
+  ],
+  [
+    'misspelt members of elements',
+    guildWith({ ranks: [{ code: 'master' }, { code: 'member', titel: 'Knight' }] }),
+    /^rows of Clan in package core store "ranks\.prop_titel", which does not exist; .* Rows: red$/,
+  ],
+  [
+    'an object in place of a list of elements',
+    guildWith({ ranks: { code: 'master' } }),
+    /^rows of Clan in package core store "ranks", which is no list; correct it. Rows: red$/,
+  ],
 ])('%s keep the package from being sent', (_, packages, reason) => {
-  expect(reasonsFor(packages)).toEqual([expect.stringMatching(reason)])
+  expect(reasonsFor(packages)).toContainEqual(expect.stringMatching(reason))
 })

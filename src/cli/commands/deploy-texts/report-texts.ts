@@ -5,6 +5,7 @@ import type { BindingSourceIssue } from '#core/rows/binding-analysis/sources/sou
 import type { RowScopeIssueKind } from '#core/rows/row-scopes/row-scope-issue.ts'
 import type { ReferenceBlocker } from '#core/values/expressions/row-evaluation.ts'
 import { ValuePath } from '#core/values/paths/property-path.ts'
+import type { StoredValueIssue } from '#core/values/types/property-value.ts'
 import { applicationErrorText } from './build-error-texts.ts'
 import {
   codeWords,
@@ -43,6 +44,14 @@ const PROPERTY_TEXTS: Readonly<Record<PropertyReadReason['reason'], string>> = {
   refTargetValueMissing: 'it has no value in the referenced row; enter one there',
   userDataProperty: 'it is filled while the game runs; read one that master data fills',
   notAuthoredOnGrid: 'rows store no value of it; read another property',
+}
+
+const VALUE_TEXTS: Readonly<Record<StoredValueIssue['kind'], string>> = {
+  primitive: 'is of another type',
+  notEnumValue: 'is none of its choices',
+  notActionLiteral: 'is no action',
+  notArray: 'is no list',
+  localizedString: 'is no text in languages',
 }
 
 const PARENT_TEXTS: Readonly<Record<ParentMatchReason['reason'], string>> = {
@@ -141,7 +150,7 @@ const REPORT_TEXTS: { readonly [Kind in MasterDataBuildWarning['kind']]: (report
   propertyNotFound: (report) =>
     `${fieldText(report)} cannot read "${report.propertyName ?? report.propertyId}": ${PROPERTY_TEXTS[report.reason]}`,
   propertyValueTypeMismatch: (report) =>
-    `${fieldText(report)} reads a value of "${report.propertyName}" that is no ${report.primitiveType}; correct it`,
+    `${fieldText(report)} reads a value of "${report.propertyName}" that ${VALUE_TEXTS[report.issue.kind]}; correct it`,
   refTargetNotFound: (report) => {
     const hop = report.refChain.at(-1)
     return `${fieldText(report)} gets no value: the reference "${hop?.propertyName ?? hop?.propertyId ?? ''}" ${refTargetText(report)}`

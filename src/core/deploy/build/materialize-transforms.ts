@@ -17,7 +17,7 @@ import {
 import { projectActionGroup } from '#core/deploy/expansion/row-json/action-values.ts'
 import type { ExpandedEntry, ExpandedProgram } from '#core/deploy/reads/expanded-entry.ts'
 import { contextBehindParents } from '#core/deploy/reads/source-reads/binding-source-read.ts'
-import { sentReferenceValue } from '#core/deploy/reads/source-reads/sent-reference-warnings.ts'
+import { cellWriterOf, sentReferenceValue } from '#core/deploy/reads/source-reads/sent-reference-warnings.ts'
 import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import type { BindingSource } from '#core/model/bindings/binding-source.ts'
@@ -88,7 +88,7 @@ export function materializeBinding(
     appends: appends.map(evaluatorOf),
     report: (warning) => warnings.push(warning),
   }
-  // What the property lacks in these rows does not matter any more.
+  // What the property lacks in these rows does not matter any more, nor what it holds where that is replaced.
   const filledRows = new Set<MountedRowId>()
   const entries = expandedBindings.entries.flatMap((entry) => {
     if (entry.unplacedChildScope || entry.unplacedParentScope) return [entry]
@@ -99,7 +99,7 @@ export function materializeBinding(
     return filled
   })
   const isVoid = (warning: BindingExpansionWarning): boolean =>
-    warning.kind === 'propertyNotFound' &&
+    (warning.kind === 'propertyNotFound' || (warning.kind === 'propertyValueTypeMismatch' && replace !== undefined)) &&
     warning.actionProperty === propertyName &&
     warning.parameterName === ACTION_PROGRAM_PATH &&
     warning.propertyId === propertyId &&
@@ -160,12 +160,15 @@ function overlayEvaluator(
   }
   const found = transforms.resolution.resolveCrossPackageRef(transformPackageId, transformId)
   const { effectiveProperties: properties, properties: declared } = hostResolution.resolved
-  const asSent = (propertyId: PropertyId, value: StaticValue): StaticValue => {
+  const { canonicalType } = hostResolution
+  const rows = canonicalType && instanceResolver.scopedRowSource({ canonicalType }).selection
+  const asSentIn = (row: MountedRow) => (propertyId: PropertyId, value: StaticValue) => {
     const property = properties.byId.get(propertyId)
     const targetTypeId = property && PropertyType.referencedTypeId(property.type, { includeInline: false })
     if (targetTypeId === undefined) return value
     const { packageId: declaringPackageId } = declared.requireDeclaringType(propertyId)
-    return sentReferenceValue(value, { declaringPackageId, targetTypeId }, { scope, instanceResolver })
+    const writer = cellWriterOf(rows?.cellProvenanceOf(row), propertyId, project) ?? host
+    return sentReferenceValue(value, { declaringPackageId, targetTypeId }, { writer, project })
   }
   return {
     overlay,
@@ -175,7 +178,7 @@ function overlayEvaluator(
         report({ kind: 'transformNotFound', ...call, transformPackageId, transformId, reason: found.reason })
         return undefined
       }
-      const call = { transforms, resource, properties, asSent, warningInstanceId }
+      const call = { transforms, resource, properties, asSent: asSentIn(row), warningInstanceId }
       const resolved = resolveTransformArgumentsForRow(args, row, found.target, call)
       for (const warning of resolved.diagnostics) report(warning)
       if (resolved.incomplete !== undefined) {

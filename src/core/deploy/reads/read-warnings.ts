@@ -15,7 +15,7 @@ import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { MasterDataResourceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
 import type { InlineElementMountPath, MountPath } from '#core/values/paths/mount-path.ts'
-import type { PrimitiveType, PrimitiveValueIssue } from '#core/values/types/primitive-type.ts'
+import type { StoredValueIssue } from '#core/values/types/property-value.ts'
 
 type OfParameter = {
   /** A field, a place inside one, or `ACTION_PROGRAM_PATH`. */
@@ -94,8 +94,7 @@ export type SourceReadWarning =
       readonly kind: 'propertyValueTypeMismatch'
       readonly propertyId: PropertyId
       readonly propertyName: PropertyName
-      readonly primitiveType: PrimitiveType
-      readonly issue: PrimitiveValueIssue
+      readonly issue: StoredValueIssue
       /** For an element of a list value. */
       readonly elementIndex?: number
     })

@@ -40,6 +40,7 @@ const VERDICTS: Readonly<Record<DeployTemplateWarningKind, readonly [leftOut: st
   compositeKeyDeployIdInvalid: ['a row', 'masterDataRows'],
   compositeKeyDeployIdCollision: ['rows', 'masterDataRows'],
   compositeKeyStoredIdShadowed: ['the row that references mean', 'masterDataRows'],
+  storedValueUnread: ['what the value says', 'masterDataRows'],
   referenceTakenOver: ['the row that a reference means', 'masterDataRows'],
 }
 

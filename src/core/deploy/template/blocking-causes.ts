@@ -43,6 +43,7 @@ const BLOCKING_CAUSE: Causes<
   // References to the id now lead to another row.
   compositeKeyStoredIdShadowed: 'masterDataRows',
   referenceTakenOver: 'masterDataRows',
+  storedValueUnread: 'masterDataRows',
   overlayOnOwnRow: undefined,
   overlayTargetsMissingRow: undefined,
   overlayOnSuppressedRow: undefined,

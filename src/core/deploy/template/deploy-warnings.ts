@@ -145,6 +145,16 @@ type WarningFields = {
     readonly shadowingRowIds: readonly DomainTypeInstanceId[]
     readonly storedIdKey: string
   }
+  /** Rows hold a value that no declaration knows any more, or one in whose place only a list is read. */
+  readonly storedValueUnread: {
+    /** The package that stores the rows. */
+    readonly packageId: PackageId
+    readonly domainType: TypeReference
+    readonly reason: 'propertyMissing' | 'notAList'
+    /** Names from the property of the row down to the value; an id where nothing has the name any more. */
+    readonly path: readonly string[]
+    readonly rowIds: readonly DomainTypeInstanceId[]
+  }
   /** A reference to a row that is kept back arrives, and names the row that now has the id. */
   readonly referenceTakenOver: {
     /** The package that wrote the reference. */

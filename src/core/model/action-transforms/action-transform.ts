@@ -77,7 +77,11 @@ export function restoreActionTransform(json: unknown): Result<ActionTransform, R
     outputs: () => RestoreError.traverseArray(['outputs'], fields.outputs, ActionTransformOutput.restore),
     importedResourceRefs: () =>
       Result.map(
-        RestoreError.traverseArray(['importedResourceRefs'], fields.importedResourceRefs ?? [], ResourceRef.restore),
+        RestoreError.traverseArray(
+          ['importedResourceRefs'],
+          RestoreError.listOrNone(fields.importedResourceRefs),
+          ResourceRef.restore,
+        ),
         (refs) => [...new Map(refs.map((ref) => [ResourceRef.toKey(ref), ref])).values()],
       ),
   })

@@ -43,7 +43,9 @@ export const ParentRef = {
 
   isValidArrayIndex: (value: unknown): value is number => Number.isSafeInteger(value) && Number(value) >= 0,
 
+  /** A stored root needs no parent. */
   restore<Id extends ResourceId>(json: unknown, idType: ParsedType<Id>): Result<ParentRef<Id>, RestoreError> {
+    if (json === undefined) return Result.success(ROOT)
     const refusal = RestoreError.unlessTaggedObject(json, 'resource parent', FIELDS, 'root, direct or arrayElement')
     if (refusal) return refusal
     const fields = RestoreError.fieldsOf(json)

@@ -124,10 +124,7 @@ export const MasterDataResource = {
       }
     }),
 
-  /**
-   * Leaves bindings and ZUQ mounts out that cannot be restored, and tells them beside the resource. A stored root
-   * needs no parent.
-   */
+  /** Leaves bindings and ZUQ mounts out that cannot be restored, and tells them beside the resource. */
   restore(json: unknown): SalvagingResult<MasterDataResource> {
     const refusal = RestoreError.unlessClosedObject(json, 'master data resource', FIELDS)
     if (refusal) return refusal
@@ -136,8 +133,7 @@ export const MasterDataResource = {
     const resource = Result.combine({
       id: () => RestoreError.parseAt(['id'], fields.id, MasterDataResourceId),
       location: () => RestoreError.at(['location'], KvxResourceLocation.restore(fields.location)),
-      parent: () =>
-        RestoreError.at(['parent'], ParentRef.restore(fields.parent ?? ParentRef.root(), MasterDataResourceId)),
+      parent: () => RestoreError.at(['parent'], ParentRef.restore(fields.parent, MasterDataResourceId)),
       ownMountPath: () => RestoreError.optionalAt(['ownMountPath'], fields.ownMountPath, MountPath.restore),
       declaredBindings: () =>
         Result.map(
@@ -151,7 +147,7 @@ export const MasterDataResource = {
       actionPropertyBindings: () =>
         RestoreRejection.traverseAt(
           ['actionPropertyBindings'],
-          fields.actionPropertyBindings ?? [],
+          RestoreError.listOrNone(fields.actionPropertyBindings),
           ActionPropertyBindings.restore,
           rejections,
         ),

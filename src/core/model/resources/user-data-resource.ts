@@ -180,8 +180,7 @@ export const UserDataResource = {
     const resource = Result.combine({
       id: () => RestoreError.parseAt(['id'], fields.id, UserDataResourceId),
       location: () => RestoreError.at(['location'], KvxResourceLocation.restore(fields.location)),
-      parent: () =>
-        RestoreError.at(['parent'], ParentRef.restore(fields.parent ?? ParentRef.root(), UserDataResourceId)),
+      parent: () => RestoreError.at(['parent'], ParentRef.restore(fields.parent, UserDataResourceId)),
       ownMountPath: () => RestoreError.optionalAt(['ownMountPath'], fields.ownMountPath, MountPath.restore),
       linkedMasterResourceId: () =>
         RestoreError.optionalParseAt(['linkedMasterResourceId'], fields.linkedMasterResourceId, MasterDataResourceId),
@@ -196,7 +195,7 @@ export const UserDataResource = {
         Result.map(
           RestoreError.traverseArray(
             ['projectionBindings'],
-            fields.projectionBindings ?? [],
+            RestoreError.listOrNone(fields.projectionBindings),
             UserDataProjection.restore,
           ),
           UserDataProjectionBindings.of,

@@ -1,6 +1,7 @@
 import { MountedRow } from '#core/model/instances/mounted-row.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { type CellProvenance, RowOrigin, type RowOriginKnowledge } from '#core/rows/composition/row-provenance.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { DomainTypeInstanceId, InlineElementId, PackageId } from '#core/values/names/identifiers.ts'
 
 export type MountedRowId = DomainTypeInstanceId | InlineElementId
@@ -56,6 +57,7 @@ const NO_ROWS: readonly InstanceResolverRow[] = []
 export class RowSelection {
   readonly rows: readonly InstanceResolverRow[]
   #ids?: IdIndex
+  readonly #instances = new Map<readonly InstanceResolverRow[], readonly MountedRow[]>()
   #isOfOneAuthor?: boolean
   #byIdentity?: RowsBy<string>
   #byInstance?: RowsBy<MountedRow>
@@ -82,7 +84,7 @@ export class RowSelection {
    * it before. One that is found by its former id stands for all that share its present one.
    */
   findAllById(id: string): readonly MountedRow[] {
-    return instancesOf(this.#rowsMeantBy(id))
+    return this.#instancesOf(this.#rowsMeantBy(id))
   }
 
   lookupExactId(id: string): RowLookup {
@@ -91,7 +93,12 @@ export class RowSelection {
     if (first === undefined) return MISSING
     return rows.every(({ instance }) => instance === first)
       ? { kind: 'unique', instance: first }
-      : { kind: 'ambiguous', instances: instancesOf(rows) }
+      : { kind: 'ambiguous', instances: this.#instancesOf(rows) }
+  }
+
+  /** Many rows may share an id, and as many references name it. */
+  #instancesOf(rows: readonly InstanceResolverRow[]): readonly MountedRow[] {
+    return rows.length < 2 ? instancesOf(rows) : cachedCompute(this.#instances, rows, instancesOf)
   }
 
   #rowsMeantBy(id: string): readonly InstanceResolverRow[] {

@@ -270,6 +270,34 @@ test('a deployment asks for the master data of some packages, whichever declarat
   expect(masterDataPropertyReads(project, base, [])(note)).toBe(false)
 })
 
+test('an overlay reads the rows of a resource through the transform that it lays over its actions', () => {
+  const argument = { parameterName: 'count', source: { kind: 'domainProperty', propertyId: 'prop_size' } }
+  const invocation = {
+    target: { kind: 'selected', transformPackageId: 'event', transformId: 'at_gift' },
+    arguments: [argument],
+  }
+  const actionPropertyTransforms = [{ targetPropertyId: 'prop_reward', mode: 'replace', invocation }]
+  const project = buildProject({
+    core: {
+      types: { Quest: { properties: { reward: 'acquireAction[]', size: 'int32', note: 'string' } } },
+      masterData: {
+        Quests: {
+          model: 'shop/ItemModel',
+          mount: 'Quest',
+          groups: { acquireActions: { kind: 'domainProperty', source: directSourceOf('Quest.reward') } },
+        },
+      },
+    },
+    event: { on: ['core'], overlays: { Quest: { of: 'core.Quest', actionPropertyTransforms } } },
+  })
+  const isRead = masterDataPropertyReads(project, typeOf('Quest', 'core'), [...project])
+  const properties = ['size', 'note'].map((name) => PropertyId.trusted(`prop_${name}`))
+  expect(properties.map((id) => isRead({ id, type: { kind: 'primitive', primitiveType: 'int32' } }))).toEqual([
+    true,
+    false,
+  ])
+})
+
 test.each([
   ['Gone', 'note', { kind: 'domainTypeNotFound', domainTypeId: 'dt_Gone' }],
   ['Item', 'gone', { kind: 'propertyNotFound', propertyId: 'prop_gone' }],

@@ -16,6 +16,7 @@ import {
 } from './binding-scan.ts'
 import { collectExpressionPropertyUsages } from './expression-usages.ts'
 import { collectMountScopeUsages } from './mount-scope-usages.ts'
+import { collectOverlayTransformUsages } from './overlay-transform-usages.ts'
 import type { PropertyUsageSite } from './usage-sites.ts'
 import { canonicalTypeUsageTarget, type PropertyUsageTarget } from './usage-targets.ts'
 
@@ -44,6 +45,7 @@ export function enumeratePropertyUsages(
     masterData.filter((resource) => mayName(resource, property)),
   )
   collectActionProgramUsages(scan, catalog, masterData)
+  collectOverlayTransformUsages(scan, masterData)
   collectUserDataPropertyBindings(scan, resources.userData)
   collectMountScopeUsages(scan, catalog, masterData, property)
   collectExpressionPropertyUsages(scan, masterData)

@@ -1,3 +1,4 @@
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { ResourceRefTarget } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
@@ -28,8 +29,10 @@ export type PropertyUsage =
       readonly kind: 'bindingRead'
       readonly determination: 'determined'
       readonly kvxPropertyName: UsageParameterName
-      /** An action program reads no value of the property, but stands in its place. */
-      readonly source: { readonly kind: 'structural' | 'actionProgram' }
+      readonly source: /** An action program reads no value of the property, but stands in its place. */
+        | { readonly kind: 'structural' | 'actionProgram' }
+        /** A transform reads it that this overlay lays over an action of the resource. */
+        | { readonly kind: 'overlayTransform'; readonly declaration: PackageTypeKey }
       /** The action property whose program reads, and the position of its group. */
       readonly actionProperty?: KvxPropertyName
       readonly actionPropertyIndex?: number

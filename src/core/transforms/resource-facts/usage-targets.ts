@@ -82,12 +82,17 @@ export function judgeMountUsage(
   if (rows.kind === 'unresolved' || (rowSource !== undefined && rows.coordinate === undefined)) {
     return mayMeanTarget(target, mountPath, bound) ? 'undetermined' : 'unmatched'
   }
-  const isMatched =
-    rowSource === undefined
-      ? rows.kind === 'ordinary' && target.includesResolvedType(rows.declaration)
-      : rows.coordinate !== undefined && RowSourceCoordinate.equals(rows.coordinate, rowSource)
-  return isMatched ? 'matched' : 'unmatched'
+  return isHeldByRows(target, rows) ? 'matched' : 'unmatched'
 }
+
+/** Whether the property is one of these rows. */
+export const isHeldByRows = (
+  { rowSource, includesResolvedType }: PropertyUsageTarget,
+  rows: Exclude<MountedRows, { readonly kind: 'unresolved' }>,
+): boolean =>
+  rowSource === undefined
+    ? rows.kind === 'ordinary' && includesResolvedType(rows.declaration)
+    : rows.coordinate !== undefined && RowSourceCoordinate.equals(rows.coordinate, rowSource)
 
 /** Whether a mount that leads nowhere may have been one of the target's type. */
 export const mayMeanTarget = (target: PropertyUsageTarget, mountPath: MountPath, bound: ProjectPackage): boolean =>

@@ -97,6 +97,9 @@ export const RestoreError = {
     })
   },
 
+  /** Empty lists are not stored. A null in place of one is no empty list, but damage. */
+  listOrNone: (value: unknown): unknown => (value === undefined ? [] : value),
+
   textAt: (path: RestorePath, value: unknown): Result<string, RestoreError> =>
     typeof value === 'string' ? Result.success(value) : Result.failure(RestoreError.invalidField(path, 'text', value)),
 

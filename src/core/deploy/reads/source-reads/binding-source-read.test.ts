@@ -73,6 +73,7 @@ const game = (rank: object, clans: object = { red: { title: 'Red' } }, propertie
 
 const CLANS = { red: { code: 'red', title: 'Red' }, blue: { code: 'blue', title: 'Blue' } }
 const TITLE_OF_GUILD = { scopes: [parent('Guilds')], mount: local('Clan'), property: 'title' }
+const NOTE = { mount: local('Rank'), property: 'note' }
 const TITLE_OF_CLAN = { through: [['clan', 'Clan']], property: 'title' } as const
 
 test.each<[string, DeployReads, ShortSource, unknown, object[]]>([
@@ -91,6 +92,35 @@ test.each<[string, DeployReads, ShortSource, unknown, object[]]>([
     { mount: local('Rank'), property: 'powers' },
     [1, 'two'],
     [{ kind: 'propertyValueTypeMismatch', elementIndex: 1 }],
+  ],
+  [
+    'an object in place of a list as it is',
+    game({ powers: { first: 1 } }),
+    { mount: local('Rank'), property: 'powers' },
+    { first: 1 },
+    [{ kind: 'propertyValueTypeMismatch', issue: { kind: 'notArray' } }],
+  ],
+  [
+    'a word that is none of the choices as it is',
+    game({ size: 'hgue' }, CLANS, { size: 'enum small huge' }),
+    { mount: local('Rank'), property: 'size' },
+    'hgue',
+    [{ kind: 'propertyValueTypeMismatch', issue: { kind: 'notEnumValue' } }],
+  ],
+  ['a blank text that it may do without', game({ note: ' ' }, CLANS, { note: 'string' }), NOTE, ' ', []],
+  [
+    'nothing for a blank text that it needs',
+    game({ note: ' ' }, CLANS, { note: { type: 'string', ...ALWAYS } }),
+    NOTE,
+    undefined,
+    [{ kind: 'propertyNotFound', reason: 'valueMissing', propertyName: 'note' }],
+  ],
+  [
+    'nothing for an empty list that it needs',
+    game({ note: [] }, CLANS, { note: { type: 'int32[]', ...ALWAYS } }),
+    NOTE,
+    undefined,
+    [{ kind: 'propertyNotFound', reason: 'valueMissing', propertyName: 'note' }],
   ],
   [
     'nothing for an empty reference that it needs',
@@ -227,6 +257,23 @@ test('a reference is read as the id under which its row is sent, also when anoth
   })
   expect(readFirst(reads, 'Ranks', { mount: local('Rank'), property: 'clan' }).value).toBe('crimson')
   expect(readFirst(reads, 'Ranks', { mount: local('Rank'), property: 'clans' }).value).toEqual(['crimson', 'gone'])
+})
+
+test('it names the row that its author sees, also when another package gives the ids of two rows to each other', () => {
+  const reads = deployReads({
+    base: {
+      types: { Item: { properties: { code: 'string' } } },
+      rows: { Item: { sword: { code: 'axe' }, axe: { code: 'sword' } } },
+    },
+    core: {
+      on: ['base'],
+      types: { Rank: { properties: { item: 'ref Item' } } },
+      rows: { Rank: { first: { item: 'axe' } } },
+      masterData: { Ranks: { model: 'guild/RoleModel', mount: 'Rank' } },
+    },
+    event: { on: ['base'], overlays: { Item: { of: 'base.Item', key: ['code'] } } },
+  })
+  expect(readFirst(reads, 'Ranks', { mount: local('Rank'), property: 'item' }).value).toBe('sword')
 })
 
 test('an element reads the row that holds it, and the element in whose list it stands', () => {

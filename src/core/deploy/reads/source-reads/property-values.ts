@@ -12,7 +12,7 @@ import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import { PropertyValue } from '#core/values/types/property-value.ts'
-import { refTargetOf, sentReferenceValue, sentRefValueWarnings } from './sent-reference-warnings.ts'
+import { refTargetOf, sentPropertyValue, sentRefValueWarnings } from './sent-reference-warnings.ts'
 import {
   NOTHING_READ,
   propertiesOf,
@@ -54,22 +54,24 @@ export function readPropertyValue(
   const value = properties
     ? PropertyValueRead.effectiveValue(instance, propertyId, properties)
     : instance.getValue(propertyId)
-  const isEmptyReference = property?.type.kind === 'ref' && PropertyValue.isUnsetStoredCell(property.type, value)
-  if (value === undefined || value === null || isEmptyReference) {
-    if (property === undefined || properties === undefined) {
-      return propertyNotFound(context, propertyId, reasonOf('valueMissing'))
-    }
-    return PropertyValueRead.isAbsenceNormal(property, instance, properties)
-      ? NOTHING_READ
-      : propertyNotFound(context, propertyId, reasonOf(PropertyValueRead.missingValueReason(property)))
+  if (property === undefined || properties === undefined) {
+    return value === undefined || value === null
+      ? propertyNotFound(context, propertyId, reasonOf('valueMissing'))
+      : { value, warnings: [] }
   }
-  if (property === undefined || propertyId === RESERVED_ID) return { value, warnings: [] }
+  const isUnset = PropertyValue.isUnsetStoredCell(property.type, value)
+  if (isUnset && !PropertyValueRead.isAbsenceNormal(property, instance, properties)) {
+    return propertyNotFound(context, propertyId, reasonOf(PropertyValueRead.missingValueReason(property)))
+  }
+  // A blank text or an empty list can be meant, where none is required.
+  if (value === undefined || value === null || (isUnset && property.type.kind === 'ref')) return NOTHING_READ
+  if (propertyId === RESERVED_ID) return { value, warnings: [] }
   const ofType = valueTypeWarnings(property, value, context)
   const reference = refTargetOf(context, property)
   if (reference === undefined) return { value, warnings: ofType }
   const ofReferences = sentRefValueWarnings(property, value, context)
   return {
-    value: sentReferenceValue(value, reference, context),
+    value: sentPropertyValue(value, propertyId, reference, context),
     warnings: ofType.length === 0 ? ofReferences : [...ofType, ...ofReferences],
   }
 }
@@ -99,26 +101,24 @@ export function valueTypeWarnings(
   { instance, parameterName }: Pick<SourceReadContext, 'instance' | 'parameterName'>,
 ): readonly SourceReadWarning[] {
   if (PropertyType.isInlineElementList(type)) return []
-  // A reference is sent as the id that it holds.
-  const sentType = type.kind === 'ref' ? PropertyType.primitive('string') : type
-  const issues = PropertyValue.findStoredValueIssues(sentType, value)
+  const issues = PropertyValue.findStoredValueIssues(sentTypeOf(type), value)
   if (issues.length === 0) return NO_WARNINGS
-  return issues.flatMap(({ issue, index }): SourceReadWarning[] =>
-    issue.kind === 'primitive'
-      ? [
-          {
-            kind: 'propertyValueTypeMismatch',
-            instanceId: instance.id,
-            parameterName,
-            propertyId,
-            propertyName,
-            primitiveType: issue.primitiveType,
-            issue: issue.issue,
-            ...(index === undefined ? {} : { elementIndex: index }),
-          },
-        ]
-      : [],
-  )
+  return issues.map(({ issue, index }) => ({
+    kind: 'propertyValueTypeMismatch',
+    instanceId: instance.id,
+    parameterName,
+    propertyId,
+    propertyName,
+    issue,
+    ...(index === undefined ? {} : { elementIndex: index }),
+  }))
+}
+
+/** A reference is sent as the id that it holds. */
+function sentTypeOf(type: PropertyType): PropertyType {
+  const text = PropertyType.primitive('string')
+  if (type.kind === 'ref') return text
+  return type.kind === 'list' && type.elementType.kind === 'ref' ? { kind: 'list', elementType: text } : type
 }
 
 /** The binding means other rows than those of its resource. */

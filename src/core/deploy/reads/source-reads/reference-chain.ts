@@ -127,7 +127,8 @@ function followReference(
   const reference = property && refTargetOf(context, property)
   // Rows that share an id are not sent either.
   const withheldBy =
-    (reference && withholdersOf(context, reference, refId)) ?? (found.kind === 'ambiguous' ? [] : undefined)
+    (reference && withholdersOf(context, refPropertyId, reference, refId)) ??
+    (found.kind === 'ambiguous' ? [] : undefined)
   return Result.failure(
     withheldBy === undefined
       ? { reason: 'noInstance', targetType, refId }

@@ -1,10 +1,11 @@
 import type { UnsentReferenceWarning } from '#core/deploy/reads/read-warnings.ts'
 import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
-import type { PackageReadScope } from '#core/model/compiled-types/package-read-scope.ts'
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
+import type { Package } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
 import type { RefTargetRequest } from '#core/model/project/project-package.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import { referenceReadCell } from '#core/rows/composition/row-provenance.ts'
+import { type CellProvenance, referenceReadCell } from '#core/rows/composition/row-provenance.ts'
 import type { WithholdingPackage } from '#core/rows/composition/withheld-rows.ts'
 import { CompositeIdentityContext } from '#core/rows/identity/references/composite-identity-context.ts'
 import type { RowSelection } from '#core/rows/identity/row-selection.ts'
@@ -22,14 +23,8 @@ type SentTarget = {
 
 const targetsOfResolver = new WeakMap<DeployInstanceResolver, Map<string, SentTarget | null>>()
 
-/** Rows as one package sends them. */
-export type SentRowsReader = {
-  readonly scope: Pick<PackageReadScope, 'project'>
-  readonly instanceResolver: DeployInstanceResolver
-}
-
 function sentTargetOf(
-  { scope, instanceResolver }: SentRowsReader,
+  { scope, instanceResolver }: Pick<SourceReadContext, 'scope' | 'instanceResolver'>,
   { declaringPackageId, targetTypeId }: RefTargetRequest,
 ): SentTarget | undefined {
   const found = cachedComputeTwoLevel(
@@ -74,35 +69,64 @@ export function refTargetTypeOf(context: SourceReadContext, property: DomainType
   return reference && sentTargetOf(context, reference)?.type
 }
 
+/** The package that wrote a cell: what a reference means follows from the rows that it sees. */
+export function cellWriterOf(
+  provenance: CellProvenance | undefined,
+  propertyId: PropertyId,
+  project: Project,
+): Package | undefined {
+  const cell = referenceReadCell(provenance, propertyId)
+  return cell.kind === 'known' ? project.getPackage(cell.supplierPackageId) : undefined
+}
+
+function writerOf(
+  { scope: { project, pkg }, cells, instanceOrigin }: SourceReadContext,
+  propertyId: PropertyId,
+): Package {
+  const author = instanceOrigin && project.getPackage(instanceOrigin.authorPackageId)
+  return cellWriterOf(cells?.cellProvenance, propertyId, project) ?? author ?? pkg
+}
+
 /** Why no sent row has the id; nothing when the author of the reference misses no row. */
 export function withholdersOf(
-  { scope, instanceOrigin }: SourceReadContext,
+  context: SourceReadContext,
+  propertyId: PropertyId,
   reference: RefTargetRequest,
   rawValue: string,
 ): readonly WithholdingPackage[] | undefined {
-  const { project, pkg } = scope
-  const author = (instanceOrigin && project.getPackage(instanceOrigin.authorPackageId)) ?? pkg
-  const match = CompositeIdentityContext.forPackage(author, project, 'deploy').matchRef({ ...reference, rawValue })
+  const writer = writerOf(context, propertyId)
+  const identities = CompositeIdentityContext.forPackage(writer, context.scope.project, 'deploy')
+  const match = identities.matchRef({ ...reference, rawValue })
   return match.kind === 'notSent' ? match.withheldBy : undefined
 }
 
 /**
- * References by the ids under which their rows are sent. The backend knows no others, and a row gets a new id when
- * another package changes its key.
+ * References of a package by the ids under which the rows are sent that it means. The backend knows no others, and a
+ * row gets a new id when another package changes its key.
  */
 export function sentReferenceValue(
   value: StaticValue,
   reference: RefTargetRequest,
-  reader: SentRowsReader,
+  { writer, project }: { readonly writer: Package; readonly project: Project },
 ): StaticValue {
-  const rows = sentTargetOf(reader, reference)?.rows
+  const identities = CompositeIdentityContext.forPackage(writer, project, 'deploy')
   const sentId = (refId: StaticValue): StaticValue => {
-    const found = typeof refId === 'string' ? rows?.lookupExactId(refId) : undefined
-    return found?.kind === 'unique' ? found.instance.id : refId
+    if (typeof refId !== 'string') return refId
+    const match = identities.matchRef({ ...reference, rawValue: refId })
+    return match.kind === 'unique' ? match.composedId : refId
   }
   if (!isStaticList(value)) return sentId(value)
   return value.some((refId) => sentId(refId) !== refId) ? value.map(sentId) : value
 }
+
+/** The same for a property of the row that is read. */
+export const sentPropertyValue = (
+  value: StaticValue,
+  propertyId: PropertyId,
+  reference: RefTargetRequest,
+  context: SourceReadContext,
+): StaticValue =>
+  sentReferenceValue(value, reference, { writer: writerOf(context, propertyId), project: context.scope.project })
 
 /** References that are sent although the rows that they name are not. */
 export function sentRefValueWarnings(
@@ -116,7 +140,7 @@ export function sentRefValueWarnings(
   const { type, rows } = target
   const warningOf = (refId: unknown, elementIndex?: number): readonly UnsentReferenceWarning[] => {
     if (typeof refId !== 'string' || refId === '' || rows.lookupExactId(refId).kind !== 'missing') return []
-    const withheldBy = withholdersOf(context, reference, refId)
+    const withheldBy = withholdersOf(context, property.id, reference, refId)
     return [
       {
         kind: 'refValueTargetNotSent',

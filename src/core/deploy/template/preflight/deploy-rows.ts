@@ -41,7 +41,8 @@ export function prepareMasterDataDeployRows(
   })
 }
 
-function composedRowsOf(pkg: Package, project: Project, type: PackageTypeKey): readonly ComposedDeployRows[] {
+/** Nothing for a type whose rows do not compose. Its key must not be contested. */
+export function composedRowsOf(pkg: Package, project: Project, type: PackageTypeKey): readonly ComposedDeployRows[] {
   const rows = composeDeployRows(project, type)
   if (rows.kind !== 'selected') return []
   const { composition } = rows

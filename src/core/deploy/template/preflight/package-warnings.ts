@@ -17,6 +17,7 @@ import type { ComposedDeployRows, MasterDataDeployRows } from './deploy-rows.ts'
 import { collectInvalidFields } from './invalid-fields.ts'
 import { collectTakenOverReferences } from './taken-over-references.ts'
 import { collectFaultyTransformCalls } from './transform-calls.ts'
+import { collectUnreadValues } from './unread-values.ts'
 
 type PackageScope = Pick<BuildScope, 'project' | 'pkg' | 'bound' | 'catalog'>
 
@@ -36,6 +37,7 @@ export const collectDeployTemplateWarnings = (
     rows.identityIssues.map((issue) => toDeployIdentityWarning(scope.project, rows, issue)),
   ),
   ...collectTakenOverReferences(scope),
+  ...collectUnreadValues(scope),
 ]
 
 /** What stands below one of these resources needs no word of its own. */

@@ -67,7 +67,12 @@ export const MasterDataResourceLinks = {
     const resourceRef = RestoreError.optionalAt(['resourceRef'], fields.resourceRef, ResourceRef.restore)
     if (resourceRef.kind === 'failure') return resourceRef
     const rejections: RestoreRejection[] = []
-    const zuqMounts = salvageBindings(['zuqMounts'], fields.zuqMounts ?? [], ZuqMountLink.restore, rejections)
+    const zuqMounts = salvageBindings(
+      ['zuqMounts'],
+      RestoreError.listOrNone(fields.zuqMounts),
+      ZuqMountLink.restore,
+      rejections,
+    )
     if (zuqMounts.kind === 'failure') return zuqMounts
     const value = {
       ...(resourceRef.value === undefined ? {} : { resourceRef: resourceRef.value }),

@@ -73,22 +73,29 @@ export function deriveDeployIdentities(
     ({ instance }, inputIndex): KeyedRow => ({ instance, inputIndex, deployId: deployIdOf(instance) }),
   )
   if (keepAllIds(keyed)) {
-    const kept = keyed.map((row) => deployRow(row, NO_ALIASES))
+    const kept = keyed.map((row) => deployRow(row, NO_IDS))
     return { rows: kept, sentRows: kept, issueOrigins: [] }
   }
   const holders = Map.groupBy(keyed, ({ deployId }) => Result.valueOrUndefined(deployId))
   const storers = Map.groupBy(keyed, ({ instance }) => instance.id)
+  const namesakes = new Map<DomainTypeInstanceId, readonly DomainTypeInstanceId[]>()
+  // One list for all rows that store an id: a bad import can give it to every row of the type.
+  const shadowingIdsOf = (storedId: DomainTypeInstanceId): readonly DomainTypeInstanceId[] =>
+    cachedCompute(namesakes, storedId, () => {
+      const holderIds = (holders.get(storedId) ?? []).map(({ instance }) => instance.id)
+      const isShared = (storers.get(storedId) ?? []).length > 1
+      return [...new Set([...holderIds, ...(isShared ? [storedId] : [])])]
+    })
   const keyPropertyIds = sortedCompositeKeyOrder(type?.identity.compositeKey ?? [])
   const identities = keyed.map((row) => {
     const { id: storedId } = row.instance
     const hasNewId = row.deployId.kind === 'success' && row.deployId.value !== storedId
-    const namesakes = hasNewId ? [...(holders.get(storedId) ?? []), ...(storers.get(storedId) ?? [])] : []
-    const shadowing = new Set(namesakes.filter((other) => other !== row).map(({ instance }) => instance.id))
+    const shadowingInstanceIds = hasNewId ? shadowingIdsOf(storedId) : NO_IDS
     const sharers = row.deployId.kind === 'success' ? (holders.get(row.deployId.value) ?? []) : []
     return {
-      row: deployRow(row, hasNewId && shadowing.size === 0 ? [storedId] : []),
+      row: deployRow(row, hasNewId && shadowingInstanceIds.length === 0 ? [storedId] : NO_IDS),
       isSent: sharers.length === 1,
-      issue: issueOf(row, { keyPropertyIds, count: sharers.length, shadowingInstanceIds: [...shadowing] }),
+      issue: issueOf(row, { keyPropertyIds, count: sharers.length, shadowingInstanceIds }),
     }
   })
   return {
@@ -98,7 +105,7 @@ export function deriveDeployIdentities(
   }
 }
 
-const NO_ALIASES: readonly DomainTypeInstanceId[] = []
+const NO_IDS: readonly DomainTypeInstanceId[] = []
 
 /** Every row is sent under the id that it stores, and no two share one. */
 const keepAllIds = (rows: readonly KeyedRow[]): boolean =>
