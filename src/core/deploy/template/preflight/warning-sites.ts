@@ -94,6 +94,7 @@ export function standaloneSites(packageId: PackageId, warning: DeployTemplateWar
     case 'compositeKeyDeployIdCollision':
     case 'compositeKeyStoredIdShadowed':
     case 'referenceTakenOver':
+    case 'storedValueUnread':
       return []
     default:
       return assertNever(warning)
