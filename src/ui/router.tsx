@@ -23,7 +23,7 @@ function Window() {
 type LoadPage = () => Promise<{ readonly Component: ComponentType }>
 
 /** Fetched once: had each visit a promise of its own to wait for, an empty page would be painted first. */
-function pageAt(path: string, load: LoadPage) {
+function pageAt(path: string | undefined, load: LoadPage) {
   let page: ReturnType<LoadPage> | undefined
   function lazy() {
     page ??= load()
@@ -32,8 +32,23 @@ function pageAt(path: string, load: LoadPage) {
   return { path, lazy }
 }
 
+type PageRoute = ReturnType<typeof pageAt>
+
+/** Stand in the layout of their package. */
+const PACKAGE_PAGES = {
+  packageOverview: pageAt(APP_ROUTES.packageOverview, async () => {
+    const { PackageOverviewPage } = await import('#ui/pages/package/overview/overview-page.tsx')
+    return { Component: PackageOverviewPage }
+  }),
+}
+
+const packageLayout = pageAt(undefined, async () => {
+  const { PackageLayout } = await import('#ui/pages/package/package-layout.tsx')
+  return { Component: PackageLayout }
+})
+
 /** Pages that show the active project: all but the start page, which loads none of them. */
-const PROJECT_PAGES: Readonly<Record<Exclude<AppRoute, 'welcome'>, ReturnType<typeof pageAt>>> = {
+const PROJECT_PAGES: Readonly<Record<Exclude<AppRoute, 'welcome' | keyof typeof PACKAGE_PAGES>, PageRoute>> = {
   packages: pageAt(APP_ROUTES.packages, async () => {
     const { PackagesPage } = await import('#ui/pages/packages/packages-page.tsx')
     return { Component: PackagesPage }
@@ -42,7 +57,8 @@ const PROJECT_PAGES: Readonly<Record<Exclude<AppRoute, 'welcome'>, ReturnType<ty
 
 /** Once a project is painted, so that the way to its other pages waits for nothing. */
 function fetchPagesWhenIdle(): void {
-  for (const { lazy } of Object.values(PROJECT_PAGES)) requestIdleCallback(lazy)
+  const pages = [packageLayout, ...Object.values(PACKAGE_PAGES), ...Object.values(PROJECT_PAGES)]
+  for (const { lazy } of pages) requestIdleCallback(lazy)
 }
 
 /** A page begins anew with each tab: what it holds is about one project. */
@@ -68,7 +84,13 @@ export const createAppRouter = () =>
             errorElement: <RouteErrorPage />,
             children: [
               { path: APP_ROUTES.welcome, element: <WelcomePage /> },
-              { element: <ProjectPages />, children: Object.values(PROJECT_PAGES) },
+              {
+                element: <ProjectPages />,
+                children: [
+                  ...Object.values(PROJECT_PAGES),
+                  { ...packageLayout, children: Object.values(PACKAGE_PAGES) },
+                ],
+              },
               { path: NOT_FOUND_ROUTE_PATH, element: <NotFoundPage /> },
             ],
           },

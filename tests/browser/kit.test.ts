@@ -180,12 +180,16 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
     open,
   }) => {
     const page = await open('packages')
-    const menu = page.getByTestId('package-menu')
+    // What the browser makes of the menu key.
+    const openRowMenu = async () => {
+      await page.locator(':focus').dispatchEvent('contextmenu')
+      await page.getByTestId('package-menu').locator(':focus').waitFor()
+    }
     await page.getByTestId('add-package').focus()
     await press(page, 'Tab')
     await focusReaches(page, 'package-game')
-    await press(page, 'ArrowDown', 'Enter')
-    await menu.locator(':focus').waitFor()
+    await press(page, 'ArrowDown')
+    await openRowMenu()
     await press(page, 'ArrowDown', 'Escape')
     await focusReaches(page, 'package-guilds')
 
@@ -195,9 +199,8 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
     await page.getByTestId('package-guilds').getByText('Alliances').waitFor()
     await focusReaches(page, 'package-guilds')
 
-    await press(page, 'Enter')
-    await menu.locator(':focus').waitFor()
-    await press(page, 'ArrowDown', 'Enter')
+    await openRowMenu()
+    await press(page, 'ArrowDown', 'ArrowDown', 'Enter')
     await page.getByTestId('rename-package-id-input').fill('alliances')
     await press(page, 'Enter')
     await focusReaches(page, 'package-alliances')

@@ -43,7 +43,7 @@ if (root !== null) {
       <I18nextProvider i18n={i18n}>
         <ErrorWordingProvider wordError={wordError}>
           <TooltipProvider>
-            <MemoryRouter initialEntries={['/packages/quest']}>
+            <MemoryRouter initialEntries={['/packages/guilds']}>
               <main>
                 <Sheet />
               </main>

@@ -1,3 +1,6 @@
+import type { ReactNode } from 'react'
+import { Route, Routes } from 'react-router'
+import { APP_ROUTES, linkTo } from '#core/contract/app-routes.ts'
 import type { FeatureCatalogReply } from '#core/contract/package-channels.ts'
 import { PackageCollection } from '#core/model/packages/package.ts'
 import { restorePackage } from '#core/model/packages/package-snapshot.ts'
@@ -8,7 +11,11 @@ import { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { type ShortProject, storedPackage } from '#fixtures/project-builder.ts'
 import type { HostAnswers } from '#fixtures/scripted-window-host.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { PackageOverviewPage } from '#ui/pages/package/overview/overview-page.tsx'
+import { PackageLayout } from '#ui/pages/package/package-layout.tsx'
 import { PackagesPage } from '#ui/pages/packages/packages-page.tsx'
+import { buildAdvancedNavItems } from '#ui/shell/navigation/nav-items.ts'
 import { ProjectFrame } from '#ui/shell/navigation/project-frame.tsx'
 import { useProjectLine } from '#ui/shell/persistence/disk-changes-notice.ts'
 import { NoticeDialogs } from '#ui/shell/persistence/notice-dialogs.tsx'
@@ -163,7 +170,8 @@ const NO_FEATURE_FILE: FeatureCatalogReply = {
   },
 }
 
-function ShownPackages(state: ShownState) {
+/** The list of packages, or another page. */
+function ShownPackages({ page = <PackagesPage />, ...state }: ShownState & { readonly page?: ReactNode }) {
   answerAsHost(state.hasNoFeatureFile ? { ...ANSWERS, fetchFeatureCatalog: NO_FEATURE_FILE } : ANSWERS)
   const { tabs } = useWorkspaceStore()
   if (tabs.size === 0) openProject(state)
@@ -177,10 +185,10 @@ function ShownPackages(state: ShownState) {
         onSelect={() => {}}
         onClose={() => {}}
         onSave={() => {}}
-        navItems={[]}
+        navItems={buildAdvancedNavItems(useTranslate()).filter(({ to }) => linkTo(to) !== undefined)}
         line={useProjectLine()}
       >
-        <PackagesPage />
+        {page}
         <NoticeDialogs />
       </ProjectFrame>
     </AppWindow>
@@ -210,7 +218,20 @@ const changedCell = (rowId: string, propertyName: string) => ({
   row: { typeName: 'GuildKind', rowId, propertyName },
 })
 
+/** As the router puts them together. */
+const PACKAGE_PAGES = (
+  <Routes>
+    <Route element={<PackageLayout />}>
+      <Route path={APP_ROUTES.packageOverview} element={<PackageOverviewPage />} />
+    </Route>
+  </Routes>
+)
+
 export const PACKAGES_SHEETS = {
+  'package-overview': () => <ShownPackages project={SAMPLE} page={PACKAGE_PAGES} />,
+  'package-overview-added': () => (
+    <ShownPackages project={{ guilds: { from: 'npm', version: '1.4.0', types: types(30) } }} page={PACKAGE_PAGES} />
+  ),
   'packages-hidden': () => (
     <ShownPackages
       project={SAMPLE}

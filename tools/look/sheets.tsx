@@ -323,7 +323,7 @@ function Tree() {
   const [expanded, setExpanded] = useState<boolean>()
   return (
     <ScrollArea label={t('resources')} className="h-screen w-72 border-border border-r bg-surface p-2">
-      <TreeItem label={t('home')} icon={Package} to="/packages/quest" testId="tree-link-overview" />
+      <TreeItem label={t('home')} icon={Package} to="/packages/guilds" testId="tree-link-overview" />
       <TreeSectionHeader
         label={t('types')}
         icon={Box}

@@ -64,7 +64,7 @@ export function TypePage() {
           }
           list={
             <ScrollArea label={t('types')} className="h-full p-1.5">
-              <TreeItem label={t('home')} to="/packages/quest" />
+              <TreeItem label={t('home')} to="/packages/guilds" />
               <TreeCategorySection label={t('types')} collapsible onAdd={() => {}}>
                 <TreeItem label="Chapter" to="/a" />
                 <TreeItem label="Quest" to="/b" diagnostic={{ severity: 'error', summary: t('error') }} />
@@ -73,7 +73,7 @@ export function TypePage() {
           }
         >
           <PageHeader
-            back={{ label: t('name'), to: '/packages/quest' }}
+            back={{ label: t('name'), to: '/packages/guilds' }}
             title={<TypeName />}
             marks={<Findings />}
             actions={<Button size="small">{t('resources')}</Button>}

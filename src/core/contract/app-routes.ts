@@ -17,6 +17,7 @@ import { Result } from '#core/values/result.ts'
 export const APP_ROUTES = {
   welcome: '/',
   packages: '/packages',
+  packageOverview: '/packages/:packageId',
 } as const
 
 export type AppRoute = keyof typeof APP_ROUTES

@@ -7,7 +7,7 @@ import type { PackageDeletion } from './package-deletion.ts'
 type DeletePackageDialogProps = {
   readonly deletion: PackageDeletion
   readonly onOpenChange: (open: boolean) => void
-  readonly removePackage: () => void
+  readonly removePackage: () => unknown
   readonly onDeleted?: () => void
 }
 
@@ -47,7 +47,9 @@ export function DeletePackageDialog({ deletion, onOpenChange, removePackage, onD
       testId="delete-package-dialog"
       confirmTestId="delete-package-confirm"
       targetKey={pkg.packageId}
-      onConfirm={removePackage}
+      onConfirm={async () => {
+        await removePackage()
+      }}
       onConfirmed={onDeleted}
     >
       <p>{t(`dialogs:deletePackage.${isOwn ? (isOnDisk ? 'ownFiles' : 'neverSaved') : 'addedFiles'}`)}</p>

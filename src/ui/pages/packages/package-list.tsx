@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useId } from 'react'
+import { type ReactNode, type RefObject, useEffect, useId } from 'react'
 import type { Translate } from '#core/messages/translator.ts'
 import type { PackageSource } from '#core/model/package-sources/package-source.ts'
 import type { PackageRef } from '#core/model/packages/package.ts'
@@ -13,7 +13,7 @@ import {
   type RowMenuState,
   useRowMenu,
 } from '#ui/kit/popups/row-menu.tsx'
-import { isKeyOfRow, type RowFocusProps, rowElement, useRowFocus } from '#ui/kit/tables/use-row-focus.ts'
+import { type RowFocusProps, rowElement, useRowFocus } from '#ui/kit/tables/use-row-focus.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackageDisplayNameLookup, usePackageNameList } from '#ui/shell/hooks/package-display-names.ts'
 import type { UIPackageModel } from '#ui/shell/stores/project-read-model.ts'
@@ -23,13 +23,14 @@ export type PackageAction = 'editDetails' | 'changeId' | 'delete'
 type PackageListProps = {
   readonly packages: readonly UIPackageModel[]
   readonly usersOf: (packageId: PackageId) => readonly PackageRef[]
+  readonly onOpen: (packageId: PackageId) => void
   readonly onAction: (action: PackageAction, pkg: UIPackageModel) => void
   /** Is new or has changed: it is brought into view and stands out. */
   readonly shownId?: PackageId | undefined
   readonly list: RefObject<HTMLTableElement | null>
 }
 
-export function PackageList({ packages, usersOf, onAction, shownId, list }: PackageListProps) {
+export function PackageList({ packages, usersOf, onOpen, onAction, shownId, list }: PackageListProps) {
   const t = useTranslate()
   const nameOf = usePackageDisplayNameLookup()
   const namesOf = usePackageNameList()
@@ -46,6 +47,13 @@ export function PackageList({ packages, usersOf, onAction, shownId, list }: Pack
   }, [shownId, list])
 
   const actionsOf = (pkg: UIPackageModel): readonly RowAction[] => [
+    {
+      key: 'Enter',
+      text: t('pages:packages.action.open'),
+      run: () => onOpen(pkg.id),
+      isAllowed: true,
+      testId: 'package-open',
+    },
     {
       key: 'F2',
       text: t('pages:packages.action.editDetails'),
@@ -80,6 +88,7 @@ export function PackageList({ packages, usersOf, onAction, shownId, list }: Pack
         rowProps={rowProps(pkg.id)}
         menu={menu}
         actions={actionsOf(pkg)}
+        onOpen={() => onOpen(pkg.id)}
       />
     ))
   return (
@@ -152,20 +161,20 @@ type PackageRowProps = {
   rowProps: RowFocusProps
   menu: RowMenuState
   actions: readonly RowAction[]
+  onOpen: () => void
 }
 
-function PackageRow({ t, pkg, name, users, isShown, rowProps, menu, actions }: PackageRowProps) {
+function PackageRow({ t, pkg, name, users, isShown, rowProps, menu, actions, onOpen }: PackageRowProps) {
   const { id, domainTypeCount, resourceCount } = pkg
-  function onKeyDown(event: KeyboardEvent<HTMLElement>) {
-    if (event.key === 'Enter' && isKeyOfRow(event)) openRowMenu(menu, id, event)
-    else runRowActionOfKey(event, actions)
-  }
   return (
     <tr
       {...rowProps}
       aria-label={name}
       data-testid={`package-${id}`}
-      onKeyDown={onKeyDown}
+      onKeyDown={(event) => runRowActionOfKey(event, actions)}
+      onClick={({ target }) => {
+        if (target instanceof Element && target.closest('button') === null) onOpen()
+      }}
       onContextMenu={(event) => openRowMenu(menu, id, event)}
       className={classNames(
         'select-none scroll-my-10 border-border border-t -outline-offset-2 transition-colors',

@@ -1,4 +1,6 @@
 import { useRef, useState } from 'react'
+import { useNavigate } from 'react-router'
+import { AppRoutes } from '#core/contract/app-routes.ts'
 import { ProjectEditJournal } from '#core/editing/journal/project-edit-journal.ts'
 import { warningMessages } from '#core/messages/errors/error-wording.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -45,6 +47,7 @@ type OpenDialog =
 /** What the open project is made of. */
 export function PackagesPage() {
   const t = useTranslate()
+  const navigate = useNavigate()
   const { tab, project } = useProjectPage()
   const { packages, usersOf } = getUIProjectModel(project)
   const [features, readFeatures] = useFeatureList()
@@ -113,6 +116,7 @@ export function PackagesPage() {
             <PackageList
               packages={packages}
               usersOf={usersOf}
+              onOpen={(packageId) => navigate(AppRoutes.packageUrl(packageId))}
               onAction={(kind, pkg) => setDialog({ kind, pkg })}
               shownId={shownId}
               list={list}

@@ -8,13 +8,16 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { PackageFields } from './package-fields.ts'
 import { refusedField } from './refused-field.ts'
 
+type MaybeLater<Value> = Value | Promise<Value>
+
 type RenamePackageIdDialogProps = {
   readonly open: boolean
   readonly onOpenChange: (open: boolean) => void
   readonly packageId: PackageId
   readonly takenIds: readonly PackageId[]
-  readonly renameLocalPackage: (nextPackageId: string) => Result<PackageId, DisplayError>
-  readonly onRenamed: (packageId: PackageId) => void
+  /** Gives undefined when the user has turned back on the way. */
+  readonly renameLocalPackage: (nextPackageId: string) => MaybeLater<Result<PackageId, DisplayError> | undefined>
+  readonly onRenamed?: (packageId: PackageId) => void
 }
 
 export function RenamePackageIdDialog({
@@ -42,8 +45,9 @@ export function RenamePackageIdDialog({
       defaultValues={{ id: String(packageId) }}
       requireDirty
       submitDisabled={({ values }) => values.id.trim() === packageId}
-      onSubmit={({ id }, { refuse }) => {
-        const renamed = renameLocalPackage(id)
+      onSubmit={async ({ id }, { refuse, stay }) => {
+        const renamed = await renameLocalPackage(id)
+        if (renamed === undefined) return stay()
         if (renamed.kind === 'success') return renamed.value
         return refuse(renamed.error, refusedField(renamed.error, ['packageId']) && 'id')
       }}
