@@ -1,4 +1,5 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import type { HostRows } from '#core/deploy/rows/host-rows.ts'
 import type { ViewerRow } from '#core/deploy/rows/views/viewer-rows.ts'
 import type { DomainType } from '#core/model/domain-types/domain-type.ts'
 import type { AuthoredDomainInstance, AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
@@ -151,10 +152,8 @@ export type GridCommandScope = {
   readonly type: PackageTypeKey
   readonly definition: InstanceDefinitionScope
   /** There when another package declares the type: the rows that the edited package sees. */
-  readonly hostRows?: GridHostRows
+  readonly hostRows?: HostRows
 }
-
-export type GridHostRows = { readonly entries: ReadonlyMap<RowKey, ViewerRow> }
 
 /** Why a text or a deletion does not become the value of a cell. Known before a command is built. */
 export type GridCellRefusal =

@@ -48,13 +48,13 @@ test('two rows of a package never share a row key, whatever their types', () => 
   const twin = { ...sword, type: shop }
   const refusal = { error: { kind: 'duplicate', entity: 'AuthoredInstanceRowKey', value: 'row_sword' } }
   expect(AuthoredInstanceCollection.from([sword, twin])).toMatchObject(refusal)
-  expect(rows.addNew(twin)).toMatchObject(refusal)
+  expect(rows.addNew([twin])).toMatchObject(refusal)
   expect(rows.withUpserted([twin]).toArray()).toEqual([bow, market, twin])
 })
 
 test('rows come and go, and the last one takes its type along', () => {
   const ring = authored(item, 'ring', 9)
-  const added = Result.unwrap(rows.addNew(ring))
+  const added = Result.unwrap(rows.addNew([ring]))
   expect(added.get(ring.rowKey)).toBe(ring)
   const removed = added.withRemovedKeys([market.rowKey, sword.rowKey])
   expect(removed.types).toEqual([item])

@@ -202,9 +202,14 @@ export class AuthoredInstanceCollection extends InstanceCollection<
     return typeKey === undefined ? undefined : this.buckets.get(typeKey)?.get(rowKey)
   }
 
-  addNew(instance: AuthoredDomainInstance): Result<AuthoredInstanceCollection, DuplicateError> {
-    if (this.#typeKeyOf(instance.rowKey) !== undefined) return Result.failure(AUTHORED_RULES.duplicateError(instance))
-    return Result.success(this.withRows([instance]))
+  addNew(instances: readonly AuthoredDomainInstance[]): Result<AuthoredInstanceCollection, DuplicateError> {
+    const rowKeys = new Set<AuthoredValueRowKey>()
+    for (const instance of instances) {
+      const isTaken = rowKeys.has(instance.rowKey) || this.#typeKeyOf(instance.rowKey) !== undefined
+      if (isTaken) return Result.failure(AUTHORED_RULES.duplicateError(instance))
+      rowKeys.add(instance.rowKey)
+    }
+    return Result.success(this.withRows(instances))
   }
 
   /** New values for many rows at once. */
@@ -302,9 +307,18 @@ export class OverlayInstanceCollection extends InstanceCollection<
     return this.withRows(overlays)
   }
 
-  remove(type: PackageTypeKey, sourceInstanceId: DomainTypeInstanceId): OverlayInstanceCollection {
-    if (this.get(type, sourceInstanceId) === undefined) return this
-    return this.withEdits(new Map([[PackageTypeKey.toKeyString(type), withoutKeys([sourceInstanceId])]]))
+  /** The same, but a record that is left without effect goes. */
+  withStates(overlays: Iterable<OverlayDomainInstance>): OverlayInstanceCollection {
+    const { kept = [], idle = [] } = Object.groupBy(overlays, (overlay) =>
+      OverlayDomainInstance.hasEffect(overlay) ? 'kept' : 'idle',
+    )
+    const held = idle.filter(({ type, sourceInstanceId }) => this.get(type, sourceInstanceId) !== undefined)
+    const byType = Map.groupBy(held, ({ type }) => PackageTypeKey.toKeyString(type))
+    const edits = Array.from(
+      byType,
+      ([typeKey, records]) => [typeKey, withoutKeys(records.map(OVERLAY_RULES.keyOf))] as const,
+    )
+    return this.withEdits(new Map(edits)).withUpserted(kept)
   }
 
   /** The row's own value counts again; a record that is left without effect goes. */
@@ -317,8 +331,7 @@ export class OverlayInstanceCollection extends InstanceCollection<
     if (!overlay?.overrides.has(propertyId)) return this
     const overrides = new Map(overlay.overrides)
     overrides.delete(propertyId)
-    if (overrides.size === 0 && !overlay.suppressed) return this.remove(type, sourceInstanceId)
-    return this.withUpserted([OverlayDomainInstance.withOverrides(overlay, overrides)])
+    return this.withStates([{ ...overlay, overrides }])
   }
 
   renamePackageId(oldId: PackageId, newId: PackageId): Result<OverlayInstanceCollection, DuplicateError> {

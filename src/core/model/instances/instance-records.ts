@@ -42,6 +42,8 @@ export type InstanceWriteRefused = {
   readonly kind: 'instanceWriteRefused'
   readonly refusal:
     | { readonly code: 'instanceIdValueNotAllowed' }
+    /** The id of a row belongs to the package that writes the row. */
+    | { readonly code: 'ancestorRowIdNotWritable' }
     | {
         readonly code: 'instanceValueNotStorable'
         readonly propertyId: PropertyId
@@ -63,10 +65,10 @@ export const InstanceValues = {
   create(entries: Iterable<readonly [PropertyId, unknown]>): Result<InstanceValues, InstanceWriteRefused> {
     const values = new Map<PropertyId, StaticValue>()
     for (const [propertyId, value] of entries) {
-      if (propertyId === RESERVED_ID) return refused({ code: 'instanceIdValueNotAllowed' })
+      if (propertyId === RESERVED_ID) return refusedWrite({ code: 'instanceIdValueNotAllowed' })
       const normalized = StaticValue.normalize(value)
       if (normalized.kind === 'failure') {
-        return refused({ code: 'instanceValueNotStorable', propertyId, reason: normalized.error.kind })
+        return refusedWrite({ code: 'instanceValueNotStorable', propertyId, reason: normalized.error.kind })
       }
       values.set(propertyId, normalized.value)
     }
@@ -74,7 +76,7 @@ export const InstanceValues = {
   },
 }
 
-const refused = (refusal: InstanceWriteRefused['refusal']): Result<never, InstanceWriteRefused> =>
+export const refusedWrite = (refusal: InstanceWriteRefused['refusal']): Result<never, InstanceWriteRefused> =>
   Result.failure({ kind: 'instanceWriteRefused', refusal })
 
 export const AuthoredDomainInstance = {
@@ -101,6 +103,8 @@ export const AuthoredDomainInstance = {
 }
 
 export const OverlayDomainInstance = {
+  hasEffect: ({ overrides, suppressed }: OverlayDomainInstance): boolean => overrides.size > 0 || suppressed,
+
   /** A row that is taken away has no values left to change. */
   writesValues: ({ overrides, suppressed }: OverlayDomainInstance): boolean => overrides.size > 0 && !suppressed,
 

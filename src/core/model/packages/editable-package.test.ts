@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { PackageDependency } from '#core/model/package-sources/package-dependency.ts'
 import { PackageSource } from '#core/model/package-sources/package-source.ts'
-import { DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
+import { DomainTypeInstanceId, PackageId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { EditablePackage, validateEditableTargetPackage } from './editable-package.ts'
@@ -58,6 +58,39 @@ test('edits of rows leave the structure, and equal values the package', () => {
   const sword = DomainTypeInstanceId.trusted('sword')
   const restored = EditablePackage.removeOverlayInstanceOverride(editedEvent, row.type, sword, propertyId)
   expect(restored.overlayInstances.isEmpty).toBe(true)
+})
+
+test('changes in rows of others are kept while a row is hidden, and go with their last effect', () => {
+  const [record] = editedEvent.overlayInstances
+  if (record === undefined) throw new Error('the event changes a row')
+  const [propertyId = RESERVED_ID] = record.overrides.keys()
+  const hidden = EditablePackage.setOverlaySuppressed(editedEvent, [record], true)
+  expect(hidden.overlayInstances.toArray()).toEqual([{ ...record, suppressed: true }])
+  expect(EditablePackage.setOverlaySuppressed(hidden, [record], true)).toBe(hidden)
+  const shown = EditablePackage.setOverlaySuppressed(hidden, [record], false)
+  expect(shown.overlayInstances.toArray()).toEqual([record])
+  const bow = { ...record, sourceInstanceId: DomainTypeInstanceId.trusted('bow') }
+  const written = EditablePackage.setOverlayInstanceOverride(shown, [
+    { ...bow, propertyId, value: 7 },
+    { ...bow, propertyId, value: null },
+  ])
+  expect(Result.unwrap(written).overlayInstances.toArray()).toEqual([
+    record,
+    { ...bow, overrides: new Map([[propertyId, null]]) },
+  ])
+  expect(
+    EditablePackage.setOverlayInstanceOverride(shown, [{ ...bow, propertyId: RESERVED_ID, value: 'x' }]),
+  ).toMatchObject({
+    error: { refusal: { code: 'ancestorRowIdNotWritable' } },
+  })
+  const [row] = editedBase.authoredInstances
+  const restored = EditablePackage.restoreInstanceRows(hidden, {
+    rows: row === undefined ? [] : [row],
+    removed: [],
+    overlays: [{ ...record, overrides: new Map(), suppressed: false }],
+  })
+  expect(restored.overlayInstances.isEmpty).toBe(true)
+  expect(restored.authoredInstances.toArray()).toEqual([row])
 })
 
 test('absent metadata stays, and a version is normalised', () => {

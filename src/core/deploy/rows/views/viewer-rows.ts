@@ -1,4 +1,8 @@
-import { type InstanceValues, OverlayDomainInstance } from '#core/model/instances/instance-records.ts'
+import {
+  type AuthoredDomainInstance,
+  type InstanceValues,
+  OverlayDomainInstance,
+} from '#core/model/instances/instance-records.ts'
 import type { PackageRef } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { type NamedRowConflict, namedRowCompositionConflict } from '#core/rows/composition/named-row-conflicts.ts'
@@ -10,20 +14,27 @@ import {
   type OverlayRowTarget,
   RowKey,
 } from '#core/rows/identity/row-key.ts'
+import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import type { DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
 
-/** A row of a type as one package sees it. */
-export type ViewerRow = {
+type SeenRow = {
   readonly id: DomainTypeInstanceId
   readonly values: InstanceValues
   readonly rowKey: RowKey
-} & (
-  | {
-      readonly origin: 'local'
-      readonly sourceTarget: AuthoredRowTarget
-      /** Packages whose rows of the id this one replaces. */
-      readonly note?: { readonly kind: 'shadow'; readonly packages: readonly PackageRef[] }
-    }
+}
+
+/** A row that the package writes itself. */
+export type LocalRow = SeenRow & {
+  readonly origin: 'local'
+  readonly sourceTarget: AuthoredRowTarget
+  /** Packages whose rows of the id this one replaces. */
+  readonly note?: { readonly kind: 'shadow'; readonly packages: readonly PackageRef[] }
+}
+
+/** A row of a type as one package sees it. */
+export type ViewerRow = LocalRow | (SeenRow & ForeignRow)
+
+type ForeignRow =
   | {
       readonly origin: 'ancestor' | 'suppressed' | 'overlaid'
       /** The row as its author stores it. */
@@ -44,7 +55,6 @@ export type ViewerRow = {
         readonly suppressed: boolean
       }
     }
-)
 
 type ViewedRows = {
   readonly project: Project
@@ -70,38 +80,53 @@ export function settledHostRows({
   const others: ViewerRow[] = []
   const dormantSuppressions = new Map<DomainTypeInstanceId, PackageId>()
   for (const row of composition.rows) {
-    const { instance, authorPackageId, suppressorIds, overlayWriterIds } = row
+    const { instance, authorPackageId, suppressorIds } = row
     if (excludedIds.has(instance.id)) continue
     if (authorPackageId === viewerId) {
       local.push(localRow(project, row))
       continue
     }
-    const isSuppressed = suppressorIds.includes(viewerId)
     const otherSuppressor = suppressorIds.find((id) => id !== viewerId)
     if (otherSuppressor !== undefined) {
-      if (isSuppressed) dormantSuppressions.set(instance.id, otherSuppressor)
+      if (suppressorIds.includes(viewerId)) dormantSuppressions.set(instance.id, otherSuppressor)
       continue
     }
-    const origin = isSuppressed ? 'suppressed' : overlayWriterIds.includes(viewerId) ? 'overlaid' : 'ancestor'
-    const sourceTarget = ancestorTargetOf(row)
-    others.push({
-      origin,
-      id: instance.id,
-      values: instance.values,
-      rowKey: RowKey.encode(sourceTarget),
-      sourceTarget,
-      overlayTarget: overlayTargetOf(row),
-    })
+    others.push(cachedComputeTwoLevel(rowsOfOthers, row, viewerId, rowOfOther))
   }
   return { rows: [...local, ...others], dormantSuppressions }
 }
 
 function localRow(project: Project, { instance, shadowedAuthorPackageIds }: ComposedRow): ViewerRow {
-  const { type, id, rowKey, values } = instance
-  const sourceTarget: AuthoredRowTarget = { kind: 'authored', type, id, rowKey }
+  const row = ownRow(instance)
+  if (shadowedAuthorPackageIds.length === 0) return row
   const packages = shadowedAuthorPackageIds.map((packageId) => project.packageRef(packageId))
-  const note = packages.length === 0 ? {} : { note: { kind: 'shadow', packages } as const }
-  return { origin: 'local', id, values, rowKey: RowKey.encode(sourceTarget), sourceTarget, ...note }
+  return { ...row, note: { kind: 'shadow', packages } }
+}
+
+const ownRows = new WeakMap<AuthoredDomainInstance, LocalRow>()
+
+/** A row as the package sees it that writes it. */
+export const ownRow = (instance: AuthoredDomainInstance): LocalRow =>
+  cachedCompute(ownRows, instance, ({ type, id, rowKey, values }) => {
+    const sourceTarget: AuthoredRowTarget = { kind: 'authored', type, id, rowKey }
+    return { origin: 'local', id, values, rowKey: RowKey.encode(sourceTarget), sourceTarget }
+  })
+
+/** An edit leaves all rows but its own the same, so that a table draws only these again. */
+const rowsOfOthers = new WeakMap<ComposedRow, Map<PackageId, ViewerRow>>()
+
+function rowOfOther(row: ComposedRow, viewerId: PackageId): ViewerRow {
+  const { instance, suppressorIds, overlayWriterIds } = row
+  const isChanged = overlayWriterIds.includes(viewerId)
+  const sourceTarget = ancestorTargetOf(row)
+  return {
+    origin: suppressorIds.includes(viewerId) ? 'suppressed' : isChanged ? 'overlaid' : 'ancestor',
+    id: instance.id,
+    values: instance.values,
+    rowKey: RowKey.encode(sourceTarget),
+    sourceTarget,
+    overlayTarget: overlayTargetOf(row),
+  }
 }
 
 const ancestorTargetOf = ({ instance: { type, rowKey }, authorPackageId }: ComposedRow): AncestorRowTarget => ({

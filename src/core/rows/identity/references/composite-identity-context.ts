@@ -138,6 +138,12 @@ export class CompositeIdentityContext {
       : { kind: 'unavailable', failure: refusal.failureOf(reference.rawValue) }
   }
 
+  /** The rows that a reference can name; nothing when their type cannot be read. */
+  rowsOfReference(reference: RefTargetRequest): RowIndex | undefined {
+    const refusal = this.#refusalOf(reference)
+    return refusal === undefined || refusal.reason === 'refCycle' ? this.#targetOf(reference).index : undefined
+  }
+
   /**
    * What follows from the keys of some rows, computed again only when one of these rows changes or one that they refer
    * to. `rows` is an object that is another one after such a change, like a bucket or a composition.

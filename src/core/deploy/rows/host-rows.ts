@@ -1,0 +1,77 @@
+import type { Package } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { requirePackageRevision } from '#core/model/project/project-package.ts'
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import {
+  composeCanonicalRows,
+  type RowComposition,
+  type UnresolvedRowsReason,
+} from '#core/rows/composition/row-composition.ts'
+import type { RowKey } from '#core/rows/identity/row-key.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import type { Result } from '#core/values/result.ts'
+import { conflictViewerRows, ownRow, settledHostRows, type ViewerRow } from './views/viewer-rows.ts'
+
+/** The rows of a type that one package sees: its own first, at the end those on which packages disagree. */
+export type HostRows = {
+  readonly entries: ReadonlyMap<RowKey, ViewerRow>
+  /** What they were made of, with the rows that packages take away. */
+  readonly composition: RowComposition
+}
+
+export type HostRowsResult =
+  | { readonly kind: 'composed'; readonly composition: HostRows }
+  | {
+      readonly kind: 'unresolved'
+      readonly reason:
+        | UnresolvedRowsReason
+        /** The package cannot depend on those that it needs for the rows. */
+        | { readonly kind: 'hostDependencyUnplannable' }
+    }
+
+const rowsOfComposition = new WeakChainCache<HostRows>()
+
+/** The same rows as long as none of them changes. */
+export function composeHostRows({
+  project,
+  viewer,
+  type,
+}: {
+  readonly project: Project
+  readonly viewer: Package
+  readonly type: PackageTypeKey
+}): HostRowsResult {
+  const bound = requirePackageRevision(project, viewer)
+  const scope = { kind: 'closure', packageId: viewer.id } as const
+  const rows = composeCanonicalRows({ project: bound.project, type, scope, includeSuppressed: true })
+  if (rows.kind === 'unresolved') return rows
+  const { composition } = rows
+  const { structure } = bound.project
+  const hostRows = cachedComputeWeakChain(rowsOfComposition, [composition, structure], viewer.id, (): HostRows => {
+    const viewed = { project: bound.project, composition, viewerId: viewer.id }
+    const seen = [...settledHostRows(viewed).rows, ...conflictViewerRows(viewed)]
+    return { entries: byRowKey(seen), composition }
+  })
+  return { kind: 'composed', composition: hostRows }
+}
+
+/** The same for a package that does not depend yet on those that it needs; `plannedHost` is the one that does. */
+export const composeWithPlannedRoute = ({
+  project,
+  type,
+  plannedHost,
+}: {
+  readonly project: Project
+  readonly type: PackageTypeKey
+  readonly plannedHost: Result<Package, unknown>
+}): HostRowsResult =>
+  plannedHost.kind === 'failure'
+    ? { kind: 'unresolved', reason: { kind: 'hostDependencyUnplannable' } }
+    : composeHostRows({ project, viewer: plannedHost.value, type })
+
+/** The rows of a type that a package writes itself. */
+export const ownRows = (pkg: Package, type: PackageTypeKey): ReadonlyMap<RowKey, ViewerRow> =>
+  byRowKey(Array.from(pkg.authoredInstances.getByType(type), ownRow))
+
+const byRowKey = (rows: readonly ViewerRow[]): ReadonlyMap<RowKey, ViewerRow> =>
+  new Map(rows.map((row) => [row.rowKey, row]))

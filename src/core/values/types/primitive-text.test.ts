@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { parsePrimitiveText } from './primitive-text.ts'
+import type { PrimitiveType } from './primitive-type.ts'
+
+test.each<[PrimitiveType, string, unknown]>([
+  ['string', ' １２ ', ' １２ '],
+  ['int32', '１２', 12],
+  ['int32', ' 1,200 ', 1200],
+  ['int32', '−5', -5],
+  ['int32', '5.00', 5],
+  ['float64', '1,234.5', 1234.5],
+  ['float64', '1.5e3', 1500],
+  ['bool', 'TRUE', true],
+  ['timestamp', '2026-08-01T15:00:00Z', '2026-08-01T15:00:00Z'],
+  ['timestamp', '2026-08-01T15:00:00+09:00', '2026-08-01T06:00:00.000Z'],
+  ['timestamp', '2026/8/1 15:00', '2026-08-01T15:00:00Z'],
+  ['timestamp', '2026-08-01', '2026-08-01T00:00:00Z'],
+])('%s takes "%s"', (type, text, value) => {
+  expect(parsePrimitiveText(text, type)).toEqual({ kind: 'success', value })
+})
+
+test.each<[PrimitiveType, string, string]>([
+  ['float64', '1,5', 'decimalComma'],
+  ['int32', '1,5', 'decimalComma'],
+  ['int64', '1.23E+17', 'wholeNumberInexact'],
+  ['int64', '9007199254740993', 'wholeNumberInexact'],
+  ['int32', '1.5', 'textUnreadable'],
+  ['int32', '3000000000', 'textUnreadable'],
+  ['int32', '', 'textUnreadable'],
+  ['float64', '12 gold', 'textUnreadable'],
+  ['bool', 'yes', 'textUnreadable'],
+  ['timestamp', '8/1/2026', 'dateOrderUnclear'],
+  ['timestamp', '2026/2/30', 'textUnreadable'],
+])('%s refuses "%s"', (type, text, error) => {
+  expect(parsePrimitiveText(text, type)).toEqual({ kind: 'failure', error })
+})

@@ -1,0 +1,77 @@
+import { assertNever } from '#core/values/invariant.ts'
+import { Result } from '#core/values/result.ts'
+import { PrimitiveType } from './primitive-type.ts'
+import { parseTimestamp, utcTextOfOffsetTimestamp } from './timestamp.ts'
+
+export type PrimitiveTextRefusal =
+  | 'textUnreadable'
+  /** "1,5" is not 15. */
+  | 'decimalComma'
+  /** A spreadsheet has cut digits off, or JavaScript would round the number. */
+  | 'wholeNumberInexact'
+  /** "8/1/2026" is another day in each country. */
+  | 'dateOrderUnclear'
+
+type PrimitiveText = Result<string | number | boolean, PrimitiveTextRefusal>
+
+const UNREADABLE: PrimitiveText = Result.failure('textUnreadable')
+
+/** Reads a value as people type it or as a spreadsheet writes it, also with full-width characters. */
+export function parsePrimitiveText(text: string, type: PrimitiveType): PrimitiveText {
+  if (type === 'string') return Result.success(text)
+  const plain = text.normalize('NFKC').trim()
+  const value = readAs(type, plain)
+  if (value.kind === 'failure') return value
+  return PrimitiveType.validateValue(value.value, type) === undefined ? value : UNREADABLE
+}
+
+function readAs(type: Exclude<PrimitiveType, 'string'>, text: string): PrimitiveText {
+  switch (type) {
+    case 'bool':
+      return /^(true|false)$/i.test(text) ? Result.success(text.toLowerCase() === 'true') : UNREADABLE
+    case 'int32':
+    case 'int64':
+      return readWholeNumber(text)
+    case 'float32':
+    case 'float64':
+      return readNumber(text)
+    case 'timestamp':
+      return readTimestamp(text)
+    default:
+      return assertNever(type)
+  }
+}
+
+const NUMBER = /^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i
+/** Commas that part thousands. */
+const GROUPED = /^[+-]?\d{1,3}(,\d{3})+(\.\d*)?$/
+
+function readNumber(typed: string): Result<number, PrimitiveTextRefusal> {
+  const text = typed.replace(/^\u2212/, '-')
+  if (GROUPED.test(text)) return Result.success(Number(text.replaceAll(',', '')))
+  if (/^[+-]?\d*,\d+$/.test(text)) return Result.failure('decimalComma')
+  return NUMBER.test(text) ? Result.success(Number(text)) : Result.failure('textUnreadable')
+}
+
+function readWholeNumber(text: string): PrimitiveText {
+  const number = readNumber(text)
+  if (number.kind === 'failure' || !Number.isInteger(number.value)) return number
+  const isExact = Number.isSafeInteger(number.value) && !/e/i.test(text)
+  return isExact ? number : Result.failure('wholeNumberInexact')
+}
+
+/** A date that begins with the year, and a time unless it is midnight. */
+const DATE = /^(\d{4})([-/.])(\d{1,2})\2(\d{1,2})(?:[ T](\d{1,2}):(\d{2})(?::(\d{2})(\.\d+)?)?)?$/
+
+/** Dates are in UTC, unless an offset stands behind them. */
+function readTimestamp(text: string): PrimitiveText {
+  const stored = utcTextOfOffsetTimestamp(text) ?? text
+  if (parseTimestamp(stored).kind === 'success') return Result.success(stored)
+  const [, year, , month = '', day = '', hour = '0', minute = '00', second = '00', fraction = ''] =
+    DATE.exec(text) ?? []
+  if (year === undefined) {
+    return /^\d{1,2}[-/.]\d{1,2}[-/.]\d{2,4}\b/.test(text) ? Result.failure('dateOrderUnclear') : UNREADABLE
+  }
+  const [paddedMonth, paddedDay, paddedHour] = [month, day, hour].map((part) => part.padStart(2, '0'))
+  return Result.success(`${year}-${paddedMonth}-${paddedDay}T${paddedHour}:${minute}:${second}${fraction}Z`)
+}
