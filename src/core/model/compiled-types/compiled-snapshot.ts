@@ -10,6 +10,7 @@ import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
+import type { LocalizedDisplayDto } from '#core/values/types/localized-display.ts'
 import type { DelegatedActionDiagnostic } from './delegated-actions/delegated-action-diagnostics.ts'
 import type { ResolvedDelegatedAction } from './delegated-actions/delegated-actions.ts'
 
@@ -20,6 +21,8 @@ export type CompiledSnapshot = {
   readonly id: DomainTypeId
   readonly packageId: PackageId
   readonly resolved: ResolvedType
+  /** Of the declaration and, where it says nothing, of what it builds on. */
+  readonly localizedDisplay: LocalizedDisplayDto
   /** Absent behind a broken source. */
   readonly canonicalType?: PackageTypeKey
   /** Only for an overlay. */
@@ -89,6 +92,7 @@ const snapshotOf = (resolution: TypeResolution, sourceLink: CompiledSnapshot | u
   id: resolution.declaration.domainTypeId,
   packageId: resolution.declaration.packageId,
   resolved: resolution.resolved,
+  localizedDisplay: resolution.domainType.localizedDisplay.textsOver(sourceLink?.localizedDisplay ?? {}),
   canonicalType: resolution.canonicalType,
   overlay: resolution.kind === 'overlay' ? { declaration: resolution.domainType, sourceLink } : undefined,
   diagnostics: resolution.diagnostics,

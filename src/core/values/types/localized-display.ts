@@ -27,6 +27,13 @@ export class LocalizedDisplay {
     return isStoredDisplay(value) ? Result.success(new LocalizedDisplay(value)) : invalidDisplay
   }
 
+  /** With those of another display wherever this one has no text. */
+  textsOver(below: LocalizedDisplayDto): LocalizedDisplayDto {
+    if (this.isEmpty) return below
+    const texts = Object.entries(this.texts).map(([locale, fields]) => [locale, { ...below[locale], ...fields }])
+    return { ...below, ...Object.fromEntries(texts) }
+  }
+
   /** Whether nothing was stored. */
   get isEmpty(): boolean {
     return this === LocalizedDisplay.empty

@@ -129,3 +129,11 @@ function canBeKeyMember(type: PropertyType): boolean {
   const { kind } = classifyCompositeKeyMemberType(type)
   return kind === 'scalar' || kind === 'enum' || kind === 'ref'
 }
+
+/** Whether an editor offers the property for the key. Members stay offered, so that a wrong one can be taken out. */
+export const isCompositeKeyAuthoringCandidate = (
+  property: DomainTypeProperty,
+  compositeKey: readonly PropertyId[] | undefined,
+): boolean =>
+  compositeKey?.includes(property.id) === true ||
+  (property.id !== RESERVED_ID && classifyLocalCompositeKeyMember(property).causes.length === 0)

@@ -1,8 +1,10 @@
 import type { DomainType } from '#core/model/domain-types/domain-type.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { Requirement } from '#core/values/conditions/requirement.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { PropertyName } from '#core/values/names/names.ts'
+import type { PropertyType } from '#core/values/types/property-type.ts'
 import type { DomainTypeProperty, EffectiveProperties } from './property-tree.ts'
 
 /** How a property came to the type that holds it. */
@@ -101,4 +103,17 @@ export function claimName(claimed: Set<PropertyName>, name: PropertyName): 'effe
   if (claimed.has(name)) return 'nameTaken'
   claimed.add(name)
   return 'effective'
+}
+
+/** Why the rows of a type can or cannot be ordered by a property. */
+export type SortKeyClassification = 'sortable' | 'missing' | 'notComparable' | 'notRequired'
+
+const COMPARABLE: readonly PropertyType['kind'][] = ['primitive', 'enum', 'ref']
+
+/** Each row needs a place in the order, so each needs a value. */
+export function classifySortKey({ byId }: EffectiveProperties, propertyId: PropertyId): SortKeyClassification {
+  const property = byId.get(propertyId)
+  if (property === undefined) return 'missing'
+  if (!COMPARABLE.includes(property.type.kind)) return 'notComparable'
+  return Requirement.isAlwaysRequired(property.requirement) ? 'sortable' : 'notRequired'
 }
