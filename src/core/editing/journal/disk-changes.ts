@@ -115,10 +115,11 @@ type PackageStates = {
 }
 
 function* rowChangesOf({ base, disk, merged }: PackageStates): Iterable<ChangesUnderEdits<RowChange>> {
-  const mergedRows = storedRows(merged)
-  const diskRows = storedRows(disk)
-  const baseRows = storedRows(base)
-  for (const [key, named] of new Map([...mergedRows, ...diskRows])) {
+  const mergedRows = storedRows(merged, disk)
+  const diskRows = storedRows(disk, merged)
+  const changed = new Map([...mergedRows, ...diskRows])
+  const baseRows = changed.size === 0 ? changed : storedRows(base)
+  for (const [key, named] of changed) {
     const row = mergedRows.get(key) ?? ABSENT
     const diskRow = diskRows.get(key) ?? ABSENT
     if (row.values === diskRow.values && row.suppressed === diskRow.suppressed) continue
@@ -140,13 +141,17 @@ export function rowChangesUnderEdits({ named, row, diskRow, baseRow }: RowStates
   return { masked, hidden }
 }
 
-/** By a key that stays when a row gets another id. */
-export function storedRows(pkg: Package | undefined): ReadonlyMap<string, StoredRow> {
+/** Without those that the other revision of the package has as well. By a key that stays when a row gets another id. */
+function storedRows(pkg: Package | undefined, other?: Package): ReadonlyMap<string, StoredRow> {
+  const shared = new Set<object>([...(other?.authoredInstances ?? []), ...(other?.overlayInstances ?? [])])
   const rows = new Map<string, StoredRow>()
-  for (const { type, id, rowKey, values } of pkg?.authoredInstances ?? []) {
-    rows.set(`authored:${rowKey}`, { type, id, values, suppressed: false })
+  for (const row of pkg?.authoredInstances ?? []) {
+    const { type, id, rowKey, values } = row
+    if (!shared.has(row)) rows.set(`authored:${rowKey}`, { type, id, values, suppressed: false })
   }
-  for (const { type, sourceInstanceId, overrides, suppressed } of pkg?.overlayInstances ?? []) {
+  for (const row of pkg?.overlayInstances ?? []) {
+    if (shared.has(row)) continue
+    const { type, sourceInstanceId, overrides, suppressed } = row
     const key = JSON.stringify([type.packageId, type.domainTypeId, sourceInstanceId])
     rows.set(`overlay:${key}`, { type, id: sourceInstanceId, values: overrides, suppressed })
   }
