@@ -2,8 +2,10 @@ import { type ComponentType, useMemo, useRef, useState } from 'react'
 import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
 import { RowKey } from '#core/rows/identity/row-key.ts'
 import { DomainTypeId, DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
+import { Button } from '#ui/kit/button.tsx'
 import { Grid, type GridHandle } from '#ui/kit/grid/grid.tsx'
 import type { GridColumn } from '#ui/kit/grid/grid-column.ts'
+import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { showWarning } from '#ui/kit/notices/toasts.tsx'
 import { SelectionAnnouncer } from '#ui/pages/master-data-grid/selection/selection-announcer.tsx'
 import { EMPTY_GRID_SELECTION } from '#ui/pages/master-data-grid/selection/selection-controller.ts'
@@ -16,8 +18,7 @@ const KINDS = ['ほのおの剣', '氷の盾', '雷鳴の弓', '森の薬草', '
 const RARITIES = ['common', 'rare', 'epic', 'legendary']
 const NOTE = '町のはずれの鍛冶屋が、三日三晩かけて鍛えたと伝えられている。'
 
-/** As many rows as the largest types of a game have. */
-const ROWS: readonly ItemRow[] = Array.from({ length: 10_000 }, (_, index) => {
+const itemRow = (index: number): ItemRow => {
   const kind = KINDS[index % KINDS.length] ?? ''
   const id = `${Math.floor(index / 100) + 1}-${(index % 100) + 1}`
   return {
@@ -41,7 +42,11 @@ const ROWS: readonly ItemRow[] = Array.from({ length: 10_000 }, (_, index) => {
       place: `第${(index % 12) + 1}章`,
     },
   }
-})
+}
+
+/** As many rows as the largest types of a game have. */
+const ROWS = Array.from({ length: 10_000 }, (_, index) => itemRow(index))
+const NEW_ROW = itemRow(ROWS.length)
 
 const ITEM_CHOICES = ROWS.map(({ values: { id = '', name = '' } }) => ({ value: id, label: id, description: name }))
 const choicesOf = (values: readonly string[]) => values.map((value) => ({ value, label: value }))
@@ -111,6 +116,22 @@ function ItemGrid({ given = ROWS }: { given?: readonly ItemRow[] }) {
   return (
     <div className="flex h-dvh flex-col">
       <SelectionAnnouncer range={range} columns={columns} />
+      <PageHeader
+        title="Item"
+        actions={
+          <>
+            <Button size="small" testId="change-row" onClick={() => rows[1] && write(rows[1], 'name', '氷の大盾')}>
+              change
+            </Button>
+            <Button size="small" testId="remove-row" onClick={() => setRows((present) => present.toSpliced(1, 1))}>
+              remove
+            </Button>
+            <Button size="small" testId="insert-row" onClick={() => setRows((present) => [NEW_ROW, ...present])}>
+              insert
+            </Button>
+          </>
+        }
+      />
       <div className="min-h-0 flex-1">
         <Grid
           ref={grid}
@@ -128,7 +149,6 @@ function ItemGrid({ given = ROWS }: { given?: readonly ItemRow[] }) {
             write(row, key, key === 'price' ? value : text)
             return undefined
           }}
-          onDroppedText={(text, refusal) => showWarning(`${refusal} (${text})`)}
           onOpenPane={({ values }, { key }) => showWarning(`${values.id} ${key}`)}
           onResize={({ key }, width) => setWidths((present) => ({ ...present, [key]: width }))}
         />

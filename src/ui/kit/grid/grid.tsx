@@ -19,6 +19,7 @@ import {
   useState,
 } from 'react'
 import { flushSync } from 'react-dom'
+import { showWarning } from '#ui/kit/notices/toasts.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import './grid.css'
 import type { CellCoord, CellRange, GridColumn, GridHit, GridRow } from './grid-column.ts'
@@ -79,8 +80,6 @@ type GridProps<Row extends GridRow> = GridRowLook<Row> & {
   readonly onCommit: (row: Row, column: GridColumn<Row>, text: string) => string | undefined
   /** A refused text came to stand in its cell, or went. */
   readonly onRefusedText?: (entry: RefusedEntry<Row> | undefined) => void
-  /** A text was neither written nor can stay in its cell. */
-  readonly onDroppedText: (text: string, refusal: string) => void
   /** Keys that no editor needs. */
   readonly onKey: (event: KeyboardEvent<HTMLTextAreaElement>) => void
   readonly onOpenPane?: (row: Row, column: GridColumn<Row>) => void
@@ -123,9 +122,9 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
     [columns, layout],
   )
   const shown = drawnWindow(layout, view, rows.length)
-  const latest = useRef({ ...props, layout, view, shown })
+  const latest = useRef({ ...props, layout, view, shown, t })
   useLayoutEffect(() => {
-    latest.current = { ...props, layout, view, shown }
+    latest.current = { ...props, layout, view, shown, t }
   })
 
   useLayoutEffect(() => {
@@ -183,8 +182,10 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
       onRefusal: (row, column, discard) =>
         latest.current.onRefusedText?.(discard === undefined ? undefined : { row, column, discard }),
       onRemoved(row, column, text) {
-        const refusal = latest.current.onCommit(row, column, text)
-        if (refusal !== undefined) latest.current.onDroppedText(text, refusal)
+        const { rows: rowsNow, columns: columnsNow, onCommit, t: translate } = latest.current
+        const isThere = rowsNow.some(({ key }) => key === row.key) && columnsNow.some(({ key }) => key === column.key)
+        const reason = isThere ? onCommit(row, column, text) : translate('common:grid.rowGone')
+        if (reason !== undefined) showWarning(translate('common:grid.droppedText', { reason, text }))
       },
       onKey: (event) => latest.current.onKey(event),
       onOpenPane: (row, column) => latest.current.onOpenPane?.(row, column),
@@ -202,7 +203,7 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
     const hit = hitOf(event)
     if (hit === undefined) return
     const left = field.current?.leave()
-    if (left !== undefined) props.onDroppedText(left.text, left.refusal)
+    if (left !== undefined) showWarning(t('common:grid.droppedText', { reason: left.refusal, text: left.text }))
     hasKeyboard.current = true
     props.onPress(hit, event)
     field.current?.focus()

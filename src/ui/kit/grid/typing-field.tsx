@@ -56,6 +56,7 @@ export function TypingField<Row extends GridRow>(props: TypingFieldProps<Row>) {
   const { toggled } = column
   const editor = useCellEditorCommit({
     field,
+    takesFocus,
     isReadOnly,
     text: () => column.text(row),
     onCommit: (text) => events.onCommit(row, column, text),

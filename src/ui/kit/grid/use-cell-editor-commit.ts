@@ -17,6 +17,8 @@ export type CellEditing =
 
 type CellEditor = {
   readonly field: RefObject<HTMLTextAreaElement | null>
+  /** Whether the field of the next selected cell takes the keyboard over. */
+  readonly takesFocus: RefObject<boolean>
   readonly isReadOnly: boolean
   /** What the cell holds, for an editor that opens with it. */
   readonly text: () => string
@@ -47,7 +49,7 @@ export function useCellEditorCommit(editor: CellEditor) {
   // Events between two drawings must see what those before them did.
   const current = useRef<CellEditing>(IDLE)
   const [editing, draw] = useState<CellEditing>(IDLE)
-  const { field } = editor
+  const { field, takesFocus } = editor
 
   const become = (next: CellEditing) => {
     const isRefused = next.kind !== 'idle' && next.refusal !== undefined
@@ -109,13 +111,15 @@ export function useCellEditorCommit(editor: CellEditor) {
       current.current = IDLE
       if (last.kind === 'idle' || element === null || element.value === last.written) return
       const text = element.value
+      // The letters that are still to come were meant for this row, not for the one in its place.
+      takesFocus.current = false
       // The grid is being drawn, and whoever writes the text draws it again.
       queueMicrotask(() => {
         if (last.refusal !== undefined) latest.current.onRefusal(undefined)
         latest.current.onRemoved(text)
       })
     }
-  }, [field])
+  }, [field, takesFocus])
 
   const onIdleKey = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     const { onKey, onOpenPane, toggled } = latest.current

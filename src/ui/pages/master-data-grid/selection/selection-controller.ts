@@ -139,7 +139,7 @@ export class GridSelectionController {
     if (hit.kind === 'rowNumber') {
       const key = rows[hit.row]?.rowKey
       if (isMenu && key !== undefined && selection.rows.keys.has(key)) return
-      this.#selectRows(rowsAfterPress(selection.rows, rows, hit.row, event), hit.row)
+      this.#selectRows(rowsAfterPress(selection.rows, rows, hit.row, event))
       if (!isMenu && !event.shiftKey && !isToggling(event)) this.#drag(event, { kind: 'rows', anchorRow: hit.row })
       return
     }
@@ -173,9 +173,10 @@ export class GridSelectionController {
     onSelect(selectionOf(cells, rows, columns))
   }
 
-  #selectRows(selected: RowSelection, row: number): void {
+  #selectRows(selected: RowSelection): void {
     const { rows, columns, onSelect } = this.#inputs()
-    onSelect({ ...selectionOf(CellSelection.single({ row, col: 0 }), rows, columns), rows: selected })
+    const cell = { row: selected.anchor ?? 0, col: 0 }
+    onSelect({ ...selectionOf(CellSelection.single(cell), rows, columns), rows: selected })
   }
 
   #size(): GridSize {
@@ -192,7 +193,7 @@ export class GridSelectionController {
       const { grid, rows, selection } = this.#inputs()
       if (grid === null) return
       const cell = grid.cellAt(pointer)
-      if (gesture.kind === 'rows') this.#selectRows(rowsBetween(rows, gesture.anchorRow, cell.row), gesture.anchorRow)
+      if (gesture.kind === 'rows') this.#selectRows(rowsBetween(rows, gesture.anchorRow, cell.row))
       else if (cell.row !== selection.cells.focus.row || cell.col !== selection.cells.focus.col) {
         this.#select(CellSelection.extendTo(selection.cells, cell))
       }
