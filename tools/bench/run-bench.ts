@@ -1,9 +1,10 @@
-import { canOpenWindows } from '../../tests/browser/find-browser.ts'
+import { canOpenPages, canOpenWindows } from '../../tests/browser/find-browser.ts'
 import { ensureBuilt } from '../build/setup.mjs'
 import { bridgePieces, closeBridgeWindow } from './bridge-pieces.ts'
 import { catalogLoad } from './catalog-load.ts'
 import { commandLineStart } from './command-line-start.ts'
 import { deployPreparation } from './deploy-preparation.ts'
+import { closeGridPage, grid } from './grid.ts'
 import { masterDataAnalysis } from './master-data-analysis.ts'
 import { closeProjectsWindow, openProjects } from './open-projects.ts'
 import { projectFolder, removeBenchedProject } from './project-folder.ts'
@@ -17,6 +18,7 @@ const benches: readonly Bench[] = [
   commandLineStart,
   catalogLoad,
   ...(canOpenWindows() ? [windowStart, ...bridgePieces, ...openProjects] : []),
+  ...(canOpenPages() ? grid : []),
   ...projectModel,
   ...rowIdentity,
   masterDataAnalysis,
@@ -39,6 +41,7 @@ for (const bench of benches) {
 }
 await closeBridgeWindow()
 await closeProjectsWindow()
+await closeGridPage()
 removeBenchedProject()
 for (const bench of [projectHeap, unsavedEditsHeap]) {
   const megabytes = await measureHeap(bench)

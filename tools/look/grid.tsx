@@ -1,4 +1,4 @@
-import { type ComponentType, useMemo, useRef, useState } from 'react'
+import { type ComponentType, useEffect, useMemo, useRef, useState } from 'react'
 import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
 import { RowKey } from '#core/rows/identity/row-key.ts'
 import { DomainTypeId, DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
@@ -10,6 +10,7 @@ import { showWarning } from '#ui/kit/notices/toasts.tsx'
 import { SelectionAnnouncer } from '#ui/pages/master-data-grid/selection/selection-announcer.tsx'
 import { EMPTY_GRID_SELECTION } from '#ui/pages/master-data-grid/selection/selection-controller.ts'
 import { useGridSelection } from '#ui/pages/master-data-grid/selection/use-grid-selection.ts'
+import { drawPlainGrid } from './plain-grid.ts'
 
 type Values = Readonly<Record<string, string>>
 type ItemRow = { readonly key: string; readonly rowKey: RowKey; readonly values: Values }
@@ -157,4 +158,25 @@ function ItemGrid({ given = ROWS }: { given?: readonly ItemRow[] }) {
   )
 }
 
-export const GRID_SHEETS: Readonly<Record<string, ComponentType>> = { grid: () => <ItemGrid /> }
+/** Draws the table with or without React whenever the page is told to, so that both can be measured. */
+function GridSpeed() {
+  const [shown, setShown] = useState('')
+  useEffect(() => {
+    const show = ({ newValue }: StorageEvent) => setShown(newValue ?? '')
+    window.addEventListener('storage', show)
+    return () => window.removeEventListener('storage', show)
+  }, [])
+  if (shown === 'grid') return <ItemGrid />
+  if (shown !== 'plain') return null
+  return (
+    <div
+      className="grid-box h-dvh w-full"
+      ref={(box) => (box === null ? undefined : drawPlainGrid(box, ROWS, COLUMNS))}
+    />
+  )
+}
+
+export const GRID_SHEETS: Readonly<Record<string, ComponentType>> = {
+  grid: () => <ItemGrid />,
+  'grid-speed': GridSpeed,
+}
