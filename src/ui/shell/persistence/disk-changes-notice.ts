@@ -23,6 +23,7 @@ import {
 import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { readOperationTabState, updateTab, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 import { damagedFiles } from './damaged-files.ts'
+import { loadMissingPackages } from './load-missing-packages.ts'
 import { reloadProject } from './reload-project.ts'
 import { tellOfReload } from './watch-projects.tsx'
 
@@ -146,7 +147,10 @@ async function actOn(tabId: string, kind: ProjectNotice['kind']): Promise<void> 
 /** The folder's state with the user's edits on top; where that cannot be had, the user chooses one of the two. */
 export async function takeInChanges(tabId: string): Promise<void> {
   commitOpenEditor()
-  const outcome = await reloadProject(tabId, { isAskedFor: true })
+  const read = await reloadProject(tabId, { isAskedFor: true })
+  const lacksPackages = readOperationTabState(tabId)?.folder.versionConflict?.lacksPackages
+  // The edits may fit as soon as the packages are there that the version on disk needs.
+  const outcome = read === 'undecided' && lacksPackages ? await loadMissingPackages(tabId) : read
   if (outcome !== 'undecided') return tellOfReload(tabId, outcome)
   // The question does not name the project. Who has left it finds the line as it was.
   if (useWorkspaceStore.getState().activeTabId === tabId) openDialog({ tabId, kind: 'versionConflict' })

@@ -5,6 +5,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { toProjectSnapshotDto } from '#core/model/project/project-snapshot-codec.ts'
 import { ADAPTER_ERROR_CODES } from '#core/values/errors/display-error.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
+import { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { buildPackages, buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { createScriptedWindowHost } from '#fixtures/scripted-window-host.ts'
@@ -13,6 +14,7 @@ import { showSuccess } from '#ui/kit/notices/toasts.tsx'
 import { packageManagementOf } from '#ui/shell/hooks/use-package-management.ts'
 import { initializeCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { executeAsyncProjectCommand } from '#ui/shell/workspace/async-project-command.ts'
+import { executePackageCommand } from '#ui/shell/workspace/package-commands.ts'
 import { handleCloseTab } from '#ui/shell/workspace/tab-moves.ts'
 import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { activeTab, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
@@ -354,6 +356,30 @@ test('an edit of a package that is gone on disk is lost only when its author has
   expect(packageOf(season)).toBeUndefined()
   expect(packageOf(roles)).toMatchObject({ name: 'Duel', domainTypes: { size: 2 } })
   expect([condition().isChangedOnDisk, isUnsaved()]).toEqual([false, true])
+})
+
+test('packages that edits need are fetched before anybody is told that the edits do not fit', async () => {
+  const shop = PackageId.trusted('shop')
+  const withShop = { ...GAME, guilds: { on: ['roles', 'shop'] }, shop: { from: 'npm' } } satisfies ShortProject
+  onDisk(withShop)
+  await reloadProject(tabId)
+  const edited = executePackageCommand(guilds, ({ project, pkg }) =>
+    project.packages.has(shop)
+      ? Result.success({ edit: pkg.withFields({ name: PackageName.trusted('Clans') }), result: null })
+      : Result.failure({ kind: 'shopIsMissing' }),
+  )
+  expect(edited.kind).toBe('success')
+  const { shop: _, ...withoutShop } = withShop
+  onDisk({ ...withoutShop, roles: WITH_TYPE.roles })
+  host.answer({
+    fetchMissingPackages() {
+      onDisk({ ...withShop, roles: WITH_TYPE.roles })
+      return { lockEntries: [], errors: [] }
+    },
+  })
+  await takeInChanges(tabId)
+  expect([packageOf(guilds)?.name, packageOf(roles)?.domainTypes.size]).toEqual(['Clans', 2])
+  expect([useNoticeDialog.getState().dialog, condition().isChangedOnDisk]).toEqual([null, false])
 })
 
 test('where an edit cannot be made again, the user chooses a version before anything is replaced', async () => {

@@ -15,7 +15,7 @@ import { ADAPTER_ERROR_CODES, DisplayError } from '#core/values/errors/display-e
 import { inSlices } from '#ui/shell/in-slices.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { asyncCommandsSettled, isAsyncCommandRunning } from '#ui/shell/workspace/async-project-command.ts'
-import { type FolderCondition, UNCHANGED_FOLDER } from '#ui/shell/workspace/folder-condition.ts'
+import { type FolderCondition, UNCHANGED_FOLDER, type VersionConflict } from '#ui/shell/workspace/folder-condition.ts'
 import type { DependencyLoadFailure, TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { readOperationTabState, type TabChanges, updateTab } from '#ui/shell/workspace/workspace-store.ts'
 import { loadErrorsIn } from './damaged-files.ts'
@@ -95,7 +95,11 @@ function* takingIn({
   }
   const unfitting = replayed && changesOfDroppedEdits(journal(), tab._project, replayed)
   if (replayed === null || (unfitting !== null && unfitting.length > acceptedLosses)) {
-    const versionConflict = { unfitting, overwritten: changesOverwrittenBy(tab._project, base, disk) }
+    const versionConflict: VersionConflict = {
+      unfitting,
+      overwritten: changesOverwrittenBy(tab._project, base, disk),
+      lacksPackages: disk.dependencyGraph.findMissingDependencies().length > 0,
+    }
     updateTab(tabId, () => ({
       folder: { ...tab.folder, foreignChanges: 'unguarded', failedRead: null, versionConflict },
     }))

@@ -28,6 +28,8 @@ export type VersionConflict = {
   readonly unfitting: readonly NamedDiskChange[] | null
   /** What a save of the user's version removes or replaces on disk. */
   readonly overwritten: readonly NamedDiskChange[]
+  /** The version on disk needs packages that are not loaded; with them the changes may fit. */
+  readonly lacksPackages: boolean
 }
 
 const STRAY_FILES: LoadFailureKind = 'stray_entries'
