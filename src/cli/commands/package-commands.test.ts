@@ -235,3 +235,17 @@ test('a removal says what leaves, what stays, and how to go on', async () => {
     'event in duel no longer depends on shop. That deletes duel/packages/base, and deletes duel/packages/shop.',
   )
 })
+
+test('a save tells in whole sentences which row ids have to be mended', async () => {
+  const project = buildProject({
+    game: {
+      types: { Quest: { key: ['code'], properties: { code: 'string' } } },
+      rows: { Quest: { a: { code: 'b' } } },
+    },
+  })
+  const loaded = await open(await savedProjectFolder(project))
+  const saved = await saveProjectForCommand({ loaded, edited: loaded.data.project, failureMessage: 'It was not saved' })
+  expect(Result.unwrap(saved).diagnostics).toEqual([
+    { severity: 'warning', message: 'game › Quest › a: By the key of the type, the ID is "b". Compute the IDs anew.' },
+  ])
+})

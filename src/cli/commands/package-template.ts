@@ -9,6 +9,9 @@ import type { UnplacedReason, UnplacedRow } from '#core/deploy/expansion/unplace
 import { refusedTransformsOf } from '#core/deploy/template/preparation/run-transforms.ts'
 import type { DeployTemplatePreparation, SendBlocker } from '#core/deploy/template/preparation/template-preparation.ts'
 import type { DeployTemplate } from '#core/deploy/template/template-yaml.ts'
+import { translateFindings } from '#core/messages/findings/english-findings.ts'
+import { findingNamesOf } from '#core/messages/findings/project-names.ts'
+import { rowIdLine } from '#core/messages/rows/row-ids.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { isCompilationSourceErrorBlocking } from '#core/transforms/transform-checks/transform-compilation.ts'
@@ -56,7 +59,7 @@ export function templateRefusalOf(
     case 'noResources':
       return undefined
     case 'blocked':
-      return { packageId, reasons: blockerLines(pkg, preparation.blocker) }
+      return { packageId, reasons: blockerLines(pkg, preparation.blocker, deployed.project) }
     case 'generationFailed':
       return { packageId, ...generationRefusal(pkg, preparation.error, deployed) }
     default:
@@ -64,10 +67,20 @@ export function templateRefusalOf(
   }
 }
 
-function blockerLines({ masterDataResources: resources }: Package, blocker: SendBlocker): readonly string[] {
+function blockerLines(
+  { id, masterDataResources: resources }: Package,
+  blocker: SendBlocker,
+  { structure }: Project,
+): readonly string[] {
   switch (blocker.kind) {
     case 'identity':
-      return blocker.diagnostics.map(({ message }) => message)
+      return blocker.diagnostics.map((found) =>
+        rowIdLine(
+          found,
+          findingNamesOf({ structure, t: translateFindings, reader: 'commands' }),
+          found.anchor.packageId === id ? 'package' : 'project',
+        ),
+      )
     case 'incompleteTemplate':
       return deployWarningLines(blocker.blockingWarnings, { blocking: true, resources })
     default:

@@ -16,6 +16,18 @@ test.each<[string, unknown, readonly (string | number)[], string]>([
     [],
     '{"parameterName":"appLovinMaxes[0].eventKey","value":"(hidden)"}',
   ],
+  [
+    'a secret in the request of an action, which is a text of its own',
+    { action: 'KvxQuest:Start', request: '{"userId":"ann","password":"hunter2"}' },
+    [],
+    '{"action":"KvxQuest:Start","request":"{\\"userId\\":\\"ann\\",\\"password\\":\\"(hidden)\\"}"}',
+  ],
+  [
+    'a secret in a value that was made a text already',
+    '{"password":"hunter2"}',
+    [],
+    '"{\\"password\\":\\"(hidden)\\"}"',
+  ],
   ['anything else', { count: 3 }, ['price'], '{"count":3}'],
 ])('a message shows %s', (_, value, path, text) => {
   expect(shownValue(value, path)).toBe(text)

@@ -16,8 +16,14 @@ export function shortened(text: string): string {
 /** A value inside a message, without secrets. `path` has the names under which it stands, each also a path itself. */
 export function shownValue(value: unknown, path: readonly (string | number)[]): string {
   if (path.some((step) => namesSecret(String(step)))) return HIDDEN
+  if (typeof value === 'string') return formatUnknownDetail(textWithoutSecrets(value))
   const text = formatUnknownDetail(value)
-  if (typeof value !== 'object' || value === null) return text
+  return typeof value === 'object' && value !== null ? textWithoutSecrets(text) : text
+}
+
+/** Requests of actions are stored as JSON texts, which may hold further ones. Other texts stay as they are. */
+export function textWithoutSecrets(text: string): string {
+  if (!/^\s*[[{]/.test(text)) return text
   try {
     return JSON.stringify(JSON.parse(text, withoutSecret))
   } catch {
@@ -28,6 +34,7 @@ export function shownValue(value: unknown, path: readonly (string | number)[]): 
 /** A binding holds its value beside the name of the field. */
 function withoutSecret(name: string, member: unknown): unknown {
   if (namesSecret(name)) return HIDDEN
+  if (typeof member === 'string') return textWithoutSecrets(member)
   const isSecret = isPlainObject(member) && namesSecret(String(member.parameterName)) && 'value' in member
   return isSecret ? { ...member, value: HIDDEN } : member
 }

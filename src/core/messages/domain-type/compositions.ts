@@ -1,10 +1,15 @@
-import type { FindingNames } from '#core/messages/findings/finding-names.ts'
-import { type FindingText, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { type FindingNames, packagesInvolved } from '#core/messages/findings/finding-names.ts'
+import {
+  type FindingText,
+  type WordingRow,
+  type WordingTable,
+  wordedBy,
+} from '#core/messages/findings/wording-table.ts'
 import type { CompositionSource } from '#core/model/canonical-types/composition-source.ts'
 import type { DiagnosticTypeLabel } from '#core/model/canonical-types/type-labels.ts'
+import type { PackageRef } from '#core/model/packages/package.ts'
 import type { ProjectCompositionFailure } from '#core/rows/checks/composition-failure.ts'
 import type { UnresolvedRowsReason } from '#core/rows/composition/row-composition.ts'
-import type { PackageId } from '#core/values/names/identifiers.ts'
 
 type UnresolvedRows = UnresolvedRowsReason & { readonly typeLabel: DiagnosticTypeLabel }
 
@@ -29,19 +34,18 @@ const UNRESOLVED_ROWS: WordingTable<'findings:unresolvedRows', UnresolvedRows, '
 
 const wordUnresolvedRows = wordedBy('findings:unresolvedRows', UNRESOLVED_ROWS, ({ kind }: UnresolvedRows) => kind)
 
-type Contradiction = { readonly kind: CompositionSource['kind']; readonly packageIds: readonly PackageId[] }
+type Contradiction = { readonly kind: CompositionSource['kind']; readonly packages: readonly PackageRef[] }
 
-const contradictionParams = ({ packageIds }: Contradiction, names: FindingNames) => {
-  const refs = packageIds.map((packageId) => ({ packageId }))
-  const editable = refs.filter(({ packageId }) => !names.isAdded(packageId))
-  return { packages: names.packages(refs), editable: names.packages(editable) }
-}
+const CONTRADICTION: WordingRow<Contradiction> = [
+  ({ packages }, names) => (packages.every(({ packageId }) => names.isAdded(packageId)) ? 'useOtherVersions' : 'agree'),
+  ({ packages }, names) => packagesInvolved(packages, names),
+]
 
 const CONTRADICTIONS: WordingTable<'findings:contradiction', Contradiction, 'kind'> = {
-  contestedTypeName: ['agree', contradictionParams],
-  contributorPropertyConflict: ['agree', contradictionParams],
-  contestedCompositeKey: ['agree', contradictionParams],
-  contributorDelegatedActionConflict: ['agree', contradictionParams],
+  contestedTypeName: CONTRADICTION,
+  contributorPropertyConflict: CONTRADICTION,
+  contestedCompositeKey: CONTRADICTION,
+  contributorDelegatedActionConflict: CONTRADICTION,
 }
 
 /** Packages declare one type in ways that do not go together. */
@@ -51,7 +55,4 @@ export const wordContradiction = wordedBy('findings:contradiction', CONTRADICTIO
 export const wordCompositionFailure = (failure: ProjectCompositionFailure, names: FindingNames): FindingText =>
   failure.kind === 'rowsUnresolved'
     ? wordUnresolvedRows({ ...failure.reason, typeLabel: failure.typeLabel }, names)
-    : wordContradiction(
-        { kind: failure.source.kind, packageIds: failure.causes.map(({ package: { packageId } }) => packageId) },
-        names,
-      )
+    : wordContradiction({ kind: failure.source.kind, packages: failure.causes.map((cause) => cause.package) }, names)

@@ -1,6 +1,12 @@
 import { BINDING_ERRORS, wordBindingError } from '#core/messages/bindings/binding-errors.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
-import { type FindingText, isWordedIn, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import {
+  type FindingText,
+  isWordedIn,
+  textLine,
+  type WordingTable,
+  wordedBy,
+} from '#core/messages/findings/wording-table.ts'
 import { formatUnresolvedId, notFound } from '#core/messages/labels.ts'
 import { joinSentences } from '#core/messages/name-list.ts'
 import { contentErrorParts } from '#core/messages/packages/content-refusal.ts'
@@ -30,10 +36,7 @@ export function applicationErrorParts(error: ApplicationError, names: FindingNam
 export const lineOf = ({ headline, details }: ErrorParts, { t }: FindingNames): string =>
   joinSentences(t, [headline, ...details])
 
-const asParts = ({ fact, remedy }: FindingText, { t }: FindingNames): ErrorParts => ({
-  headline: remedy === undefined ? fact : joinSentences(t, [fact, remedy]),
-  details: [],
-})
+const asParts = (text: FindingText, { t }: FindingNames): ErrorParts => ({ headline: textLine(text, t), details: [] })
 
 /** Nothing for errors that have no text, or whose cause is not known here. */
 function wordedParts(error: ApplicationError, names: FindingNames): ErrorParts | undefined {

@@ -1,5 +1,5 @@
 import { CREDENTIAL_FIELDS } from '#core/catalog/values/credential-fields.ts'
-import { shownValue } from '#core/messages/shown-value.ts'
+import { shownValue, textWithoutSecrets } from '#core/messages/shown-value.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 
 /** Code of an error and what it carries, for errors that no message words. */
@@ -23,4 +23,4 @@ export const carriedLines = (fields: Readonly<Record<string, unknown>> = {}, cod
     .map(([name, value]) => `${name}: ${carriedText(name, value)}`)
 
 const carriedText = (name: string, value: unknown): string =>
-  typeof value === 'string' && !CREDENTIAL_FIELDS.has(name) ? value : shownValue(value, [name])
+  typeof value === 'string' && !CREDENTIAL_FIELDS.has(name) ? textWithoutSecrets(value) : shownValue(value, [name])

@@ -16,6 +16,15 @@ const MAX_LISTED_NAMES = 5
 
 type NamedPackage = { readonly packageId: string; readonly packageName?: string }
 
+/** Parameters about packages each of which can end a fault: all, and those that can be edited here. */
+export const packagesInvolved = (
+  refs: readonly { readonly packageId: PackageId; readonly packageName?: string }[],
+  names: FindingNames,
+) => ({
+  packages: names.packages(refs),
+  editable: names.packages(refs.filter(({ packageId }) => !names.isAdded(packageId))),
+})
+
 /** A resource or a model, whose fields are named. */
 export type FieldHolder = ProblemSubject | KvxResourceLocation
 

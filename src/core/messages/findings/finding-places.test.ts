@@ -3,7 +3,6 @@ import { PropertyId } from '#core/values/names/identifiers.ts'
 import { PropertyName } from '#core/values/names/names.ts'
 import { CELLS, cellFinding } from '#fixtures/findings/cell-samples.ts'
 import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
-import { realCatalog } from '#fixtures/real-catalog.ts'
 import { translateFindings } from './english-findings.ts'
 import { placeOf, placeText } from './finding-places.ts'
 import { findingLine } from './finding-text.ts'
@@ -12,9 +11,7 @@ import { findingNamesOf } from './project-names.ts'
 const namesIn = (project: ShortProject) =>
   findingNamesOf({
     structure: buildProject(project).structure,
-    catalog: realCatalog,
     t: translateFindings,
-    language: 'en',
     reader: 'commands',
   })
 

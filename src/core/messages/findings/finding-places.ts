@@ -1,4 +1,5 @@
 import { AppRoutes, type FieldTarget, linkTo } from '#core/contract/app-routes.ts'
+import type { Translate } from '#core/messages/translator.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
 import { CellPlace, type CellStep, type FindingPlace, type PlaceInside } from '#core/rows/checks/finding-place.ts'
@@ -98,6 +99,10 @@ export function placeText({ subject, inside }: FindingPlace, names: FindingNames
     .flatMap((level) => steps[level])
     .join(PLACE_SEPARATOR)
 }
+
+/** A sentence behind its place, as lists have it. */
+export const placedText = (place: string, text: string, t: Translate): string =>
+  place === '' ? text : t('findings:placed', { place, text })
 
 const PLACE_SEPARATOR = ' › '
 

@@ -35,5 +35,5 @@ test('words of the code never reach people', () => {
   const word = /\b(instance|overlay|suppress|mount|composite|inline|binding|expression)/i
   const { pathConflict, refusal, remedy, structure: parts, transformStructure } = validation
   const texts = textsIn([findings, pathConflict, refusal, remedy, parts, transformStructure])
-  expect(texts.filter((text) => word.test(text.replaceAll(/\$t\(.*?\)/g, '')))).toEqual([])
+  expect(texts.filter((text) => word.test(text.replaceAll(/\$t\(.*?\)|\{\{.*?\}\}/g, '')))).toEqual([])
 })

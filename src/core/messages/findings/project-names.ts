@@ -12,26 +12,24 @@ import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { createFindingNames, type FieldHolder, type FindingNames, type NameLookups } from './finding-names.ts'
 
-type NamedProject = {
-  readonly structure: ProjectStructure
-  readonly catalog: Catalog
-  readonly t: Translate
-  readonly language: Language
-  /** The window uses its language, commands the words that stand in the files. */
-  readonly reader: 'window' | 'commands'
-}
+/** The window uses its language and the catalog's words, commands what stands in the files. */
+type Reader =
+  | { readonly reader: 'window'; readonly catalog: Catalog; readonly language: Language }
+  | { readonly reader: 'commands' }
+
+type NamedProject = Reader & { readonly structure: ProjectStructure; readonly t: Translate }
 
 const remembered = new WeakChainCache<FindingNames>()
 
 /** The same names until something other than a row changes, or the language. */
 export const findingNamesOf = (named: NamedProject): FindingNames => {
-  const { structure, catalog, t, reader } = named
-  return cachedComputeWeakChain(remembered, [structure, catalog, t], reader, () =>
-    createFindingNames(t, lookupsOf(named)),
-  )
+  const { structure, t } = named
+  const inputs = named.reader === 'window' ? [structure, t, named.catalog] : [structure, t]
+  return cachedComputeWeakChain(remembered, inputs, named.reader, () => createFindingNames(t, lookupsOf(named)))
 }
 
-function lookupsOf({ structure, catalog, language, reader }: NamedProject): NameLookups {
+function lookupsOf(named: NamedProject): NameLookups {
+  const { structure, reader } = named
   const isAdded = (packageId: PackageId): boolean => {
     const source = structure.get(packageId)?.source
     return source !== undefined && !PackageSource.isProject(source)
@@ -59,7 +57,7 @@ function lookupsOf({ structure, catalog, language, reader }: NamedProject): Name
         display,
         isEditable: reader === 'commands' || !isAdded(id),
       })),
-      language,
+      reader === 'window' ? named.language : 'en',
     ),
     type: typeName,
     resource(packageId, resourceId) {
@@ -72,7 +70,8 @@ function lookupsOf({ structure, catalog, language, reader }: NamedProject): Name
       return target && typeName({ packageId, domainTypeId: target.hostTypeId })
     },
     field(holder: FieldHolder, path) {
-      if (reader === 'commands') return undefined
+      if (named.reader === 'commands') return undefined
+      const { catalog, language } = named
       const location =
         'modelName' in holder ? holder : 'resourceId' in holder && locationOf(holder.packageId, holder.resourceId)
       const field = location && catalog.getModelFor(location)?.getProperty(path)

@@ -1,5 +1,5 @@
-import type { FindingNames } from '#core/messages/findings/finding-names.ts'
-import { type FindingText, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { type FindingNames, packagesInvolved } from '#core/messages/findings/finding-names.ts'
+import { type FindingText, type Remedy, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import type { RowWithholding, WithholdingPackage } from '#core/rows/composition/withheld-rows.ts'
 
 /** Somebody refers to a row that other packages keep from being sent. */
@@ -10,18 +10,18 @@ type WithheldRowBy = WithheldRow & { readonly way: RowWithholding | 'unnamed' }
 
 const WAYS: readonly RowWithholding[] = ['hides', 'replaces', 'overridesKey']
 
-const editableOf = ({ withheldBy }: WithheldRow, names: FindingNames): readonly WithholdingPackage[] =>
-  withheldBy.filter(({ packageId }) => !names.isAdded(packageId))
-
-const paramsOf = (withheld: WithheldRow, names: FindingNames) => ({
-  row: withheld.row,
-  count: withheld.withheldBy.length,
-  packages: names.packages(withheld.withheldBy),
-  editable: names.packages(editableOf(withheld, names)),
+const paramsOf = ({ row, withheldBy }: WithheldRow, names: FindingNames) => ({
+  row,
+  count: withheldBy.length,
+  ...packagesInvolved(withheldBy, names),
 })
 
+/** Each of the packages has to show the row again. */
+const hiddenRowRemedy = ({ withheldBy }: WithheldRow, names: FindingNames): Remedy =>
+  withheldBy.some(({ packageId }) => names.isAdded(packageId)) ? 'chooseRow' : 'chooseOrShowRow'
+
 const WITHHELD_ROWS: WordingTable<'findings:withheldRow', WithheldRowBy, 'way'> = {
-  hides: [(row, names) => (editableOf(row, names).length > 0 ? 'chooseOrShowRow' : 'chooseRow'), paramsOf],
+  hides: [hiddenRowRemedy, paramsOf],
   replaces: ['chooseRow', paramsOf],
   overridesKey: ['chooseRow', paramsOf],
   unnamed: ['chooseRow', paramsOf],

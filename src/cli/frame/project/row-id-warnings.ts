@@ -1,0 +1,17 @@
+import { translateFindings } from '#core/messages/findings/english-findings.ts'
+import { findingNamesOf } from '#core/messages/findings/project-names.ts'
+import { rowIdLine } from '#core/messages/rows/row-ids.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { RowIdWarning } from '#core/rows/identity/findings/identity-diagnostics.ts'
+import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
+
+/** The diagnostics of a save; what is wrong with the ids of rows is said as the window and a deployment say it. */
+export function withWordedRowIds(
+  diagnostics: readonly Diagnostic[],
+  { structure }: Pick<Project, 'structure'>,
+): readonly Diagnostic[] {
+  const names = findingNamesOf({ structure, t: translateFindings, reader: 'commands' })
+  return diagnostics.map((diagnostic) =>
+    RowIdWarning.is(diagnostic) ? { ...diagnostic, message: rowIdLine(diagnostic, names, 'project') } : diagnostic,
+  )
+}

@@ -1,0 +1,57 @@
+import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import type { InstanceTypeDefinition } from '#core/model/project/types/closure-lookups.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+
+/** Why a package does not know the type of its rows. */
+export type RowTypeFailure = Exclude<InstanceTypeDefinition['kind'], 'selected'>
+
+const ROW_TYPES: WordingTable<'findings:rowType', { readonly kind: RowTypeFailure }, 'kind'> = {
+  canonicalOwnerMissing: ['addMissingPackage'],
+  definitionMissing: ['restoreType'],
+  definitionMismatch: ['checkDependencies'],
+  definitionAmbiguous: ['checkDependencies'],
+}
+
+export const wordRowType = wordedBy(
+  'findings:rowType',
+  ROW_TYPES,
+  ({ kind }: { readonly kind: RowTypeFailure }) => kind,
+)
+
+/** Why the rows of a type cannot be opened. */
+export type EditorBlockReason =
+  { readonly kind: 'packageMissing' } | { readonly kind: 'typeUnresolved'; readonly failure: RowTypeFailure }
+
+const EDITOR_BLOCKS: WordingTable<'findings:rowEditor', EditorBlockReason, 'kind'> = {
+  packageMissing: ['addMissingPackage'],
+  typeUnresolved: ({ failure }, names) => wordRowType({ kind: failure }, names),
+}
+
+export const formatEditorBlockReason = wordedBy(
+  'findings:rowEditor',
+  EDITOR_BLOCKS,
+  ({ kind }: EditorBlockReason) => kind,
+)
+
+/** Why no package of one's own can change rows of another one. */
+export type HostUnavailable =
+  | { readonly kind: 'unresolvedImport' | 'ambiguous' | 'sourceMismatch' }
+  | {
+      readonly kind: 'packageNotEditable' | 'packageNotFound' | 'rowPackageMissing' | 'dependencyDependsOnHost'
+      readonly packageId: PackageId
+    }
+
+const HOSTS: WordingTable<'findings:host', HostUnavailable, 'kind'> = {
+  unresolvedImport: ['checkDependencies'],
+  ambiguous: ['checkDependencies'],
+  sourceMismatch: ['checkDependencies'],
+  packageNotEditable: ['chooseOtherPackage', ({ packageId }, names) => ({ package: names.package({ packageId }) })],
+  packageNotFound: ['chooseOtherPackage', ({ packageId }, names) => ({ package: names.package({ packageId }) })],
+  rowPackageMissing: ['addPackage', ({ packageId }, names) => ({ package: names.package({ packageId }) })],
+  dependencyDependsOnHost: [
+    'chooseOtherPackage',
+    ({ packageId }, names) => ({ package: names.package({ packageId }) }),
+  ],
+}
+
+export const formatHostUnavailable = wordedBy('findings:host', HOSTS, ({ kind }: HostUnavailable) => kind)
