@@ -193,6 +193,9 @@ const ACTION_REQUEST_BLOCKING_CAUSE: Causes<ActionRequestIssue['kind']> = {
   valueInvalid: undefined,
 }
 
+export const blockingCauseOfActionRequest = ({ kind }: ActionRequestIssue): BlockingCause | undefined =>
+  ACTION_REQUEST_BLOCKING_CAUSE[kind]
+
 const BUILD_ERROR_CAUSE: Readonly<
   Record<Exclude<MasterDataBuildError['kind'], 'compositeKeyMetadataUnsupported'>, BlockingCause>
 > = {
@@ -259,7 +262,7 @@ function masterDataWarningBlockingCause(warning: MasterDataBuildWarning): Blocki
     case 'bindingSlotIssue':
       return warning.cause.code === 'valueTypeMismatch' ? 'resourceDefinition' : undefined
     case 'actionRequestIssue':
-      return ACTION_REQUEST_BLOCKING_CAUSE[warning.issue.kind]
+      return blockingCauseOfActionRequest(warning.issue)
     case 'transformArgumentsMissing':
       return warning.isEmptyInRow ? 'masterDataRows' : 'resourceDefinition'
     case 'resourceKeyResolutionSkipped':

@@ -9,7 +9,7 @@ import {
 import { assertNever } from '#core/values/invariant.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
-import type { StoredValueIssue } from '#core/values/types/property-value.ts'
+import { PropertyValue, type StoredValueIssue } from '#core/values/types/property-value.ts'
 import type { StoredValueCause } from './cell-causes.ts'
 
 export function storedValueIssueCause(issue: StoredValueIssue, rowPackageEditable: boolean): StoredValueCause {
@@ -38,7 +38,7 @@ export function storedValueIssueCause(issue: StoredValueIssue, rowPackageEditabl
 export type MissingValueReason = 'valueMissing' | 'userDataProperty' | 'notAuthoredOnGrid'
 
 /** A row, or an element of a list in one. */
-type ReadableRow = Pick<MountedRow, 'getValue'>
+export type ReadableRow = Pick<MountedRow, 'getValue'>
 
 const contextsOfRow = new WeakMap<ReadableRow, WeakMap<EffectiveProperties, RequirementContext>>()
 
@@ -64,7 +64,7 @@ export const PropertyValueRead = {
   },
 
   /** Whether the row may do without a value. */
-  isAbsenceNormal({ requirement }: DomainTypeProperty, row: MountedRow, properties: EffectiveProperties): boolean {
+  isAbsenceNormal({ requirement }: DomainTypeProperty, row: ReadableRow, properties: EffectiveProperties): boolean {
     if (requirement.kind !== 'conditional') return requirement.kind === 'never'
     return (
       !requirement.requiredWhenMet || evaluateCondition(requirement.condition, contextOf(row, properties)) === 'notMet'
@@ -78,3 +78,14 @@ export const PropertyValueRead = {
     return element.kind === 'inline' && bindingHint !== 'assetDelivery' ? 'notAuthoredOnGrid' : 'valueMissing'
   },
 }
+
+/** Whether the row has no value for the property, though it may hold an empty one. */
+export const isUnsetCell = ({ id, type }: DomainTypeProperty, row: ReadableRow): boolean =>
+  PropertyValue.isUnsetStoredCell(type, row.getValue(id))
+
+/** Whether a deployment refuses the row without a value. */
+export const requiresCell = (
+  property: DomainTypeProperty,
+  row: ReadableRow,
+  properties: EffectiveProperties,
+): boolean => !PropertyValueRead.isAbsenceNormal(property, row, properties)

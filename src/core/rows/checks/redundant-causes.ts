@@ -1,5 +1,11 @@
 import type { CompositeKeyFailureReason } from '#core/rows/identity/keys/composite-key-failure.ts'
-import type { CellAnchor, InstanceCellCause, InstanceCellCauseKind, InstanceCellError } from './cell-causes.ts'
+import type {
+  CellAnchor,
+  InstanceCellCause,
+  InstanceCellCauseKind,
+  InstanceCellError,
+  ValidationTier,
+} from './cell-causes.ts'
 import { instanceValidationTierOf, REF_SEVERITY } from './validation-tiers.ts'
 
 type KeyCause = Extract<
@@ -41,7 +47,10 @@ const RELATIONS: Readonly<Record<CompositeKeyFailureReason, Relation>> = {
   refCycle: {},
 }
 
-const isCellError = (error: { readonly kind: string }): error is InstanceCellError => error.kind === 'cell'
+/** Once the findings of a type are put together, it is known what each of them weighs. */
+type CellError = InstanceCellError & { readonly tier?: ValidationTier }
+
+const isCellError = (error: { readonly kind: string }): error is CellError => error.kind === 'cell'
 
 const isKeyCause = (cause: InstanceCellCause): cause is KeyCause =>
   cause.kind === 'compositeKeyValueInvalid' || cause.kind === 'electedCompositeKeyValueInvalid'
@@ -68,14 +77,14 @@ export function dropRedundantKeyCauses<E extends { readonly kind: string }>(erro
   return dropped.size === 0 ? errors : errors.filter((error) => !dropped.has(error))
 }
 
-function redundantErrors(errors: readonly InstanceCellError[]): readonly InstanceCellError[] {
+function redundantErrors(errors: readonly CellError[]): readonly CellError[] {
   const standing = new Set(errors)
-  const dropWhere = (isCandidate: (error: InstanceCellError) => boolean, says: Says): void => {
+  const dropWhere = (isCandidate: (error: CellError) => boolean, says: Says): void => {
     for (const error of errors) {
       if (!standing.has(error) || !isCandidate(error)) continue
       const { cause } = error
       const isSaid = [...standing].some(
-        (other) => other !== error && says(other.cause, cause) && severityOf(other.cause) >= severityOf(cause),
+        (other) => other !== error && says(other.cause, cause) && severityOf(other) >= severityOf(error),
       )
       if (isSaid) standing.delete(error)
     }
@@ -89,7 +98,7 @@ function redundantErrors(errors: readonly InstanceCellError[]): readonly Instanc
   return errors.filter((error) => !standing.has(error))
 }
 
-const severityOf = (cause: InstanceCellCause): number => REF_SEVERITY[instanceValidationTierOf(cause)]
+const severityOf = ({ cause, tier = instanceValidationTierOf(cause) }: CellError): number => REF_SEVERITY[tier]
 
 const states: Says = (key, other) => isKeyCause(key) && RELATIONS[key.reason].states?.includes(other.kind) === true
 

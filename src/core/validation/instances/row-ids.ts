@@ -1,16 +1,48 @@
+import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { InstanceCellCause, InstanceCellError, NamedProperty } from '#core/rows/checks/cell-causes.ts'
-import type { InstanceIdentityDiagnostic } from '#core/rows/identity/findings/identity-diagnostics.ts'
+import {
+  type InstanceIdentityDiagnostic,
+  ProjectDiagnostics,
+} from '#core/rows/identity/findings/identity-diagnostics.ts'
 import { analyzeTypeInstanceIds } from '#core/rows/identity/findings/type-id-analysis.ts'
 import { CompositeKeyFailureDetail } from '#core/rows/identity/keys/composite-key-failure.ts'
 import { assertNever } from '#core/values/invariant.ts'
+import { isSameData } from '#core/values/json/static-value.ts'
 import { RESERVED_ID, RESERVED_PROPERTY_NAME } from '#core/values/names/identifiers.ts'
 
+/** By the key of the row. */
+export type ErrorsByRowKey = ReadonlyMap<AuthoredValueRowKey, readonly InstanceCellError[]>
+
+const NO_ERRORS: ErrorsByRowKey = new Map()
+
+/** What is wrong with the ids of the rows that the package stores for a type. */
+export function rowIdErrors(bound: ProjectPackage, type: PackageTypeKey): ErrorsByRowKey {
+  const { project, pkg } = bound
+  const { duplicateGroups, rowIssues } = analyzeTypeInstanceIds({ project, pkg, type })
+  if (duplicateGroups.length + rowIssues.length === 0) return NO_ERRORS
+  const errors = ProjectDiagnostics.analyzePackageIdentity(pkg, project)
+    .filter(({ instance }) => PackageTypeKey.equals(instance.type, type))
+    .flatMap((diagnostic) => lastingErrors(diagnostic, bound))
+  return Map.groupBy(errors, ({ rowKey }) => rowKey)
+}
+
+const lastErrors = new WeakMap<InstanceIdentityDiagnostic['source'], readonly RowIdError[]>()
+
+/** The same objects as long as they say the same: how ids can be mended follows from the rows of all packages. */
+function lastingErrors(diagnostic: InstanceIdentityDiagnostic, bound: ProjectPackage): readonly RowIdError[] {
+  const errors = rowIdCellErrors(diagnostic, bound)
+  const last = lastErrors.get(diagnostic.source)
+  if (last !== undefined && isSameData(last, errors)) return last
+  lastErrors.set(diagnostic.source, errors)
+  return errors
+}
+
+type RowIdError = InstanceCellError & { readonly rowKey: AuthoredValueRowKey }
+
 /** A finding about row ids as the rows show it: at their ids, or at the value that cannot stand in one. */
-export function rowIdCellErrors(
-  diagnostic: InstanceIdentityDiagnostic,
-  bound: ProjectPackage,
-): readonly InstanceCellError[] {
+function rowIdCellErrors(diagnostic: InstanceIdentityDiagnostic, bound: ProjectPackage): readonly RowIdError[] {
   const { displayId, rowKeys, type } = diagnostic.instance
   const rows = bound.pkg.authoredInstances.getByType(type)
   const property = faultyProperty(diagnostic, bound)

@@ -1,16 +1,13 @@
-import type { ActionRequestIssue } from '#core/catalog/actions/action-request-issue.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { convertModelTimestampFields, type UnconvertedTimestamp } from '#core/catalog/values/model-timestamps.ts'
-import { StaticValueIssue } from '#core/catalog/values/static-value-issue.ts'
 import type { ExpandedBinding } from '#core/deploy/reads/expanded-entry.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
-import { ActionRequestAssessment } from '#core/transforms/requests/action-request-assessment.ts'
 import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
+import { storedActionIssues } from '#core/transforms/requests/stored-actions.ts'
 import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
 import type { StaticObject } from '#core/values/json/static-value.ts'
 import { isSameOrDescendantPropertyPath, ValuePath } from '#core/values/paths/property-path.ts'
-import { PropertyType } from '#core/values/types/property-type.ts'
 import { runtimePathsOf } from './action-values.ts'
 import type { BuildWarningLog, ElementSite } from './build-warning-log.ts'
 import {
@@ -131,27 +128,8 @@ function reportActionRequest(
   { warningLog, resourceId, elementName, instanceId }: InstanceJsonContext,
 ): void {
   const name = actionName === undefined ? {} : { actionName }
-  const { issues } = ActionRequestAssessment.assess({ ...name, body, catalog, runtimePaths })
-  const expectedCategory = kind && PropertyType.actionCategory(PropertyType.action(kind))
-  const actualCategory = actionName && catalog.getActionCategory(actionName)
-  const mismatch =
-    actionName !== undefined && expectedCategory !== undefined && actualCategory !== undefined
-      ? StaticValueIssue.findActionNameCategory({ actionName, actualCategory, expectedCategory })
-      : undefined
-  const ofCategory: readonly ActionRequestIssue[] =
-    mismatch?.kind === 'categoryMismatch'
-      ? [
-          {
-            kind: 'actionCategoryMismatch',
-            path: [],
-            literalActionName: mismatch.actionName,
-            actualCategory: mismatch.actualCategory,
-            expectedCategory: mismatch.expectedCategory,
-          },
-        ]
-      : []
   const ofRow = instanceId === undefined ? {} : { instanceId }
-  for (const issue of [...ofCategory, ...issues]) {
+  for (const issue of storedActionIssues({ ...name, body, kind, catalog, runtimePaths })) {
     warningLog.recordOnce({ kind: 'actionRequestIssue', resourceId, elementName, ...ofRow, issue })
   }
 }

@@ -1,0 +1,118 @@
+import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import type { ProjectStructure } from '#core/model/project/project-structure.ts'
+import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
+import type { InstanceCellError } from '#core/rows/checks/cell-causes.ts'
+import { findRefErrors } from '#core/rows/checks/reference-errors.ts'
+import { referencedTargets, referencesOfRow } from '#core/rows/checks/row-references.ts'
+import { CompositeIdentityContext } from '#core/rows/identity/references/composite-identity-context.ts'
+import type { RowIds } from '#core/rows/identity/references/reference-index.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import { type StoredRecord, storedValuesOf } from './row-findings.ts'
+
+/** What the references in rows of one type mean to the package that writes them, as they are sent. */
+export type ReferenceScope = {
+  readonly type: ResolvedType
+  readonly context: CompositeIdentityContext
+  /** Other objects when one of the references may lead elsewhere. */
+  readonly inputs: readonly object[]
+}
+
+const UNREADABLE = {}
+
+export function referenceScopeOf({ pkg, project }: ProjectPackage, type: ResolvedType): ReferenceScope {
+  const context = CompositeIdentityContext.forPackage(pkg, project, 'deploy')
+  const inputs = referencedTargets(type).flatMap((target) => {
+    const ofTarget = context.inputsOfReferences([target])
+    return ofTarget.length === 0 ? [UNREADABLE] : ofTarget
+  })
+  return { type, context, inputs: [project.structure.dependencies, ...inputs] }
+}
+
+type ErrorsByRecord = ReadonlyMap<StoredRecord, readonly InstanceCellError[]>
+
+type Judged = {
+  readonly inputs: readonly object[]
+  readonly structure: ProjectStructure
+  readonly errors: ErrorsByRecord
+}
+
+const lastJudged = new WeakMap<ResolvedType, Map<PackageId, Judged>>()
+
+const SOUND: readonly InstanceCellError[] = []
+
+/** Judges only what changed since the package was last asked, and the records that name an id which changed. */
+export function referenceErrors(
+  { type, context, inputs }: ReferenceScope,
+  records: Iterable<StoredRecord>,
+): ErrorsByRecord {
+  const { pkg, project } = context.source.viewer
+  const { structure } = project
+  const ofType = entryOf(lastJudged, type, () => new Map<PackageId, Judged>())
+  const last = ofType.get(pkg.id)
+  const changedIds = last && idsChangedSince(last.inputs, inputs)
+  const isSame = (record: StoredRecord, before: readonly InstanceCellError[]): boolean =>
+    // Findings name types and packages, which may have other names now.
+    (before === SOUND || last?.structure === structure) &&
+    changedIds !== undefined &&
+    (changedIds.size === 0 || !namesOneOf(changedIds, record, type))
+  const errors = new Map<StoredRecord, readonly InstanceCellError[]>()
+  for (const record of records) {
+    const before = last?.errors.get(record)
+    errors.set(record, before !== undefined && isSame(record, before) ? before : errorsOf(record, type, context))
+  }
+  ofType.set(pkg.id, { inputs, structure, errors })
+  return errors
+}
+
+/** The ids that may mean something else; nothing when nobody can tell. */
+function idsChangedSince(before: readonly object[], now: readonly object[]): ReadonlySet<string> | undefined {
+  if (before.length !== now.length) return undefined
+  const changed = new Set<string>()
+  for (const [index, input] of now.entries()) {
+    const earlier = before[index]
+    let ids: RowIds | undefined = input
+    while (ids !== earlier) {
+      const since: RowIds['since'] = ids?.since
+      if (since === undefined) return undefined
+      for (const id of since.changed) changed.add(id)
+      ids = since.ids.deref()
+    }
+  }
+  return changed
+}
+
+const namesOneOf = (ids: ReadonlySet<string>, record: StoredRecord, type: ResolvedType): boolean =>
+  referencesOfRow(type, storedValuesOf(record).values).some(({ value }) =>
+    (Array.isArray(value) ? value : [value]).some((id) => ids.has(id)),
+  )
+
+/** Who reads a reference is told when the findings of a type are put together. */
+const UNTOLD = () => 'none' as const
+
+function errorsOf(
+  record: StoredRecord,
+  type: ResolvedType,
+  context: CompositeIdentityContext,
+): readonly InstanceCellError[] {
+  const { values, ...row } = storedValuesOf(record)
+  const errors = referencesOfRow(type, values).flatMap(
+    ({ cell, element, reference, value }): readonly InstanceCellError[] => {
+      const [cause, ...otherCauses] = findRefErrors({ property: reference, value, context, readByOf: UNTOLD })
+      if (cause === undefined) return []
+      const { propertyId, propertyName } = cell
+      return [
+        {
+          kind: 'cell',
+          ...row,
+          propertyId,
+          propertyName,
+          ...(element && { element }),
+          cause,
+          ...(otherCauses.length > 0 && { otherCauses }),
+        },
+      ]
+    },
+  )
+  return errors.length === 0 ? SOUND : errors
+}
