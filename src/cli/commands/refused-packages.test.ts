@@ -104,12 +104,33 @@ const guildWith = (clan: object, properties: object = {}): ShortProject => ({
   },
 })
 
+const levelsWith = (bindings: Readonly<Record<string, string>>): ShortProject => ({
+  core: {
+    masterData: {
+      Levels: { model: 'experience/Namespace', bindings: { name: 'static levels' } },
+      Player: {
+        model: 'experience/ExperienceModel',
+        parent: 'Levels',
+        bindings: {
+          name: 'static player',
+          defaultExperience: 'static 0',
+          defaultRankCap: 'static 10',
+          maxRankCap: 'static 20',
+          'rankThreshold.values': 'static [100, 900]',
+          ...bindings,
+        },
+      },
+    },
+  },
+})
+
 const PRIZE = { kind: 'domainProperty', propertyId: 'prop_prize' }
 const UNSELECTED = { target: { kind: 'unselected' }, arguments: [] }
 
 test.each<[string, ShortProject]>([
   ['a call that fits', { core: gives({ item: 'Rate.item', count: 'Rate.count' }) }],
   ['a guild with its roles', guildWith({})],
+  ['a player who gains levels', levelsWith({})],
   ['a transform laid over rewards', eventWith(calls('at_gift', [fixed('item', 'sword'), fixed('count', 1)]))],
 ])('%s is sent', (_, packages) => {
   expect(reasonsFor(packages)).toEqual([])
@@ -158,6 +179,28 @@ test.each<[string, ShortProject, RegExp]>([
       },
     },
     /^rows of Rate refer to "sword" of Item, which another package hides or replaces .* Rows: daily$/,
+  ],
+  [
+    'a gap in a fixed list',
+    levelsWith({ 'rankThreshold.values': 'static [100, null, 900]' }),
+    /^experience ExperienceModel \(md_Player\): "rankThreshold\.values\[1\]" is an empty place in a list; enter/,
+  ],
+  [
+    'an empty list inside an object that needs one',
+    levelsWith({ 'rankThreshold.values': 'static []' }),
+    /^experience ExperienceModel \(md_Player\): "rankThreshold\.values" is required and empty; fill it$/,
+  ],
+  [
+    'a blank key',
+    levelsWith({ name: 'static " "' }),
+    /^experience ExperienceModel \(md_Player\): the key "name" gets no value that can be one; bind it/,
+  ],
+  [
+    'an action that is not chosen yet, among others',
+    {
+      core: { ...rewarding, rows: { Rate: { sword: { reward: [{ action: '', request: {} }] } } } },
+    },
+    /^exchange RateModel \(md_Rates\): .* reads a value of "reward" that is no action; correct it\. Rows: sword$/,
   ],
   [
     'values of a property that is gone',

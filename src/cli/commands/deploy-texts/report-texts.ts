@@ -271,6 +271,11 @@ const REPORT_TEXTS: { readonly [Kind in MasterDataBuildWarning['kind']]: (report
   primitiveArrayMissing: ({ elementName, minimumItems, actualLength = 0 }) =>
     `"${elementName}" needs at least ${minimumItems} values and has ${actualLength}; add values`,
   requiredFieldMissing: ({ fieldName, fieldPath }) => `"${fieldPath ?? fieldName}" is required and empty; fill it`,
+  requiredPropertiesMissing: ({ fieldPaths }) =>
+    `it has no ${fieldPaths.map((path) => `"${path}"`).join(', ')}, without which the backend may refuse it; ` +
+    'fill them',
+  listElementMissing: ({ fieldPath }) =>
+    `"${fieldPath}" is an empty place in a list; enter a value, or remove the place`,
   timestampValueUnconverted: ({ fieldName, fieldPath }) =>
     `"${fieldPath ?? fieldName}" holds a text that is no time and is sent as it is; correct it`,
   directChildResourceDropped: ({ resourceRefKey, childModel, parentModel }) =>

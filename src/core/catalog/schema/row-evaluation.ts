@@ -7,7 +7,7 @@ import {
   type RequirementContext,
 } from '#core/values/conditions/condition-evaluation.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
-import type { StaticObject, StaticValue } from '#core/values/json/static-value.ts'
+import { type StaticObject, StaticValue } from '#core/values/json/static-value.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import {
   type ConditionedField,
@@ -71,11 +71,11 @@ export class CatalogRowEvaluation {
     return value === undefined || value === null
   }
 
-  /** In the order of the model. A field whose value is not known counts as filled. */
+  /** Also those that are blank; in the order of the model. A field whose value is not known counts as filled. */
   missingRequiredFields(): readonly KvxPropertyName[] {
     const missing: KvxPropertyName[] = []
     for (const { name, requirement } of fieldsOf(this.#model).requirable) {
-      if (this.#unknownFields.has(name) || !CatalogRowEvaluation.isAbsentValue(this.#valueOf(name))) continue
+      if (this.#unknownFields.has(name) || !StaticValue.isEmptyForRequiredCheck(this.#valueOf(name))) continue
       const isRequired =
         requirement.kind !== 'conditional' ||
         Requirement.isAlwaysRequired(resolveCatalogRequirement(requirement, this.#known()))

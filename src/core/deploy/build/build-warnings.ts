@@ -81,6 +81,13 @@ export type ElementWarning =
         readonly fieldName: string
       } & FieldPlace)
 
+/** Of a namespace or what stands beside its master data. The catalog may ask for more than the backend does. */
+export type RequiredPropertiesWarning = OfResource & {
+  readonly kind: 'requiredPropertiesMissing'
+  /** In the order of the model, as in "notification.gateway". */
+  readonly fieldPaths: readonly string[]
+}
+
 /** Each stands for one cause; those of the expansion name their resource here. */
 export type MasterDataBuildWarning =
   | (BindingExpansionWarning & OfResource & Partial<OfElement>)
@@ -89,4 +96,5 @@ export type MasterDataBuildWarning =
   | RowsWithoutParentWarning
   | ResourceKeyWarning
   | ElementWarning
+  | RequiredPropertiesWarning
   | MasterDataChildDrop

@@ -165,6 +165,15 @@ export type RowJsonWarning = { readonly resourceId: MasterDataResourceId } & (
       readonly instanceId?: MountedRowId
       readonly issue: ActionRequestIssue
     }
+  /** The backend takes no list with a gap: later values would move up into it. */
+  | {
+      readonly kind: 'listElementMissing'
+      readonly elementName?: string
+      readonly instanceId?: MountedRowId
+      /** As in "thresholds[1]". */
+      readonly fieldPath: string
+      readonly fieldFill: FieldFill
+    }
   | ({
       readonly kind: 'timestampValueUnconverted'
       readonly model: KvxResourceLocation

@@ -112,7 +112,11 @@ test.each<[string, MasterDataBuildWarning, ...BlockingCause[]]>([
     'masterDataRows',
   ],
   ['a property that is gone', { ...unread, reason: 'valueMissing' }, 'resourceDefinition'],
-  ['a row of another type', { ...unread, reason: 'mountTypeMismatch', mountType: CLAN, instanceType: CLAN }],
+  [
+    'a row of another type',
+    { ...unread, reason: 'mountTypeMismatch', mountType: CLAN, instanceType: CLAN },
+    'resourceDefinition',
+  ],
   ['a field that is never sent', { ...unread, reason: 'userDataProperty', unsentField: true }],
   ['rows under every parent row', { ...ambiguous, scopeResolution: 'unresolved' }, 'masterDataRows'],
   ['rows under the right parent row', { ...ambiguous, scopeResolution: 'resolved' }],

@@ -57,6 +57,7 @@ type JudgedReport =
   | 'bindingSlotIssue'
   | 'expressionEvalError'
   | 'expressionUnresolvedRef'
+  | 'listElementMissing'
   | 'parentResourceNotFound'
   | 'parentScopeUnresolved'
   | 'propertyNotFound'
@@ -68,6 +69,7 @@ type JudgedReport =
 const MASTER_DATA_WARNING_CAUSE: Causes<Exclude<MasterDataBuildWarning['kind'], JudgedReport>> = {
   refValueTargetNotSent: undefined,
   timestampValueUnconverted: undefined,
+  requiredPropertiesMissing: undefined,
 
   actionValueInvalid: 'masterDataRows',
   aggregationElementOmitted: 'masterDataRows',
@@ -160,7 +162,7 @@ const PROPERTY_READ_BLOCKING_CAUSE: Causes<Exclude<PropertyReadReason['reason'],
   userDataProperty: 'resourceDefinition',
   notAuthoredOnGrid: 'resourceDefinition',
   refTargetValueMissing: 'masterDataRows',
-  mountTypeMismatch: undefined,
+  mountTypeMismatch: 'resourceDefinition',
 }
 
 const REF_TARGET_BLOCKING_CAUSE: Causes<Exclude<RefTargetReason['reason'], 'targetRowsUnresolvable'>> = {
@@ -261,6 +263,8 @@ function masterDataWarningBlockingCause(warning: MasterDataBuildWarning): Blocki
       return EXPRESSION_UNRESOLVED_REF_BLOCKING_CAUSE[warning.reason]
     case 'bindingSlotIssue':
       return warning.cause.code === 'valueTypeMismatch' ? 'resourceDefinition' : undefined
+    case 'listElementMissing':
+      return warning.fieldFill === 'sameForEveryRow' ? 'resourceDefinition' : 'masterDataRows'
     case 'actionRequestIssue':
       return blockingCauseOfActionRequest(warning.issue)
     case 'transformArgumentsMissing':

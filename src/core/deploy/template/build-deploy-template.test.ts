@@ -161,7 +161,7 @@ test.each<[string, ShortPackage, resources: readonly string[], warnings: readonl
         Scripts: { model: 'script/Namespace', bindings: named('my-scripts') },
         Login: { model: 'script/Script', parent: 'Scripts', bindings: script('onLogin') },
         Inner: { model: 'script/Script', parent: 'Login', bindings: script('inner') },
-        Nameless: { model: 'script/Script', parent: 'Scripts' },
+        Nameless: { model: 'script/Script', parent: 'Scripts', bindings: { script: 'static "return 0"' } },
       },
     },
     ['Script__Namespace__my_002dscripts', 'Script__Script__my_002dscripts__onLogin'],

@@ -22,7 +22,7 @@ import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
 import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
 import { cachedCompute, entryOf } from '#core/values/collections/identity-cache.ts'
-import type { StaticObject } from '#core/values/json/static-value.ts'
+import { type StaticObject, StaticValue } from '#core/values/json/static-value.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import type { ElementBuild, ElementRow, PreparedRows, RowMetadata } from './element-build.ts'
 
@@ -232,13 +232,13 @@ export const fieldSourcesOf = (
 /** Its program gave nothing for the row. */
 const declaresNoTransactionAction = ({ action }: StaticObject): boolean => CatalogRowEvaluation.isAbsentValue(action)
 
-/** A key that is no text where one belongs counts as missing: it would stand for another row than before. */
+/** Also one that is blank, or no text where one belongs: it would stand for another row than before. */
 function missingKeyFieldOf(json: StaticObject, model: ModelCatalog): string | undefined {
   for (const { fieldName } of model.keys) {
     const value = json[fieldName]
     const type = model.getProperty(fieldName)?.parsedType.terminal
     const isText = type?.kind === 'primitive' && type.primitiveType === 'string'
-    if (CatalogRowEvaluation.isAbsentValue(value) || (isText && typeof value !== 'string')) return fieldName
+    if (StaticValue.isEmptyForRequiredCheck(value) || (isText && typeof value !== 'string')) return fieldName
   }
   return undefined
 }

@@ -122,6 +122,13 @@ test('times are sent in the form of the backend; a text that is none stays, with
   ])
 })
 
+test.each([
+  ['money2', [{ kind: 'requiredPropertiesMissing', fieldPaths: ['currencyUsagePriority', 'sharedFreeCurrency'] }]],
+  ['adReward', []],
+])('of %s what the backend may ask for is told in one line, without objects that need no members', (service, told) => {
+  expect(propertiesWith(`${service}/Namespace`, {}).warnings).toMatchObject(told)
+})
+
 test('a namespace names other resources as the backend does', () => {
   const { properties, warnings } = propertiesWith('stamina/Namespace', {
     'overflowTriggerScript.{namespaceName}': 'static scripts',

@@ -1,7 +1,11 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
+import { CatalogRowEvaluation } from '#core/catalog/schema/row-evaluation.ts'
 import { convertModelTimestampFields, type UnconvertedTimestamp } from '#core/catalog/values/model-timestamps.ts'
 import { sentSlotIssues } from '#core/deploy/build/binding-slot-issues.ts'
 import type { BuildRefusalError } from '#core/deploy/build/build-errors.ts'
 import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import { missingRequiredMembers } from '#core/deploy/build/elements/element-checks.ts'
 import {
   type EvaluatedResource,
   evaluateResourceBindings,
@@ -22,8 +26,10 @@ import {
   resourceProgramPlacement,
 } from '#core/transforms/binding-checks/resources/resource-facts.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
+import type { StaticObject } from '#core/values/json/static-value.ts'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { upperFirst } from '#core/values/names/letter-case.ts'
+import { ValuePath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
 import { isExpansionFailure } from './build-refusals.ts'
 import type { NamespaceNotBuiltReason, NamespaceProperties } from './namespace-judgement.ts'
@@ -122,6 +128,7 @@ function assembleProperties(
     ...unresolved.values(),
     ...unconverted.map((timestamp) => unconvertedTimestamp(resource, timestamp)),
     ...sentSlotIssues(resource, { json, emittedStaticBindings }, scope),
+    ...(model === undefined ? [] : missingFields(resourceId, json, model, catalog)),
   ]
   const nameValue = json[NAME_FIELD]
   return {
@@ -130,6 +137,27 @@ function assembleProperties(
     ...(typeof nameValue === 'string' ? { nameValue } : {}),
     warnings,
   }
+}
+
+function missingFields(
+  resourceId: MasterDataResource['id'],
+  json: StaticObject,
+  model: ModelCatalog,
+  catalog: Catalog,
+): readonly MasterDataBuildWarning[] {
+  const fields = CatalogRowEvaluation.of(model, json).missingRequiredFields()
+  const fieldPaths = [
+    ...fields.filter((name) => name !== NAME_FIELD && !isFilledWithoutMembers(model, name, catalog)),
+    ...missingRequiredMembers(json, model, catalog).map(({ path }) => ValuePath.format(path)),
+  ]
+  return fieldPaths.length === 0 ? [] : [{ kind: 'requiredPropertiesMissing', resourceId, fieldPaths }]
+}
+
+/** An object that needs no members says the same when it is left out. */
+function isFilledWithoutMembers(model: ModelCatalog, fieldName: KvxPropertyName, catalog: Catalog): boolean {
+  const found = model.getModelRef(fieldName)
+  const inner = found && catalog.getModel(found.ref.targetService, found.ref.targetModel)
+  return inner !== undefined && CatalogRowEvaluation.of(inner, {}).missingRequiredFields().length === 0
 }
 
 const unconvertedTimestamp = (

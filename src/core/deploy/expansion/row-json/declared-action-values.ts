@@ -176,7 +176,7 @@ function preparedRequest(
   place: Place,
   declared: DeclaredActions,
 ): StaticObject {
-  const action = actionName && declared.catalog.getTransactionAction(actionName)
+  const action = actionName ? declared.catalog.getTransactionAction(actionName) : undefined
   if (action === undefined) return request
   const serialized = serializeMembers(request, action.parameters, place, declared)
   const runtimePaths = ValuePath.relativeTo(place.path, declared.runtimePaths)

@@ -6,7 +6,8 @@ import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import type { ActionValueIssue } from '#core/transforms/requests/request-issues.ts'
 import { storedActionIssues } from '#core/transforms/requests/stored-actions.ts'
 import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
-import type { StaticObject } from '#core/values/json/static-value.ts'
+import { isStaticList, isStaticObject, type StaticObject, type StaticValue } from '#core/values/json/static-value.ts'
+import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { isSameOrDescendantPropertyPath, ValuePath } from '#core/values/paths/property-path.ts'
 import { runtimePathsOf } from './action-values.ts'
 import type { BuildWarningLog, ElementSite } from './build-warning-log.ts'
@@ -52,12 +53,38 @@ export function buildPreparedInstanceJson(
     ? applicable.filter((binding) => !isResourceNameKey(binding))
     : applicable
   const built = rowValueOf(sent)
-  if (model === undefined) return { json: withoutNulls(built, 'membersAndElements'), sent }
+  if (model === undefined) return { json: withoutGaps(built, context), sent }
 
   const { row, unconverted } = convertModelTimestampFields(built, model, catalog)
   const isFinished = unconverted.length === 0 && !mayHoldActions(row, model)
   const wire = isFinished ? row : withWireActions({ row, unconverted, sent }, model, catalog, context)
-  return { json: withoutNulls(wire, 'membersAndElements'), sent }
+  return { json: withoutGaps(wire, context), sent }
+}
+
+/** The row without empty members and elements; what is missing in the middle of a list is told. */
+function withoutGaps(row: StaticObject, context: InstanceJsonContext): StaticObject {
+  const json = withoutNulls(row, 'membersAndElements')
+  if (json === row) return json
+  for (const [fieldName, value] of Object.entries(row)) {
+    for (const path of missingElements(value, [fieldName])) {
+      const { warningLog, resourceId, elementName, instanceId } = context
+      const fieldFill = ResourceFieldSources.fillOf(context.fieldSources?.(), KvxPropertyName.trusted(fieldName))
+      const ofRow = instanceId === undefined ? {} : { instanceId }
+      const fieldPath = ValuePath.format(path)
+      warningLog.recordOnce({ kind: 'listElementMissing', resourceId, elementName, ...ofRow, fieldPath, fieldFill })
+    }
+  }
+  return json
+}
+
+const missingElements = (value: StaticValue, path: ValuePath): readonly ValuePath[] => {
+  if (isStaticList(value)) {
+    return value.flatMap((item, index) =>
+      item === null ? [[...path, index]] : missingElements(item, [...path, index]),
+    )
+  }
+  if (!isStaticObject(value)) return []
+  return Object.entries(value).flatMap(([name, member]) => missingElements(member, [...path, name]))
 }
 
 const applicableBindings = (

@@ -64,7 +64,8 @@ export function readPropertyValue(
     return propertyNotFound(context, propertyId, reasonOf(PropertyValueRead.missingValueReason(property)))
   }
   // A blank text or an empty list can be meant, where none is required.
-  if (value === undefined || value === null || (isUnset && property.type.kind === 'ref')) return NOTHING_READ
+  const isNothing = isUnset && (property.type.kind === 'ref' || PropertyType.isAction(property.type))
+  if (value === undefined || value === null || isNothing) return NOTHING_READ
   if (propertyId === RESERVED_ID) return { value, warnings: [] }
   const ofType = valueTypeWarnings(property, value, context)
   const reference = refTargetOf(context, property)
