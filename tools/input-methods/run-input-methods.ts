@@ -4,6 +4,7 @@
  */
 import { chromium, type Page } from 'playwright-core'
 import { installedBrowser } from '../../tests/browser/find-browser.ts'
+import { gridCell } from '../look/photographs.ts'
 import { serveLook } from '../look/serve-look.ts'
 import { type InputMethod, openTypingDesktop } from './typing-desktop.ts'
 
@@ -24,11 +25,6 @@ type Trial = {
 
 const HONOO = ['h', 'o', 'n', 'o', 'o']
 const HANGUL = ['g', 'k', 's', 'r', 'm', 'f']
-
-/** A cell of the widget page's table, whose rows and columns the trials name. */
-const cellOf = (page: Page, row: number, column: string) =>
-  page.locator(`[role=row][aria-rowindex="${row + 1}"] [role=gridcell][aria-colindex="${COLUMNS.indexOf(column) + 2}"]`)
-const COLUMNS = ['id', 'name', 'rarity', 'price', 'isSold', 'rewards', 'previous', 'note']
 
 const TRIALS: readonly Trial[] = [
   {
@@ -100,7 +96,7 @@ const TRIALS: readonly Trial[] = [
     row: 9,
     column: 'name',
     keys: HANGUL,
-    meanwhile: (page) => cellOf(page, 12, 'name').click(),
+    meanwhile: (page) => gridCell(page, 12, 'name').click(),
     shows: '한글',
     endsInRow: 12,
   },
@@ -135,12 +131,12 @@ await page.goto(`${look.address}?sheet=grid&language=ja`)
 let failed = 0
 for (const { name, method, row, column, keys, meanwhile, lastKeys = [], shows, endsInRow } of trials) {
   await desktop.use('keyboard-us')
-  await cellOf(page, row, column).click()
+  await gridCell(page, row, column).click()
   await desktop.use(method)
   await desktop.press(...keys)
   await meanwhile?.(page)
   await desktop.press(...lastKeys)
-  const text = await cellOf(page, row, column).evaluate(({ firstChild }) =>
+  const text = await gridCell(page, row, column).evaluate(({ firstChild }) =>
     firstChild instanceof Text ? firstChild.data : '',
   )
   const focused = await page.evaluate(() =>

@@ -10,6 +10,7 @@ import { showWarning } from '#ui/kit/notices/toasts.tsx'
 import { SelectionAnnouncer } from '#ui/pages/master-data-grid/selection/selection-announcer.tsx'
 import { EMPTY_GRID_SELECTION } from '#ui/pages/master-data-grid/selection/selection-controller.ts'
 import { useGridSelection } from '#ui/pages/master-data-grid/selection/use-grid-selection.ts'
+import { useRegionKeys } from '#ui/shell/navigation/regions.ts'
 import { drawPlainGrid } from './plain-grid.ts'
 
 type Values = Readonly<Record<string, string>>
@@ -95,6 +96,7 @@ function ItemGrid({ given = ROWS }: { given?: readonly ItemRow[] }) {
   const [widths, setWidths] = useState<Readonly<Record<string, number>>>({})
   const [kept, setKept] = useState(EMPTY_GRID_SELECTION)
   const grid = useRef<GridHandle>(null)
+  useRegionKeys()
   const columns = useMemo(
     () => COLUMNS.map((each) => (widths[each.key] === undefined ? each : { ...each, width: widths[each.key] })),
     [widths],
@@ -115,7 +117,7 @@ function ItemGrid({ given = ROWS }: { given?: readonly ItemRow[] }) {
     },
   })
   return (
-    <div className="flex h-dvh flex-col">
+    <div data-region="page" className="flex h-dvh flex-col">
       <SelectionAnnouncer range={range} columns={columns} />
       <PageHeader
         title="Item"

@@ -12,6 +12,8 @@ export type Photograph = {
   readonly prepare?: (page: Page) => Promise<void>
 }
 
+const GRID_COLUMNS = ['id', 'name', 'rarity', 'price', 'isSold', 'rewards', 'previous', 'note', 'effect', 'place']
+
 const press =
   (...testIds: readonly string[]) =>
   async (page: Page) => {
@@ -35,6 +37,16 @@ const addFromRegistry = (name: string, shows: string) => async (page: Page) => {
   await page.getByTestId('registry-name').fill(name)
   await page.keyboard.press('Enter')
   await page.getByTestId(shows).waitFor()
+}
+
+/** Rows count from 1, without the titles. */
+export const gridCell = (page: Page, row: number, column: string) =>
+  page.locator(`[role=row][aria-rowindex="${row + 1}"] [aria-colindex="${GRID_COLUMNS.indexOf(column) + 2}"]`)
+
+const typeInGrid = (column: string, text: string) => async (page: Page) => {
+  await gridCell(page, 4, column).click()
+  await page.keyboard.insertText(text)
+  if (column === 'price') await page.keyboard.press('Enter')
 }
 
 /** Each is taken in both schemes and in all languages. */
@@ -67,6 +79,17 @@ export const PHOTOGRAPHS: readonly Photograph[] = [
   { name: 'tree', sheet: 'tree' },
   { name: 'calendars', sheet: 'calendars' },
   { name: 'grid', sheet: 'grid', isPage: true },
+  { name: 'grid-refused', sheet: 'grid', prepare: typeInGrid('price', '1,5') },
+  { name: 'grid-choices', sheet: 'grid', prepare: typeInGrid('previous', 'ほのお') },
+  {
+    name: 'grid-range',
+    sheet: 'grid',
+    async prepare(page) {
+      await gridCell(page, 3, 'name').click()
+      await gridCell(page, 7, 'isSold').click({ modifiers: ['Shift'] })
+      await page.getByRole('grid').evaluate((box) => box.scrollTo(180, 0))
+    },
+  },
   { name: 'form-dialog', sheet: 'dialogs', prepare: refusedForm },
   { name: 'form-dialog-model', sheet: 'dialogs', prepare: press('open-form', 'form-model') },
   { name: 'confirmation', sheet: 'dialogs', prepare: press('open-refused', 'delete-confirm') },

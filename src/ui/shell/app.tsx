@@ -12,6 +12,7 @@ import { ApplicationMenu } from '#ui/shell/frame/application-menu.tsx'
 import { useBrowserDefaults } from '#ui/shell/frame/use-browser-defaults.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { useAppLanguage } from '#ui/shell/i18n/use-app-language.ts'
+import { useRegionKeys } from '#ui/shell/navigation/regions.ts'
 import { useShortcuts } from '#ui/shell/navigation/shortcuts.ts'
 import { showTab } from '#ui/shell/navigation/show-tab.ts'
 import { UnsavedChangesDialog } from '#ui/shell/navigation/unsaved-changes-dialog.tsx'
@@ -46,6 +47,7 @@ function AppContent({ router }: { router: Router }) {
   useGlobalErrorReporting()
   useHostNotices()
   useShortcuts()
+  useRegionKeys()
   useBrowserDefaults()
   useCloseGuard()
   const t = useTranslate()

@@ -247,6 +247,7 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
     <div
       ref={attach}
       role="grid"
+      data-region="grid"
       aria-label={props.label}
       aria-rowcount={rows.length + 1}
       aria-colcount={columns.length + 1}

@@ -133,6 +133,7 @@ export function TypingField<Row extends GridRow>(props: TypingFieldProps<Row>) {
         autoCorrect="off"
         spellCheck={false}
         data-editing={isEditing || undefined}
+        data-region-entry
         className="grid-field"
         onKeyDown={onKeyDown}
         onInput={(event) => {

@@ -21,7 +21,7 @@ export function ProjectFrame({ navItems, line, children, ...tabBar }: ProjectFra
       {tabBar.tabs.length > 0 && <TabBar {...tabBar} />}
       <div className="flex min-h-0 flex-1">
         {isProjectShown && <Sidebar items={navItems} />}
-        <div id={PAGE_ID} tabIndex={-1} className="min-w-0 flex-1 outline-none">
+        <div id={PAGE_ID} data-region="page" tabIndex={-1} className="min-w-0 flex-1 outline-none">
           {children}
         </div>
       </div>

@@ -97,6 +97,7 @@ export function ProjectLine({ notice, problem, isAtWork, onAction, onClose }: Pr
   const { icon: Icon, text } = STATUS_TOKENS[status]
   return (
     <div
+      data-region="line"
       ref={line}
       role="status"
       data-testid="project-line"

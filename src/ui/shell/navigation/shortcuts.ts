@@ -54,12 +54,15 @@ export function commandOf(press: KeyPress, onMac = isMac()): FrameCommand | unde
 /** Small boxes that hang on a button call themselves dialogs, too. */
 const OPEN_DIALOG = '[role=alertdialog], [role=dialog]:not([data-radix-popper-content-wrapper] *)'
 
+/** Keys for the window rest while a question is open. */
+export const isDialogOpen = (): boolean => document.querySelector(OPEN_DIALOG) !== null
+
 /** Mounted once. Whether somebody has prevented the default says nothing: the window keeps these keys from the browser. */
 export function useShortcuts(): void {
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => {
       const command = commandOf(event)
-      if (command === undefined || event.repeat || document.querySelector(OPEN_DIALOG) !== null) return
+      if (command === undefined || event.repeat || isDialogOpen()) return
       event.preventDefault()
       runFrameCommand(command)
     }

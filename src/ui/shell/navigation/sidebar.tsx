@@ -7,6 +7,7 @@ export function Sidebar({ items }: { items: readonly NavItem[] }) {
   const t = useTranslate()
   return (
     <nav
+      data-region="navigation"
       aria-label={t('common:nav.label')}
       className="flex w-17 shrink-0 flex-col gap-1 overflow-y-auto border-border border-r bg-frame p-1"
     >

@@ -34,7 +34,11 @@ export function TabBar({ tabs, activeTabId, saveState, onGoHome, onSelect, onClo
   const labels = tabLabels(tabs.map(({ path }) => path))
   const isHome = activeTabId === null
   return (
-    <div data-testid="tab-bar" className="flex h-9 shrink-0 bg-frame shadow-[inset_0_-1px] shadow-border">
+    <div
+      data-testid="tab-bar"
+      data-region="tabs"
+      className="flex h-9 shrink-0 bg-frame shadow-[inset_0_-1px] shadow-border"
+    >
       <Tooltip content={t('common:projectTabs.home')} side="bottom">
         <button
           type="button"

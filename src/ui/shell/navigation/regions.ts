@@ -1,0 +1,59 @@
+import { useEffect } from 'react'
+import { isDialogOpen } from './shortcuts.ts'
+
+const REGION = '[data-region]'
+const FOCUSABLE = 'a[href], button, input, select, textarea, [tabindex]'
+/** What a region offers first, where that is not the first thing in it. */
+const ENTRY = '[data-region-entry]'
+
+/** What had the focus last in each region; one that has gone is forgotten with its element. */
+const lastFocused = new WeakMap<Element, HTMLElement>()
+
+/**
+ * F6 and Shift+F6 go through the parts of the window, the elements with `data-region`, in the order in which they stand.
+ * Each gets the focus where it was. A part inside another one is a part of its own. Mounted once.
+ */
+export function useRegionKeys(): void {
+  useEffect(() => {
+    const onFocus = ({ target }: FocusEvent) => {
+      const region = regionOf(target)
+      if (region !== null && target instanceof HTMLElement) lastFocused.set(region, target)
+    }
+    const onKeyDown = (event: KeyboardEvent) => {
+      const { key, keyCode, isComposing, ctrlKey, metaKey, altKey, shiftKey } = event
+      // An input method turns words into other letters with the same key.
+      if (key !== 'F6' || isComposing || keyCode === 229 || ctrlKey || metaKey || altKey || isDialogOpen()) return
+      event.preventDefault()
+      focusNextRegion(shiftKey ? -1 : 1)
+    }
+    document.addEventListener('focusin', onFocus)
+    window.addEventListener('keydown', onKeyDown, true)
+    return () => {
+      document.removeEventListener('focusin', onFocus)
+      window.removeEventListener('keydown', onKeyDown, true)
+    }
+  }, [])
+}
+
+const regionOf = (target: EventTarget | null): Element | null =>
+  target instanceof Element ? target.closest(REGION) : null
+
+function focusNextRegion(step: 1 | -1): void {
+  const present = regionOf(document.activeElement)
+  const entries = Array.from(document.querySelectorAll(REGION), (region) => ({ region, entry: entryOf(region) }))
+  const reachable = entries.filter(({ region, entry }) => region === present || entry !== undefined)
+  const index = reachable.findIndex(({ region }) => region === present)
+  const next = index === -1 ? (step === 1 ? 0 : -1) : (index + step) % reachable.length
+  reachable.at(next)?.entry?.focus()
+}
+
+function entryOf(region: Element): HTMLElement | undefined {
+  const isEntry = (element: Element): element is HTMLElement =>
+    element instanceof HTMLElement && element.tabIndex >= 0 && !element.matches(':disabled') && isOwn(region, element)
+  const last = lastFocused.get(region)
+  if (last !== undefined && isEntry(last)) return last
+  return [ENTRY, FOCUSABLE].flatMap((selector) => Array.from(region.querySelectorAll(selector))).find(isEntry)
+}
+
+const isOwn = (region: Element, element: Element): boolean =>
+  element.isConnected && element.closest(REGION) === region && element.checkVisibility()
