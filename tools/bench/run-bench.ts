@@ -4,6 +4,7 @@ import { bridgePieces, closeBridgeWindow } from './bridge-pieces.ts'
 import { catalogLoad } from './catalog-load.ts'
 import { commandLineStart } from './command-line-start.ts'
 import { deployPreparation } from './deploy-preparation.ts'
+import { findingWords } from './finding-words.ts'
 import { closeGridPage, grid } from './grid.ts'
 import { masterDataAnalysis } from './master-data-analysis.ts'
 import { closeProjectsWindow, openProjects } from './open-projects.ts'
@@ -21,6 +22,7 @@ const benches: readonly Bench[] = [
   ...(canOpenPages() ? grid : []),
   ...projectModel,
   ...rowIdentity,
+  findingWords,
   masterDataAnalysis,
   ...deployPreparation,
   ...projectFolder,
