@@ -151,6 +151,22 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
     await shows('4 after 2')
   })
 
+  test('a deletion that is refused cannot be confirmed, and a link in the dialog leads away from it', async ({
+    open,
+    expect,
+  }) => {
+    const page = await open('deletions')
+    const dialog = page.getByTestId('impact-dialog')
+    await page.getByTestId('delete-refused').click()
+    expect(await page.getByTestId('impact-confirm').isDisabled()).toBe(true)
+    expect(await dialog.getByRole('heading', { level: 3 }).first().innerText()).toContain('still uses this type')
+    await dialog.getByRole('link').click()
+    await dialog.waitFor({ state: 'detached' })
+    await page.getByTestId('delete-affected').click()
+    await page.getByTestId('impact-confirm').click()
+    await page.getByTestId('deleted').getByText('2').waitFor()
+  })
+
   test('unsaved projects are saved with Enter, and what cannot be saved keeps its tab open', async ({
     open,
     expect,

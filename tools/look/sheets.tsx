@@ -50,6 +50,7 @@ import { NameCellDeleteButton } from '#ui/kit/tables/name-cell-delete-button.tsx
 import { TreeItem } from '#ui/kit/tree/tree-item.tsx'
 import { TreeCategorySection, TreeSectionHeader } from '#ui/kit/tree/tree-section.tsx'
 import { Computations } from './computations.tsx'
+import { Deletions } from './deletions.tsx'
 import { FINDINGS_SHEETS } from './findings.tsx'
 import { FRAME_SHEETS } from './frame.tsx'
 import { GRID_SHEETS } from './grid.tsx'
@@ -552,4 +553,5 @@ export const SHEETS: Readonly<Record<string, ComponentType>> = {
   ...FINDINGS_SHEETS,
   unsaved: UnsavedChanges,
   computations: Computations,
+  deletions: Deletions,
 }
