@@ -36,7 +36,10 @@ export const unsavedEditsHeap: HeapBench = {
     const edited = { ...row, values: new Map(row.values).set(PRICE, -index) }
     const outcome = executePackageCommand(LARGEST.packageId, ({ pkg }) =>
       Result.flatMap(editablePackageFromPackage(pkg), (editable) =>
-        Result.map(EditablePackage.updateInstanceValuesByRowKey(editable, edited), (edit) => ({ edit, result: null })),
+        Result.map(EditablePackage.updateInstanceValuesByRowKey(editable, [edited]), (edit) => ({
+          edit,
+          result: null,
+        })),
       ),
     )
     Result.unwrap(outcome)

@@ -6,7 +6,7 @@ import type { AuthoredDomainInstance, AuthoredValueRowKey } from '#core/model/in
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import type { RowHolder } from '#core/rows/composition/id-changes/followed-package.ts'
+import type { DanglingHolder, RowHolder } from '#core/rows/composition/id-changes/followed-package.ts'
 import type { RowMove } from '#core/rows/composition/id-changes/id-changes.ts'
 import type { OverlayRecord } from '#core/rows/composition/row-composition.ts'
 import { type AuthoredRowTarget, type OverlayRowTarget, RowKey } from '#core/rows/identity/row-key.ts'
@@ -255,7 +255,7 @@ export type InstanceRowsChange = {
   /** Also of rows whose keys hold a renamed one. References are not listed: they follow a rename back. */
   readonly renames: readonly RowMove[]
   /** Rows that named a new id before any row had it. They led nowhere and do not follow the rename back. */
-  readonly danglingHolders: readonly (RowHolder & { readonly packageId: PackageId; readonly refId: string })[]
+  readonly danglingHolders: readonly DanglingHolder[]
   readonly values: readonly (ValueChanged & { readonly rowKey: AuthoredValueRowKey })[]
   readonly overrides: readonly (ValueChanged & { readonly target: OverlayRowTarget })[]
   readonly suppressions: readonly { readonly target: OverlayRowTarget; readonly after: boolean }[]
@@ -263,6 +263,8 @@ export type InstanceRowsChange = {
 
 export type RestoredInstanceRows = {
   readonly project: Project
+  /** What was taken back. Taking back this in turn makes it again. */
+  readonly change: InstanceRowsChange
   readonly renamedRows: readonly RenamedRow[]
   readonly notices: readonly GridNotice[]
   /** Cells and rows that somebody has changed since, and that stay as they are. */

@@ -8,6 +8,7 @@ import { DEPLOY_REFUSALS } from './deploy-refusals.ts'
 import { EDIT_REFUSALS } from './edit-refusals.ts'
 import type { LocalDependencyCode } from './local-dependency.ts'
 import type { Refused } from './refusals.ts'
+import { ROW_REFUSALS } from './row-refusals.ts'
 import type { SaveCode } from './save-reason.ts'
 import { USER_DATA_REFUSALS } from './user-data-refusals.ts'
 
@@ -20,6 +21,7 @@ type RefusalCode = Exclude<ValidationCode, WordedWhole>
 const VALIDATION_TEXTS: WordingTable<'validation:refusal', Refused<RefusalCode>, 'code'> = {
   ...DEPLOY_REFUSALS,
   ...EDIT_REFUSALS,
+  ...ROW_REFUSALS,
   ...USER_DATA_REFUSALS,
 }
 

@@ -3,6 +3,7 @@ import { wordCompositionFailure } from '#core/messages/domain-type/compositions.
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { type FindingText, type Remedy, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import type { InstanceCellCause, InstanceCellError } from '#core/rows/checks/cell-causes.ts'
+import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { wordKeyValue } from './keys.ts'
 import { identityRemedy } from './row-ids.ts'
 import { wordWithheldRow } from './withheld-rows.ts'
@@ -122,6 +123,10 @@ const CELLS: WordingTable<'findings:cell', InstanceCellCause, 'kind'> = {
 }
 
 export const wordCause = wordedBy('findings:cell', CELLS, ({ kind }: InstanceCellCause) => kind)
+
+/** For errors, which know the cause by its kind alone. */
+export const isCellCause = (value: unknown): value is InstanceCellCause =>
+  isPlainObject(value) && typeof value.kind === 'string' && Object.hasOwn(CELLS, value.kind)
 
 /** A reference may have several causes: the first one leads, and the others are counted. */
 export function wordCell({ cause, otherCauses = [] }: InstanceCellError, names: FindingNames): FindingText {

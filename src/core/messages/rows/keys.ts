@@ -1,6 +1,7 @@
 import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import { COMPOSITE_KEY_DELIMITER } from '#core/model/domain-types/identity/composite-id-order.ts'
 import type { CompositeKeyFailureDetail } from '#core/rows/identity/keys/composite-key-failure.ts'
+import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { wordWithheldRow } from './withheld-rows.ts'
 
 const KEY_VALUES: WordingTable<'findings:keyValue', CompositeKeyFailureDetail, 'reason'> = {
@@ -40,3 +41,7 @@ const KEY_VALUES: WordingTable<'findings:keyValue', CompositeKeyFailureDetail, '
 
 /** Why a value gives no part of an ID. */
 export const wordKeyValue = wordedBy('findings:keyValue', KEY_VALUES, ({ reason }: CompositeKeyFailureDetail) => reason)
+
+/** For errors, which know the failure by its reason alone. */
+export const isKeyFailure = (value: unknown): value is CompositeKeyFailureDetail =>
+  isPlainObject(value) && typeof value.reason === 'string' && Object.hasOwn(KEY_VALUES, value.reason)

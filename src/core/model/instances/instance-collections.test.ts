@@ -83,14 +83,13 @@ test('a package overrides a row of another one once', () => {
   })
 })
 
-test('the last override of a row takes its record along, unless the row is suppressed', () => {
+test('a record that is left without effect goes, but for that of a hidden row', () => {
   const hidden = { ...override('bow', { prop_price: 3 }), suppressed: true }
-  const overlays = Result.unwrap(OverlayInstanceCollection.from([override('sword', { prop_price: 3 }), hidden]))
-  const reset = overlays
-    .removeOverride(item, DomainTypeInstanceId.trusted('sword'), price)
-    .removeOverride(item, DomainTypeInstanceId.trusted('bow'), price)
+  const sword = override('sword', { prop_price: 3 })
+  const overlays = Result.unwrap(OverlayInstanceCollection.from([sword, hidden]))
+  const reset = overlays.withStates([sword, hidden].map((overlay) => ({ ...overlay, overrides: new Map() })))
   expect(reset.toArray()).toEqual([{ ...hidden, overrides: new Map() }])
-  expect(reset.removeOverride(item, DomainTypeInstanceId.trusted('sword'), price)).toBe(reset)
+  expect(reset.withStates([override('sword', {})])).toBe(reset)
 })
 
 test('overrides whose rows get one id are refused', () => {

@@ -49,14 +49,18 @@ test('edits of rows leave the structure, and equal values the package', () => {
   const [row] = editedBase.authoredInstances
   if (row === undefined) throw new Error('the base has a row')
   expect(
-    Result.unwrap(EditablePackage.updateInstanceValuesByRowKey(editedBase, { ...row, values: new Map(row.values) })),
+    Result.unwrap(EditablePackage.updateInstanceValuesByRowKey(editedBase, [{ ...row, values: new Map(row.values) }])),
   ).toBe(editedBase)
-  const emptied = Result.unwrap(EditablePackage.updateInstanceValuesByRowKey(editedBase, { ...row, values: new Map() }))
+  const emptied = Result.unwrap(
+    EditablePackage.updateInstanceValuesByRowKey(editedBase, [{ ...row, values: new Map() }]),
+  )
   expect(emptied.structure).toBe(editedBase.structure)
   const [propertyId] = row.values.keys()
   if (propertyId === undefined) throw new Error('the row has a value')
   const sword = DomainTypeInstanceId.trusted('sword')
-  const restored = EditablePackage.removeOverlayInstanceOverride(editedEvent, row.type, sword, propertyId)
+  const restored = EditablePackage.removeOverlayInstanceOverride(editedEvent, [
+    { type: row.type, sourceInstanceId: sword, propertyId },
+  ])
   expect(restored.overlayInstances.isEmpty).toBe(true)
 })
 

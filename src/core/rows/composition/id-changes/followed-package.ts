@@ -26,6 +26,7 @@ import {
   type InstanceReferencePropertiesUnavailable,
   type ReferenceMode,
   type RowFollower,
+  textSearch,
 } from './reference-rewriting.ts'
 import { authoredEffects, type MoveSource, overlayEffects, type RowEffect } from './row-effects.ts'
 
@@ -53,11 +54,18 @@ export type MoveRefusal =
   /** A package changes rows under both ids already. */
   | DuplicateError
 
+/** A row that named an id before any row had it. */
+export type DanglingHolder = RowHolder & { readonly packageId: PackageId; readonly refId: string }
+
 /** The changed ids that mean rows which move when a package names them. */
 export type PackageShare = {
   readonly follow: readonly InstanceIdChange[]
   /** Those that its rows go on naming. */
   readonly keep: readonly InstanceIdChange[]
+  /** Those to an id that no row had before. */
+  readonly vacant: readonly InstanceIdChange[]
+  /** Rows of the package that do not follow. */
+  readonly staying: readonly DanglingHolder[]
 }
 
 type ReaderMoves = {
@@ -72,6 +80,7 @@ export type PackageEdit = {
   readonly edit: Package
   readonly effects: readonly RowEffect[]
   readonly unfollowed: readonly UnfollowedChanges[]
+  readonly dangling: readonly DanglingHolder[]
   readonly refused: readonly (readonly [InstanceIdChange, MoveRefusal])[]
 }
 
@@ -82,12 +91,21 @@ export function followInPackage({ project, reader, share, source, newIds }: Read
   const tally: FollowTally<RowHolder> = { named: new Map(), unresolved: new Map(), refused: new Map() }
   const references = isMoving ? 'refuseUnresolvable' : 'reportUnresolvable'
   const follow = rowFollowerOf({ project, reader, share, references, tally })
+  const findDangling = danglingSearch(project, reader, share.vacant)
+  const dangling: DanglingHolder[] = []
   const effects: RowEffect[] = []
   const rows: AuthoredDomainInstance[] = []
+  const { follow: followed, keep, vacant } = share
+  const mayName = textSearch(
+    new Set([...[...followed, ...keep].map(({ oldId }) => oldId), ...vacant.map(({ newId }) => newId)]),
+  )
   for (const before of reader.authoredInstances) {
     const { type, id: rowId, rowKey } = before
-    const { values, changes } = follow({ type, rowId, rowKey }, type, before.values)
     const newId = isMoving ? newIds.get(rowKey) : undefined
+    if (newId === undefined && !mayName(before.values)) continue
+    const holder = { type, rowId, rowKey }
+    dangling.push(...findDangling(holder, before.values))
+    const { values, changes } = follow(holder, type, before.values)
     const after = AuthoredDomainInstance.withId(AuthoredDomainInstance.withValues(before, values), newId ?? rowId)
     if (after === before) continue
     rows.push(after)
@@ -99,6 +117,7 @@ export function followInPackage({ project, reader, share, source, newIds }: Read
   const overlays: OverlayDomainInstance[] = []
   for (const [before, following] of overlaysAfterMoves(reader, moved, prepared)) {
     const { type, sourceInstanceId: rowId } = before
+    dangling.push(...findDangling({ type, rowId }, before.overrides))
     const { values, changes } = follow({ type, rowId }, type, before.overrides)
     const after = OverlayDomainInstance.withOverrides(following, values)
     if (after === before) continue
@@ -116,6 +135,7 @@ export function followInPackage({ project, reader, share, source, newIds }: Read
       ...unfollowedChanges(packageId, reader.isEditable ? 'idShared' : 'packageReadOnly', tally.named),
       ...unfollowedChanges(packageId, 'propertiesUnavailable', tally.unresolved),
     ],
+    dangling,
     refused: [...tally.refused, ...clashes],
   }
 }
@@ -140,7 +160,39 @@ function rowFollowerOf({ project, reader, share, references, tally }: FollowerIn
     if (rowKey === undefined) keys.add(rowIdKey(type, rowId))
     return [...keys].flatMap((key) => kept.get(key) ?? [])
   }
-  return createRowFollower({ rewrite: rewriterOf(share.follow), references, held, tally })
+  const follow = createRowFollower({ rewrite: rewriterOf(share.follow), references, held, tally })
+  if (share.staying.length === 0) return follow
+  const stayingIds = Map.groupBy(share.staying, holderText)
+  return (holder, type, values) => {
+    const kept = stayingIds.get(holderText(holder))?.map(({ refId }) => refId)
+    if (kept === undefined) return follow(holder, type, values)
+    const others = share.follow.filter(({ oldId }) => !kept.some((id) => id === oldId))
+    return createRowFollower({ rewrite: rewriterOf(others), references, held, tally })(holder, type, values)
+  }
+}
+
+/** A row of the package keeps its key when its id changes. */
+const holderText = ({ type, rowId, rowKey }: RowHolder): string => rowKey ?? rowIdKey(type, rowId)
+
+function danglingSearch(
+  project: Project,
+  reader: Package,
+  vacant: readonly InstanceIdChange[],
+): (holder: RowHolder, values: InstanceValues) => readonly DanglingHolder[] {
+  if (vacant.length === 0) return () => []
+  const sought = vacant.map(({ type, oldId, newId }) => ({ type, oldId: newId, newId: oldId }))
+  const changes = [...new Map(sought.map((change) => [rowIdKey(change.type, change.oldId), change])).values()]
+  const search = createInstanceReferenceRewriter({
+    pkg: reader,
+    changes,
+    index: project.typeIndex,
+    references: 'reportUnresolvable',
+  })
+  return (holder, values) => {
+    const found = search(holder.type, values)
+    const named = found.kind === 'success' ? found.value.changes : []
+    return named.map(({ oldId }) => ({ ...holder, packageId: reader.id, refId: oldId }))
+  }
 }
 
 function unfollowedChanges(

@@ -196,3 +196,15 @@ test('an edit without new ids only puts the package into the project', () => {
   expect(after).toBe(project)
   expect(effects).toEqual([])
 })
+
+test('a reference to an id that no row had does not follow when the id is taken back', () => {
+  const rows = { ...a.rows, Shop: { main: { best: 'blade' }, other: { best: 'sword' } } }
+  const project = buildProject({ a: { ...a, rows } })
+  const there = Result.unwrap(renamed(project, 'a', { sword: 'blade' }))
+  expect(there.dangling).toMatchObject([{ packageId: 'a', rowId: 'main', refId: 'blade' }])
+  const { pkg } = requirePackage(there.project, PackageId.trusted('a'))
+  const back = Result.unwrap(moveRows(there.project, pkg, requestsOf({ sword: 'sword' }), there.dangling))
+  expect(back.kind === 'moved' && Array.from(back.project, packageToSnapshotDto)).toEqual(
+    Array.from(project, packageToSnapshotDto),
+  )
+})

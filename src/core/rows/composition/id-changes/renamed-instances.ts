@@ -7,7 +7,13 @@ import type { NotFoundError } from '#core/values/errors/core-error.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
-import { followInPackage, type MoveRefusal, type PackageShare, type UnfollowedChanges } from './followed-package.ts'
+import {
+  type DanglingHolder,
+  followInPackage,
+  type MoveRefusal,
+  type PackageShare,
+  type UnfollowedChanges,
+} from './followed-package.ts'
 import {
   type InstanceIdChange,
   type InstanceIdRequest,
@@ -24,6 +30,8 @@ export type RowMoves = {
   readonly moved: readonly RowMove[]
   readonly effects: readonly RowEffect[]
   readonly unfollowed: readonly UnfollowedChanges[]
+  /** Rows that named a new id when it led nowhere. They would follow if the id were taken back. */
+  readonly dangling: readonly DanglingHolder[]
 }
 
 export type RefusedMove = { readonly rowKey: AuthoredValueRowKey; readonly error: MoveRefusal }
@@ -52,6 +60,8 @@ export function moveRows(
   before: Project,
   pkg: Package,
   requests: Iterable<InstanceIdRequest>,
+  /** Rows whose references stay. */
+  staying: readonly DanglingHolder[] = [],
 ): Result<RowMoveOutcome, RowMoveFailure> {
   const plan = planMoves(pkg, requests)
   if (plan.kind === 'failure') return plan
@@ -62,9 +72,15 @@ export function moveRows(
   const authorIds = new Map(Array.from(groups.values(), (group) => [group, authorIdsOf(project, group)]))
   const source = { packageId: pkg.id, groups }
   const newIds = new Map(moved.map(({ rowKey, newId }) => [rowKey, newId]))
+  const vacant = moved.filter(({ type, newId }) => authorIdsOf(project, { type, oldId: newId }).length === 0)
   const edits = Array.from(project).flatMap((reader) => {
-    const share = shareOf(project, reader, pkg, authorIds)
-    const isTouched = share.follow.length > 0 || share.keep.length > 0
+    const moving = shareOf(project, reader, pkg, authorIds)
+    const isTouched = moving.follow.length > 0 || moving.keep.length > 0
+    const share = {
+      ...moving,
+      vacant: reader.isEditable ? vacant : [],
+      staying: staying.filter(({ packageId }) => packageId === reader.id),
+    }
     return isTouched ? [followInPackage({ project, reader, share, source, newIds })] : []
   })
   const errors = new Map(
@@ -85,11 +101,12 @@ export function moveRows(
     moved,
     effects: edits.flatMap(({ effects }) => effects),
     unfollowed: edits.flatMap(({ unfollowed }) => unfollowed),
+    dangling: edits.flatMap(({ dangling }) => dangling),
   })
 }
 
 /** The packages that write a row of the old id. */
-const authorIdsOf = (project: Project, { type, oldId }: MoveGroup): readonly PackageId[] =>
+const authorIdsOf = (project: Project, { type, oldId }: Pick<MoveGroup, 'type' | 'oldId'>): readonly PackageId[] =>
   Array.from(project).flatMap(({ id, authoredInstances }) =>
     authoredRowsById(authoredInstances.getByType(type)).has(oldId) ? [id] : [],
   )
@@ -99,7 +116,7 @@ function shareOf(
   reader: Package,
   moving: Package,
   authorIds: ReadonlyMap<MoveGroup, readonly PackageId[]>,
-): PackageShare {
+): Pick<PackageShare, 'follow' | 'keep'> {
   const follow: InstanceIdChange[] = []
   const keep: InstanceIdChange[] = []
   for (const [group, authors] of authorIds) {

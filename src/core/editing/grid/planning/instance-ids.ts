@@ -1,0 +1,12 @@
+import { refusedRow } from '#core/editing/grid/row-refusals.ts'
+import type { ApplicationError } from '#core/values/errors/application-error.ts'
+import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
+import { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+
+/** An id as it was typed or pasted; blanks around it do not count. */
+export function parseInstanceId(text = ''): Result<DomainTypeInstanceId, ApplicationError> {
+  const id = text.trim()
+  if (id === '') return Result.failure(refusedRow({ kind: 'missingId', submittedId: text }))
+  return Result.mapError(DomainTypeInstanceId.create(id), toApplicationError)
+}
