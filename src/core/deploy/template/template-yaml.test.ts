@@ -41,7 +41,7 @@ test('what is read back equals what was written', () => {
     fc.property(document, (value) => {
       expect(read(writeYaml([value]))).toEqual([value])
     }),
-    { numRuns: 2000 },
+    { numRuns: 2000, examples: [[' #\n ']] },
   )
 })
 

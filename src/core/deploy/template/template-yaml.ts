@@ -70,6 +70,8 @@ const escaped = (character: string): string => `\\u${character.charCodeAt(0).toS
 const UNPRINTABLE = /[^\t\n\u0020-\u007e\u00a0-\u2027\u202a-\ud7ff\ue000-\ufefe\uff00-\ufffd\u{10000}-\u{10ffff}]/u
 const NOT_BLANK = /[^ \t\n]/
 const STARTS_INDENTED = /^\n* /
+/** Readers take a last line without anything but blanks for no line at all. */
+const ENDS_BLANK = /\n[ \t]+\n*$/
 
 /**
  * Texts of several lines as blocks, others in quotes, each value written out where it stands: readers of templates
@@ -128,7 +130,7 @@ function isFilledContainer(value: YamlNode): boolean {
 const quoted = (text: string): string => JSON.stringify(text).replace(UNQUOTABLE, escaped)
 
 function textOfLines(text: string, indent: string): string {
-  if (UNPRINTABLE.test(text) || !NOT_BLANK.test(text)) return quoted(text)
+  if (UNPRINTABLE.test(text) || !NOT_BLANK.test(text) || ENDS_BLANK.test(text)) return quoted(text)
   const lines = text.split('\n')
   const isEnded = lines.at(-1) === ''
   if (isEnded) lines.pop()
