@@ -2,14 +2,13 @@ import type { LoaderCtorLiteralProblem } from '#core/catalog/bind/loader-constru
 import type { ResourcePathIssue } from '#core/catalog/catalog.ts'
 import type { ValueTypeMismatch } from '#core/catalog/values/static-slot-check.ts'
 import { refusalText } from '#core/messages/errors/validation-texts.ts'
-import type { FindingNames } from '#core/messages/findings/finding-names.ts'
-import { type FindingText, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import { wordTransformError } from '#core/messages/transforms/transform-errors.ts'
 import type { BindingIncompatibility, UnwrittenReason } from '#core/rows/binding-analysis/type-grade.ts'
 import type { BindingValidationError } from '#core/transforms/binding-checks/binding-issues.ts'
 import { wordFormula, wordFormulaReference } from './formulas.ts'
 import { wordBindingStructure, wordPathConflict } from './structure.ts'
-import { wordPrimitiveValue } from './values.ts'
+import { actionKinds, wordPrimitiveValue } from './values.ts'
 
 type Incompatibility = BindingIncompatibility | UnwrittenReason | { readonly kind: 'ownedInlineElementUnsupported' }
 
@@ -76,13 +75,7 @@ export const BINDING_ERRORS: WordingTable<'findings:binding', BindingValidationE
     ({ reason }) => ({ context: reason }),
   ],
   unknownAction: ['chooseOtherAction', ({ actionName }) => ({ action: actionName })],
-  actionCategoryMismatch: [
-    'chooseOtherAction',
-    ({ actualCategory, expectedCategory }, { t }) => ({
-      actual: t(`common:actionCategory.${actualCategory}`),
-      expected: t(`common:actionCategory.${expectedCategory}`),
-    }),
-  ],
+  actionCategoryMismatch: ['chooseOtherAction', actionKinds],
   unsupportedBindingKind: ['fillOtherwise'],
   sourceThroughDependencyResource: ['chooseOtherProperty'],
   invalidBindingStructure: ({ structuralError }, names) => wordBindingStructure(structuralError, names),
@@ -105,8 +98,4 @@ export const BINDING_ERRORS: WordingTable<'findings:binding', BindingValidationE
 }
 
 /** Why the values of a resource's fields cannot be taken as they are. */
-export const wordBindingError: (error: BindingValidationError, names: FindingNames) => FindingText = wordedBy(
-  'findings:binding',
-  BINDING_ERRORS,
-  ({ code }: BindingValidationError) => code,
-)
+export const wordBindingError = wordedBy('findings:binding', BINDING_ERRORS, ({ code }: BindingValidationError) => code)

@@ -1,9 +1,11 @@
 import type { ActionRequestIssue } from '#core/catalog/actions/action-request-issue.ts'
 import type { StaticValueIssueDetail } from '#core/catalog/values/static-value-issue.ts'
-import { type FindingText, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import type { FindingNames } from '#core/messages/findings/finding-names.ts'
+import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import { ValuePath } from '#core/values/paths/property-path.ts'
 import type { LocalizedTextIssue } from '#core/values/types/localized-string-value.ts'
 import type { PrimitiveType, PrimitiveValueIssue } from '#core/values/types/primitive-type.ts'
+import type { ActionCategory } from '#core/values/types/property-type.ts'
 
 /** What people call the types of single values. */
 const PRIMITIVE_CONTEXT: Readonly<Record<PrimitiveType, string>> = {
@@ -61,6 +63,18 @@ const STATIC_VALUES: WordingTable<'findings:value', StaticValueIssueDetail, 'rea
 
 export const wordStaticValue = wordedBy('findings:value', STATIC_VALUES, ({ reason }: StaticValueIssueDetail) => reason)
 
+/** Parameters for an action, or a transform, that stands where another kind is needed. */
+export const actionKinds = (
+  {
+    actualCategory,
+    expectedCategory,
+  }: { readonly actualCategory: ActionCategory; readonly expectedCategory: ActionCategory },
+  { t }: FindingNames,
+) => ({
+  actual: t(`common:actionCategory.${actualCategory}`),
+  expected: t(`common:actionCategory.${expectedCategory}`),
+})
+
 const REQUESTS: WordingTable<'findings:request', ActionRequestIssue, 'kind'> = {
   malformedJson: ['chooseAction'],
   unsupportedBody: ['chooseAction'],
@@ -74,14 +88,9 @@ const REQUESTS: WordingTable<'findings:request', ActionRequestIssue, 'kind'> = {
   ],
   actionCategoryMismatch: [
     'chooseOtherAction',
-    ({ literalActionName, actualCategory, expectedCategory }, names) => ({
-      action: literalActionName,
-      actual: names.t(`common:actionCategory.${actualCategory}`),
-      expected: names.t(`common:actionCategory.${expectedCategory}`),
-    }),
+    (issue, names) => ({ action: issue.literalActionName, ...actionKinds(issue, names) }),
   ],
 }
 
 /** What is wrong in the request of an action. */
-export const wordRequest: (issue: ActionRequestIssue, names: Parameters<typeof wordStaticValue>[1]) => FindingText =
-  wordedBy('findings:request', REQUESTS, ({ kind }: ActionRequestIssue) => kind)
+export const wordRequest = wordedBy('findings:request', REQUESTS, ({ kind }: ActionRequestIssue) => kind)

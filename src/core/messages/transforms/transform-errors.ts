@@ -1,20 +1,12 @@
 import { wordSource } from '#core/messages/bindings/sources.ts'
-import { wordStaticValue } from '#core/messages/bindings/values.ts'
+import { actionKinds, wordStaticValue } from '#core/messages/bindings/values.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import type { TransformGap } from '#core/transforms/transform-checks/outputs/transform-gaps.ts'
 import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import type { TransformFinding } from '#core/validation/packages/findings.ts'
 import type { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
-import type { ActionCategory } from '#core/values/types/property-type.ts'
 import { wordTransformStructure } from './transform-structure.ts'
-
-type CategoryMismatch = { readonly actualCategory: ActionCategory; readonly expectedCategory: ActionCategory }
-
-const categories = ({ actualCategory, expectedCategory }: CategoryMismatch, { t }: FindingNames) => ({
-  actual: t(`common:actionCategory.${actualCategory}`),
-  expected: t(`common:actionCategory.${expectedCategory}`),
-})
 
 const actionNamed = ({ actionName }: { readonly actionName: string }) => ({ action: actionName })
 
@@ -43,8 +35,8 @@ const calledTransform = (
 
 const TRANSFORMS: WordingTable<'findings:transform', TransformValidationError, 'kind'> = {
   structural: ({ error }, names) => wordTransformStructure(error, names),
-  actionCategoryMismatch: ['chooseOtherAction', categories],
-  transformCategoryMismatch: ['chooseOtherTransform', categories],
+  actionCategoryMismatch: ['chooseOtherAction', actionKinds],
+  transformCategoryMismatch: ['chooseOtherTransform', actionKinds],
   dependencyResourceNotResolvable: ['chooseOtherResource', resourceNamed],
   importedResourceNotResolvable: ['chooseOtherResource', resourceNamed],
   transitiveResourceRefCleared: ['chooseOtherResource', resourceNamed],
@@ -65,9 +57,9 @@ const TRANSFORMS: WordingTable<'findings:transform', TransformValidationError, '
 
   argumentInvalidStaticValue: ({ issue }, names) => wordStaticValue(issue, names),
   argumentUnknownAction: ['chooseOtherAction', actionNamed],
-  argumentActionCategoryMismatch: ['chooseOtherAction', categories],
+  argumentActionCategoryMismatch: ['chooseOtherAction', actionKinds],
   argumentTransformNotAction: ['enterValue'],
-  argumentTransformCategoryMismatch: ['chooseOtherTransform', categories],
+  argumentTransformCategoryMismatch: ['chooseOtherTransform', actionKinds],
   argumentCircularReference: ['chooseOtherTransform'],
   argumentTransformNotFound: ['chooseOtherTransform'],
   argumentSourceThroughDependencyResource: ['chooseOtherProperty'],
@@ -79,7 +71,7 @@ const TRANSFORMS: WordingTable<'findings:transform', TransformValidationError, '
 
   delegationBindingInvalidStaticValue: ({ issue }, names) => wordStaticValue(issue, names),
   delegationBindingUnknownAction: ['chooseOtherAction', actionNamed],
-  delegationBindingActionCategoryMismatch: ['chooseOtherAction', categories],
+  delegationBindingActionCategoryMismatch: ['chooseOtherAction', actionKinds],
   delegationBindingTypeMismatch: ['chooseOtherParameter', ({ sourceParameter }) => ({ parameter: sourceParameter })],
   delegationBindingWithoutParameter: ['removeArgument'],
   invalidNestedDelegationTarget: ['finishTransform', calledTransform],

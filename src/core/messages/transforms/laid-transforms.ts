@@ -1,0 +1,25 @@
+import { actionKinds } from '#core/messages/bindings/values.ts'
+import { packagesInvolved } from '#core/messages/findings/finding-names.ts'
+import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import type { ActionPropertyTransformDiagnostic } from '#core/transforms/transform-checks/overlays/overlay-transform-diagnostics.ts'
+import { wordTransformError } from './transform-errors.ts'
+
+const LAID_TRANSFORMS: WordingTable<'findings:laidTransform', ActionPropertyTransformDiagnostic, 'kind'> = {
+  transformUnselected: ['chooseTransform'],
+  transformNotFound: ['chooseOtherTransform'],
+  transformCategoryMismatch: ['chooseOtherTransform', actionKinds],
+  argumentPropertyNotFound: ['chooseOtherProperty'],
+  argumentTypeMismatch: ['chooseOtherProperty'],
+  argumentInvalid: ({ error }, names) => wordTransformError(error, names),
+  sourceUnreadable: ['restoreSource'],
+  targetNotActionType: ['removeTransform'],
+  orphanedTarget: ['removeTransform'],
+  replaceConflict: ['keepOneVersion', ({ hostPackages }, names) => packagesInvolved(hostPackages, names)],
+}
+
+/** What is wrong with an action transform that an extension of a type lays over one of its actions. */
+export const wordLaidTransform = wordedBy(
+  'findings:laidTransform',
+  LAID_TRANSFORMS,
+  ({ kind }: ActionPropertyTransformDiagnostic) => kind,
+)
