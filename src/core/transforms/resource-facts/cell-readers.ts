@@ -35,7 +35,8 @@ export type CellReader = {
   readonly isOnlyCalculated: boolean
 }
 
-type ReadCell = CellAnchor & Pick<InstanceCellError, 'element'>
+/** A cell, or a place inside it. */
+export type ReadCell = CellAnchor & Pick<InstanceCellError, 'element'>
 
 const readBy = (reader: ReadBy): CellReader => ({ readBy: reader, isOnlyCalculated: false })
 

@@ -1,21 +1,25 @@
 import type { OverlayBucket } from '#core/model/instances/instance-collections.ts'
 import { OverlayDomainInstance } from '#core/model/instances/instance-records.ts'
-import { requirePackage, requirePackageRevision } from '#core/model/project/project-package.ts'
+import { type ProjectPackage, requirePackage, requirePackageRevision } from '#core/model/project/project-package.ts'
+import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { GradedCellError, InstanceCellError } from '#core/rows/checks/cell-causes.ts'
 import { dropRedundantKeyCauses } from '#core/rows/checks/redundant-causes.ts'
 import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
+import type { RowComposition } from '#core/rows/composition/row-composition.ts'
 import { writerViewsOf } from '#core/rows/composition/writer-views.ts'
 import { type UnresolvedRowTypeKind, unresolvedRowTypeOf } from '#core/rows/identity/instance-type-resolution.ts'
-import { cellReaderOf, type WrittenRows } from '#core/transforms/resource-facts/cell-readers.ts'
+import type { WrittenRows } from '#core/transforms/resource-facts/cell-readers.ts'
 import { cachedCompute, cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
-import type { PackageId } from '#core/values/names/identifiers.ts'
-import { gradedCellError } from './cell-grades.ts'
+import { type PackageId, RESERVED_ID } from '#core/values/names/identifiers.ts'
+import { cellGrader } from './cell-grades.ts'
+import { deployedIdErrors } from './deployed-ids.ts'
 import { type JudgedRows, missingInOwnRow, missingInRowsOfOthers } from './missing-values.ts'
 import { rowFindings, type StoredRecord } from './row-findings.ts'
 import { type ErrorsByRowKey, rowIdErrors } from './row-ids.ts'
 import { rowPlanOf } from './row-plan.ts'
 import { type ReferenceScope, referenceErrors, referenceScopeOf } from './row-references.ts'
+import { unsentValues } from './unsent-values.ts'
 
 /** What is wrong with the rows of one type, as far as one package can end it. */
 export type InstanceValidation = {
@@ -42,7 +46,7 @@ export function cachedInstanceValidation(written: WrittenRows): InstanceValidati
   const composed = composeProjectRows(project, type)
   const composition = composed.kind === 'composed' ? composed.composition : undefined
   const references = referenceScopeOf(bound, resolved)
-  const ids = rowIdErrors(bound, type)
+  const ids = idErrors(bound, type, resolved, composition)
   const inputs = [project.structure, catalog, authored, changes, composition ?? SOUND, ids, ...references.inputs]
   return cachedComputeWeakChain(validations, inputs, `${pkg.id}/${PackageTypeKey.toKeyString(type)}`, () => {
     const plan = rowPlanOf(resolved, catalog, pkg.isEditable)
@@ -54,6 +58,19 @@ export function cachedInstanceValidation(written: WrittenRows): InstanceValidati
     ])
     return errors.length === 0 ? SOUND : { errors }
   })
+}
+
+/** With the ids that the package gives its rows, and with those that a deployment gives them. */
+function idErrors(
+  bound: ProjectPackage,
+  type: PackageTypeKey,
+  resolved: ResolvedType,
+  composition: RowComposition | undefined,
+): ErrorsByRowKey {
+  const ownErrors = rowIdErrors(bound, type)
+  const deployed = composition && deployedIdErrors({ bound, type, resolved, composition, ownErrors })
+  if (deployed === undefined || deployed.length === 0) return ownErrors
+  return new Map([...ownErrors, ...Map.groupBy(deployed, ({ rowKey }) => rowKey)])
 }
 
 /** Changes that reach no row have a finding of their type. */
@@ -76,35 +93,43 @@ function errorsOfRecords(
   { references, ids }: { readonly references: ReferenceScope; readonly ids: ErrorsByRowKey },
 ): readonly GradedCellError[] {
   const ofReferences = referenceErrors(references, records)
+  const unsent = unsentValues(judged)
   const errors: InstanceCellError[] = []
   for (const record of records) {
-    const { values, lists } = rowFindings(judged.plan, record)
+    const { values, lists, undeclared } = rowFindings(judged.plan, record)
     const isRow = 'rowKey' in record
-    errors.push(
+    const ofRow = [
       ...values,
       ...(isRow ? missingInOwnRow(judged, record) : NOTHING),
       ...lists,
       ...(ofReferences.get(record) ?? NOTHING),
       ...((isRow && ids.get(record.rowKey)) || NOTHING),
-    )
+    ]
+    const ofUnsent = unsent.errorsOf(record, undeclared)
+    // What is not sent at all is told once.
+    const isUnsent = ({ propertyId }: InstanceCellError) =>
+      propertyId !== RESERVED_ID && ofUnsent.some((error) => error.propertyId === propertyId)
+    errors.push(...ofUnsent, ...(ofUnsent.length === 0 ? ofRow : ofRow.filter((error) => !isUnsent(error))))
   }
+  errors.push(...unsent.moved)
   if (errors.length === 0) return []
-  const readerOf = cellReaderOf(judged)
-  return errors.map((error) => gradedCellError(error, judged.type, readerOf))
+  const grade = cellGrader(judged)
+  return errors.map((error) => grade(error))
 }
 
 function errorsInRowsOfOthers(judged: JudgedRows): readonly GradedCellError[] {
-  const readers = new Map<PackageId, ReturnType<typeof cellReaderOf>>()
-  return missingInRowsOfOthers(judged).flatMap(({ row: { authorPackageId, instance, overriddenBy }, errors }) => {
-    // A value that nobody writes is missing where the author should have it.
-    const writerOf = ({ propertyId }: InstanceCellError) => overriddenBy.get(propertyId) ?? authorPackageId
-    const readerOf = (error: InstanceCellError) => {
-      const writerId = writerOf(error)
-      const ofWriter = cachedCompute(readers, writerId, () =>
-        cellReaderOf({ ...judged, pkg: requirePackage(judged.project, writerId).pkg }),
-      )
-      return ofWriter(writerId === authorPackageId ? { ...error, rowKey: instance.rowKey } : error)
-    }
-    return errors.map((error) => gradedCellError(error, judged.type, readerOf))
-  })
+  const graders = new Map<PackageId, ReturnType<typeof cellGrader>>()
+  const graderOf = (packageId: PackageId) =>
+    cachedCompute(graders, packageId, () =>
+      cellGrader({ ...judged, pkg: requirePackage(judged.project, packageId).pkg }),
+    )
+  return missingInRowsOfOthers(judged).flatMap(({ row: { authorPackageId, instance, overriddenBy }, errors }) =>
+    errors.map((error) => {
+      const taker = overriddenBy.get(error.propertyId)
+      // A value that nobody writes is missing where the author should have it.
+      return taker === undefined
+        ? graderOf(authorPackageId)(error, { ...error, rowKey: instance.rowKey })
+        : graderOf(taker)(error)
+    }),
+  )
 }

@@ -9,8 +9,8 @@ import {
 import { analyzeTypeInstanceIds } from '#core/rows/identity/findings/type-id-analysis.ts'
 import { CompositeKeyFailureDetail } from '#core/rows/identity/keys/composite-key-failure.ts'
 import { assertNever } from '#core/values/invariant.ts'
-import { isSameData } from '#core/values/json/static-value.ts'
 import { RESERVED_ID, RESERVED_PROPERTY_NAME } from '#core/values/names/identifiers.ts'
+import { lastingErrors } from './lasting-errors.ts'
 
 /** By the key of the row. */
 export type ErrorsByRowKey = ReadonlyMap<AuthoredValueRowKey, readonly InstanceCellError[]>
@@ -24,22 +24,13 @@ export function rowIdErrors(bound: ProjectPackage, type: PackageTypeKey): Errors
   if (duplicateGroups.length + rowIssues.length === 0) return NO_ERRORS
   const errors = ProjectDiagnostics.analyzePackageIdentity(pkg, project)
     .filter(({ instance }) => PackageTypeKey.equals(instance.type, type))
-    .flatMap((diagnostic) => lastingErrors(diagnostic, bound))
+    .flatMap((diagnostic) => lastingErrors(lastErrors, diagnostic.source, rowIdCellErrors(diagnostic, bound)))
   return Map.groupBy(errors, ({ rowKey }) => rowKey)
 }
 
 const lastErrors = new WeakMap<InstanceIdentityDiagnostic['source'], readonly RowIdError[]>()
 
-/** The same objects as long as they say the same: how ids can be mended follows from the rows of all packages. */
-function lastingErrors(diagnostic: InstanceIdentityDiagnostic, bound: ProjectPackage): readonly RowIdError[] {
-  const errors = rowIdCellErrors(diagnostic, bound)
-  const last = lastErrors.get(diagnostic.source)
-  if (last !== undefined && isSameData(last, errors)) return last
-  lastErrors.set(diagnostic.source, errors)
-  return errors
-}
-
-type RowIdError = InstanceCellError & { readonly rowKey: AuthoredValueRowKey }
+export type RowIdError = InstanceCellError & { readonly rowKey: AuthoredValueRowKey }
 
 /** A finding about row ids as the rows show it: at their ids, or at the value that cannot stand in one. */
 function rowIdCellErrors(diagnostic: InstanceIdentityDiagnostic, bound: ProjectPackage): readonly RowIdError[] {
@@ -53,14 +44,14 @@ function rowIdCellErrors(diagnostic: InstanceIdentityDiagnostic, bound: ProjectP
   })
 }
 
-const ID: NamedProperty = { propertyId: RESERVED_ID, propertyName: RESERVED_PROPERTY_NAME }
+export const ID_CELL: NamedProperty = { propertyId: RESERVED_ID, propertyName: RESERVED_PROPERTY_NAME }
 
 function faultyProperty({ source }: InstanceIdentityDiagnostic, { pkg, project }: ProjectPackage): NamedProperty {
   const propertyId = source.kind === 'compositeKeyValueInvalid' ? source.failure.member?.propertyId : undefined
-  if (propertyId === undefined) return ID
+  if (propertyId === undefined) return ID_CELL
   const { resolution } = analyzeTypeInstanceIds({ project, pkg, type: source.type })
   const property = resolution?.resolved.effectiveProperties.byId.get(propertyId)
-  return property === undefined ? ID : { propertyId, propertyName: property.name }
+  return property === undefined ? ID_CELL : { propertyId, propertyName: property.name }
 }
 
 function causeOf(

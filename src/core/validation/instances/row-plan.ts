@@ -18,7 +18,6 @@ export type ObjectPlan = {
   readonly properties: EffectiveProperties
   /** Properties of which a row can lack a value that it needs. */
   readonly required: readonly DomainTypeProperty[]
-  /** Properties whose values are judged by themselves: neither references, nor records inside the row. */
   readonly plain: readonly DomainTypeProperty[]
   readonly lists: readonly InlineListPlan[]
 }
@@ -62,7 +61,7 @@ function objectPlan(properties: EffectiveProperties, placeOf: (list: DomainTypeP
   return {
     properties,
     required: authored.filter(canBeMissing),
-    plain: authored.filter(({ type }) => !PropertyType.isInlineElementList(type) && !holdsRecords(type)),
+    plain: authored.filter(isPlain),
     lists: authored
       .filter(({ type, bindingHint }) => {
         return PropertyType.isInlineElementList(type) && BindingHint.isAuthoredOnMasterRows(bindingHint)
@@ -71,9 +70,10 @@ function objectPlan(properties: EffectiveProperties, placeOf: (list: DomainTypeP
   }
 }
 
-const holdsRecords = (type: DomainTypeProperty['type']): boolean => {
+/** Whether values of the property are judged by themselves: they are neither references, nor records inside the row. */
+export function isPlain({ type }: DomainTypeProperty): boolean {
   const { kind } = type.kind === 'list' ? type.elementType : type
-  return kind === 'ref' || kind === 'inline'
+  return kind !== 'ref' && kind !== 'inline' && kind !== 'inlineElement'
 }
 
 const canBeMissing = (property: DomainTypeProperty): boolean =>

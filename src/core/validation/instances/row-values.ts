@@ -1,6 +1,11 @@
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import type { AuthoredValueRowKey, InstanceValues } from '#core/model/instances/instance-records.ts'
-import type { CellElementStep, InstanceCellCause, NamedProperty } from '#core/rows/checks/cell-causes.ts'
+import type {
+  CellElementStep,
+  InstanceCellCause,
+  InstanceCellError,
+  NamedProperty,
+} from '#core/rows/checks/cell-causes.ts'
 import { isUnsetCell, type ReadableRow, requiresCell, storedValueIssueCause } from '#core/rows/checks/cell-rules.ts'
 import { storedActionIssues } from '#core/transforms/requests/stored-actions.ts'
 import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
@@ -50,6 +55,25 @@ export function valueFindings(
   return value.flatMap((action, index) =>
     actionFindings(action, element.kind, scope).map((finding) => ({ ...finding, ...entryAt(index) })),
   )
+}
+
+const NO_ERRORS: readonly InstanceCellError[] = []
+
+/** What is wrong with the value that a package stores in one cell. */
+export function cellValueErrors(
+  property: DomainTypeProperty,
+  { values, ...row }: StoredValues,
+  scope: ValueScope,
+): readonly InstanceCellError[] {
+  const found = valueFindings(property, values.get(property.id), scope)
+  if (found.length === 0) return NO_ERRORS
+  return found.map(({ cause, step }) => ({
+    kind: 'cell',
+    ...row,
+    ...namedProperty(property),
+    ...(step && { element: { path: [step] } }),
+    cause,
+  }))
 }
 
 const isActionType = (type: { readonly kind: string }): type is { readonly kind: ActionPropertyKind } =>

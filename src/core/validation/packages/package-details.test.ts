@@ -11,6 +11,7 @@ import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import type { Finding } from './findings.ts'
 import { collectPackageValidationDetails } from './package-details.ts'
+import { PackageValidationCounts } from './validation-counts.ts'
 
 /** Hardly anything in `game` is as it should be. */
 const FAULTY: ShortProject = {
@@ -122,6 +123,30 @@ test('rows whose ids master data needs count row by row, in the table of their t
   expect([...details.tables.values()]).toMatchObject([
     { type: { packageId: 'game', domainTypeId: 'dt_Clan' }, rowErrorCount: 2, standaloneErrorRows: [], errorCount: 2 },
   ])
+})
+
+test.each<[string, string, object, string]>([
+  ['a property that the type has lost', 'string', { title: 'a', old: 1 }, 'unknownAuthoredProperty'],
+  ['a reference to a type that is gone', 'ref Gone', { title: 'a' }, 'dependencyTypeUncomposable'],
+])('%s counts once, whatever the number of rows that have a value there', (_, title, row, kind) => {
+  const rows = Object.fromEntries(Array.from({ length: 3000 }, (_, index) => [`clan${index}`, { ...row }]))
+  const { details } = detailsOf(
+    buildProject({
+      game: {
+        types: { Clan: { properties: { title } } },
+        rows: { Clan: rows },
+        masterData: {
+          Guilds: { model: 'guild/Namespace', bindings: { name: 'static guilds' } },
+          Clans: { model: 'guild/GuildModel', parent: 'Guilds', mount: 'Clan', bindings: { name: 'Clan.id' } },
+        },
+      },
+    }),
+  )
+  expect(details.counts).toEqual({ ...PackageValidationCounts.zero, domainTypeErrorCount: 1 })
+  const [subject] = details.subjects
+  const cells = subject === undefined ? [] : details.findingsOf(subject).filter(({ family }) => family === 'cell')
+  expect(cells).toHaveLength(3000)
+  expect(cells[0]).toMatchObject({ tier: 'notice', isCounted: false, source: { cause: { kind } } })
 })
 
 const edited = (project: Project, edit: (pkg: EditablePackage) => Result<Package, unknown>): Project =>

@@ -1,0 +1,78 @@
+import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { InstanceCellCause } from '#core/rows/checks/cell-causes.ts'
+import type { RowComposition } from '#core/rows/composition/row-composition.ts'
+import type { DeployIdentityIssue } from '#core/rows/identity/deploy/deploy-identity-issue.ts'
+import { canonicalDeployIdentities } from '#core/rows/identity/deploy/deploy-row-selection.ts'
+import { rowIdentityReaderOf } from '#core/rows/identity/findings/identity-readers.ts'
+import { deployIdsSharedAcrossPackages } from '#core/rows/identity/findings/shared-deploy-ids.ts'
+import { CompositeKeyFailureDetail } from '#core/rows/identity/keys/composite-key-failure.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import { type ErrorsByRowKey, ID_CELL, type RowIdError } from './row-ids.ts'
+import { namedProperty } from './row-values.ts'
+
+type IdentifiedRows = {
+  readonly bound: ProjectPackage
+  readonly type: PackageTypeKey
+  /** As the package declares it. */
+  readonly resolved: ResolvedType
+  readonly composition: RowComposition
+  /** What the ids tell that the package itself gives the rows. */
+  readonly ownErrors: ErrorsByRowKey
+}
+
+/** What is wrong with the ids that a deployment gives the package's rows, when the key of another package does so. */
+export function deployedIdErrors({
+  bound: { project, pkg },
+  type,
+  resolved,
+  composition,
+  ownErrors,
+}: IdentifiedRows): readonly RowIdError[] {
+  const { deployKey } = project.typeIndex.typeIdentity(type)
+  const isSettled = deployKey.kind === 'elected' && composition.conflicts.length === 0
+  if (!isSettled || rowIdentityReaderOf(project, pkg.id, type) !== 'deploy') return []
+  const issues = canonicalDeployIdentities(project, pkg, type, composition.rows).identities.issueOrigins.filter(
+    ({ inputIndex, issue: { rowKey } }) =>
+      composition.rows[inputIndex]?.authorPackageId === pkg.id && !ownErrors.has(rowKey),
+  )
+  if (issues.length === 0) return []
+  const shared = deployIdsSharedAcrossPackages(project, pkg, { ...type, typeName: resolved.name })
+  const keyPackage = deployKey.claim.pkg
+  const elected = { readBy: 'deploy', keyPackage: keyPackage.toRef() } as const
+  const causeOf = (issue: DeployIdentityIssue): InstanceCellCause => {
+    switch (issue.kind) {
+      case 'compositeKeyValueInvalid': {
+        const detail = CompositeKeyFailureDetail.from(issue.failure)
+        return project.dependencyGraph.closureIncludes(pkg, keyPackage.id)
+          ? { kind: issue.kind, rowPackageEditable: pkg.isEditable, readBy: 'deploy', ...detail }
+          : { kind: 'electedCompositeKeyValueInvalid', ...elected, ...detail }
+      }
+      case 'deployIdCollision': {
+        const { deployId, count, rowKey } = issue
+        const sharing = shared.get(rowKey)
+        if (sharing === undefined) return { kind: 'electedKeyDuplicateId', ...elected, deployId, count }
+        return {
+          kind: 'deployIdSharedAcrossPackages',
+          rowPackageEditable: pkg.isEditable,
+          readBy: 'deploy',
+          id: sharing.id,
+          packages: sharing.sharedWith.map(({ rowPackage }) => rowPackage),
+        }
+      }
+      case 'storedIdShadowed': {
+        const { deployId, shadowingInstanceIds } = issue
+        return { kind: 'electedKeyStoredIdShadowed', ...elected, deployId, shadowingInstanceIds }
+      }
+      default:
+        return assertNever(issue)
+    }
+  }
+  return issues.map(({ issue }) => {
+    const { rowKey, instanceId } = issue
+    const memberId = issue.kind === 'compositeKeyValueInvalid' ? issue.failure.member?.propertyId : undefined
+    const member = memberId && resolved.effectiveProperties.byId.get(memberId)
+    return { kind: 'cell', instanceId, rowKey, ...(member ? namedProperty(member) : ID_CELL), cause: causeOf(issue) }
+  })
+}
