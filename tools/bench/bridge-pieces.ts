@@ -102,7 +102,7 @@ export const bridgePieces: readonly Bench[] = [
   {
     name: 'a large project from the host to the window',
     floorName: 'parsing its text there',
-    bar: 15,
+    bar: 7,
     rounds: 7,
     floor: inPage('parse()'),
     measured: inPage('load()'),

@@ -17,13 +17,17 @@ import { DEBUGGING_PORT, shownPages } from '../../tests/browser/shown-pages.ts'
 import { root } from '../build/setup.mjs'
 import type { Bench } from './ratio.ts'
 
-/** Times a click from within the page, until the frame with its outcome has been painted. */
+/**
+ * Times a click from within the page, from right after a frame until the one with its outcome has been painted: whatever
+ * waits for a frame waits equally long.
+ */
 const PAGE = `
   globalThis.find = (text, within) =>
     [...document.querySelectorAll(within + ' button')].find((button) => button.textContent.includes(text))
   globalThis.painted = () =>
     new Promise((resolve) => requestAnimationFrame(() => setTimeout(() => resolve(performance.now()))))
   globalThis.timeOf = async (act, isThere = () => true) => {
+    await painted()
     const start = performance.now()
     act()
     while (!isThere()) await painted()
@@ -106,6 +110,7 @@ async function openTabs(): Promise<OpenedWindow> {
   const { page, large, sample } = window
   await openRecent(page, large, PACKAGES)
   await page.getByTestId('go-home').click()
+  await page.getByTestId('recent-projects').waitFor()
   await openRecent(page, sample, SAMPLE_PACKAGES)
   areTabsOpen = true
   return window
@@ -135,7 +140,7 @@ export const openProjects: readonly Bench[] = [
   {
     name: 'from the click on another tab to its 40 packages',
     floorName: 'one changed word on the same page',
-    bar: 3,
+    bar: 2.5,
     rounds: 15,
     async floor() {
       const { page } = await openTabs()

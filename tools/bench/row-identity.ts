@@ -56,7 +56,7 @@ export const rowIdentity: readonly Bench[] = [
   {
     name: 'the ids of 30,000 rows judged',
     floorName: 'joining the members of their keys',
-    bar: 12,
+    bar: 4,
     rounds: 9,
     floor: () => joinKeys(fresh),
     measured() {

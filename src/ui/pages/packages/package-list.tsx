@@ -87,7 +87,7 @@ export function PackageList({ packages, usersOf, onOpen, onAction, shownId, list
         isShown={pkg.id === shownId}
         rowProps={rowProps(pkg.id)}
         menu={menu}
-        actions={actionsOf(pkg)}
+        actions={() => actionsOf(pkg)}
         onOpen={() => onOpen(pkg.id)}
       />
     ))
@@ -160,7 +160,8 @@ type PackageRowProps = {
   isShown: boolean
   rowProps: RowFocusProps
   menu: RowMenuState
-  actions: readonly RowAction[]
+  /** Made when a key is pressed: their texts for all rows would hold up the page. */
+  actions: () => readonly RowAction[]
   onOpen: () => void
 }
 
@@ -171,7 +172,7 @@ function PackageRow({ t, pkg, name, users, isShown, rowProps, menu, actions, onO
       {...rowProps}
       aria-label={name}
       data-testid={`package-${id}`}
-      onKeyDown={(event) => runRowActionOfKey(event, actions)}
+      onKeyDown={(event) => runRowActionOfKey(event, actions())}
       onClick={({ target }) => {
         if (target instanceof Element && target.closest('button') === null) onOpen()
       }}

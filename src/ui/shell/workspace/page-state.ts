@@ -43,7 +43,9 @@ export function usePageScroll(key: string): RefCallback<HTMLElement> {
   return useCallback(
     (element) => {
       if (element === null) return
-      element.scrollTo({ ...place.getState().value, behavior: 'instant' })
+      const { left, top } = place.getState().value
+      // Even to scroll nowhere, the browser would lay out the new page at once.
+      if (left !== 0 || top !== 0) element.scrollTo({ left, top, behavior: 'instant' })
       const remember = () => place.setState({ value: { left: element.scrollLeft, top: element.scrollTop } })
       element.addEventListener('scroll', remember, { passive: true })
       return () => element.removeEventListener('scroll', remember)
