@@ -157,6 +157,7 @@ describe.skipIf(!canOpenPages())('open projects', { concurrent: true }, () => {
   }) => {
     const { application, page, folder } = await openSampleProject()
     const entry = () => page.evaluate<string>('JSON.stringify([location.search, history.state.usr])')
+    await page.getByTestId('package-roles').waitFor()
     // As a link inside the project does.
     await page.evaluate(`
       const { idx } = history.state

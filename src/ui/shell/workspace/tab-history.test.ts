@@ -23,5 +23,9 @@ test('"Back" stays in the project that is shown', async () => {
 
   useWorkspaceStore.setState({ activeTabId: 'duel' })
   await router.navigate('/packages/shield', { replace: true })
+  useWorkspaceStore.setState({ routeTransition: { kind: 'pending', target: '/packages/shield' } })
+  expect(await back()).toBe('/packages/shield')
+  router.getBlocker('tabs', leadsToOtherTab).reset?.()
+  useWorkspaceStore.setState({ routeTransition: { kind: 'settled' } })
   expect(await back()).toBe('/packages/sword')
 })

@@ -22,8 +22,14 @@ export function noteTabsInHistory<Routing extends Router>(router: Routing): Rout
 
 const withActiveTab = (state: unknown) => ({ ...(isPlainObject(state) && state), tabId: getState().activeTabId })
 
-/** "Back" and "Forward" end where entries of another tab begin. The start page belongs to none. */
-export const leadsToOtherTab: BlockerFunction = ({ historyAction, nextLocation }) =>
-  historyAction === NavigationType.Pop && tabIdIn(nextLocation.state) !== getState().activeTabId
+/**
+ * "Back" and "Forward" end where entries of another tab begin; the start page belongs to none. While the window is on its
+ * way to a tab they lead nowhere, because that way would never end.
+ */
+export const leadsToOtherTab: BlockerFunction = ({ historyAction, nextLocation }) => {
+  const { activeTabId, routeTransition } = getState()
+  const isOther = routeTransition.kind === 'pending' || tabIdIn(nextLocation.state) !== activeTabId
+  return historyAction === NavigationType.Pop && isOther
+}
 
-const tabIdIn = (state: unknown): unknown => (isPlainObject(state) ? state.tabId : null)
+const tabIdIn = (state: unknown): unknown => (isPlainObject(state) ? (state.tabId ?? null) : null)
