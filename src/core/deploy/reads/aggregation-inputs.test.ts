@@ -44,6 +44,12 @@ test.each<[string, unknown]>([
   expect(sums).toEqual([[8]])
 })
 
+test('an expression names no type that its package does not declare, though a resource reads its rows', () => {
+  const reads = readsWith({ mount: 'Clan' }, { Items: mountedOn('base.Item') })
+  const { typesById } = collectResolverAggregationInputs(reads.scope.bound, reads.instanceResolver)
+  expect([...typesById.keys()]).toEqual(['dt_Clan', 'dt_Ware'])
+})
+
 test('rows that the package reads under two names are told with both', () => {
   const { scope, instanceResolver } = readsWith(
     { mount: 'Clan' },

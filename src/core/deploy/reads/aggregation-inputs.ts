@@ -33,23 +33,19 @@ function inputsOf({ pkg, project }: ProjectPackage, resolver: DeployInstanceReso
   const rowsOfTypes = Map.groupBy(authored, ({ type }) => PackageTypeKey.toKeyString(type))
   const rowsOf = (type: PackageTypeKey): readonly MountedRow[] =>
     rowsOfTypes.get(PackageTypeKey.toKeyString(type)) ?? []
-  const ambiguousRows: AmbiguousTypeRows[] = []
-  const typesById = new Map<DomainTypeId, AggregationSource>()
-  const add = (typeId: DomainTypeId, name: DomainTypeName | undefined, type: PackageTypeKey | undefined): void => {
-    const snapshot = name && resolver.compiledSnapshotFor(name)
-    if (name === undefined || snapshot === undefined) return
-    const rows = aggregationRows(type === undefined ? [] : rowsOf(type))
-    typesById.set(typeId, { name, properties: snapshot.resolved.effectiveProperties.ordered, rows })
-  }
-  for (const type of PackageTypeKey.distinct(authored.map((row) => row.type))) {
-    const { domainTypeId: typeId } = type
+  const ambiguousRows = PackageTypeKey.distinct(authored.map((row) => row.type)).flatMap((type) => {
     const typeNames = resolver.resolverSourceTypeNameCandidatesFor(type)
-    if (typeNames.length > 1) ambiguousRows.push({ typeId, typeNames, rowIds: rowsOf(type).map(({ id }) => id) })
-    add(typeId, typeNames[0], type)
-  }
+    return typeNames.length > 1
+      ? [{ typeId: type.domainTypeId, typeNames, rowIds: rowsOf(type).map(({ id }) => id) }]
+      : []
+  })
   // Expressions name types by the package's own declarations, whatever name its resources read the rows under.
+  const typesById = new Map<DomainTypeId, AggregationSource>()
   for (const [typeId, { resolved, canonicalType }] of project.typeIndex.resolvedTypesInPackage(pkg)) {
-    add(typeId, resolved.name, canonicalType)
+    const snapshot = resolver.compiledSnapshotFor(resolved.name)
+    if (snapshot === undefined) continue
+    const rows = aggregationRows(canonicalType === undefined ? [] : rowsOf(canonicalType))
+    typesById.set(typeId, { name: resolved.name, properties: snapshot.resolved.effectiveProperties.ordered, rows })
   }
   return { typesById, ambiguousRows }
 }

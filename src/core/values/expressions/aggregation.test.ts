@@ -48,6 +48,13 @@ test.each<[string, AggregationFunctionName, string, unknown[], unknown]>([
     { code: 'EXPR_NON_NUMERIC_AGGREGATION_VALUE', functionName: 'SUM', typeName, propertyName: 'price' },
   ],
   [
+    'a fraction where whole numbers belong',
+    'SUM',
+    'prop_price',
+    [1, 1.5],
+    { code: 'EXPR_NON_NUMERIC_AGGREGATION_VALUE', functionName: 'SUM', typeName, propertyName: 'price' },
+  ],
+  [
     'unknown property by id',
     'SUM',
     'prop_gone',

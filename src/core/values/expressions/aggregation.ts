@@ -5,6 +5,7 @@ import { DomainTypeId, PROPERTY_ID_PREFIX, type PropertyId } from '#core/values/
 import { type InlineElementMountPath, MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
+import { PropertyValue } from '#core/values/types/property-value.ts'
 
 export const AGGREGATION_FUNCTION_NAMES = ['SUM', 'MIN', 'MAX'] as const
 export type AggregationFunctionName = (typeof AGGREGATION_FUNCTION_NAMES)[number]
@@ -121,7 +122,7 @@ export function evaluateAggregationFunction(
   for (const row of source.rows) {
     const value = row.storedValue(property.id)
     if (value === undefined || value === null) continue
-    if (typeof value !== 'number') {
+    if (typeof value !== 'number' || PropertyValue.findStoredValueIssues(property.type, value).length > 0) {
       return Result.failure({ code: 'EXPR_NON_NUMERIC_AGGREGATION_VALUE', functionName, typeName, propertyName })
     }
     folded = step(folded, value)

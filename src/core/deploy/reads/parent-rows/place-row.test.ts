@@ -105,6 +105,12 @@ test.each<[string, DeployReads, object, string[]]>([
   expect(parentsOf(reads, 'Ranks')).toEqual({ parentIds: ['md_Guilds'], rows, reasons })
 })
 
+test('a transform that reads a row above joins it as a binding does', () => {
+  const groups = { acquireActions: { transform: 'gift', arguments: { title: ofParent('Guilds', CLAN, 'title') } } }
+  const reads = game({}, { Rank: { a: {} } }, { bindings: {}, groups })
+  expect(parentsOf(reads, 'Ranks')).toEqual({ parentIds: ['md_Guilds'], rows: { a: ['blue', 'red'] }, reasons: [] })
+})
+
 const KEY = { type: 'string', bindingHint: 'masterData' }
 const LIST = (name: string) => ({
   kind: 'inlineElement',
