@@ -15,6 +15,7 @@ import {
   resourceKeyText,
   rowSourceText,
   typeText,
+  valueText,
   withholdersText,
 } from './shown-text.ts'
 
@@ -274,6 +275,12 @@ const REPORT_TEXTS: { readonly [Kind in MasterDataBuildWarning['kind']]: (report
   requiredPropertiesMissing: ({ fieldPaths }) =>
     `it has no ${fieldPaths.map((path) => `"${path}"`).join(', ')}, without which the backend may refuse it; ` +
     'fill them',
+  valueNotListed: ({ fieldPath, word, hiddenFields }) => {
+    const unknown = `"${fieldPath}" is ${valueText(fieldPath, word)}, which is none of its choices`
+    return hiddenFields.length === 0
+      ? `${unknown} and is sent as it is; correct it if it is misspelt`
+      : `${unknown}, so that ${hiddenFields.map((name) => `"${name}"`).join(', ')} would be left out; choose one`
+  },
   listElementMissing: ({ fieldPath }) =>
     `"${fieldPath}" is an empty place in a list; enter a value, or remove the place`,
   timestampValueUnconverted: ({ fieldName, fieldPath }) =>

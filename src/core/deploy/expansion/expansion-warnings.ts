@@ -19,7 +19,7 @@ import type {
   ExpressionEvaluationWarning,
   ExpressionParseWarning,
 } from '#core/values/expressions/row-evaluation.ts'
-import type { KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
+import type { KvxModelName, KvxPropertyName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import type { ActionTransformId, MasterDataResourceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { TransformParameterName } from '#core/values/names/names.ts'
 
@@ -164,6 +164,16 @@ export type RowJsonWarning = { readonly resourceId: MasterDataResourceId } & (
       /** Only for a resource that reads rows. */
       readonly instanceId?: MountedRowId
       readonly issue: ActionRequestIssue
+    }
+  /** The field takes only some words, as far as the catalog knows. */
+  | {
+      readonly kind: 'valueNotListed'
+      readonly elementName?: string
+      readonly instanceId?: MountedRowId
+      readonly fieldPath: string
+      readonly word: string
+      /** Values that are left out because of the word. */
+      readonly hiddenFields: readonly KvxPropertyName[]
     }
   /** The backend takes no list with a gap: later values would move up into it. */
   | {

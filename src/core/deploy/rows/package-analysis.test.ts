@@ -89,6 +89,12 @@ test.each<[string, object, readonly string[], boolean]>([
     ['bindingTypeIncompatible'],
     true,
   ],
+  [
+    'a number as a key of a resource name',
+    named({ 'replacedItemId.{itemName}': 'Item.price' }),
+    ['bindingTypeIncompatible'],
+    true,
+  ],
   ['a calculation that ends early', named({ metadata: calculated('1 +') }), ['expressionInvalid'], true],
   ['the same for a field that does not apply', named({ bundleSize: calculated('1 +') }), [], false],
   [

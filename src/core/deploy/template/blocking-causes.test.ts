@@ -3,6 +3,7 @@ import type { MasterDataBuildError } from '#core/deploy/build/build-errors.ts'
 import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
 import { typedValidationError } from '#core/values/errors/application-error.ts'
 import type { ValidationCode } from '#core/values/errors/validation-code.ts'
+import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { PropertyName } from '#core/values/names/names.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { CLAN, CLANS, DEPLOY_WARNINGS } from '#fixtures/deploy-warnings.ts'
@@ -94,6 +95,7 @@ const ambiguous = {
   refDeclaringPackageIds: [],
 } as const
 const request = { kind: 'actionRequestIssue', resourceId, elementName: 'quests' } as const
+const word = { kind: 'valueNotListed', resourceId, instanceId, fieldPath: 'type', word: 'acton' } as const
 const unsent: MasterDataBuildWarning = {
   kind: 'refValueTargetNotSent',
   ...ofRow,
@@ -138,6 +140,12 @@ test.each<[string, MasterDataBuildWarning, ...BlockingCause[]]>([
       cause: { ...slot, code: 'bindingTypeIncompatible', incompatibility: { kind: 'zuqRequiresZuqMount' } },
     },
   ],
+  [
+    'an unknown word that hides a value',
+    { ...word, hiddenFields: [KvxPropertyName.trusted('name')] },
+    'masterDataRows',
+  ],
+  ['an unknown word that hides nothing', { ...word, hiddenFields: [] }],
   ['a request without a field', { ...request, issue: { kind: 'requiredFieldMissing', path: [] } }, 'masterDataRows'],
   ['a request of an unknown action', { ...request, issue: { kind: 'unknownAction', path: [] } }],
 ])('%s', (_, report, ...causes) => {

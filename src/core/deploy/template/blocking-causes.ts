@@ -65,6 +65,7 @@ type JudgedReport =
   | 'resourceKeyResolutionSkipped'
   | 'rowScopeUnresolved'
   | 'transformArgumentsMissing'
+  | 'valueNotListed'
 
 const MASTER_DATA_WARNING_CAUSE: Causes<Exclude<MasterDataBuildWarning['kind'], JudgedReport>> = {
   refValueTargetNotSent: undefined,
@@ -263,6 +264,9 @@ function masterDataWarningBlockingCause(warning: MasterDataBuildWarning): Blocki
       return EXPRESSION_UNRESOLVED_REF_BLOCKING_CAUSE[warning.reason]
     case 'bindingSlotIssue':
       return warning.cause.code === 'valueTypeMismatch' ? 'resourceDefinition' : undefined
+    case 'valueNotListed':
+      if (warning.hiddenFields.length === 0) return undefined
+      return warning.instanceId === undefined ? 'resourceDefinition' : 'masterDataRows'
     case 'listElementMissing':
       return warning.fieldFill === 'sameForEveryRow' ? 'resourceDefinition' : 'masterDataRows'
     case 'actionRequestIssue':

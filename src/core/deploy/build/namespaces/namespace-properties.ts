@@ -17,6 +17,7 @@ import type { ExpandedBindings } from '#core/deploy/expansion/binding-expansion.
 import { ExpandableResource } from '#core/deploy/expansion/expansion-context.ts'
 import type { RowJsonWarning } from '#core/deploy/expansion/expansion-warnings.ts'
 import { filterInstanceBindingsByCondition, rowValueOf } from '#core/deploy/expansion/row-json/sent-bindings.ts'
+import { unlistedWordsIn } from '#core/deploy/expansion/row-json/unlisted-words.ts'
 import type { ExpandedBinding } from '#core/deploy/reads/expanded-entry.ts'
 import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
@@ -128,7 +129,17 @@ function assembleProperties(
     ...unresolved.values(),
     ...unconverted.map((timestamp) => unconvertedTimestamp(resource, timestamp)),
     ...sentSlotIssues(resource, { json, emittedStaticBindings }, scope),
-    ...(model === undefined ? [] : missingFields(resourceId, json, model, catalog)),
+    ...(model === undefined
+      ? []
+      : [
+          ...unlistedWordsIn(rowValueOf(bindings), model, catalog).map(({ path, ...found }) => ({
+            kind: 'valueNotListed' as const,
+            resourceId,
+            fieldPath: ValuePath.format(path),
+            ...found,
+          })),
+          ...missingFields(resourceId, json, model, catalog),
+        ]),
   ]
   const nameValue = json[NAME_FIELD]
   return {

@@ -134,6 +134,21 @@ test('fields that do not apply to the row are left out, and those without a valu
   expect(json).toEqual({ name: 'a', timingType: 'immediate' })
 })
 
+test('a word that a field may not take is told with the values that it hides, also inside a list', () => {
+  const gift = { prizeId: 'a', type: 'acton', acquireActions: [message([])], weight: 1 }
+  const prizes = binding('prizes', [gift, { ...gift, type: 'action' }, { prizeId: 'b', type: 'nothing', weight: 1 }])
+  const unlisted = { kind: 'valueNotListed', instanceId: 'first' }
+  expect(build('lottery/PrizeTable', [binding('name', 'daily'), prizes]).warnings).toMatchObject([
+    { ...unlisted, fieldPath: 'prizes[0].type', word: 'acton', hiddenFields: ['acquireActions'] },
+    { ...unlisted, fieldPath: 'prizes[2].type', word: 'nothing', hiddenFields: [] },
+  ])
+  const fields = [binding('type', 'acton'), binding('acquireActions', [message([])])]
+  expect(build('lottery/Prize', fields)).toMatchObject({
+    json: { type: 'acton' },
+    warnings: [{ ...unlisted, fieldPath: 'type', hiddenFields: ['acquireActions'] }],
+  })
+})
+
 test('a single action property without an action is left out', () => {
   const group = projectActionGroup({ propertyName: KvxPropertyName.trusted('consumeAction') }, false)
   expect(build('exchange/IncrementalRateModel', [group]).json).toEqual({})

@@ -18,6 +18,7 @@ import {
   withoutNulls,
 } from './declared-action-values.ts'
 import { areUnconditional, filterInstanceBindingsByCondition, rowValueOf } from './sent-bindings.ts'
+import { unlistedWordsIn } from './unlisted-words.ts'
 
 /** The row that is built, and where its faults are told. */
 export type InstanceJsonContext = ElementSite & {
@@ -55,6 +56,7 @@ export function buildPreparedInstanceJson(
   const built = rowValueOf(sent)
   if (model === undefined) return { json: withoutGaps(built, context), sent }
 
+  reportUnlistedWords(applicable === bindings ? built : rowValueOf(bindings), model, catalog, context)
   const { row, unconverted } = convertModelTimestampFields(built, model, catalog)
   const isFinished = unconverted.length === 0 && !mayHoldActions(row, model)
   const wire = isFinished ? row : withWireActions({ row, unconverted, sent }, model, catalog, context)
@@ -85,6 +87,19 @@ const missingElements = (value: StaticValue, path: ValuePath): readonly ValuePat
   }
   if (!isStaticObject(value)) return []
   return Object.entries(value).flatMap(([name, member]) => missingElements(member, [...path, name]))
+}
+
+function reportUnlistedWords(
+  row: StaticObject,
+  model: ModelCatalog,
+  catalog: Catalog,
+  { warningLog, resourceId, elementName, instanceId }: InstanceJsonContext,
+): void {
+  for (const { path, ...found } of unlistedWordsIn(row, model, catalog)) {
+    const ofRow = instanceId === undefined ? {} : { instanceId }
+    const fieldPath = ValuePath.format(path)
+    warningLog.recordOnce({ kind: 'valueNotListed', resourceId, elementName, ...ofRow, fieldPath, ...found })
+  }
 }
 
 const applicableBindings = (

@@ -149,6 +149,8 @@ export function validateMasterDataBindingTypes(input: SlotInput & MasterDataType
   }
 }
 
+const KEY_TEXT: CatalogSchemaType = { kind: 'primitive', primitiveType: 'string' }
+
 function checkNestedSources(
   input: SlotInput & MasterDataTypeInput,
   nestedBindings: ReturnType<typeof resolveBindingSlots>['conditions']['nestedBindings'],
@@ -156,8 +158,12 @@ function checkNestedSources(
   const { options, fillsModelRow, bindings } = input
   const parameterNames = bindings.toArray().map(({ parameterName }) => parameterName)
   return nestedBindings.flatMap(({ binding, target }): readonly CheckedBinding[] => {
-    const isKey = ZuqKeyPath.parse(binding.parameterName) !== undefined
-    if (binding.kind !== 'domainProperty' || target.kind !== 'slot' || isKey) return []
+    if (binding.kind !== 'domainProperty') return []
+    // The key is put into the text of a resource name.
+    if (ZuqKeyPath.parse(binding.parameterName) !== undefined) {
+      return [{ findings: checkDomainPropertyType(binding, KEY_TEXT, { ...input, fillsModelRow: false }) }]
+    }
+    if (target.kind !== 'slot') return []
     const { property, conditionallyPresent } = target
     const graded = checkDomainPropertyType(binding, property.type, input)
     if (!options.isDomainInstanceAvailable || conditionallyPresent) return [{ findings: graded }]

@@ -11,7 +11,9 @@ import {
 } from '#core/rows/binding-analysis/fixed-values/nested-target.ts'
 import { conditionContributors } from '#core/rows/binding-analysis/hidden-fields.ts'
 import { mapIfChanged } from '#core/values/collections/collection.ts'
+import { Requirement } from '#core/values/conditions/requirement.ts'
 import { BindingParameterPath, PropertyPath } from '#core/values/paths/property-path.ts'
+import { Result } from '#core/values/result.ts'
 
 /** A field as far as it can be required. */
 export type RequirableField = Pick<CatalogSchemaSlot, 'name' | 'requirement' | 'defaultValue'>
@@ -37,6 +39,8 @@ export type BindingSlots<Binding extends ValueBinding = ValueBinding> = {
     readonly requirableFields: readonly RequirableField[]
     readonly hiddenTopLevel: ReadonlySet<string>
     readonly nestedBindings: readonly NestedBinding<Binding>[]
+    /** Required members of objects that are bound part by part, as in "version.minor". */
+    readonly unboundMembers: readonly BindingParameterPath[]
   }
 }
 
@@ -67,6 +71,11 @@ export function resolveBindingSlots<Binding extends ValueBinding>({
     return requirement === field.requirement ? field : { ...field, requirement }
   }
   const context = createNestedTargetContext(evaluation)
+  const nestedBindings = nested.map(({ binding, path }) => ({
+    binding,
+    path,
+    target: withDecidedRequirement(resolveNestedTarget(path, properties, context), path, properties, evaluation),
+  }))
   return {
     schemaByName: new Map(properties.map((slot) => [slot.name, slot])),
     topLevelBindings,
@@ -82,13 +91,34 @@ export function resolveBindingSlots<Binding extends ValueBinding>({
       hiddenTopLevel: new Set(
         requirableFields.filter(({ requirement }) => conditions.isConditionNotMet(requirement)).map(({ name }) => name),
       ),
-      nestedBindings: nested.map(({ binding, path }) => ({
-        binding,
-        path,
-        target: withDecidedRequirement(resolveNestedTarget(path, properties, context), path, properties, evaluation),
-      })),
+      nestedBindings,
+      unboundMembers: unboundMembersOf(nestedBindings, properties, evaluation),
     },
   }
+}
+
+function unboundMembersOf(
+  nested: readonly NestedBinding[],
+  properties: readonly CatalogSchemaSlot[],
+  evaluation: CatalogRequirementEvaluation,
+): readonly BindingParameterPath[] {
+  const bound = nested.filter(({ binding, target }) => binding.kind !== 'skip' && target.kind === 'slot')
+  const holders = new Map(
+    bound.flatMap(({ path }) =>
+      path.segments.slice(0, -1).map((_, index) => [PropertyPath.prefix(path, index + 1), path] as const),
+    ),
+  )
+  const boundPlaces = new Set([...bound.map(({ path }) => path.raw), ...holders.keys()])
+  return Array.from(holders).flatMap(([holder, { segments }]) => {
+    const steps = segments.slice(0, holder.split('.').length)
+    const slot = Result.valueOrUndefined(CatalogSchemaProperty.resolvePath(properties, steps))
+    if (slot?.type.kind !== 'innerModel') return []
+    return evaluation.fieldRequirements(slot.type.properties, holder).flatMap(({ name, requirement }) => {
+      const place = BindingParameterPath.child(BindingParameterPath.trusted(holder), name)
+      const isBound = boundPlaces.has(place) || Array.from(boundPlaces).some((other) => other.startsWith(`${place}[`))
+      return Requirement.isAlwaysRequired(requirement) && !isBound ? [place] : []
+    })
+  })
 }
 
 function indexBindings<Binding extends ValueBinding>(bindings: ValueBindingCollection<Binding>) {

@@ -1,7 +1,7 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { isTransactionActionModelRef } from '#core/catalog/models/transaction-models.ts'
-import { ZuqKeyPath } from '#core/catalog/values/auto-resolvable-zuq-keys.ts'
+import { autoResolvableZuqKeysFor, ZuqKeyPath } from '#core/catalog/values/auto-resolvable-zuq-keys.ts'
 import { classifyZuqKeyValue, editableZuqKeyNames } from '#core/catalog/values/zuq-keys.ts'
 import { staticParentZuqKeyValues } from '#core/model/bound-resources/parent-keys.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
@@ -22,6 +22,8 @@ export type FieldSuppliers = {
   readonly zuqMounts: readonly ZuqMountLink[]
   /** Keys of resource names that the mounts fix. */
   readonly autoFixedZuqKeyPaths: ReadonlySet<ZuqKeyPath>
+  /** Those that the names of parents fill. */
+  readonly parentZuqKeyPaths: ReadonlySet<ZuqKeyPath>
   /** Fields that need no binding at all. */
   readonly filledFields: ReadonlySet<string>
 }
@@ -51,7 +53,8 @@ export function fieldSuppliersOf({ resource, bound, catalog }: SuppliedResource)
       if (hasFinding(mount, model, { resource, bound, catalog })) filledFields.add(mount.parameterName)
     }
   }
-  return { zuqMounts, autoFixedZuqKeyPaths: fixedPaths, filledFields }
+  const parentZuqKeyPaths = new Set(model && autoResolvableZuqKeysFor(model).keys())
+  return { zuqMounts, autoFixedZuqKeyPaths: fixedPaths, parentZuqKeyPaths, filledFields }
 }
 
 /** The game learns the key of a row from its metadata, so that the deployment writes it there. */

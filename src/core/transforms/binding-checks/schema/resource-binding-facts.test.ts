@@ -24,6 +24,7 @@ const mail = (key: readonly string[]) => ({ Mail: { key, properties: { code: 'st
 const table = { model: 'lottery/PrizeTable', bindings: { name: 'static main' } }
 const prize = { model: 'lottery/Prize', parent: 'Checked.prizes.0', bindings: { prizeId: 'static a' } }
 
+const SCRIPT = 'overflowTriggerScript'
 const PERIOD = 'challengePeriodEventId'
 const names = ['namespaceName', 'eventName']
 const mount = { parameterName: PERIOD, keyMappings: names.map((name) => ({ zuqKeyName: name, sourceKeyName: name })) }
@@ -33,6 +34,32 @@ const season = (mountedResourceId?: string) => ({
 })
 const schedule = { model: 'schedule/Namespace', bindings: { name: 'static main' } }
 const event = { model: 'schedule/Event', bindings: { name: 'static summer' } }
+
+test.each<[string, ShortMasterData['model'], ShortMasterData['bindings'], string[]]>([
+  [
+    'a key of a resource name',
+    'stamina/Namespace',
+    { name: 'static a', [`${SCRIPT}.{namespaceName}`]: 'static b' },
+    [`${SCRIPT}.{scriptName}`],
+  ],
+  [
+    'members of an object',
+    'version/VersionModel',
+    {
+      name: 'static a',
+      scope: 'static active',
+      type: 'static simple',
+      currentVersion: { kind: 'static', value: { major: 1, minor: 0, micro: 0 } },
+      'warningVersion.major': 'static 1',
+      'errorVersion.major': 'static 1',
+      'errorVersion.minor': 'static 0',
+      'errorVersion.micro': { kind: 'skip' },
+    },
+    ['warningVersion.minor', 'warningVersion.micro', 'errorVersion.micro'],
+  ],
+])('what is bound part by part can lack %s', (_, model, bindings, missing) => {
+  expect(missingFieldsOf({ Checked: { model, bindings } })).toEqual(missing)
+})
 
 test.each<[string, Resources, object, string[]]>([
   ['an action has none', { Checked: { model: 'transaction/AcquireAction' } }, {}, []],

@@ -21,7 +21,7 @@ import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { ResourceKind } from '#core/values/names/resource-key.ts'
 import type { ZuqFormat } from '#core/values/names/zuq-format.ts'
 import { bindingPathConflictError } from '#core/values/paths/binding-path-conflict.ts'
-import { isSameOrDescendantPropertyPath } from '#core/values/paths/property-path.ts'
+import { BindingParameterPath, isSameOrDescendantPropertyPath } from '#core/values/paths/property-path.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import {
   type BindingSlots,
@@ -39,6 +39,8 @@ export type SchemaBindingInput = SlotInput & {
   readonly correspondence?: BindingCorrespondence
   /** Keys of resource names that mounts fill. */
   readonly autoFixedZuqKeyPaths?: ReadonlySet<ZuqKeyPath>
+  /** Keys of resource names that parents fill. Without them nobody can tell which keys are missing. */
+  readonly parentZuqKeyPaths?: ReadonlySet<ZuqKeyPath>
   /** Fields that get their values without a binding. */
   readonly filledFields?: ReadonlySet<string>
   readonly keyFieldNames?: ReadonlySet<KvxPropertyName>
@@ -78,6 +80,9 @@ export function judgeMasterDataSchemaBindings(input: SchemaBindingInput): {
       .filter(({ binding, target }) => target.kind !== 'hidden' && !hiddenPaths.has(binding.parameterName))
       .map((nested) => judgeNestedBinding(nested, slots, judgeFixed)),
     ...judgeTopLevelFields(slots, input, judgeFixed),
+    ...[...slots.conditions.unboundMembers, ...unboundZuqKeys(slots, input)]
+      .filter((place) => !hiddenTopLevel.has(BindingParameterPath.topLevelName(place)))
+      .map((parameterName) => warningOf({ kind: 'requiredPropertyMissing', parameterName, dataKind: 'masterData' })),
   ]
   return {
     bindingResult: BindingValidationResult.of({
@@ -155,6 +160,27 @@ function judgeNestedBinding(
 
 export const invalidPlace = (parameterName: string, issue: SchemaPathFailure): BindingFindings =>
   errorOf({ kind: 'perParameter', code: 'unknownProperty', parameterName, issue })
+
+/** A resource name takes all of its keys or none. */
+function unboundZuqKeys(
+  { schemaByName, conditions: { nestedBindings } }: BindingSlots,
+  { autoFixedZuqKeyPaths, parentZuqKeyPaths }: SchemaBindingInput,
+): readonly BindingParameterPath[] {
+  if (parentZuqKeyPaths === undefined) return []
+  const bound = new Set(nestedBindings.flatMap(({ binding }) => ZuqKeyPath.parse(binding.parameterName) ?? []))
+  const isGiven = (path: ZuqKeyPath) => autoFixedZuqKeyPaths?.has(path) || parentZuqKeyPaths.has(path)
+  const names = new Set(
+    Array.from(bound).flatMap((path) => (isGiven(path) ? [] : [ZuqKeyPath.parts(path).topLevelName])),
+  )
+  return Array.from(names).flatMap((name) => {
+    const type = schemaByName.get(name)?.type
+    if (type?.kind !== 'zuqRef' || type.zuqFormat === undefined) return []
+    return editableZuqKeyNames(type.zuqFormat).flatMap((keyName) => {
+      const path = ZuqKeyPath.fromParts(name, keyName)
+      return path === undefined || bound.has(path) || isGiven(path) ? [] : [ZuqKeyPath.toBindingParameterPath(path)]
+    })
+  })
+}
 
 function judgeZuqKeyBinding(
   binding: ValueBinding,
