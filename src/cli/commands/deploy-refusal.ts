@@ -149,6 +149,9 @@ const FINDINGS: { readonly [Kind in SingleKind]: (warning: DeployTemplateWarning
   namespaceExpansionFailed: ({ reason }) => ({ text: notBuiltText(reason.kind, reason) }),
   settingsBuildFailed: ({ detail }) =>
     detail.kind === 'structured' ? buildErrorFinding(detail.error) : { text: applicationErrorText(detail.error) },
+  namespaceWithoutMasterData: plain(
+    'no row stands below the namespace, so that the stack loses its master data if it has any; add rows to keep it',
+  ),
   unsupportedNamespaceChildResource: plain(CHILD_UNSUPPORTED),
   namespaceChildNonStaticBindings: ({ namespaceName }) => ({
     text: `it stands below the namespace "${namespaceName}" and takes only fixed values; enter them`,

@@ -132,6 +132,13 @@ test.each<[string, ShortProject]>([
   ['a guild with its roles', guildWith({})],
   ['a player who gains levels', levelsWith({})],
   ['a transform laid over rewards', eventWith(calls('at_gift', [fixed('item', 'sword'), fixed('count', 1)]))],
+  [
+    'a row whose rewards are replaced, whatever they are,',
+    {
+      ...eventWith(calls('at_gift', [fixed('item', 'sword'), fixed('count', 1)])),
+      core: { ...rewarding, rows: { Rate: { sword: { reward: { old: 1 } } } } },
+    },
+  ],
 ])('%s is sent', (_, packages) => {
   expect(reasonsFor(packages)).toEqual([])
 })

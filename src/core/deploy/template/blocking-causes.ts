@@ -44,6 +44,7 @@ const BLOCKING_CAUSE: Causes<
   compositeKeyStoredIdShadowed: 'masterDataRows',
   referenceTakenOver: 'masterDataRows',
   storedValueUnread: 'masterDataRows',
+  namespaceWithoutMasterData: undefined,
   overlayOnOwnRow: undefined,
   overlayTargetsMissingRow: undefined,
   overlayOnSuppressedRow: undefined,

@@ -139,7 +139,7 @@ test.each<[string, ShortPackage, resources: readonly string[], warnings: readonl
     'a namespace whose type has no rows to send below it',
     { ...GUILD_PACKAGE, rows: {} },
     ['Guild__Namespace__guilds'],
-    [],
+    [{ kind: 'namespaceWithoutMasterData', resourceId: 'md_Guilds' }],
   ],
   [
     'rows that share a key',

@@ -110,6 +110,8 @@ type WarningFields = {
       readonly deployment?: NamespaceNotBuilt | BindingRefusedNamespace
     }
   readonly settingsBuildFailed: MasterDataResourceSite & Explained & { readonly detail: SettingsBuildDetail }
+  /** Nothing below the namespace has a row: the backend deletes the master data that an update no longer names. */
+  readonly namespaceWithoutMasterData: MasterDataResourceSite
   readonly masterDataBuildWarning: Reporting
   readonly namespaceBuildWarning: Reporting
   readonly unsupportedNamespaceChildResource: MasterDataResourceSite

@@ -114,7 +114,10 @@ export function buildMasterDataSettingsResource(
   }
   const { result } = completed.value
   logBuildReports(warnings, 'masterDataBuildWarning', site, result.warnings)
-  if (result.isEmpty) return BUILT
+  if (result.isEmpty) {
+    logWarning(warnings, { kind: 'namespaceWithoutMasterData', ...site })
+    return BUILT
+  }
   const identity = masterDataSettingsDeployResourceIdentity(
     root.location.service,
     result.masterDataType,
@@ -188,7 +191,7 @@ export function buildNamespaceChildResource(
   }
   const { properties, nameValue, warnings: reports } = judged.value
   logBuildReports(warnings, 'namespaceBuildWarning', site, reports)
-  if (nameValue === undefined || nameValue === '') {
+  if (nameValue === undefined || nameValue.trim() === '') {
     logWarning(warnings, { kind: 'namespaceChildMissingName', ...ofNamespace })
     return BUILT
   }

@@ -79,6 +79,7 @@ export function standaloneSites(packageId: PackageId, warning: DeployTemplateWar
     case 'unsupportedNamespaceChildResource':
     case 'namespaceChildNonStaticBindings':
     case 'namespaceChildMissingName':
+    case 'namespaceWithoutMasterData':
       return [{ packageId, resourceId: warning.resourceId }]
     case 'noServiceCatalog':
     case 'noRootModel':
