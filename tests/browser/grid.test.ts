@@ -80,12 +80,24 @@ describe.skipIf(!canOpenPages())('the grid in a real browser', { concurrent: tru
     await gridCell(page, 2, 'name').click()
     await page.keyboard.type('half')
     await page.getByRole('grid').evaluate((box) => box.scrollTo(0, 200 * 28))
-    await gridCell(page, 210, 'name').waitFor()
+    await gridCell(page, 210, 'rarity').waitFor()
     await changeOutside(page, 'change-row')
     await changeOutside(page, 'insert-row')
     await page.keyboard.type(' a word')
     await press(page, 'Enter')
     expect([await textOf(page, 3, 'name'), await keyboard(page)]).toEqual(['half a word', '4:1:'])
+  })
+
+  test('half a word stays while its column is scrolled out of sight', async ({ page, expect }) => {
+    await page.setViewportSize({ width: 700, height: 500 })
+    await gridCell(page, 2, 'rarity').click()
+    await page.keyboard.type('ep')
+    await page.getByRole('grid').evaluate((box) => box.scrollTo(5000, 0))
+    await gridCell(page, 2, 'place').waitFor()
+    expect(await keyboard(page)).toBe('2:2:ep')
+    await page.getByRole('grid').evaluate((box) => box.scrollTo(0, 0))
+    await gridCell(page, 2, 'price').waitFor()
+    expect(await keyboard(page)).toBe('2:2:ep')
   })
 
   test('the text of a row that goes is given back, and the next letters hit no other row', async ({ page, expect }) => {
@@ -139,6 +151,23 @@ describe.skipIf(!canOpenPages())('the grid in a real browser', { concurrent: tru
       return empty
     })
     expect(emptyFrames).toBe(0)
+  })
+
+  test('the menu of a row opens at the pointer or by its key, and gives the keyboard back', async ({
+    page,
+    expect,
+  }) => {
+    await gridCell(page, 3, 'price').click({ button: 'right' })
+    await page.getByTestId('menu-remove').click()
+    await expect.poll(() => keyboard(page)).toBe('3:3:')
+    expect(await textOf(page, 3, 'id')).toBe('1-4')
+    await press(page, 'ArrowDown', 'Shift+F10')
+    await page.getByTestId('menu-remove').waitFor()
+    await press(page, 'Escape')
+    await expect.poll(() => keyboard(page)).toBe('4:3:')
+    await page.keyboard.type('12')
+    await press(page, 'Enter')
+    expect(await textOf(page, 4, 'price')).toBe('12')
   })
 
   test('F6 leads into the grid, where the keyboard was, and out again', async ({ page, expect }) => {

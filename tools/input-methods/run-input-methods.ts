@@ -46,6 +46,24 @@ const TRIALS: readonly Trial[] = [
     endsInRow: 4,
   },
   {
+    name: 'a cell that was reached by arrows takes the first letter too',
+    method: 'anthy',
+    row: 13,
+    column: 'name',
+    keys: ['Up', 'Down', ...HONOO, 'Return', 'Right'],
+    shows: 'ほのお',
+    endsInRow: 13,
+  },
+  {
+    name: 'keys of the window belong to the input method while it composes',
+    method: 'anthy',
+    row: 14,
+    column: 'name',
+    keys: [...HONOO, 'F6', 'F7', 'Return', 'Return'],
+    shows: 'ホノオ',
+    endsInRow: 15,
+  },
+  {
     name: 'a word that is called off leaves the cell as it was',
     method: 'anthy',
     row: 4,
@@ -136,18 +154,28 @@ for (const { name, method, row, column, keys, meanwhile, lastKeys = [], shows, e
   await desktop.press(...keys)
   await meanwhile?.(page)
   await desktop.press(...lastKeys)
-  const text = await gridCell(page, row, column).evaluate(({ firstChild }) =>
-    firstChild instanceof Text ? firstChild.data : '',
-  )
-  const focused = await page.evaluate(() =>
-    document.activeElement?.closest('[role=row]')?.getAttribute('aria-rowindex'),
-  )
-  const isRight = text === shows && Number(focused) === endsInRow + 1
+  const outcome = await settledOutcome(row, column, `"${shows}", keyboard in row ${endsInRow}`)
+  const isRight = outcome === undefined
   if (!isRight) failed += 1
-  console.log(
-    `${isRight ? 'ok   ' : 'WRONG'} ${name}${isRight ? '' : `: "${text}", keyboard in row ${Number(focused) - 1}`}`,
-  )
+  console.log(isRight ? `ok    ${name}` : `WRONG ${name}: ${outcome}`)
 }
 await browser.close()
 await Promise.all([desktop.close(), look.close()])
 process.exitCode = failed === 0 ? 0 : 1
+
+/** Keys reach the page later than the program that pressed them goes on. Gives back what is there in place of the right one. */
+async function settledOutcome(row: number, column: string, right: string): Promise<string | undefined> {
+  const deadline = performance.now() + 3000
+  while (true) {
+    const text = await gridCell(page, row, column).evaluate(({ firstChild }) =>
+      firstChild instanceof Text ? firstChild.data : '',
+    )
+    const index = await page.evaluate(() =>
+      document.activeElement?.closest('[role=row]')?.getAttribute('aria-rowindex'),
+    )
+    const outcome = `"${text}", keyboard in row ${Number(index) - 1}`
+    if (outcome === right) return undefined
+    if (performance.now() > deadline) return outcome
+    await page.waitForTimeout(50)
+  }
+}

@@ -7,6 +7,7 @@ import { Grid, type GridHandle } from '#ui/kit/grid/grid.tsx'
 import type { GridColumn } from '#ui/kit/grid/grid-column.ts'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { showWarning } from '#ui/kit/notices/toasts.tsx'
+import { openRowMenuAt, RowMenu, useRowMenu } from '#ui/kit/popups/row-menu.tsx'
 import { SelectionAnnouncer } from '#ui/pages/master-data-grid/selection/selection-announcer.tsx'
 import { EMPTY_GRID_SELECTION } from '#ui/pages/master-data-grid/selection/selection-controller.ts'
 import { useGridSelection } from '#ui/pages/master-data-grid/selection/use-grid-selection.ts'
@@ -116,6 +117,8 @@ function ItemGrid({ given = ROWS }: { given?: readonly ItemRow[] }) {
       if (command === 'delete' && cell?.row && cell.column) write(cell.row, cell.column.key, '')
     },
   })
+  const menu = useRowMenu()
+  const remove = () => setRows((present) => present.toSpliced(selection.cells.anchor.row, 1))
   return (
     <div data-region="page" className="flex h-dvh flex-col">
       <SelectionAnnouncer range={range} columns={columns} />
@@ -153,7 +156,13 @@ function ItemGrid({ given = ROWS }: { given?: readonly ItemRow[] }) {
             return undefined
           }}
           onOpenPane={({ values }, { key }) => showWarning(`${values.id} ${key}`)}
+          onContextMenu={(event) => openRowMenuAt(menu, '', grid.current?.field() ?? null, event)}
           onResize={({ key }, width) => setWidths((present) => ({ ...present, [key]: width }))}
+        />
+        <RowMenu
+          menu={menu}
+          label="Item"
+          actions={[{ text: 'remove', run: remove, isAllowed: true, isDestructive: true, testId: 'menu-remove' }]}
         />
       </div>
     </div>

@@ -4,8 +4,8 @@ import { useRef } from 'react'
 let successor: HTMLElement | null = null
 
 /** At once, or when the dialog closes that keeps the focus to itself until then. */
-export function moveFocus(element: HTMLElement): void {
-  element.focus()
+export function moveFocus(element: HTMLElement, options?: FocusOptions): void {
+  element.focus(options)
   successor = document.activeElement === element ? null : element
 }
 

@@ -31,12 +31,8 @@ type GridRowViewProps<Row extends GridRow> = GridRowLook<Row> &
 
 /** Drawn again only when the row, the columns or the selected cell in it change. */
 export const GridRowView = memo(function GridRowView<Row extends GridRow>(props: GridRowViewProps<Row>) {
-  const { row, index, drawn, firstColumn, endColumn, isSelected, activeColumn, drawRowNumber, rowMarks } = props
+  const { row, index, drawn, isSelected, activeColumn, drawRowNumber, rowMarks } = props
   const { pinnedCount, pinnedStyle } = drawn
-  const isActiveAside =
-    activeColumn !== undefined &&
-    activeColumn >= pinnedCount &&
-    (activeColumn < firstColumn || activeColumn >= endColumn)
   return (
     <div
       role="row"
@@ -50,25 +46,33 @@ export const GridRowView = memo(function GridRowView<Row extends GridRow>(props:
         <div role="rowheader" aria-colindex={1} className="grid-number">
           {drawRowNumber === undefined ? index + 1 : drawRowNumber(row, index)}
         </div>
-        {cells(props, 0, pinnedCount)}
+        {cellsOf(props, range(0, pinnedCount))}
       </div>
-      {cells(props, firstColumn, endColumn)}
-      {isActiveAside && cells(props, activeColumn, activeColumn + 1)}
+      {cellsOf(props, scrolledColumns(props))}
     </div>
   )
 }) as <Row extends GridRow>(props: GridRowViewProps<Row>) => ReactNode
 
-function cells<Row extends GridRow>(
+const range = (first: number, end: number): readonly number[] =>
+  Array.from({ length: end - first }, (_, index) => first + index)
+
+/** The selected cell is drawn wherever the grid is scrolled to, in one list with the others: so it stays as it is. */
+function scrolledColumns<Row extends GridRow>(props: GridRowViewProps<Row>): readonly number[] {
+  const { firstColumn, endColumn, activeColumn, drawn } = props
+  const columns = range(firstColumn, endColumn)
+  if (activeColumn === undefined || activeColumn < drawn.pinnedCount || columns.includes(activeColumn)) return columns
+  return activeColumn < firstColumn ? [activeColumn, ...columns] : [...columns, activeColumn]
+}
+
+const cellsOf = <Row extends GridRow>(
   { row, drawn: { columns, styles }, activeColumn, field }: GridRowViewProps<Row>,
-  first: number,
-  end: number,
-): readonly ReactNode[] {
-  const drawnCells: ReactNode[] = []
-  for (let index = first; index < end; index += 1) {
+  indexes: readonly number[],
+): readonly ReactNode[] =>
+  indexes.map((index) => {
     const column = columns[index]
-    if (column === undefined) break
+    if (column === undefined) return null
     const isActive = index === activeColumn
-    drawnCells.push(
+    return (
       <div
         key={column.key}
         role="gridcell"
@@ -79,11 +83,9 @@ function cells<Row extends GridRow>(
       >
         {column.draw(row)}
         {isActive && field}
-      </div>,
+      </div>
     )
-  }
-  return drawnCells
-}
+  })
 
 const marked = (className: string, marks: readonly GridMark[] | undefined): string =>
   marks === undefined ? className : `${className} ${marks.join(' ')}`

@@ -19,6 +19,7 @@ import {
   useState,
 } from 'react'
 import { flushSync } from 'react-dom'
+import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
 import { showWarning } from '#ui/kit/notices/toasts.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import './grid.css'
@@ -46,8 +47,12 @@ type Point = { readonly clientX: number; readonly clientY: number }
 export type GridHandle = {
   /** The element that scrolls. */
   readonly box: () => HTMLElement | null
-  /** Puts the keyboard into the selected cell. */
+  /** The field in the selected cell, at which menus open. */
+  readonly field: () => HTMLElement | null
+  /** Puts the keyboard into the selected cell, or does so when the open dialog closes. */
   readonly focus: () => void
+  /** Ends an open editor before another cell is selected: its text is written, or given back to the person. */
+  readonly leaveEditor: () => void
   readonly scrollToCell: (cell: CellCoord) => void
   /** The nearest cell, also from outside the grid. */
   readonly cellAt: (point: Point) => CellCoord
@@ -84,6 +89,7 @@ type GridProps<Row extends GridRow> = GridRowLook<Row> & {
   readonly onKey: (event: KeyboardEvent<HTMLTextAreaElement>) => void
   readonly onOpenPane?: (row: Row, column: GridColumn<Row>) => void
   readonly onPress: (hit: GridHit, event: PointerEvent<HTMLElement>) => void
+  /** By the pointer, which has selected what lies below it, or by the menu key. */
   readonly onContextMenu?: (event: MouseEvent<HTMLElement>) => void
   /** Copy, cut and paste outside an open editor. */
   readonly onClipboard?: (event: ClipboardEvent<HTMLElement>) => void
@@ -154,14 +160,23 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
     if (!isSameWindow(drawnWindow(current, next, currentRows.length), before)) flushSync(() => setView(next))
   }
 
+  const leaveEditor = useCallback(() => {
+    const left = field.current?.leave()
+    if (left === undefined) return
+    showWarning(latest.current.t('common:grid.droppedText', { reason: left.refusal, text: left.text }))
+  }, [])
+
   useImperativeHandle(
     ref,
     (): GridHandle => ({
       box: () => box.current,
+      field: () => field.current?.element() ?? null,
       focus() {
         hasKeyboard.current = true
-        field.current?.focus()
+        const element = field.current?.element()
+        if (element) moveFocus(element, { preventScroll: true })
       },
+      leaveEditor,
       scrollToCell(cell) {
         const element = box.current
         if (element !== null) element.scrollTo(scrollToShow(latest.current.layout, viewOf(element), cell))
@@ -173,7 +188,7 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
       },
       pageSize: () => (box.current === null ? 1 : pageSize(viewOf(box.current))),
     }),
-    [],
+    [leaveEditor],
   )
 
   const events = useMemo(
@@ -202,11 +217,10 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
     if (!isInGrid(event) || isInEditor(event.target)) return
     const hit = hitOf(event)
     if (hit === undefined) return
-    const left = field.current?.leave()
-    if (left !== undefined) showWarning(t('common:grid.droppedText', { reason: left.refusal, text: left.text }))
+    leaveEditor()
     hasKeyboard.current = true
     props.onPress(hit, event)
-    field.current?.focus()
+    field.current?.element()?.focus({ preventScroll: true })
   }
 
   const rowView = (index: number): ReactNode => {

@@ -9,17 +9,16 @@ import {
   useRef,
   useState,
 } from 'react'
+import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
 import { bestChoice, choiceId, FieldPopup, shownChoices } from './choice-list.tsx'
 import type { GridColumn, GridRow } from './grid-column.ts'
 import { isComposing, useCellEditorCommit } from './use-cell-editor-commit.ts'
 
 /** What the grid asks of the field in the selected cell. */
 export type TypingFieldHandle = {
-  readonly focus: () => void
+  readonly element: () => HTMLElement | null
   readonly open: () => void
-  /** Gives back why the text cannot be written; then the editor stays. */
-  readonly finish: () => string | undefined
-  /** Ends the editor in any case. */
+  /** Ends the editor in any case, and gives back what could not be written. */
   readonly leave: () => { readonly text: string; readonly refusal: string } | undefined
 }
 
@@ -58,6 +57,7 @@ export function TypingField<Row extends GridRow>(props: TypingFieldProps<Row>) {
     field,
     takesFocus,
     isReadOnly,
+    isSearch: column.input === 'choice',
     text: () => column.text(row),
     onCommit: (text) => events.onCommit(row, column, text),
     onRefusal: (discard) => events.onRefusal(row, column, discard),
@@ -74,9 +74,9 @@ export function TypingField<Row extends GridRow>(props: TypingFieldProps<Row>) {
   // Nothing is marked before the person moves or types, or Enter would replace a reference that only looks empty.
   const marked = moved?.search === search ? moved.index : bestChoice(shown, search)
 
-  useImperativeHandle(ref, () => ({ focus: () => field.current?.focus({ preventScroll: true }), open, finish, leave }))
+  useImperativeHandle(ref, () => ({ element: () => field.current, open, leave }))
   useLayoutEffect(() => {
-    if (takesFocus.current) field.current?.focus({ preventScroll: true })
+    if (takesFocus.current && field.current !== null) moveFocus(field.current, { preventScroll: true })
   }, [takesFocus])
   if (!isEditing && (search !== '' || moved !== undefined)) {
     setSearch('')

@@ -20,6 +20,8 @@ type CellEditor = {
   /** Whether the field of the next selected cell takes the keyboard over. */
   readonly takesFocus: RefObject<boolean>
   readonly isReadOnly: boolean
+  /** The text is a search, and the first letter begins a new one. */
+  readonly isSearch: boolean
   /** What the cell holds, for an editor that opens with it. */
   readonly text: () => string
   /** Gives back why the text cannot be written. */
@@ -79,12 +81,12 @@ export function useCellEditorCommit(editor: CellEditor) {
   }
 
   const open = () => {
-    const { isReadOnly, text, onOpenPane } = latest.current
+    const { isReadOnly, isSearch, text, onOpenPane } = latest.current
     if (isReadOnly) return onOpenPane()
     if (field.current === null || current.current.kind !== 'idle') return
     const written = text()
     field.current.value = written
-    field.current.setSelectionRange(written.length, written.length)
+    field.current.setSelectionRange(isSearch ? 0 : written.length, written.length)
     become({ kind: 'open', written })
   }
 

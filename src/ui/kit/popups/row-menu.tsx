@@ -31,8 +31,17 @@ export function openRowMenu(
   rowKey: string,
   event: MouseEvent<HTMLElement> | KeyboardEvent<HTMLElement>,
 ): void {
+  openRowMenuAt(menu, rowKey, event.currentTarget.querySelector<HTMLElement>('button[aria-haspopup=menu]'), event)
+}
+
+/** For rows without a button of their own: the element has the focus before the menu and after it. */
+export function openRowMenuAt(
+  menu: RowMenuState,
+  rowKey: string,
+  button: HTMLElement | null,
+  event: MouseEvent<HTMLElement> | KeyboardEvent<HTMLElement>,
+): void {
   event.preventDefault()
-  const button = event.currentTarget.querySelector<HTMLElement>('button[aria-haspopup=menu]')
   const corner = button?.getBoundingClientRect()
   const isPointer = 'button' in event && event.button === RIGHT_BUTTON && corner !== undefined
   const at = isPointer ? { right: event.clientX - corner.left, down: event.clientY - corner.bottom } : undefined

@@ -13,7 +13,10 @@ export const CellSelection = {
 
   extendTo: ({ anchor }: CellSelection, focus: CellCoord): CellSelection => ({ anchor, focus }),
 
-  isSingle: ({ anchor, focus }: CellSelection): boolean => anchor.row === focus.row && anchor.col === focus.col,
+  isSingle: ({ anchor, focus }: CellSelection): boolean => isSameCell(anchor, focus),
+
+  equals: (a: CellSelection, b: CellSelection): boolean =>
+    isSameCell(a.anchor, b.anchor) && isSameCell(a.focus, b.focus),
 
   range: ({ anchor, focus }: CellSelection): CellRange => ({
     startRow: Math.min(anchor.row, focus.row),
@@ -27,6 +30,8 @@ export const CellSelection = {
     return row >= startRow && row <= endRow && col >= startColumn && col <= endColumn
   },
 }
+
+const isSameCell = (a: CellCoord, b: CellCoord): boolean => a.row === b.row && a.col === b.col
 
 const ARROWS: Readonly<Record<string, CellCoord>> = {
   ArrowUp: { row: -1, col: 0 },

@@ -39,3 +39,11 @@ export function followRenamedRows(selection: RowSelection, renamed: readonly Ren
   if (!Array.from(selection.keys).some((key) => newKeys.has(key))) return selection
   return { ...selection, keys: new Set(Array.from(selection.keys, (key) => newKeys.get(key) ?? key)) }
 }
+
+/** Without the rows that are gone. */
+export function presentRows(selection: RowSelection, rows: readonly SelectableRow[]): RowSelection {
+  if (selection.keys.size === 0) return selection
+  const present = new Set(rows.map(({ rowKey }) => rowKey))
+  const keys = new Set(Array.from(selection.keys).filter((key) => present.has(key)))
+  return keys.size === selection.keys.size ? selection : { ...selection, keys }
+}

@@ -23,7 +23,9 @@ const onCommand = vi.fn()
 
 const grid = {
   box: () => null,
+  field: () => null,
   focus() {},
+  leaveEditor() {},
   scrollToCell(cell: CellCoord) {
     scrolledTo = cell
   },
@@ -188,6 +190,8 @@ test('a selection stays on its row and column wherever these go, and in their pl
   expect(range.cells).toEqual({ anchor: { row: 2, col: 0 }, focus: { row: 3, col: 1 } })
   expect(followedSelection(at(2, 0), rowsOf('a', 'b'), COLUMNS).cells.anchor).toEqual({ row: 1, col: 0 })
   expect(followedSelection(at(0, 1), rowsOf('a'), columnsOf('name', 'id')).cells.anchor).toEqual({ row: 0, col: 0 })
+  const renamed = followedSelection(at(1, 0), rowsOf('a', 'b2', 'c'), COLUMNS)
+  expect(followedSelection(renamed, rowsOf('new', 'a', 'b2', 'c'), COLUMNS).cells.anchor).toEqual({ row: 2, col: 0 })
   const unmoved = at(1, 1)
   expect(followedSelection(unmoved, rowsOf('a', 'b', 'c'), COLUMNS)).toBe(unmoved)
 })

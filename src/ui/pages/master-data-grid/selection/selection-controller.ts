@@ -5,7 +5,14 @@ import type { CellCoord, GridHit } from '#ui/kit/grid/grid-column.ts'
 import { CellSelection, cellByTab, type GridSize, navigationOf } from './cell-navigation.ts'
 import { type GridKeyCommand, gridCommandOf } from './clipboard-keys.ts'
 import { createEdgeAutoScroller, edgeScrollVector } from './edge-auto-scroller.ts'
-import { isToggling, NO_ROW_SELECTION, type RowSelection, rowsAfterPress, rowsBetween } from './row-selection.ts'
+import {
+  isToggling,
+  NO_ROW_SELECTION,
+  presentRows,
+  type RowSelection,
+  rowsAfterPress,
+  rowsBetween,
+} from './row-selection.ts'
 
 type SelectableRow = { readonly rowKey: RowKey }
 type SelectableColumn = { readonly key: string }
@@ -24,22 +31,27 @@ export const EMPTY_GRID_SELECTION: GridSelection = {
   rows: NO_ROW_SELECTION,
 }
 
-/** The same cells, wherever the row and the column have gone; in their place when these are gone. */
+/** The same cells and rows, wherever they have gone; the cells in their place when these are gone. */
 export function followedSelection(
   selection: GridSelection,
   rows: readonly SelectableRow[],
   columns: readonly SelectableColumn[],
 ): GridSelection {
-  const { cells, anchorRow, anchorColumn } = selection
-  const row = placeOf(rows, cells.anchor.row, ({ rowKey }) => rowKey === anchorRow)
-  const col = placeOf(columns, cells.anchor.col, ({ key }) => key === anchorColumn)
-  const moved = { row: row - cells.anchor.row, col: col - cells.anchor.col }
-  const focus = {
-    row: within(cells.focus.row + moved.row, rows.length),
-    col: within(cells.focus.col + moved.col, columns.length),
+  const { anchor, focus } = selection.cells
+  const row = placeOf(rows, anchor.row, ({ rowKey }) => rowKey === selection.anchorRow)
+  const col = placeOf(columns, anchor.col, ({ key }) => key === selection.anchorColumn)
+  const moved = {
+    row: within(focus.row + row - anchor.row, rows.length),
+    col: within(focus.col + col - anchor.col, columns.length),
   }
-  const isSame = moved.row === 0 && moved.col === 0 && focus.row === cells.focus.row && focus.col === cells.focus.col
-  return isSame ? selection : { ...selection, cells: { anchor: { row, col }, focus } }
+  const followed = selectionOf({ anchor: { row, col }, focus: moved }, rows, columns)
+  const selected = presentRows(selection.rows, rows)
+  const isSame =
+    selected === selection.rows &&
+    followed.anchorRow === selection.anchorRow &&
+    followed.anchorColumn === selection.anchorColumn &&
+    CellSelection.equals(followed.cells, selection.cells)
+  return isSame ? selection : { ...followed, rows: selected }
 }
 
 function placeOf<Item>(items: readonly Item[], index: number, isWanted: (item: Item) => boolean): number {

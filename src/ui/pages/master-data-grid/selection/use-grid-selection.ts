@@ -29,6 +29,10 @@ export function useGridSelection({ grid, selection: kept, rows, columns, onSelec
     [grid],
   )
   useEffect(() => controller.endPointer, [controller])
+  // A row that gets a new id later must be found where it is now.
+  useEffect(() => {
+    if (selection !== kept) onSelect(selection)
+  }, [selection, kept, onSelect])
   const hasCells = rows.length > 0 && columns.length > 0
   const range = useMemo(
     (): CellRange | null => (hasCells && selection.rows.keys.size === 0 ? CellSelection.range(selection.cells) : null),
@@ -42,8 +46,10 @@ export function useGridSelection({ grid, selection: kept, rows, columns, onSelec
     onPress: controller.onPress,
     /** For findings, searches and addresses that lead to a cell. */
     showCell(cell: CellCoord) {
+      grid.current?.leaveEditor()
       onSelect(selectionOf(CellSelection.single(cell), rows, columns))
       grid.current?.scrollToCell(cell)
+      grid.current?.focus()
     },
   }
 }
