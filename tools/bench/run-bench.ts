@@ -6,6 +6,7 @@ import { commandLineStart } from './command-line-start.ts'
 import { deployPreparation } from './deploy-preparation.ts'
 import { findingWords } from './finding-words.ts'
 import { closeGridPage, grid } from './grid.ts'
+import { gridCommands } from './grid-commands.ts'
 import { masterDataAnalysis } from './master-data-analysis.ts'
 import { closeProjectsWindow, openProjects } from './open-projects.ts'
 import { projectFolder, removeBenchedProject } from './project-folder.ts'
@@ -22,6 +23,7 @@ const benches: readonly Bench[] = [
   ...(canOpenPages() ? grid : []),
   ...projectModel,
   ...rowIdentity,
+  ...gridCommands,
   findingWords,
   masterDataAnalysis,
   ...deployPreparation,

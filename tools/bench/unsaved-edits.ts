@@ -33,10 +33,10 @@ export const unsavedEditsHeap: HeapBench = {
     rows ??= openLargeProject()
     const row = rows[index]
     if (row === undefined) throw new Error('the type has a row for each edit')
-    const edited = { ...row, values: new Map(row.values).set(PRICE, -index) }
+    const edited = new Map([[row.rowKey, new Map(row.values).set(PRICE, -index)]])
     const outcome = executePackageCommand(LARGEST.packageId, ({ pkg }) =>
       Result.flatMap(editablePackageFromPackage(pkg), (editable) =>
-        Result.map(EditablePackage.updateInstanceValuesByRowKey(editable, [edited]), (edit) => ({
+        Result.map(EditablePackage.updateInstanceValuesByRowKey(editable, edited), (edit) => ({
           edit,
           result: null,
         })),

@@ -42,7 +42,7 @@ const setValue =
       const [row] = pkg.authoredInstances
       if (row === undefined) return Result.failure({ kind: 'rowIsGone' })
       const values = Result.unwrap(InstanceValues.create([...row.values, [PropertyId.trusted(`prop_${name}`), value]]))
-      return EditablePackage.updateInstanceValuesByRowKey(pkg, [{ ...row, values }])
+      return EditablePackage.updateInstanceValuesByRowKey(pkg, new Map([[row.rowKey, values]]))
     })
 
 const takeAwayRow: ProjectEditReplay = (project) =>

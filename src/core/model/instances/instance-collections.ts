@@ -106,14 +106,25 @@ abstract class InstanceCollection<Key, Row extends StoredRow, Self extends Insta
   /** Puts each row in the place of the one with its type and key, or appends it. */
   protected withRows(this: Self, rows: Iterable<Row>): Self {
     const { keyOf } = this.#rules
-    const changed = [...rows].filter((row) => this.getByType(row.type).get(keyOf(row)) !== row)
-    const byType = Map.groupBy(changed, ({ type }) => PackageTypeKey.toKeyString(type))
-    const edits = Array.from(byType, ([typeKey, states]): [string, BucketEdit<Key, Row>] => [
-      typeKey,
-      (bucket) => {
+    const changed = new Map<string, Row[]>()
+    // Rows of one type mostly stand together and share its object.
+    let type: PackageTypeKey | undefined
+    let stored: InstanceBucket<Key, Row> = NO_ROWS
+    let changedOfType: Row[] = []
+    for (const row of rows) {
+      if (row.type !== type) {
+        type = row.type
+        stored = this.getByType(type)
+        changedOfType = entryOf(changed, PackageTypeKey.toKeyString(type), (): Row[] => [])
+      }
+      if (stored.get(keyOf(row)) !== row) changedOfType.push(row)
+    }
+    const edits = Array.from(changed).flatMap(([typeKey, states]): [string, BucketEdit<Key, Row>][] => {
+      const edit = (bucket: Map<Key, Row>): void => {
         for (const row of states) bucket.set(keyOf(row), row)
-      },
-    ])
+      }
+      return states.length === 0 ? [] : [[typeKey, edit]]
+    })
     return this.withEdits(new Map(edits))
   }
 
@@ -222,7 +233,11 @@ export class AuthoredInstanceCollection extends InstanceCollection<
         ? Result.failure(CoreError.notFound('Authored instance', rowKey))
         : Result.success(AuthoredDomainInstance.withValues(row, values))
     })
-    return Result.map(changed, (rows) => this.withUpserted(rows))
+    return Result.map(changed, (rows) => {
+      const edited = this.withRows(rows)
+      edited.#typeKeys = this.#typeKeys
+      return edited
+    })
   }
 
   /** Puts each row in the place of the one with its key, or appends it. */

@@ -49,10 +49,12 @@ test('edits of rows leave the structure, and equal values the package', () => {
   const [row] = editedBase.authoredInstances
   if (row === undefined) throw new Error('the base has a row')
   expect(
-    Result.unwrap(EditablePackage.updateInstanceValuesByRowKey(editedBase, [{ ...row, values: new Map(row.values) }])),
+    Result.unwrap(
+      EditablePackage.updateInstanceValuesByRowKey(editedBase, new Map([[row.rowKey, new Map(row.values)]])),
+    ),
   ).toBe(editedBase)
   const emptied = Result.unwrap(
-    EditablePackage.updateInstanceValuesByRowKey(editedBase, [{ ...row, values: new Map() }]),
+    EditablePackage.updateInstanceValuesByRowKey(editedBase, new Map([[row.rowKey, new Map()]])),
   )
   expect(emptied.structure).toBe(editedBase.structure)
   const [propertyId] = row.values.keys()

@@ -110,16 +110,12 @@ export const EditablePackage = {
   updateUserDataResource: (pkg: EditablePackage, resource: UserDataResource): Result<EditablePackage, ResourceError> =>
     edited(pkg, 'userDataResources', pkg.userDataResources.replace(resource)),
 
-  /** Takes the values of the given rows; their ids and types stay. */
+  /** New values by row key; ids and types stay. */
   updateInstanceValuesByRowKey: (
     pkg: EditablePackage,
-    rows: Iterable<Pick<AuthoredDomainInstance, 'rowKey' | 'values'>>,
+    values: ReadonlyMap<AuthoredValueRowKey, InstanceValues>,
   ): Result<EditablePackage, NotFoundError> =>
-    edited(
-      pkg,
-      'authoredInstances',
-      pkg.authoredInstances.withValues(new Map(Array.from(rows, ({ rowKey, values }) => [rowKey, values]))),
-    ),
+    edited(pkg, 'authoredInstances', pkg.authoredInstances.withValues(values)),
 
   /** All rows or none. */
   addInstances: (

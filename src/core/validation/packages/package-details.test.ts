@@ -158,7 +158,9 @@ test('an edit leaves the lists of all that it does not concern as they are', () 
   const third = pkg.authoredInstances.toArray().find(({ id }) => id === 'third')
   if (third === undefined) throw new Error('The package has the row')
   const values = new Map([[PropertyId.trusted('prop_code'), 'third']])
-  const afterRow = edited(project, (game) => EditablePackage.updateInstanceValuesByRowKey(game, [{ ...third, values }]))
+  const afterRow = edited(project, (game) =>
+    EditablePackage.updateInstanceValuesByRowKey(game, new Map([[third.rowKey, values]])),
+  )
   const lists = (after: Project) => details.subjects.map(detailsOf(after).details.findingsOf)
   const changed = lists(afterRow).filter((list) => !lists(project).includes(list))
   expect(changed).toMatchObject([[{ subject: { domainTypeId: 'dt_Quest' } }, {}, {}, {}]])

@@ -51,13 +51,9 @@ function findRefusedWriteEntries(
   { before, packageId, entries }: RowWriteRequest,
   { project, moves }: AdmittedWrite,
 ): readonly RefusedEntry[] {
-  const places = Map.groupBy(entries.keys(), (index) => {
-    const entry = entries[index]
-    return entry === undefined ? '' : PackageTypeKey.toKeyString(entry.type)
-  })
-  for (const indices of places.values()) {
-    const selected = places.size === 1 ? entries : indices.flatMap((index) => entries[index] ?? [])
-    const type = selected[0]?.type ?? invariantViolation('Invariant violation: a group of entries has a member')
+  for (const type of PackageTypeKey.distinct(entries.map((entry) => entry.type))) {
+    const isOfType = (entry: RowWriteEntry): boolean => PackageTypeKey.equals(entry.type, type)
+    const selected = entries.every(isOfType) ? entries : entries.filter(isOfType)
     // The project that is committed: the table and the findings get the same rows.
     const rows = composeProjectRows(project, type)
     if (rows.kind === 'unresolved') continue
@@ -66,10 +62,8 @@ function findRefusedWriteEntries(
     const found = deployRefusalOfCandidateRows({ project: before, packageId, type, candidate, selected, affectedRows })
     if (found === undefined) continue
     const error = deployWriteRefusalError(project, candidate, found.refusal)
-    return found.indices.flatMap((place) => {
-      const index = indices[place]
-      return index === undefined ? [] : [{ index, error }]
-    })
+    const refused = new Set(found.indices.map((place) => selected[place]))
+    return entries.flatMap((entry, index) => (refused.has(entry) ? [{ index, error }] : []))
   }
   return []
 }

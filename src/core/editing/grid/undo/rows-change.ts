@@ -132,14 +132,18 @@ function changedEntries<Key, Row>(before: Bucket<Key, Row>, after: Bucket<Key, R
 
 type ValueChanged = Pick<InstanceRowsChange['values'][number], 'propertyId' | 'before' | 'after'>
 
-function changedValues(before: InstanceValues = new Map(), after: InstanceValues = new Map()): readonly ValueChanged[] {
-  if (before === after) return []
-  const propertyIds = new Set([...before.keys(), ...after.keys()])
-  return [...propertyIds].flatMap((propertyId): ValueChanged[] => {
-    const [was, is] = [before.get(propertyId), after.get(propertyId)]
-    if (StaticValue.equals(was, is)) return []
-    return [{ propertyId, ...(was !== undefined && { before: was }), ...(is !== undefined && { after: is }) }]
-  })
+const NO_VALUES: InstanceValues = new Map()
+
+function changedValues(before: InstanceValues = NO_VALUES, after: InstanceValues = NO_VALUES): readonly ValueChanged[] {
+  const changed: ValueChanged[] = []
+  if (before === after) return changed
+  for (const [propertyId, is] of after) {
+    const was = before.get(propertyId)
+    if (was === undefined) changed.push({ propertyId, after: is })
+    else if (!StaticValue.equals(was, is)) changed.push({ propertyId, before: was, after: is })
+  }
+  for (const [propertyId, was] of before) if (!after.has(propertyId)) changed.push({ propertyId, before: was })
+  return changed
 }
 
 /** Whether a value is the earlier one with nothing but new ids in it. */

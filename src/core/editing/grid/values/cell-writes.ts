@@ -9,7 +9,6 @@ import { refusedRow } from '#core/editing/grid/row-refusals.ts'
 import type { AuthoredDomainInstance, InstanceWriteRefused } from '#core/model/instances/instance-records.ts'
 import type { InstanceTypeContext } from '#core/rows/identity/instance-type-resolution.ts'
 import type { OverlayRowTarget } from '#core/rows/identity/row-key.ts'
-import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { ApplicationError } from '#core/values/errors/application-error.ts'
 import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
 import { StaticValue } from '#core/values/json/static-value.ts'
@@ -54,7 +53,7 @@ export function readCellWrites(
     packageId: pkg.id,
     ownProperties: effectiveProperties,
   })
-  const cells = new Map<string, Map<PropertyId, CellWrite>>()
+  const cells = new Map<string, CellWrite>()
   const diagnostics: GridCommandDiagnostic[] = []
 
   const idOfText = new Map<string, PropertyId>()
@@ -120,13 +119,13 @@ export function readCellWrites(
       diagnostics.push({ kind: 'cell', error: cell, originalIndices: [index] })
       continue
     }
-    const ofRow = entryOf(cells, rowTextOf(cell), () => new Map<PropertyId, CellWrite>())
-    const earlier = ofRow.get(cell.propertyId)?.originalIndices ?? []
-    ofRow.set(cell.propertyId, { ...cell, originalIndices: [...earlier, index] })
+    const place = placeOf(cell)
+    const earlier = cells.get(place)
+    cells.set(place, { ...cell, originalIndices: earlier ? [...earlier.originalIndices, index] : [index] })
   }
-  return { cells: Array.from(cells.values()).flatMap((ofRow) => [...ofRow.values()]), diagnostics }
+  return { cells: [...cells.values()], diagnostics }
 }
 
-/** A row key never holds the sign. */
-const rowTextOf = (cell: CellValue): string =>
-  cell.kind === 'own' ? cell.row.rowKey : `|${cell.target.sourceInstanceId}`
+/** Neither row keys nor ids hold the sign. */
+const placeOf = (cell: CellValue): string =>
+  cell.kind === 'own' ? `${cell.propertyId}|${cell.row.rowKey}` : `${cell.propertyId}||${cell.target.sourceInstanceId}`

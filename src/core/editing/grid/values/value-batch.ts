@@ -15,7 +15,7 @@ import type {
   SetValueChange,
 } from '#core/editing/grid/grid-payload.ts'
 import { refusedRow } from '#core/editing/grid/row-refusals.ts'
-import type { AuthoredDomainInstance, AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
+import type { AuthoredValueRowKey, InstanceValues } from '#core/model/instances/instance-records.ts'
 import { EditablePackage, editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
@@ -81,7 +81,7 @@ function writeCells(
     cell.kind === 'other' ? [{ ...cell.target, propertyId: cell.propertyId, value: cell.value }] : [],
   )
   const edit = Result.flatMap(editablePackageFromPackage(pkg), (editable) =>
-    Result.flatMap(EditablePackage.updateInstanceValuesByRowKey(editable, rows.values()), (withValues) =>
+    Result.flatMap(EditablePackage.updateInstanceValuesByRowKey(editable, rows), (withValues) =>
       EditablePackage.setOverlayInstanceOverride(
         EditablePackage.removeOverlayInstanceOverride(
           withValues,
@@ -106,17 +106,14 @@ function writeCells(
   return admitRowWrite({ packageId: pkg.id, before: project, edited: edited.value, entries, renames })
 }
 
-type EditedRows = ReadonlyMap<AuthoredValueRowKey, Pick<AuthoredDomainInstance, 'id' | 'rowKey' | 'values'>>
+type EditedRows = ReadonlyMap<AuthoredValueRowKey, InstanceValues>
 
 function editedRows(cells: readonly CellWrite[]): EditedRows {
-  const rows = new Map<
-    AuthoredValueRowKey,
-    AuthoredDomainInstance & { readonly values: Map<PropertyId, StaticValue> }
-  >()
+  const rows = new Map<AuthoredValueRowKey, Map<PropertyId, StaticValue>>()
   for (const cell of cells) {
     if (cell.kind === 'other') continue
     const { row, propertyId, value = null } = cell
-    const { values } = entryOf(rows, row.rowKey, () => ({ ...row, values: new Map(row.values) }))
+    const values = entryOf(rows, row.rowKey, () => new Map(row.values))
     if (value === null) values.delete(propertyId)
     else values.set(propertyId, value)
   }
@@ -133,30 +130,24 @@ function renamesOfKeys(
   rows: EditedRows,
 ): { readonly renames: readonly InstanceIdRequest[]; readonly refused: readonly RefusedEntry[] } {
   const members = new Set(resolved.identity.compositeKey)
-  const written = new Map<AuthoredValueRowKey, Map<PropertyId, number>>()
-  for (const [index, cell] of cells.entries()) {
-    if (cell.kind === 'other' || !members.has(cell.propertyId)) continue
-    entryOf(written, cell.row.rowKey, () => new Map<PropertyId, number>()).set(cell.propertyId, index)
-  }
-  if (written.size === 0) return { renames: [], refused: [] }
+  const written = cells.flatMap((cell, index) =>
+    cell.kind === 'own' && members.has(cell.propertyId) ? [{ row: cell.row, propertyId: cell.propertyId, index }] : [],
+  )
+  if (written.length === 0) return { renames: [], refused: [] }
   const compose = rowIdComposer(edited, pkg.id, resolved)
   const moves: RowMove[] = []
   const refused: RefusedEntry[] = []
-  for (const [rowKey, indices] of written) {
-    const row = rows.get(rowKey)
-    const newId = row && compose(row.values)
-    if (row === undefined || newId === undefined) continue
+  for (const [{ id: oldId, rowKey }, ofRow] of Map.groupBy(written, ({ row }) => row)) {
+    const newId = compose(rows.get(rowKey) ?? new Map())
     if (newId.kind === 'success') {
-      if (newId.value !== undefined && newId.value !== row.id) {
-        moves.push({ type, rowKey, oldId: row.id, newId: newId.value })
-      }
+      if (newId.value !== undefined && newId.value !== oldId) moves.push({ type, rowKey, oldId, newId: newId.value })
       continue
     }
-    // Another member may be at fault, which is to be mended next.
-    const { member } = newId.error
-    const [index] = member === undefined ? indices.values() : [indices.get(member.propertyId)]
     const failure = CompositeKeyFailureDetail.from(newId.error)
-    if (index !== undefined) refused.push({ index, error: refusedRow({ kind: 'rowKeyValueInvalid', failure }) })
+    const { member } = newId.error
+    // When another member is at fault, that one is to be mended next.
+    const fault = member === undefined ? ofRow[0] : ofRow.find(({ propertyId }) => propertyId === member.propertyId)
+    if (fault) refused.push({ index: fault.index, error: refusedRow({ kind: 'rowKeyValueInvalid', failure }) })
   }
   const taken = takenIdsOfMoves(edited, pkg.id, moves)
   return { renames: moves.filter(({ rowKey }) => !taken.has(rowKey)), refused }
