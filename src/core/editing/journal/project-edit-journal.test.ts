@@ -154,6 +154,17 @@ test('edits that no longer apply are dropped, and the others follow each other',
   expect(merged.project.getPackage(shop)?.name).toBe('Duel')
 })
 
+test.each([
+  ['an edit that was taken back', [{}, { reverts: 1 }], []],
+  ['one that was made again', [{}, { reverts: 1 }, { reverts: 2 }], [1]],
+  ['one beside others', [{}, {}, { reverts: 2 }, {}], [1, 4]],
+  ['an undo whose edit has been saved', [{ reverts: 0 }], [1]],
+])('%s', (_, edits, kept) => {
+  const journal = journalOf(...edits.map(() => nameShop)).map((edit, index) => ({ ...edit, ...edits[index] }))
+  const merged = replayed({ journal, disk: projectOf(), catalog })
+  expect([merged.journal.map(({ dirtyVersion }) => dirtyVersion), merged.dropped]).toEqual([kept, []])
+})
+
 test('without edits the project on disk stands as it is', () => {
   const disk = projectOf()
   const merged = replayed({ journal: EMPTY_PROJECT_EDIT_JOURNAL, disk, catalog })

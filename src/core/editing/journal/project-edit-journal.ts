@@ -21,6 +21,8 @@ export type ProjectEdit = {
   readonly before?: Project
   /** There when the edit gave a package another id. */
   readonly rename?: PackageIdRename
+  /** The `dirtyVersion` of the edit that this one takes back, when nothing else depends on it. */
+  readonly reverts?: number
 }
 
 /** The edits of a project that are not on disk yet, in their order. */
@@ -82,8 +84,9 @@ export const ProjectEditJournal = {
     const base = edits[0]?.before ?? disk
     const renamedOnDisk = renamesOnDisk(base, disk)
     for (let done = 0; done < edits.length; edits = journal()) {
-      for (const made of edits.slice(done)) {
-        done += 1
+      const added = withoutReverted(edits.slice(done))
+      done = edits.length
+      for (const made of added) {
         const edit = followingRenames(made, renamedOnDisk)
         if (edit.replay === null) return null
         const edited = edit.replay(project, catalog)
@@ -112,6 +115,20 @@ export const ProjectEditJournal = {
       }),
     }
   },
+}
+
+/**
+ * Without each edit that was taken back and the one that did so, the last pair first. Made again, they would leave the
+ * earlier value in the place of one that somebody else has written since.
+ */
+function withoutReverted(edits: ProjectEditJournal): ProjectEditJournal {
+  const versions = new Set(edits.map(({ dirtyVersion }) => dirtyVersion))
+  for (const { dirtyVersion, reverts } of edits.toReversed()) {
+    if (reverts === undefined || !versions.has(dirtyVersion) || !versions.has(reverts)) continue
+    versions.delete(dirtyVersion)
+    versions.delete(reverts)
+  }
+  return versions.size === edits.length ? edits : edits.filter(({ dirtyVersion }) => versions.has(dirtyVersion))
 }
 
 function followingRenames(edit: ProjectEdit, renames: readonly PackageIdRename[]): ProjectEdit {

@@ -7,6 +7,7 @@ import { ADAPTER_ERROR_CODES } from '#core/values/errors/display-error.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
+import { EditedRows, storedRows } from '#fixtures/grid-edits.ts'
 import { buildPackages, buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { createScriptedWindowHost } from '#fixtures/scripted-window-host.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
@@ -15,6 +16,7 @@ import { packageManagementOf } from '#ui/shell/hooks/use-package-management.ts'
 import { initializeCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { executeAsyncProjectCommand } from '#ui/shell/workspace/async-project-command.ts'
 import { executePackageCommand } from '#ui/shell/workspace/package-commands.ts'
+import { executeRowCommand, restoreLastRows } from '#ui/shell/workspace/row-commands.ts'
 import { handleCloseTab } from '#ui/shell/workspace/tab-moves.ts'
 import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { activeTab, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
@@ -338,6 +340,50 @@ test('an edit follows its package to the id that it got on disk', async () => {
   }
   expect([packageOf(event)?.domainTypes.size, isUnsaved()]).toEqual([2, true])
   expect(tab().packageIdChanges).toEqual([{ oldId: 'season', newId: 'event' }])
+})
+
+test('taking back an edit of a row gives what others have written there since', async () => {
+  const events = new EditedRows('season.Event', 'season')
+  const price = () => storedRows(tab()._project ?? expect.unreachable(), 'season').festival
+  const setPrice = (value: number) =>
+    executeRowCommand(
+      { packageId: season, type: events.type },
+      {
+        payload: {
+          type: 'BATCH_UPDATE',
+          changes: events.set(tab()._project ?? expect.unreachable(), 'festival', { price: value }),
+        },
+        definitionDomainTypeId: events.type.domainTypeId,
+      },
+    )
+  const undo = () => restoreLastRows({ packageId: season, type: events.type }, 'undo')
+  const withPrice = (value: number) => ({
+    ...GAME,
+    season: { ...GAME.season, rows: { Event: { festival: { price: value } } } },
+  })
+
+  setPrice(6)
+  await save()
+  undo()
+  onDisk(withPrice(6))
+  await takeInChanges(tabId)
+  expect([price(), isUnsaved()]).toEqual([{ price: 5 }, true])
+  await save()
+
+  setPrice(6)
+  undo()
+  onDisk(withPrice(7))
+  await takeInChanges(tabId)
+  expect([price(), isUnsaved()]).toEqual([{ price: 7 }, false])
+
+  setPrice(8)
+  onDisk(withPrice(9))
+  await takeInChanges(tabId)
+  expect(price()).toEqual({ price: 8 })
+  undo()
+  expect(price()).toEqual({ price: 9 })
+  restoreLastRows({ packageId: season, type: events.type }, 'redo')
+  expect(price()).toEqual({ price: 8 })
 })
 
 test('an edit of a package that is gone on disk is lost only when its author has read so', async () => {

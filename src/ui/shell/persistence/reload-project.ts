@@ -1,9 +1,12 @@
 import type { LoadFailureKind } from '#core/contract/failure-kinds.ts'
+import type { InstanceRowsChange } from '#core/editing/grid/grid-payload.ts'
+import type { recordReplayedChange } from '#core/editing/grid/undo/replayed-change.ts'
 import { type NamedDiskChange, namedDiskChanges } from '#core/editing/journal/disk-changes.ts'
 import { renamesOnDisk } from '#core/editing/journal/disk-renames.ts'
 import { changesOfDroppedEdits, changesOverwrittenBy } from '#core/editing/journal/lost-changes.ts'
 import {
   EMPTY_PROJECT_EDIT_JOURNAL,
+  type ProjectEdit,
   ProjectEditJournal,
   type ReplayedProject,
 } from '#core/editing/journal/project-edit-journal.ts'
@@ -16,6 +19,7 @@ import { inSlices } from '#ui/shell/in-slices.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { asyncCommandsSettled, isAsyncCommandRunning } from '#ui/shell/workspace/async-project-command.ts'
 import { type FolderCondition, UNCHANGED_FOLDER, type VersionConflict } from '#ui/shell/workspace/folder-condition.ts'
+import { NO_ROW_HISTORIES, RowHistories } from '#ui/shell/workspace/row-history.ts'
 import type { DependencyLoadFailure, TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { readOperationTabState, type TabChanges, updateTab } from '#ui/shell/workspace/workspace-store.ts'
 import { loadErrorsIn } from './damaged-files.ts'
@@ -49,7 +53,10 @@ export async function reloadProject(
     // A command that still fetches something would find another project than the one it began with.
     await asyncCommandsSettled(tabId)
     const outcome = await runProjectDiskOperation(started.projectId, async () => {
-      const loaded = await projectAdapter.loadProject(started.projectId)
+      const [loaded, { recordReplayedChange: recordRows }] = await Promise.all([
+        projectAdapter.loadProject(started.projectId),
+        import('#core/editing/grid/undo/replayed-change.ts'),
+      ])
       const tab = readOperationTabState(tabId)
       if (tab === null) return 'closed'
       if (loaded.kind === 'failure') {
@@ -57,7 +64,7 @@ export async function reloadProject(
         return 'failed'
       }
       const dropped = { version: lastDroppedEdit, project: started._project }
-      return inSlices(takingIn({ tabId, loaded: loaded.value, dropped, acceptedLosses }))
+      return inSlices(takingIn({ tabId, loaded: loaded.value, dropped, acceptedLosses, recordRows }))
     })
     if (outcome !== 'overtaken') return outcome
   }
@@ -69,6 +76,8 @@ type ReadFolder = {
   /** The last edit that does not count any more, with the project that it gave. */
   readonly dropped: { readonly version: number; readonly project: Project }
   readonly acceptedLosses: number
+  /** Tells how to take back an edit of rows that was made again. */
+  readonly recordRows: typeof recordReplayedChange
 }
 
 /** What comes after the last stop is one step with it, so that no edit can come between. */
@@ -77,11 +86,21 @@ function* takingIn({
   loaded,
   dropped,
   acceptedLosses,
+  recordRows,
 }: ReadFolder): Generator<unknown, ReloadOutcome | 'overtaken', undefined> {
   const journal = () => ProjectEditJournal.withoutSaved(presentJournal(tabId), dropped.version, dropped.project)
   const { catalog } = useCatalogStore.getState()
   const { project: disk, lockEntries } = loaded
-  const replayed = yield* ProjectEditJournal.replay({ journal, disk, catalog, lockEntries })
+  const changesOfRows = new Map<number, InstanceRowsChange | undefined>()
+  const edits = ProjectEditJournal.replay({ journal, disk, catalog, lockEntries })
+  let made = edits.next()
+  for (; !made.done; made = edits.next()) {
+    const { dirtyVersion } = made.value.edit
+    const change = RowHistories.changeOf(readOperationTabState(tabId)?.rowHistories ?? NO_ROW_HISTORIES, dirtyVersion)
+    if (change !== undefined) changesOfRows.set(dirtyVersion, recordRows(made.value, change))
+    yield
+  }
+  const replayed = made.value
   const tab = readOperationTabState(tabId)
   if (tab === null) return 'closed'
   if (isAsyncCommandRunning(tabId)) {
@@ -106,7 +125,16 @@ function* takingIn({
     return 'undecided'
   }
   const renamedOnDisk = renamesOnDisk(presentJournal(tabId)[0]?.before ?? tab._project, disk)
-  updateTab(tabId, () => withDiskState(tab, replayed, loaded, renamedOnDisk))
+  const isDropped = ({ dirtyVersion }: ProjectEdit): boolean => dirtyVersion <= dropped.version
+  const lost = [...replayed.dropped, ...presentJournal(tabId).filter(isDropped)]
+  for (const { dirtyVersion } of lost) changesOfRows.set(dirtyVersion, undefined)
+  updateTab(tabId, () => ({
+    ...withDiskState(tab, replayed, loaded, renamedOnDisk),
+    rowHistories: renamedOnDisk.reduce(
+      (histories, { oldId }) => RowHistories.withoutPackage(histories, oldId),
+      RowHistories.withChanges(tab.rowHistories, changesOfRows),
+    ),
+  }))
   return replayed.project === tab._project ? 'unchanged' : 'updated'
 }
 

@@ -12,9 +12,13 @@ import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { StoreMutationError } from './store-mutation-error.ts'
 import { committedProjectEdit, writeActiveProject } from './write-active-project.ts'
 
+/** Names the edit that a command takes back, when nothing else depends on that one. */
+type RevertedVersion<Value> = (result: Value) => number | undefined
+
 /** Edits the active project. A refused command, and one that changes nothing, leave the tab as it is. */
 export function executeProjectCommand<Value, Refusal>(
   command: ProjectCommand<Value, Refusal>,
+  revertedBy: RevertedVersion<Value> = () => undefined,
 ): Result<Value, Refusal | StoreMutationError> {
   let outcome: Result<Value, Refusal | StoreMutationError> = Result.failure(StoreMutationError.projectNotLoaded)
   writeActiveProject((tab) => {
@@ -23,8 +27,9 @@ export function executeProjectCommand<Value, Refusal>(
     const applied = command({ project: before, catalog: useCatalogStore.getState().catalog })
     outcome = Result.map(applied, ({ result }) => result)
     if (applied.kind === 'failure' || applied.value.project === before) return undefined
-    const { project, rename } = applied.value
-    const edit = { project, ...(rename && { rename }), replay: replayOf(command) }
+    const { project, rename, result } = applied.value
+    const reverts = revertedBy(result)
+    const edit = { project, ...(rename && { rename }), ...(reverts && { reverts }), replay: replayOf(command) }
     return committedProjectEdit({ ...tab, _project: before }, edit)
   })
   return outcome
@@ -39,8 +44,17 @@ const replayOf =
 export const executePackageCommand = <Value, Refusal>(
   packageId: PackageId,
   command: PackageCommand<Value, Refusal>,
-): Result<Value, Refusal | StoreMutationError> =>
-  executeProjectCommand(({ project, catalog }) => applyPackageCommand({ project, packageId, command, catalog }))
+  revertedBy?: RevertedVersion<Value>,
+): Result<Value, Refusal | StoreMutationError> => executeProjectCommand(inPackage(packageId, command), revertedBy)
+
+/** Made here, for the journal keeps it. */
+const inPackage =
+  <Value, Refusal>(
+    packageId: PackageId,
+    command: PackageCommand<Value, Refusal>,
+  ): ProjectCommand<Value, Refusal | StoreMutationError> =>
+  ({ project, catalog }) =>
+    applyPackageCommand({ project, packageId, command, catalog })
 
 export function applyPackageCommand<Value, Refusal>({
   project,

@@ -5,6 +5,7 @@ import type { PackageIdRename } from '#core/model/project/edits/project-revision
 import type { Project } from '#core/model/project/project.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import { type FolderCondition, UNCHANGED_FOLDER } from './folder-condition.ts'
+import { NO_ROW_HISTORIES, type RowHistories } from './row-history.ts'
 
 /** One open project, never changed in place. */
 export type TabSnapshot = TabIdentity &
@@ -44,6 +45,8 @@ export type ProjectState = {
   readonly editJournal: ProjectEditJournal
   /** Since the project was opened, here and on disk, in their order: addresses may still name the earlier ids. */
   readonly packageIdChanges: readonly PackageIdRename[]
+  /** What can be taken back in the tables of rows. */
+  readonly rowHistories: RowHistories
 }
 
 /** Why a package that others depend on is not in the project. */
@@ -68,6 +71,7 @@ export const TabSnapshot = {
     savedVersion: 0,
     editJournal: EMPTY_PROJECT_EDIT_JOURNAL,
     packageIdChanges: [],
+    rowHistories: NO_ROW_HISTORIES,
     runningOperations: 0,
   }),
 

@@ -7,6 +7,7 @@ import { failuresStillMissing } from '#core/editing/packages/project-commands.ts
 import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import { ProjectLock } from '#core/model/project/installation/project-lock.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { NO_ROW_HISTORIES, RowHistories } from './row-history.ts'
 import type { ProjectState } from './tab-snapshot.ts'
 import { activeTab, type TabChanges, useWorkspaceStore, withTabChanges } from './workspace-store.ts'
 
@@ -17,6 +18,7 @@ const NO_PROJECT: ProjectState = {
   dirtyVersion: 0,
   editJournal: EMPTY_PROJECT_EDIT_JOURNAL,
   packageIdChanges: [],
+  rowHistories: NO_ROW_HISTORIES,
 }
 
 /** Reads the active tab and writes to it in one step, so that nothing can come between. */
@@ -27,7 +29,7 @@ export function writeActiveProject(update: (active: ProjectState) => TabChanges 
   })
 }
 
-export type CommittedEdit = Pick<ProjectEdit, 'replay' | 'rename'> & {
+export type CommittedEdit = Pick<ProjectEdit, 'replay' | 'rename' | 'reverts'> & {
   readonly project: Project
   /** Of an edit that brings its own pins. */
   readonly lockEntries?: readonly ProjectLockEntry[]
@@ -36,11 +38,18 @@ export type CommittedEdit = Pick<ProjectEdit, 'replay' | 'rename'> & {
 /** The tab after an edit that gave another project. */
 export function committedProjectEdit(
   { _project: before, ...tab }: ProjectState & { readonly _project: Project },
-  { project, replay, rename, lockEntries }: CommittedEdit,
+  { project, replay, rename, reverts, lockEntries }: CommittedEdit,
 ): ProjectState {
   const dirtyVersion = tab.dirtyVersion + 1
   const fetchedPins = lockEntries?.filter((entry) => !tab.lockEntries.includes(entry))
-  const edit = { dirtyVersion, replay, before, ...(rename && { rename }), ...(fetchedPins && { fetchedPins }) }
+  const edit = {
+    dirtyVersion,
+    replay,
+    before,
+    ...(rename && { rename }),
+    ...(reverts && { reverts }),
+    ...(fetchedPins && { fetchedPins }),
+  }
   return {
     _project: project,
     lockEntries: lockEntries ?? ProjectLock.entriesAfterEdit({ before, after: project, lockEntries: tab.lockEntries }),
@@ -48,5 +57,6 @@ export function committedProjectEdit(
     dirtyVersion,
     editJournal: ProjectEditJournal.append(tab.editJournal, edit),
     packageIdChanges: rename ? [...tab.packageIdChanges, rename] : tab.packageIdChanges,
+    rowHistories: rename ? RowHistories.withoutPackage(tab.rowHistories, rename.oldId) : tab.rowHistories,
   }
 }

@@ -1,0 +1,78 @@
+import { beforeEach, expect, test } from 'vitest'
+import { changePackageId } from '#core/editing/packages/package-commands.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { collectGarbage } from '#fixtures/collect-garbage.ts'
+import { EditedRows, storedRows } from '#fixtures/grid-edits.ts'
+import { openTabs } from '#fixtures/open-tabs.ts'
+import { smallCatalog } from '#fixtures/small-catalog.ts'
+import { initializeCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { executeProjectCommand } from './package-commands.ts'
+import { executeRowCommand, restoreLastRows } from './row-commands.ts'
+import { activeTab } from './workspace-store.ts'
+
+const game = PackageId.trusted('game')
+const quests = new EditedRows('game.Quest', 'game')
+const items = new EditedRows('game.Item', 'game')
+
+const projectNow = () => activeTab()?._project ?? expect.unreachable('no project is open')
+const write = (rows: EditedRows, id: string, values: Readonly<Record<string, StaticValue>>) =>
+  executeRowCommand(
+    { packageId: game, type: rows.type },
+    {
+      payload: { type: 'BATCH_UPDATE', changes: rows.set(projectNow(), id, values) },
+      definitionDomainTypeId: rows.type.domainTypeId,
+    },
+  )
+const undo = (rows: EditedRows) => restoreLastRows({ packageId: game, type: rows.type }, 'undo')
+const redo = (rows: EditedRows) => restoreLastRows({ packageId: game, type: rows.type }, 'redo')
+
+beforeEach(() => {
+  initializeCatalogStore(smallCatalog)
+  const properties = { price: 'int32' } as const
+  openTabs({
+    duel: {
+      game: {
+        types: { Quest: { properties }, Item: { properties } },
+        rows: { Quest: { q1: { price: 1 } }, Item: { sword: { price: 1 } } },
+      },
+    },
+  })
+})
+
+test('each table takes back its own edits, and makes them again until it is edited anew', () => {
+  write(quests, 'q1', { price: 2 })
+  write(items, 'sword', { price: 2 })
+  write(quests, 'q1', { price: 3 })
+  undo(quests)
+  undo(quests)
+  expect(undo(quests)).toBeUndefined()
+  expect(storedRows(projectNow(), 'game')).toEqual({ q1: { price: 1 }, sword: { price: 2 } })
+  redo(quests)
+  expect(storedRows(projectNow(), 'game')).toMatchObject({ q1: { price: 2 } })
+  write(quests, 'q1', { price: 9 })
+  expect(redo(quests)).toBeUndefined()
+  expect(activeTab()?.editJournal.map(({ dirtyVersion, reverts }) => [dirtyVersion, reverts])).toEqual([
+    [1, undefined],
+    [2, undefined],
+    [3, undefined],
+    [4, 3],
+    [5, 1],
+    [6, 5],
+    [7, undefined],
+  ])
+})
+
+test('nothing is taken back under the earlier id of a package', () => {
+  write(quests, 'q1', { price: 2 })
+  executeProjectCommand(changePackageId(game, 'arena'))
+  expect(undo(quests)).toBeUndefined()
+})
+
+test('steps that can be taken back keep no earlier project in memory', async () => {
+  write(quests, 'q1', { price: 2 })
+  const between = new WeakRef(projectNow())
+  write(quests, 'q1', { price: 3 })
+  await collectGarbage()
+  expect(between.deref()).toBeUndefined()
+})

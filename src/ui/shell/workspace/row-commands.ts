@@ -1,0 +1,48 @@
+import { type GridCommandRequest, gridCommand } from '#core/editing/grid/commands/execute-grid-command.ts'
+import { type RestoreDirection, restoreRows } from '#core/editing/grid/undo/restore-rows.ts'
+import { Result } from '#core/values/result.ts'
+import { executePackageCommand } from './package-commands.ts'
+import { type EditedRowType, RowHistories, RowHistory, type RowStep } from './row-history.ts'
+import { activeTab } from './workspace-store.ts'
+import { writeActiveProject } from './write-active-project.ts'
+
+/** Edits rows of the active project and remembers how to take that back. */
+export function executeRowCommand(edited: EditedRowType, request: GridCommandRequest) {
+  const outcome = executePackageCommand(edited.packageId, gridCommand(request))
+  if (outcome.kind === 'success' && outcome.value.change !== undefined) {
+    const step = { change: outcome.value.change, dirtyVersion: presentVersion() }
+    writeHistory(edited, (history) => RowHistory.withEdit(history, step))
+  }
+  return outcome
+}
+
+/** Takes back the last edit of these rows, or the last undo. Nothing when there is none. */
+export function restoreLastRows(edited: EditedRowType, direction: RestoreDirection) {
+  const { past, future } = RowHistories.of(activeTab()?.rowHistories ?? new Map(), edited)
+  const step = (direction === 'undo' ? past : future).at(-1)
+  if (step === undefined) return undefined
+  const versionBefore = presentVersion()
+  const outcome = executePackageCommand(
+    edited.packageId,
+    restoreRows({ change: step.change, direction }),
+    ({ keptCount }) => (keptCount === 0 && canLeaveOut(step) ? step.dirtyVersion : undefined),
+  )
+  return Result.map(outcome, (restored) => {
+    const dirtyVersion = presentVersion()
+    const made = dirtyVersion === versionBefore ? undefined : { change: restored.change, dirtyVersion }
+    const move = direction === 'undo' ? RowHistory.withUndo : RowHistory.withRedo
+    writeHistory(edited, (history) => move(history, made))
+    return restored
+  })
+}
+
+const presentVersion = (): number => activeTab()?.dirtyVersion ?? 0
+
+/** Later edits may name an id that only this one gave. */
+const canLeaveOut = ({ change, dirtyVersion }: RowStep): boolean =>
+  change.renames.length === 0 || dirtyVersion === presentVersion()
+
+const writeHistory = (edited: EditedRowType, write: (history: RowHistory) => RowHistory): void =>
+  writeActiveProject(({ rowHistories }) => ({
+    rowHistories: RowHistories.with(rowHistories, edited, write(RowHistories.of(rowHistories, edited))),
+  }))
