@@ -33,6 +33,10 @@ export function applicationErrorParts(error: ApplicationError, names: FindingNam
   return { headline: names.t('validation:errorWithoutText', { code }), details: carried }
 }
 
+/** An error that something else names as its cause. */
+export const wordError = (error: ApplicationError, names: FindingNames): FindingText =>
+  ownText(error, names) ?? { fact: applicationErrorParts(error, names).headline.replace(/[.。]$/, '') }
+
 export const lineOf = ({ headline, details }: ErrorParts, { t }: FindingNames): string =>
   joinSentences(t, [headline, ...details])
 
@@ -143,6 +147,13 @@ const TYPE_ERRORS: WordingTable<'validation:applicationError', TypeError, 'kind'
 }
 
 const wordTypeError = wordedBy('validation:applicationError', TYPE_ERRORS, ({ kind }: TypeError) => kind)
+
+const isTypeError = (error: ApplicationError): error is TypeError => Object.hasOwn(TYPE_ERRORS, error.kind)
+
+function ownText(error: ApplicationError, names: FindingNames): FindingText | undefined {
+  if (error.kind === 'validationError') return refusalText(error, names)
+  return isTypeError(error) ? wordTypeError(error, names) : undefined
+}
 
 const typeText = ({ name, typeId }: TypeLabel, { t }: FindingNames): string =>
   typeof name === 'string' ? name : formatUnresolvedId(t, String(typeId))

@@ -1,8 +1,11 @@
+import { wordTypeDefinition, wordUnboundHint } from '#core/messages/domain-type/type-definitions.ts'
+import { wordResourceProblem, wordResourceTree } from '#core/messages/resource-issues/problems.ts'
 import { wordCell } from '#core/messages/rows/cells.ts'
 import { wordTransform } from '#core/messages/transforms/transform-errors.ts'
 import type { FindingFamily, FindingSources } from '#core/validation/packages/findings.ts'
 import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
 import { RESERVED_ID } from '#core/values/names/identifiers.ts'
+import { wordByCode } from './code-words.ts'
 import type { FindingNames } from './finding-names.ts'
 import { placedText, placeOf, placeText, type ShownAround, type WordedFinding } from './finding-places.ts'
 import { type FindingText, textLine } from './wording-table.ts'
@@ -12,19 +15,14 @@ const FAMILIES: {
   readonly [Family in FindingFamily]: (source: FindingSources[Family], names: FindingNames) => FindingText
 } = {
   cell: wordCell,
-  typeIssue: wordByKind,
-  typeDefinition: wordByKind,
-  unboundHint: wordByKind,
-  masterData: wordByKind,
-  userData: wordByKind,
-  resourceTree: wordByKind,
+  typeIssue: wordByCode,
+  typeDefinition: wordTypeDefinition,
+  unboundHint: wordUnboundHint,
+  masterData: wordResourceProblem,
+  userData: wordByCode,
+  resourceTree: wordResourceTree,
   actionTransform: wordTransform,
-  package: wordByKind,
-}
-
-/** Names the fault by its code. */
-function wordByKind(source: { readonly kind: string } | { readonly code: string }, names: FindingNames): FindingText {
-  return { fact: names.t('findings:code', { code: 'kind' in source ? source.kind : source.code }) }
+  package: wordByCode,
 }
 
 const texts = new WeakMap<FindingNames, WeakMap<WordedFinding, FindingText>>()

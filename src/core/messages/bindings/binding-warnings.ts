@@ -1,0 +1,130 @@
+import type { FindingNames } from '#core/messages/findings/finding-names.ts'
+import { type FindingText, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { wordRowScope } from '#core/messages/rows/row-scopes.ts'
+import { wordTransformError } from '#core/messages/transforms/transform-errors.ts'
+import { formatDiagnosticMountLabel } from '#core/messages/type-labels.ts'
+import type { ArrayMembershipBlocker } from '#core/rows/binding-access/array-membership-adoption.ts'
+import type {
+  BindingValidationWarning,
+  ExistencePropertyIssue,
+  ParentProviderIssue,
+  ResourceWarning,
+  SourceStateWarning,
+} from '#core/transforms/binding-checks/binding-warnings.ts'
+import { wordIncompatibility } from './binding-errors.ts'
+import { wordSource } from './sources.ts'
+import { wordProgram } from './structure.ts'
+
+type UnresolvableSource = Extract<SourceStateWarning, { readonly code: 'bindingSourceUnresolvable' }>
+
+const UNRESOLVABLE_SOURCES: WordingTable<'findings:source', UnresolvableSource, 'reason'> = {
+  differentMountPath: ['chooseOtherProperty'],
+  refChainInvalid: ({ issue }, names) => wordSource(issue, names),
+  parentProviderInvalid: ({ issue }, names) => wordSource(issue, names),
+  parentMissing: ['chooseOtherProperty'],
+  propertyMissing: ['chooseOtherProperty'],
+  mountPathUnresolvable: ['chooseOtherProperty'],
+}
+
+const wordUnresolvableSource = wordedBy(
+  'findings:source',
+  UNRESOLVABLE_SOURCES,
+  ({ reason }: UnresolvableSource) => reason,
+)
+
+const SOURCE_STATES: WordingTable<'findings:bindingValue', SourceStateWarning, 'code'> = {
+  bindingSourceUnresolvable: wordUnresolvableSource,
+  zuqFormatMismatch: ['enterOtherValue'],
+  requiredValueNullInSampleRow: ['addMissingValues', ({ row }) => ({ row })],
+  timestampValueIncompatible: ['chooseOtherProperty', ({ row }) => ({ row })],
+  emptyRequiredPropertyValue: ['addMissingValues', ({ row }) => (row === undefined ? { context: 'unnamed' } : { row })],
+  transformNotFound: ['chooseOtherTransform'],
+}
+
+const wordSourceState = wordedBy('findings:bindingValue', SOURCE_STATES, ({ code }: SourceStateWarning) => code)
+
+const PARENTS: WordingTable<'findings:parentRows', ParentProviderIssue, 'reason'> = {
+  mountPathRequired: ['chooseRowType'],
+  parentResourceNotFound: ['chooseOtherParent'],
+  parentMissingMountPath: ['chooseOtherProperty'],
+  parentNonLocalMountPath: ['chooseOtherProperty'],
+  parentMountTypeMismatch: [
+    'chooseOtherProperty',
+    ({ actualType, expectedType }, { t }) => ({
+      actual: formatDiagnosticMountLabel(t, actualType),
+      expected: formatDiagnosticMountLabel(t, expectedType),
+    }),
+  ],
+}
+
+const wordParentRows = wordedBy('findings:parentRows', PARENTS, ({ reason }: ParentProviderIssue) => reason)
+
+const MEMBERSHIPS: WordingTable<'findings:membership', ArrayMembershipBlocker, 'kind'> = {
+  userModelMissing: ['updateVarn'],
+  notRootModel: ['removeValue'],
+  noLinkedMaster: ['chooseResource'],
+  linkedMasterNotInPackage: ['chooseOtherResource', ({ packageName }) => ({ package: packageName })],
+  targetTypeNotDeclared: [
+    'removeValue',
+    ({ targetTypeName, packageName }) => ({ type: targetTypeName, package: packageName }),
+  ],
+}
+
+export const wordMembership = wordedBy('findings:membership', MEMBERSHIPS, ({ kind }: ArrayMembershipBlocker) => kind)
+
+const EXISTENCE: WordingTable<'findings:existence', ExistencePropertyIssue, 'kind'> = {
+  mountMissing: ['chooseRowType'],
+  mountUnresolved: ['chooseRowType'],
+  propertyNotFound: ['chooseOtherProperty'],
+  propertyNotBool: ['chooseOtherProperty', ({ propertyName }) => ({ property: propertyName })],
+}
+
+const wordExistence = wordedBy('findings:existence', EXISTENCE, ({ kind }: ExistencePropertyIssue) => kind)
+
+const RESOURCES: WordingTable<'findings:resourceWarning', ResourceWarning, 'code'> = {
+  mountPathUnresolved: ['chooseRowType'],
+  rowScopeUnresolvable: ({ issue }, names) => wordRowScope(issue, names),
+  arrayElementLocationMismatch: ['chooseOtherParent', ({ parentProperty }) => ({ field: parentProperty })],
+  arrayElementParentPropertyUnresolved: ['chooseOtherParent', ({ parentProperty }) => ({ field: parentProperty })],
+  zuqFieldMountIncompatible: ['chooseOtherResource', ({ zuqPropertyName }) => ({ field: zuqPropertyName })],
+  resourceRefUnresolved: ['chooseOtherResource'],
+  actionSchemaUnavailable: ['updateVarn'],
+  actionPropertyModelUnresolved: ['updateVarn', ({ modelName }) => ({ model: modelName })],
+  bindingSourceUnresolvable: ({ issue }, names) => wordSource(issue, names),
+  externalBindingContextUnavailable: (warning, names) => wordParentRows(warning, names),
+  arrayMembershipUnadopted: ({ blocker }, names) => wordMembership(blocker, names),
+  existencePropertyMayBeIncompatible: ({ cause }, names) => wordExistence(cause, names),
+  resourceRefRequired: ['chooseResource'],
+  resourceRefTargetServiceMismatch: [
+    'chooseOtherResource',
+    ({ targetService, actionService }) => ({ actual: targetService, expected: actionService }),
+  ],
+  resourceRefTargetLineageMismatch: [
+    'chooseOtherResource',
+    ({ targetModel, actionModel }) => ({ actual: targetModel, expected: actionModel }),
+  ],
+  resourceRefInvalidKeyBinding: ['chooseOtherKey', ({ keyName }) => ({ key: keyName })],
+  resourceRefTargetModelNotInCatalog: ['updateVarn', ({ targetModel }) => ({ model: targetModel })],
+}
+
+const wordResourceWarning = wordedBy('findings:resourceWarning', RESOURCES, ({ code }: ResourceWarning) => code)
+
+const WARNINGS: WordingTable<'findings:bindingWarning', BindingValidationWarning, 'kind'> = {
+  sourceStateWarning: wordSourceState,
+  transformValidationWarning: ({ transformError }, names) => wordTransformError(transformError, names),
+  requiredPropertyMissing: ['chooseProperty'],
+  requiredPropertySkipped: ['chooseProperty'],
+  typeCompatibilityWarning: ({ reason }, names) => wordIncompatibility(reason, names),
+  orphanActionProperty: ['removeAction'],
+  loaderConstructorLiteralIgnored: ['removeValue'],
+  incompleteActionProgram: ({ structuralError }, names) => wordProgram(structuralError, names),
+  resourceWarning: wordResourceWarning,
+  domainInstanceUnavailable: ['addRows'],
+}
+
+/** What is doubtful about the values of a resource's fields. */
+export const wordBindingWarning: (warning: BindingValidationWarning, names: FindingNames) => FindingText = wordedBy(
+  'findings:bindingWarning',
+  WARNINGS,
+  ({ kind }: BindingValidationWarning) => kind,
+)

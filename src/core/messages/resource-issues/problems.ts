@@ -1,0 +1,66 @@
+import { wordBindingError } from '#core/messages/bindings/binding-errors.ts'
+import { wordBindingWarning } from '#core/messages/bindings/binding-warnings.ts'
+import { wordResourceStructure } from '#core/messages/bindings/structure.ts'
+import { wordError } from '#core/messages/errors/application-error-texts.ts'
+import { wordByCode } from '#core/messages/findings/code-words.ts'
+import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import type { ZuqMountFault } from '#core/transforms/binding-checks/analysis/resource-analysis.ts'
+import type { DeployProblem } from '#core/validation/resources/deploy-problems.ts'
+import type { HierarchyDiagnostic, MasterDataProblemSource } from '#core/validation/resources/resource-problems.ts'
+
+const ZUQ_MOUNTS: WordingTable<'validation:refusal.zuqFieldMount', ZuqMountFault, 'code'> = {
+  parameterNotInModel: ['chooseOtherField'],
+  parameterWithoutZuqFormat: ['chooseOtherField'],
+  unknownZuqKeyName: ['chooseOtherKey', ({ zuqKeyName }) => ({ zuqKeyName })],
+}
+
+const wordZuqMount = wordedBy('validation:refusal.zuqFieldMount', ZUQ_MOUNTS, ({ code }: ZuqMountFault) => code)
+
+const DEPLOY_PROBLEMS: WordingTable<'findings:deployProblem', DeployProblem, 'code'> = {
+  duplicateRowKey: ['giveRowsOwnKeys'],
+  childNotPlaced: ['chooseOtherParent'],
+  duplicateNamespaceName: ['giveOwnNames', ({ namespaceName }) => ({ namespaceName })],
+  requiredFieldsUnsent: ['addMissingValues', ({ fields }) => ({ fields: fields.map(({ fieldName }) => fieldName) })],
+  bindingPropertyReadsNothing: [
+    'chooseOtherProperty',
+    ({ cause }) => ({ package: cause.viewPackageName, properties: cause.propertyNames }),
+  ],
+  bindingPropertyOutsideView: [
+    'chooseOtherProperty',
+    ({ cause }) => ({ package: cause.viewPackageName, property: cause.propertyName }),
+  ],
+  rowChecksUnchecked: [({ cause }) => (cause.kind === 'notUnderNamespace' ? 'chooseOtherParent' : 'correctOthers')],
+  deployRowsUnreadable: ({ error }, names) => wordError(error, names),
+  deployWarning: ({ warning }, names) => wordByCode(warning, names),
+}
+
+const wordDeployProblem = wordedBy('findings:deployProblem', DEPLOY_PROBLEMS, ({ code }: DeployProblem) => code)
+
+const PROBLEMS: WordingTable<'findings:resource', MasterDataProblemSource, 'kind'> = {
+  bindingError: ({ issue }, names) => wordBindingError(issue, names),
+  bindingWarning: ({ issue }, names) => wordBindingWarning(issue, names),
+  programPlacement: ({ issue }, names) => wordBindingError(issue, names),
+  resourceStructure: ({ error }, names) => wordResourceStructure(error, names),
+  bindingMountUnresolved: ['chooseOtherProperty', ({ parameterNames }) => ({ fields: parameterNames })],
+  zuqMountInvalid: ({ fault }, names) => wordZuqMount(fault, names),
+  mountPathUnresolved: ['chooseRowType'],
+  deployProblem: wordDeployProblem,
+}
+
+/** What is wrong with a master data resource. */
+export const wordResourceProblem = wordedBy('findings:resource', PROBLEMS, ({ kind }: MasterDataProblemSource) => kind)
+
+const TREE: WordingTable<'findings:resourceTree', HierarchyDiagnostic, 'code'> = {
+  hierarchyCycle: ['chooseOtherParent'],
+  hierarchyOrphanParent: ['chooseOtherParent'],
+  danglingUserDataMasterLink: ['chooseOtherResource'],
+  duplicateKeyProjection: ['removeOne', ({ parameterName }) => ({ key: parameterName })],
+  hierarchyArrayElementIndexCollision: [
+    'removeOne',
+    ({ arrayProperty, index }) => ({ field: arrayProperty, number: index + 1 }),
+  ],
+  actionListAuthoredTwice: ['removeOne', ({ source }) => ({ field: source.propertyName })],
+}
+
+/** What is wrong with the place of a resource among the others. */
+export const wordResourceTree = wordedBy('findings:resourceTree', TREE, ({ code }: HierarchyDiagnostic) => code)
