@@ -38,16 +38,14 @@ export function PageHeader({ back, title, note, marks, actions, menu, testId }: 
             <ChevronRight aria-hidden="true" className="size-4 shrink-0 text-muted" />
           </>
         )}
-        <h1 className="min-w-0 font-semibold text-lg">
-          {typeof title === 'string' ? (
-            <span title={title} className="block truncate">
-              {title}
-            </span>
-          ) : (
-            // Its text stands where a plain title would.
-            <div className="-mx-2">{title}</div>
-          )}
-        </h1>
+        {typeof title === 'string' ? (
+          <h1 title={title} className="min-w-0 truncate font-semibold text-lg">
+            {title}
+          </h1>
+        ) : (
+          // The text of a field stands where a plain title would.
+          <h1 className="-mx-2 min-w-0 font-semibold text-lg">{title}</h1>
+        )}
         {note !== undefined && <span className="min-w-0 shrink-[9999] truncate text-muted">{note}</span>}
         {marks}
       </div>
