@@ -23,6 +23,7 @@ function itemsOf(project: Project, ...packageIds: readonly string[]): readonly R
 
 const base: ShortPackage = { types: { Item: { properties: { price: 'int32' } } } }
 /** Has the name of another property. */
+const otherPrice = { type: 'string', id: 'prop_cost' }
 const otherBonus = { type: 'string', id: 'prop_other' }
 
 test.each<[string, Readonly<Record<string, ShortPackage>>, readonly string[], object]>([
@@ -65,6 +66,12 @@ test.each<[string, Readonly<Record<string, ShortPackage>>, readonly string[], ob
     [],
     [{ kind: 'identityPropertyNameConflict', claims: [{ propertyId: 'prop_other' }, { propertyId: 'prop_bonus' }] }],
   ],
+  ...['a', 'b'].map((replacing): [string, Record<string, ShortPackage>, string[], object[]] => [
+    `a property of the root that only ${replacing} replaced is a conflict`,
+    { a: overlay('base.Item'), b: overlay('base.Item'), [replacing]: overlay('base.Item', { price: otherPrice }) },
+    [],
+    [{ kind: 'identityPropertyNameConflict' }],
+  ]),
 ])('%s', (_, overlays, added, conflicts) => {
   const [elected, other] = itemsOf(buildProject({ base, ...overlays }), 'a', 'b')
   if (elected === undefined || other === undefined) throw new Error('both packages have the type')

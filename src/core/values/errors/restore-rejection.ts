@@ -28,7 +28,8 @@ export const RestoreRejection = {
   /** A part of a salvaged value: what was left out of it is added to `rejections`, which the caller hands upward. */
   collectAt<T>(path: RestorePath, part: SalvagingResult<T>, rejections: RestoreRejection[]): Result<T, RestoreError> {
     if (part.kind === 'failure') return RestoreError.at(path, part)
-    rejections.push(...part.rejections.map((rejection) => RestoreRejection.prepend(path, rejection)))
+    // One by one: a call takes fewer arguments than a damaged file can have.
+    for (const rejection of part.rejections) rejections.push(RestoreRejection.prepend(path, rejection))
     return Result.success(part.value)
   },
 
