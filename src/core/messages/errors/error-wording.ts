@@ -10,6 +10,7 @@ import {
   type DIRECTORY_REFUSAL_CODES,
   type DisplayError,
   type HOST_OBSTACLE_CODES,
+  type ROW_EDIT_CODES,
 } from '#core/values/errors/display-error.ts'
 import type { DirectoryCapabilityKind, DirectoryRefusal, IpcRejectionCode } from '#core/values/errors/ipc-rejection.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
@@ -53,6 +54,7 @@ export function errorWordingIn({
 type WordedCode =
   | Exclude<(typeof ADAPTER_ERROR_CODES)[keyof typeof ADAPTER_ERROR_CODES], ProjectAdapterCode>
   | (typeof HOST_OBSTACLE_CODES)[keyof typeof HOST_OBSTACLE_CODES]
+  | (typeof ROW_EDIT_CODES)[keyof typeof ROW_EDIT_CODES]
   | (typeof DIRECTORY_REFUSAL_CODES)[DirectoryCapabilityKind][DirectoryRefusal]
   | Extract<(typeof DeployUiErrorCode)[keyof typeof DeployUiErrorCode], string>
   | BackendFailureCode
@@ -69,6 +71,14 @@ const TEXT_OF_CODE: Readonly<Record<WordedCode, TextBelow<'validation:adapters'>
   PROJECT_NOT_OPENED: 'projectNotOpened',
   HOST_CONTRACT_BROKEN: 'hostContractBroken',
   CLIPBOARD_NOT_WRITTEN: 'clipboardNotWritten',
+
+  PARTIAL_ROW_INSERT: 'rowEdit.partialInsert',
+  PARTIAL_CELL_CLEAR: 'rowEdit.partialClear',
+  PARTIAL_CELL_PASTE: 'rowEdit.partialPaste',
+  STALE_ROW_SELECTION: 'rowEdit.staleSelection',
+  ROW_SUPPRESSED: 'rowEdit.hiddenRow',
+  ROW_CONFLICT_UNCONFIRMED: 'rowEdit.disputedRow',
+  DELETE_REQUIRES_AUTHORED_ROWS: 'rowEdit.foreignRow',
 
   NO_DIALOG_PROGRAM: 'obstacle.noDialogProgram',
   UNREADABLE_FILE: 'obstacle.unreadableFile',

@@ -72,6 +72,17 @@ export const HOST_OBSTACLE_CODES = {
   unreadableFile: 'UNREADABLE_FILE',
 } as const satisfies Readonly<Record<HostObstacle['kind'], string>>
 
+/** Codes for edits of rows that were made in part, or that the selection does not allow. */
+export const ROW_EDIT_CODES = {
+  partialInsert: 'PARTIAL_ROW_INSERT',
+  partialClear: 'PARTIAL_CELL_CLEAR',
+  partialPaste: 'PARTIAL_CELL_PASTE',
+  staleSelection: 'STALE_ROW_SELECTION',
+  hiddenRow: 'ROW_SUPPRESSED',
+  disputedRow: 'ROW_CONFLICT_UNCONFIRMED',
+  foreignRow: 'DELETE_REQUIRES_AUTHORED_ROWS',
+} as const
+
 /** Codes for a picked directory that no longer is what it was, by what it had been picked for. */
 export const DIRECTORY_REFUSAL_CODES = {
   export: {

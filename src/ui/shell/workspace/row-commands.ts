@@ -10,7 +10,8 @@ import { writeActiveProject } from './write-active-project.ts'
 export function executeRowCommand(edited: EditedRowType, request: GridCommandRequest) {
   const outcome = executePackageCommand(edited.packageId, gridCommand(request))
   if (outcome.kind === 'success' && outcome.value.change !== undefined) {
-    const step = { change: outcome.value.change, dirtyVersion: presentVersion() }
+    const { change, result } = outcome.value
+    const step = { change, dirtyVersion: presentVersion(), places: [...result.created, ...result.deleted] }
     writeHistory(edited, (history) => RowHistory.withEdit(history, step))
   }
   return outcome
@@ -29,10 +30,11 @@ export function restoreLastRows(edited: EditedRowType, direction: RestoreDirecti
   )
   return Result.map(outcome, (restored) => {
     const dirtyVersion = presentVersion()
-    const made = dirtyVersion === versionBefore ? undefined : { change: restored.change, dirtyVersion }
+    const { places } = step
+    const made = dirtyVersion === versionBefore ? undefined : { change: restored.change, dirtyVersion, places }
     const move = direction === 'undo' ? RowHistory.withUndo : RowHistory.withRedo
     writeHistory(edited, (history) => move(history, made))
-    return restored
+    return { ...restored, places }
   })
 }
 

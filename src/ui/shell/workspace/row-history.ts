@@ -1,4 +1,4 @@
-import type { InstanceRowsChange } from '#core/editing/grid/grid-payload.ts'
+import type { InstanceRowsChange, PlacedRow } from '#core/editing/grid/grid-payload.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 
@@ -7,6 +7,8 @@ export type RowStep = {
   readonly change: InstanceRowsChange
   /** Of the edit in the journal. */
   readonly dirtyVersion: number
+  /** Where the rows stand that it created or deleted. */
+  readonly places: readonly PlacedRow[]
 }
 
 /** The edits of one table of rows that can be taken back, and those that can be made again; the next one stands last. */

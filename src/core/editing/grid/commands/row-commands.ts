@@ -101,7 +101,7 @@ export function addRows(scope: GridCommandScope, { rows }: GridNewRows): GridSte
   }
   const written = admitLargestRowWrite(created, (instances) =>
     Result.flatMap(
-      edited(project, pkg, (editable) => EditablePackage.addInstances(editable, instances)),
+      edited(project, pkg, (editable) => withNewRows(editable, instances)),
       (revision) => {
         const entries = instances.map(rowEntry)
         return admitRowWrite({ packageId: pkg.id, before: project, edited: revision, entries })
@@ -115,6 +115,19 @@ export function addRows(scope: GridCommandScope, { rows }: GridNewRows): GridSte
   const refusedKeys = new Set(diagnostics.flatMap((refusal) => (refusal.kind === 'row' ? [refusal.rowKey] : [])))
   return Result.success(appliedGridStep({ ...write, diagnostics, created: createdRowPlacements(targets, refusedKeys) }))
 }
+
+/** What the package changed in the row of another one has no effect any more, once it writes the row itself. */
+const withNewRows = (
+  pkg: EditablePackage,
+  rows: readonly AuthoredDomainInstance[],
+): ReturnType<typeof EditablePackage.addInstances> =>
+  Result.map(EditablePackage.addInstances(pkg, rows), (added) => {
+    const overlays = rows.flatMap(({ type, id }) => {
+      const overlay = added.overlayInstances.get(type, id)
+      return overlay === undefined ? [] : [{ ...overlay, overrides: new Map(), suppressed: false }]
+    })
+    return EditablePackage.restoreInstanceRows(added, { rows: [], removed: [], overlays })
+  })
 
 /** Rows that are gone already are passed over: somebody else may have deleted them. */
 export function deleteRows(
