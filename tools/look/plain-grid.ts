@@ -10,7 +10,7 @@ export function drawPlainGrid<Row extends GridRow>(
   rows: readonly Row[],
   columns: readonly GridColumn<Row>[],
 ): () => void {
-  const layout = layOutColumns(columns, box.clientWidth)
+  const layout = layOutColumns(columns, true)
   const content = elementOf('grid-content', { width: layout.width, height: HEADER_HEIGHT + rows.length * ROW_HEIGHT })
   const drawn = new Map<number, HTMLElement>()
   const windowNow = () =>

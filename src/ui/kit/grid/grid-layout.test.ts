@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import {
+  canPinColumns,
   drawnWindow,
   framePieces,
   type GridView,
@@ -16,14 +17,15 @@ const COLUMNS = [
   { width: 140, isPinned: true },
   ...Array.from({ length: 8 }, () => ({ width: 200 })),
 ]
-const layout = layOutColumns(COLUMNS, 1000)
+const layout = layOutColumns(COLUMNS, true)
 /** Ten rows below the titles. */
 const view: GridView = { left: 0, top: 0, width: 1000, height: 32 + 280 }
 
 test('columns are pinned only while they leave half of the width to the others', () => {
+  expect([600, 599].map((width) => canPinColumns(COLUMNS, width))).toEqual([true, false])
   expect(layout).toMatchObject({ pinnedCount: 2, pinnedWidth: 300, width: 1900 })
-  expect(layOutColumns(COLUMNS, 599)).toMatchObject({ pinnedCount: 0, pinnedWidth: 60, width: 1900 })
-  expect(layOutColumns([{ width: 100, isPinned: true }], 1000)).toMatchObject({ pinnedCount: 1, width: 160 })
+  expect(layOutColumns(COLUMNS, false)).toMatchObject({ pinnedCount: 0, pinnedWidth: 60, width: 1900 })
+  expect(layOutColumns([{ width: 100, isPinned: true }], true)).toMatchObject({ pinnedCount: 1, pinnedWidth: 160 })
 })
 
 test('what is drawn changes in steps and always covers what is in sight', () => {

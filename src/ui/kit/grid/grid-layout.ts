@@ -38,29 +38,30 @@ export type DrawnWindow = {
   readonly endColumn: number
 }
 
-type ColumnWidth = { readonly width?: number; readonly isPinned?: boolean }
+export type ColumnWidth = { readonly width?: number; readonly isPinned?: boolean }
 
-/** Columns are pinned only while they leave half of the width to the others. */
-export function layOutColumns(columns: readonly ColumnWidth[], viewWidth: number): GridLayout {
-  const widths = columns.map(({ width = DEFAULT_COLUMN_WIDTH }) => clampWidth(width))
+export function layOutColumns(columns: readonly ColumnWidth[], arePinned: boolean): GridLayout {
+  const widths = columns.map(widthOf)
   const lefts: number[] = []
   let width = ROW_NUMBER_WIDTH
   for (const columnWidth of widths) {
     lefts.push(width)
     width += columnWidth
   }
-  const firstScrolled = columns.findIndex(({ isPinned = false }) => !isPinned)
-  const wanted = firstScrolled === -1 ? columns.length : firstScrolled
-  const wantedWidth = lefts[wanted] ?? width
-  const isRoomy = wantedWidth <= viewWidth / 2
-  return {
-    lefts,
-    widths,
-    width,
-    pinnedCount: isRoomy ? wanted : 0,
-    pinnedWidth: isRoomy ? wantedWidth : ROW_NUMBER_WIDTH,
-  }
+  const pinnedCount = arePinned ? pinnedColumns(columns).length : 0
+  return { lefts, widths, width, pinnedCount, pinnedWidth: lefts[pinnedCount] ?? width }
 }
+
+/** Columns are pinned only while they leave half of the width to the others. */
+export const canPinColumns = (columns: readonly ColumnWidth[], viewWidth: number): boolean =>
+  pinnedColumns(columns).reduce((width, column) => width + widthOf(column), ROW_NUMBER_WIDTH) <= viewWidth / 2
+
+function pinnedColumns(columns: readonly ColumnWidth[]): readonly ColumnWidth[] {
+  const firstScrolled = columns.findIndex(({ isPinned = false }) => !isPinned)
+  return firstScrolled === -1 ? columns : columns.slice(0, firstScrolled)
+}
+
+const widthOf = ({ width = DEFAULT_COLUMN_WIDTH }: ColumnWidth): number => clampWidth(width)
 
 export const clampWidth = (width: number): number => clamp(Math.round(width), MIN_COLUMN_WIDTH, MAX_COLUMN_WIDTH)
 

@@ -13,6 +13,7 @@ export type DrawnColumns<Row extends GridRow> = {
   readonly pinnedStyle: CSSProperties
 }
 
+/** With other functions than before, all rows are drawn again. */
 export type GridRowLook<Row extends GridRow> = {
   readonly drawRowNumber?: ((row: Row, index: number) => ReactNode) | undefined
   readonly rowMarks?: ((row: Row) => readonly GridMark[] | undefined) | undefined

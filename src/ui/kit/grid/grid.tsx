@@ -16,33 +16,19 @@ import {
   useLayoutEffect,
   useMemo,
   useRef,
-  useState,
 } from 'react'
-import { flushSync } from 'react-dom'
 import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
 import { showWarning } from '#ui/kit/notices/toasts.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import './grid.css'
 import type { CellCoord, CellRange, GridColumn, GridHit, GridRow } from './grid-column.ts'
 import { GridHeader } from './grid-header.tsx'
-import {
-  drawnWindow,
-  type GridView,
-  HEADER_HEIGHT,
-  hitAt,
-  isSameWindow,
-  layOutColumns,
-  nearestCell,
-  pageSize,
-  ROW_HEIGHT,
-  scrollToShow,
-} from './grid-layout.ts'
+import { HEADER_HEIGHT, ROW_HEIGHT } from './grid-layout.ts'
 import { type DrawnColumns, type GridRowLook, GridRowView } from './grid-row.tsx'
 import { GridTip } from './grid-tip.tsx'
 import { RangeFrame } from './range-frame.tsx'
 import { TypingField, type TypingFieldEvents, type TypingFieldHandle } from './typing-field.tsx'
-
-type Point = { readonly clientX: number; readonly clientY: number }
+import { type Point, useGridView } from './use-grid-view.ts'
 
 export type GridHandle = {
   /** The element that scrolls. */
@@ -98,20 +84,12 @@ type GridProps<Row extends GridRow> = GridRowLook<Row> & {
 
 /** A table that is used like a spreadsheet. It knows rows, columns and keys, and nothing of what they stand for. */
 export function Grid<Row extends GridRow>(props: GridProps<Row>) {
-  const { ref, rows, columns, active, range, drawRowNumber, rowMarks, scrollRef, onResize } = props
+  const { ref, rows, columns, active, range, drawRowNumber, rowMarks, onResize } = props
   const t = useTranslate()
-  const box = useRef<HTMLDivElement>(null)
+  const { boxRef, attach, onScroll, layout, shown, place } = useGridView(columns, rows.length, props.scrollRef)
   const field = useRef<TypingFieldHandle>(null)
   /** Whether the keyboard is here; the field that has it changes with the selected cell. */
   const hasKeyboard = useRef(false)
-  // Measured before the first drawing is seen; rows for the whole window are ready then.
-  const [view, setView] = useState<GridView>(() => ({
-    left: 0,
-    top: 0,
-    width: window.innerWidth,
-    height: window.innerHeight,
-  }))
-  const layout = useMemo(() => layOutColumns(columns, view.width), [columns, view.width])
   const drawn = useMemo(
     (): DrawnColumns<Row> => ({
       columns,
@@ -127,38 +105,10 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
     }),
     [columns, layout],
   )
-  const shown = drawnWindow(layout, view, rows.length)
-  const latest = useRef({ ...props, layout, view, shown, t })
+  const latest = useRef({ ...props, t })
   useLayoutEffect(() => {
-    latest.current = { ...props, layout, view, shown, t }
+    latest.current = { ...props, t }
   })
-
-  useLayoutEffect(() => {
-    const element = box.current
-    if (element === null) return
-    const measure = () => setView(viewOf(element))
-    measure()
-    const observer = new ResizeObserver(measure)
-    observer.observe(element)
-    return () => observer.disconnect()
-  }, [])
-
-  const attach = useCallback<RefCallback<HTMLDivElement>>(
-    (element) => {
-      box.current = element
-      return scrollRef?.(element)
-    },
-    [scrollRef],
-  )
-
-  const onScroll = () => {
-    const element = box.current
-    if (element === null) return
-    const next = viewOf(element)
-    const { layout: current, rows: currentRows, shown: before } = latest.current
-    // Within the event, so that the rows are there when the browser draws.
-    if (!isSameWindow(drawnWindow(current, next, currentRows.length), before)) flushSync(() => setView(next))
-  }
 
   const leaveEditor = useCallback(() => {
     const left = field.current?.leave()
@@ -169,7 +119,7 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
   useImperativeHandle(
     ref,
     (): GridHandle => ({
-      box: () => box.current,
+      ...place,
       field: () => field.current?.element() ?? null,
       focus() {
         hasKeyboard.current = true
@@ -177,18 +127,8 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
         if (element) moveFocus(element, { preventScroll: true })
       },
       leaveEditor,
-      scrollToCell(cell) {
-        const element = box.current
-        if (element !== null) element.scrollTo(scrollToShow(latest.current.layout, viewOf(element), cell))
-      },
-      cellAt({ clientX, clientY }) {
-        const { layout: current, rows: currentRows } = latest.current
-        const { point, view: now } = pointIn(box.current, clientX, clientY)
-        return nearestCell(current, now, currentRows.length, point)
-      },
-      pageSize: () => (box.current === null ? 1 : pageSize(viewOf(box.current))),
     }),
-    [leaveEditor],
+    [place, leaveEditor],
   )
 
   const events = useMemo(
@@ -208,14 +148,9 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
     [],
   )
 
-  const hitOf = ({ clientX, clientY }: Point): GridHit | undefined => {
-    const { point, view: now } = pointIn(box.current, clientX, clientY)
-    return hitAt(layout, now, rows.length, point)
-  }
-
   const onPointerDown = (event: PointerEvent<HTMLDivElement>) => {
     if (!isInGrid(event) || isInEditor(event.target)) return
-    const hit = hitOf(event)
+    const hit = place.hitAt(event)
     if (hit === undefined) return
     leaveEditor()
     hasKeyboard.current = true
@@ -274,7 +209,7 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
         if (isInGrid(event) && !isInControl(event.target)) event.preventDefault()
       }}
       onDoubleClick={(event) => {
-        if (isInGrid(event) && !isInEditor(event.target) && hitOf(event)?.kind === 'cell') field.current?.open()
+        if (isInGrid(event) && !isInEditor(event.target) && place.hitAt(event)?.kind === 'cell') field.current?.open()
       }}
       onContextMenu={(event) => {
         if (isInGrid(event) && !isInEditor(event.target)) props.onContextMenu?.(event)
@@ -302,7 +237,7 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
         {drawnRows(shown.firstRow, shown.endRow, active?.row).map(rowView)}
         {range !== null && rows.length > 0 && <RangeFrame layout={layout} range={range} />}
       </div>
-      <GridTip box={box} textOf={tipOf} />
+      <GridTip box={boxRef} textOf={tipOf} />
     </div>
   )
 
@@ -311,32 +246,14 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
   }
 
   function tipOf(cell: HTMLElement): string | undefined {
-    const { left, top, width, height } = cell.getBoundingClientRect()
-    const hit = hitOf({ clientX: left + width / 2, clientY: top + height / 2 })
-    if (hit?.kind === 'rowNumber') {
-      const row = rows[hit.row]
-      return row && props.rowNotes?.(row)
-    }
-    if (hit?.kind !== 'cell') return undefined
-    const row = rows[hit.cell.row]
-    const column = columns[hit.cell.col]
-    if (row === undefined || column === undefined) return undefined
+    const row = rows[Number(cell.parentElement?.closest('[role=row]')?.getAttribute('aria-rowindex')) - 2]
+    if (row === undefined) return undefined
+    // The row number is the first of the cells.
+    const column = columns[Number(cell.getAttribute('aria-colindex')) - 2]
+    if (column === undefined) return props.rowNotes?.(row)
     const text = column.text(row)
     return column.notes?.(row) ?? (cell.scrollWidth > cell.clientWidth || text.includes('\n') ? text : undefined)
   }
-}
-
-const viewOf = (element: HTMLElement): GridView => ({
-  left: element.scrollLeft,
-  top: element.scrollTop,
-  width: element.clientWidth,
-  height: element.clientHeight,
-})
-
-function pointIn(element: HTMLElement | null, clientX: number, clientY: number) {
-  if (element === null) return { point: { x: 0, y: 0 }, view: { left: 0, top: 0, width: 0, height: 0 } }
-  const { left, top } = element.getBoundingClientRect()
-  return { point: { x: clientX - left, y: clientY - top }, view: viewOf(element) }
 }
 
 /** The selected row stays in the document when it is out of sight: the keyboard is in it. */

@@ -153,6 +153,8 @@ export function TypingField<Row extends GridRow>(props: TypingFieldProps<Row>) {
           tabIndex={-1}
           aria-label={paneLabel}
           className="grid-more"
+          // The keyboard stays in the field.
+          onMouseDown={(event) => event.preventDefault()}
           onClick={() => events.onOpenPane(row, column)}
         >
           <Ellipsis aria-hidden="true" size={14} />

@@ -1,0 +1,97 @@
+import { type RefCallback, useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
+import type { CellCoord, GridHit } from './grid-column.ts'
+import {
+  type ColumnWidth,
+  canPinColumns,
+  drawnWindow,
+  type GridView,
+  hitAt,
+  isSameWindow,
+  layOutColumns,
+  nearestCell,
+  pageSize,
+  scrollToShow,
+} from './grid-layout.ts'
+
+export type Point = { readonly clientX: number; readonly clientY: number }
+
+/** The scroll box of a grid: what of the rows and columns is drawn, and which cell lies where. */
+export function useGridView(
+  columns: readonly ColumnWidth[],
+  rowCount: number,
+  scrollRef: RefCallback<HTMLElement> | undefined,
+) {
+  const box = useRef<HTMLDivElement>(null)
+  // Measured before the first drawing is seen; rows for the whole window are ready then.
+  const [view, setView] = useState<GridView>(() => ({
+    left: 0,
+    top: 0,
+    width: window.innerWidth,
+    height: window.innerHeight,
+  }))
+  const arePinned = canPinColumns(columns, view.width)
+  const layout = useMemo(() => layOutColumns(columns, arePinned), [columns, arePinned])
+  const shown = drawnWindow(layout, view, rowCount)
+  const latest = useRef({ layout, rowCount, shown })
+  useLayoutEffect(() => {
+    latest.current = { layout, rowCount, shown }
+  })
+  useLayoutEffect(() => {
+    const element = box.current
+    if (element === null) return
+    const measure = () => setView(viewOf(element))
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [])
+
+  const attach = useCallback<RefCallback<HTMLDivElement>>(
+    (element) => {
+      box.current = element
+      return scrollRef?.(element)
+    },
+    [scrollRef],
+  )
+  /** Questions and moves that read the box as it is now. */
+  const place = useMemo(
+    () => ({
+      box: (): HTMLElement | null => box.current,
+      hitAt: (at: Point): GridHit | undefined => {
+        const { point, view: now } = pointIn(box.current, at)
+        return hitAt(latest.current.layout, now, latest.current.rowCount, point)
+      },
+      cellAt: (at: Point): CellCoord => {
+        const { point, view: now } = pointIn(box.current, at)
+        return nearestCell(latest.current.layout, now, latest.current.rowCount, point)
+      },
+      scrollToCell(cell: CellCoord): void {
+        box.current?.scrollTo(scrollToShow(latest.current.layout, viewOf(box.current), cell))
+      },
+      pageSize: (): number => (box.current === null ? 1 : pageSize(viewOf(box.current))),
+    }),
+    [],
+  )
+  const onScroll = () => {
+    if (box.current === null) return
+    const next = viewOf(box.current)
+    const isDrawn = isSameWindow(drawnWindow(layout, next, rowCount), latest.current.shown)
+    // Within the event, so that the rows are there when the browser draws.
+    if (!isDrawn) flushSync(() => setView(next))
+  }
+  return { boxRef: box, attach, onScroll, layout, shown, place }
+}
+
+const viewOf = (element: HTMLElement): GridView => ({
+  left: element.scrollLeft,
+  top: element.scrollTop,
+  width: element.clientWidth,
+  height: element.clientHeight,
+})
+
+function pointIn(element: HTMLElement | null, { clientX, clientY }: Point) {
+  if (element === null) return { point: { x: 0, y: 0 }, view: { left: 0, top: 0, width: 0, height: 0 } }
+  const { left, top } = element.getBoundingClientRect()
+  return { point: { x: clientX - left, y: clientY - top }, view: viewOf(element) }
+}
