@@ -28,7 +28,7 @@ async function openNewPage(): Promise<OpenedPage> {
   const page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
   await page.goto(`${look.address}?sheet=grid-speed`)
   const devtools = await page.context().newCDPSession(page)
-  await devtools.send('Performance.enable')
+  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
   return { page, devtools }
 }
 

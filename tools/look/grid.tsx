@@ -1,4 +1,4 @@
-import { type ComponentType, useEffect, useMemo, useRef, useState } from 'react'
+import { type ComponentType, useEffect, useRef, useState } from 'react'
 import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
 import { RowKey } from '#core/rows/identity/row-key.ts'
 import { DomainTypeId, DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
@@ -8,6 +8,7 @@ import type { GridColumn } from '#ui/kit/grid/grid-column.ts'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { showWarning } from '#ui/kit/notices/toasts.tsx'
 import { openRowMenuAt, RowMenu, useRowMenu } from '#ui/kit/popups/row-menu.tsx'
+import { useGridColumnWidths } from '#ui/pages/master-data-grid/column-widths.ts'
 import { SelectionAnnouncer } from '#ui/pages/master-data-grid/selection/selection-announcer.tsx'
 import { EMPTY_GRID_SELECTION } from '#ui/pages/master-data-grid/selection/selection-controller.ts'
 import { useGridSelection } from '#ui/pages/master-data-grid/selection/use-grid-selection.ts'
@@ -92,16 +93,12 @@ const COLUMNS: readonly GridColumn<ItemRow>[] = [
 ]
 
 /** A table without a project: what is typed stays, and a price has to be a number. */
-function ItemGrid({ given = ROWS }: { given?: readonly ItemRow[] }) {
-  const [rows, setRows] = useState(given)
-  const [widths, setWidths] = useState<Readonly<Record<string, number>>>({})
+function ItemGrid() {
+  const [rows, setRows] = useState<readonly ItemRow[]>(ROWS)
   const [kept, setKept] = useState(EMPTY_GRID_SELECTION)
   const grid = useRef<GridHandle>(null)
   useRegionKeys()
-  const columns = useMemo(
-    () => COLUMNS.map((each) => (widths[each.key] === undefined ? each : { ...each, width: widths[each.key] })),
-    [widths],
-  )
+  const { resolvedColumns: columns, onColumnResize } = useGridColumnWidths('look', COLUMNS)
   const write = (row: ItemRow, key: string, text: string) =>
     setRows((present) =>
       present.map((each) => (each.key === row.key ? { ...each, values: { ...each.values, [key]: text } } : each)),
@@ -157,7 +154,7 @@ function ItemGrid({ given = ROWS }: { given?: readonly ItemRow[] }) {
           }}
           onOpenPane={({ values }, { key }) => showWarning(`${values.id} ${key}`)}
           onContextMenu={(event) => openRowMenuAt(menu, '', grid.current?.field() ?? null, event)}
-          onResize={({ key }, width) => setWidths((present) => ({ ...present, [key]: width }))}
+          onResize={onColumnResize}
         />
         <RowMenu
           menu={menu}
