@@ -50,6 +50,7 @@ export function duplicateParams(t: Translate, { entity, value }: DuplicateError)
     case 'PackageId':
       return { id: value }
     case 'ActionTransformName':
+    case 'DelegatedActionMethodName':
     case 'DomainTypeName':
     case 'ParameterOverride':
       return { name: value }

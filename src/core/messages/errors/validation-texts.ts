@@ -10,6 +10,8 @@ import type { LocalDependencyCode } from './local-dependency.ts'
 import type { Refused } from './refusals.ts'
 import { ROW_REFUSALS } from './row-refusals.ts'
 import type { SaveCode } from './save-reason.ts'
+import { TYPE_REFUSALS } from './type-refusals.ts'
+import { typedNameText } from './typed-names.ts'
 import { USER_DATA_REFUSALS } from './user-data-refusals.ts'
 
 /** Their texts hold the remedy too. */
@@ -22,6 +24,7 @@ const VALIDATION_TEXTS: WordingTable<'validation:refusal', Refused<RefusalCode>,
   ...DEPLOY_REFUSALS,
   ...EDIT_REFUSALS,
   ...ROW_REFUSALS,
+  ...TYPE_REFUSALS,
   ...USER_DATA_REFUSALS,
 }
 
@@ -35,4 +38,4 @@ const isRefusal = (error: TypedValidationError): error is Refused<RefusalCode> =
 
 /** What was refused and what to do now; nothing for errors whose texts stand elsewhere. */
 export const refusalText = (error: TypedValidationError, names: FindingNames): FindingText | undefined =>
-  isRefusal(error) ? wordRefusal(error, names) : undefined
+  typedNameText(error, names.t) ?? (isRefusal(error) ? wordRefusal(error, names) : undefined)

@@ -19,6 +19,15 @@ const BY_ID: DomainTypeSort = { kind: 'id', direction: 'asc' }
 export const DomainTypeSort = {
   byId: (): DomainTypeSort => BY_ID,
 
+  /** Without what a view of the sort says besides. */
+  forDomainType: (sort: DomainTypeSort): DomainTypeSort =>
+    sort.kind === 'id'
+      ? { kind: 'id', direction: sort.direction }
+      : { kind: 'property', propertyId: sort.propertyId, direction: sort.direction },
+
+  equals: (a: DomainTypeSort, b: DomainTypeSort): boolean =>
+    a.direction === b.direction && DomainTypeSort.toSnapshotDto(a).key === DomainTypeSort.toSnapshotDto(b).key,
+
   toSnapshotDto: (sort: DomainTypeSort): DomainTypeSortDto => ({
     key: sort.kind === 'property' ? sort.propertyId : null,
     direction: sort.direction,

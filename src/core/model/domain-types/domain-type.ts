@@ -9,7 +9,7 @@ import {
   AuthoredObjectSchema,
   type AuthoredObjectSchemaDto,
   DeclaredProperties,
-  type DomainTypeProperty,
+  DomainTypeProperty,
   displayMembers,
   type InlineElementSchema,
 } from '#core/model/domain-types/properties/property-tree.ts'
@@ -103,6 +103,21 @@ export const DomainType = {
       renamedInheritedProperties: Object.fromEntries(type.renamedInheritedProperties),
     }
   },
+}
+
+export const LocalDomainType = {
+  /** A type that declares nothing yet. */
+  empty: ({ id, name }: { readonly id: DomainTypeId; readonly name: DomainTypeName }): LocalDomainType => ({
+    kind: 'local',
+    id,
+    name,
+    localizedDisplay: LocalizedDisplay.empty,
+    idProperty: DomainTypeProperty.ofId(LocalizedDisplay.empty),
+    singleEntry: false,
+    declared: DeclaredProperties.empty(),
+    delegatedActions: DelegatedActionCollection.empty(),
+    sort: DomainTypeSort.byId(),
+  }),
 }
 
 export const OverlayDomainType = {

@@ -22,6 +22,7 @@ export const DUPLICATE_ENTITIES = [
   'AuthoredInstanceRowKey',
   'CodeTemplateOutputFileName',
   'DelegatedAction',
+  'DelegatedActionMethodName',
   'DependencyPackageId',
   'DomainTypeId',
   'DomainTypeName',

@@ -14,6 +14,17 @@ test('only where nothing was stored nothing is stored', () => {
   expect(Result.unwrap(LocalizedDisplay.create({ en: {} })).isEmpty).toBe(false)
 })
 
+test('texts are written one by one, and blank ones are left out', () => {
+  const display = Result.unwrap(LocalizedDisplay.create({ en: { label: 'Sword' }, 'ja-jp': { label: '剣' } }))
+  const described = Result.unwrap(display.withTexts({ 'ja-JP': { description: '武器' }, en: { label: ' ' } }))
+  expect(described.toSnapshotDto()).toEqual({ 'ja-jp': { label: '剣', description: '武器' } })
+  expect(Result.unwrap(display.withTexts({ en: { label: 'Sword', unit: '' }, ko: { label: '' } }))).toBe(display)
+  expect(Result.unwrap(described.withTexts({ ja: { label: 'x' }, 'ja-jp': { label: '', description: '' } }))).not.toBe(
+    LocalizedDisplay.empty,
+  )
+  expect(Result.unwrap(described.withTexts({ 'ja-jp': { label: '', description: '' } })).isEmpty).toBe(true)
+})
+
 test.each([
   ['a text in place of the fields', { en: 'Sword' }],
   ['an unknown field', { en: { name: 'Sword' } }],

@@ -1,4 +1,5 @@
 import { CoreError, type IdentifierFormatError } from '#core/values/errors/core-error.ts'
+import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { Result } from '#core/values/result.ts'
 import { canonicalizeLocale } from './locale.ts'
@@ -25,6 +26,24 @@ export class LocalizedDisplay {
   static create(value: unknown): Result<LocalizedDisplay, IdentifierFormatError> {
     if (value === undefined) return Result.success(LocalizedDisplay.empty)
     return isStoredDisplay(value) ? Result.success(new LocalizedDisplay(value)) : invalidDisplay
+  }
+
+  /** The same display with these texts in place of its own. A blank one takes the text away. */
+  withTexts(changes: LocalizedDisplayDto): Result<LocalizedDisplay, IdentifierFormatError> {
+    if (!isStoredDisplay(changes)) return invalidDisplay
+    const stored = new Map(Object.entries(this.stored))
+    for (const [locale, fields] of Object.entries(changes)) {
+      const tag = canonicalizeLocale(locale)
+      const storedLocale = [...stored.keys()].find((known) => canonicalizeLocale(known) === tag) ?? locale
+      const texts = Object.entries({ ...stored.get(storedLocale), ...fields }).filter(([, text]) => text?.trim())
+      if (texts.length === 0) stored.delete(storedLocale)
+      else stored.set(storedLocale, Object.fromEntries(texts))
+    }
+    const changed = Object.fromEntries(stored)
+    if (DomainFingerprint.canonicalize(changed) === DomainFingerprint.canonicalize(this.stored)) {
+      return Result.success(this)
+    }
+    return Result.success(stored.size === 0 ? LocalizedDisplay.empty : new LocalizedDisplay(changed))
   }
 
   /** With those of another display wherever this one has no text. */

@@ -1,6 +1,6 @@
 import { ActionKey } from '#core/catalog/actions/action-key.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
-import { Collection, EditableCollection } from '#core/values/collections/collection.ts'
+import { Collection, EditableCollection, withMembers } from '#core/values/collections/collection.ts'
 import { CoreError, type DuplicateError } from '#core/values/errors/core-error.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
@@ -55,6 +55,15 @@ export const DelegatedAction = {
     }
     return Result.success(withStableKey(fields))
   },
+
+  withMethodName: (action: DelegatedAction, methodName: DelegatedActionMethodName): DelegatedAction =>
+    withMembers(action, { methodName }),
+
+  withTargetResource: (
+    action: DelegatedAction,
+    targetResource: ExternalResourceRef,
+    targetActionKey: ActionKey,
+  ): DelegatedAction => withStableKey({ ...action, targetResource, targetActionKey }),
 
   /** The order of the overrides does not matter. */
   hasSameOverridesAs(action: DelegatedAction, other: DelegatedAction): boolean {
@@ -132,6 +141,13 @@ const RULES = {
   duplicateError: (action: DelegatedAction): DuplicateError => CoreError.duplicate('DelegatedAction', action.stableKey),
 }
 
+/** Files may hold actions that share a name; an edit adds none. */
+const METHOD_NAME_RULE = {
+  extract: ({ methodName }: DelegatedAction): DelegatedActionMethodName => methodName,
+  onCollision: ({ methodName }: DelegatedAction): DuplicateError =>
+    CoreError.duplicate('DelegatedActionMethodName', methodName),
+}
+
 /** The actions that one type or element schema states, by stable key. */
 export class DelegatedActionCollection extends EditableCollection<string, DelegatedAction, DelegatedActionCollection> {
   static readonly #empty = new DelegatedActionCollection(new Map())
@@ -154,6 +170,21 @@ export class DelegatedActionCollection extends EditableCollection<string, Delega
 
   protected override regenerate(byKey: ReadonlyMap<string, DelegatedAction>): DelegatedActionCollection {
     return new DelegatedActionCollection(byKey)
+  }
+
+  addNew(action: DelegatedAction): Result<DelegatedActionCollection, DuplicateError> {
+    return this.addUnique(action, { ...RULES, secondaryKeys: [METHOD_NAME_RULE] })
+  }
+
+  /** Puts an action in the place of the one with this key, which may be another than its own. */
+  replace(stableKey: string, action: DelegatedAction): Result<DelegatedActionCollection, DuplicateError> {
+    const previous = this.get(stableKey)
+    const others = this.toArray().filter((other) => other !== previous)
+    if (previous?.methodName !== action.methodName) {
+      const isTaken = others.some(({ methodName }) => methodName === action.methodName)
+      if (isTaken) return Result.failure(METHOD_NAME_RULE.onCollision(action))
+    }
+    return this.mapUniqueEntries((other) => (other === previous ? action : other), RULES)
   }
 
   /** Refused when the new id gives two actions one key. */

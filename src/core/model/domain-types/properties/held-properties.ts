@@ -1,8 +1,8 @@
 import type { DomainType } from '#core/model/domain-types/domain-type.ts'
-import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
-import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import { type PackageId, type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import type { PropertyName } from '#core/values/names/names.ts'
 import type { PropertyType } from '#core/values/types/property-type.ts'
 import type { DomainTypeProperty, EffectiveProperties } from './property-tree.ts'
@@ -104,6 +104,59 @@ export function claimName(claimed: Set<PropertyName>, name: PropertyName): 'effe
   claimed.add(name)
   return 'effective'
 }
+
+type HeldProperties = Pick<ResolvedPropertyCollection, 'host' | 'held' | 'getResolvedById'>
+
+const isOwn = ({ host }: HeldProperties, { declaringType }: HeldProperty): boolean =>
+  PackageTypeKey.equals(declaringType, host)
+
+/** The properties that an editor of the type can change, in their order. */
+export const hostEditablePropertyIds = (properties: HeldProperties): readonly PropertyId[] =>
+  properties
+    .held()
+    .filter((entry) => isOwn(properties, entry) && entry.property.id !== RESERVED_ID)
+    .map(({ property }) => property.id)
+
+/** Of several own properties with one name the first is read, so that another order could make rows lose a value. */
+export function findReorderEffectiveNameConflict(
+  properties: HeldProperties,
+  newOrder: readonly PropertyId[],
+): PropertyName | undefined {
+  const first = new Map<PropertyName, PropertyId>()
+  for (const id of newOrder) {
+    const name = properties.getResolvedById(id)?.property.name
+    if (name !== undefined && !first.has(name)) first.set(name, id)
+  }
+  const changed = properties.held().find(({ property: { id, name }, state }) => {
+    const next = first.get(name)
+    return state === 'effective' && newOrder.includes(id) && next !== id
+  })
+  return changed?.property.name
+}
+
+export function findInheritedById(properties: HeldProperties, id: PropertyId): HeldProperty | undefined {
+  const entry = properties.getResolvedById(id)
+  return entry === undefined || isOwn(properties, entry) ? undefined : entry
+}
+
+export const hasInheritedId = (properties: HeldProperties, id: PropertyId): boolean =>
+  findInheritedById(properties, id) !== undefined
+
+/** `except` is an inherited property that may have the name. */
+export const holdsAppliedAliasNamed = (properties: HeldProperties, name: PropertyName, except?: PropertyId): boolean =>
+  properties
+    .held()
+    .some(({ property, alias }) => alias?.kind === 'applied' && property.name === name && property.id !== except)
+
+/** The inherited property whose place an own one of this name takes. Its name at the source counts. */
+export const findReplacedByName = (properties: HeldProperties, name: PropertyName): HeldProperty | undefined =>
+  properties
+    .held()
+    .find((entry) => !isOwn(properties, entry) && entry.state === 'effective' && sourceNameOf(entry) === name)
+
+/** The name that the property has where the type inherits it from. */
+export const sourceNameOf = ({ property, alias }: HeldProperty): PropertyName =>
+  alias?.kind === 'applied' ? alias.sourcePropertyName : property.name
 
 /** Why the rows of a type can or cannot be ordered by a property. */
 export type SortKeyClassification = 'sortable' | 'missing' | 'notComparable' | 'notRequired'

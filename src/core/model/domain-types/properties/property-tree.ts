@@ -1,6 +1,6 @@
-import type {
+import {
   DelegatedActionCollection,
-  DelegatedActionDto,
+  type DelegatedActionDto,
 } from '#core/model/domain-types/actions/delegated-action.ts'
 import {
   DomainTypeError,
@@ -10,11 +10,14 @@ import {
 import { DomainTypeSort, type DomainTypeSortDto } from '#core/model/domain-types/domain-type-sort.ts'
 import { Collection, EditableCollection } from '#core/values/collections/collection.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { reordered } from '#core/values/collections/list-change.ts'
+import { reorderByKeys } from '#core/values/collections/ordered-map.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
-import type { DuplicateError } from '#core/values/errors/core-error.ts'
+import { CoreError, type DuplicateError, type NotFoundError } from '#core/values/errors/core-error.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import { type PackageId, type PropertyId, RESERVED_ID, RESERVED_PROPERTY_NAME } from '#core/values/names/identifiers.ts'
-import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
+import { upperFirst } from '#core/values/names/letter-case.ts'
+import { DomainTypeName, type PropertyName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import type { BindingHint } from '#core/values/types/binding-hint.ts'
 import { LocalizedDisplay, type LocalizedDisplayDto } from '#core/values/types/localized-display.ts'
@@ -157,6 +160,13 @@ export const DomainTypeProperty = {
 export const elementSchemaOf = (type: DomainPropertyType): InlineElementSchema | undefined =>
   PropertyType.isInlineElementList(type) ? (type.elementType.schema ?? undefined) : undefined
 
+const PROPERTY_RULES = {
+  keyOf: ({ id }: DomainTypeProperty): PropertyId => id,
+  duplicateError: ({ id }: DomainTypeProperty): InvalidDomainTypeStructure =>
+    DomainTypeError.structural({ code: 'duplicatePropertyId', propertyId: id }),
+  missingError: (id: PropertyId): NotFoundError => CoreError.notFound('Property', id),
+}
+
 /** The properties that a type or schema declares itself, in authored order. */
 export class DeclaredProperties extends EditableCollection<PropertyId, DomainTypeProperty, DeclaredProperties> {
   static readonly #empty = new DeclaredProperties(new Map())
@@ -170,14 +180,11 @@ export class DeclaredProperties extends EditableCollection<PropertyId, DomainTyp
   /** Names may repeat, since they are mended in the editor; ids may not, since rows and bindings refer to them. */
   static from(properties: Iterable<DomainTypeProperty>): Result<DeclaredProperties, InvalidDomainTypeStructure> {
     const items = [...properties]
-    const duplicateError = ({ id }: DomainTypeProperty) =>
-      DomainTypeError.structural({ code: 'duplicatePropertyId', propertyId: id })
     const reserved = items.find(DomainTypeProperty.isIdProperty)
-    if (reserved !== undefined) return Result.failure(duplicateError(reserved))
+    if (reserved !== undefined) return Result.failure(PROPERTY_RULES.duplicateError(reserved))
     return Collection.buildUnique({
       items,
-      keyOf: ({ id }) => id,
-      duplicateError,
+      ...PROPERTY_RULES,
       build: (byId) => (byId.size === 0 ? DeclaredProperties.empty() : new DeclaredProperties(byId)),
     })
   }
@@ -196,6 +203,42 @@ export class DeclaredProperties extends EditableCollection<PropertyId, DomainTyp
     )
     const holder = this.#firstByName.get(name)
     return holder === undefined || holder.id === id ? undefined : { code: 'duplicatePropertyName', propertyName: name }
+  }
+
+  addNew(property: DomainTypeProperty): Result<DeclaredProperties, InvalidDomainTypeStructure> {
+    return Result.flatMap(this.#admitName(property), () => this.addUnique(property, PROPERTY_RULES))
+  }
+
+  /** A property may keep a name that it shares with another one, but not take such a name. */
+  replace(property: DomainTypeProperty): Result<DeclaredProperties, InvalidDomainTypeStructure | NotFoundError> {
+    const previous = this.get(property.id)
+    const admitted = previous?.name === property.name ? Result.success() : this.#admitName(property)
+    return Result.flatMap(admitted, () => this.replaceUnique(property, PROPERTY_RULES))
+  }
+
+  remove(id: PropertyId): Result<DeclaredProperties, NotFoundError> {
+    return this.removeExisting(id, PROPERTY_RULES.missingError)
+  }
+
+  /** Those that `movable` lists take the places of each other; what the order does not name follows its neighbour. */
+  inOrder(order: readonly PropertyId[], movable: readonly PropertyId[]): DeclaredProperties {
+    const moving = new Set(movable.filter((id) => this.has(id)))
+    const next = reordered(
+      [...moving],
+      order.filter((id) => moving.has(id)),
+    ).values()
+    const keys = Array.from(this.keys(), (id) => (moving.has(id) ? (next.next().value ?? id) : id))
+    const byId = Result.unwrapInvariant(reorderByKeys(this.byKey, keys), 'each property keeps one place')
+    return byId === this.byKey ? this : this.regenerate(byId)
+  }
+
+  #admitName({ id, name }: DomainTypeProperty): Result<undefined, InvalidDomainTypeStructure> {
+    if (DomainTypeProperty.isReservedName(name)) {
+      return Result.failure(DomainTypeError.structural({ code: 'reservedPropertyName', propertyName: name }))
+    }
+    return this.some((other) => other.name === name && other.id !== id)
+      ? Result.failure(DomainTypeError.structural({ code: 'duplicatePropertyName', propertyName: name }))
+      : Result.success()
   }
 
   renamePackageId(oldId: PackageId, newId: PackageId): Result<DeclaredProperties, DuplicateError> {
@@ -248,6 +291,16 @@ export const AuthoredObjectSchema = {
     sort: DomainTypeSort.toSnapshotDto(sort),
   }),
 }
+
+/** A list of inline elements has a schema as soon as it is needed. */
+export const emptyElementSchema = (listName: PropertyName): InlineElementSchema => ({
+  name: DomainTypeName.trusted(upperFirst(listName)),
+  localizedDisplay: LocalizedDisplay.empty,
+  idLocalizedDisplay: LocalizedDisplay.empty,
+  declared: DeclaredProperties.empty(),
+  delegatedActions: DelegatedActionCollection.empty(),
+  sort: DomainTypeSort.byId(),
+})
 
 const effectiveOfSchema = new WeakMap<InlineElementSchema, EffectiveProperties>()
 

@@ -1,6 +1,6 @@
 import type { RestoreError } from '#core/values/errors/restore-error.ts'
 import { NestedTreeTraversal } from '#core/values/json/nested-traversal.ts'
-import type { Result } from '#core/values/result.ts'
+import { Result } from '#core/values/result.ts'
 import type {
   ElementType,
   InlineElementType,
@@ -29,12 +29,41 @@ type ElementSchemaInput = {
   readonly [member: string]: unknown
 }
 
-/** `previous` is the type that the property had; the properties of its element schema are continued. */
+/**
+ * `previous` is the type that the property had. The properties of its element schema are continued, and what the input
+ * leaves open stays as it was: who makes a list of a choice keeps its values.
+ */
 export const authoringPropertyTypeInput = (
   input: PropertyTypeInput,
   previous?: DomainPropertyType,
-): Result<DomainPropertyType, RestoreError> =>
-  propertyTypeOf(storedForm(input), { mode: 'update', traversal: new NestedTreeTraversal() }, previous)
+): Result<DomainPropertyType, RestoreError> => {
+  const type = propertyTypeOf(storedForm(input), { mode: 'update', traversal: new NestedTreeTraversal() }, previous)
+  return previous === undefined ? type : Result.map(type, (entered) => withDetailsOf(entered, previous))
+}
+
+function withDetailsOf(entered: DomainPropertyType, previous: DomainPropertyType): DomainPropertyType {
+  const element = singleTypeOf(entered)
+  const before = singleTypeOf(previous)
+  if (element.kind !== before.kind || !isOpen(element) || before.kind === 'localizedString') return entered
+  if (before.kind === 'inlineElement') return { kind: 'list', elementType: before }
+  return entered.kind === 'list' ? { kind: 'list', elementType: before } : before
+}
+
+const singleTypeOf = (type: DomainPropertyType) => (type.kind === 'list' ? type.elementType : type)
+
+function isOpen(type: ReturnType<typeof singleTypeOf>): boolean {
+  switch (type.kind) {
+    case 'enum':
+      return type.values.length === 0
+    case 'ref':
+    case 'inline':
+      return type.targetTypeId === undefined
+    case 'inlineElement':
+      return type.schema === null
+    default:
+      return false
+  }
+}
 
 function storedForm(input: PropertyTypeInput): unknown {
   if (input.kind === 'localizedString') return input

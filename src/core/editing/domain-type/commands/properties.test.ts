@@ -1,0 +1,255 @@
+import { describe, expect, test } from 'vitest'
+import { errorWordingIn } from '#core/messages/errors/error-wording.ts'
+import { createFindingNames } from '#core/messages/findings/finding-names.ts'
+import { DomainType } from '#core/model/domain-types/domain-type.ts'
+import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import { buildProject } from '#fixtures/project-builder.ts'
+import { afterPackageCommands, runPackageCommand } from '#fixtures/run-package-command.ts'
+import { strictTranslator } from '#fixtures/strict-translator.ts'
+import { createDomainTypeInPackage, removeDomainTypeInPackage } from './create-domain-type.ts'
+import {
+  addPropertyInPackage,
+  type NewProperty,
+  type PropertyUpdate,
+  removePropertyInPackage,
+  reorderPropertiesInPackage,
+  updatePropertyInPackage,
+} from './properties.ts'
+
+const translations = await strictTranslator('en')
+const { errorLine } = errorWordingIn({ translations, names: createFindingNames(translations) })
+
+const typeId = DomainTypeId.trusted('dt_Item')
+const idOf = (name: string) => PropertyId.trusted(`prop_${name}`)
+const pathOf = (name: string) => [idOf(name)] as const
+
+const create = (name: string) => createDomainTypeInPackage({ id: DomainTypeId.trusted('dt_New'), name })
+const add = (name: string, more: Partial<NewProperty> = {}) =>
+  addPropertyInPackage({ typeId, property: { id: idOf(name), name, ...more } })
+const update = (name: string, change: PropertyUpdate) =>
+  updatePropertyInPackage({ typeId, propertyId: idOf(name), update: change })
+const order = (...names: readonly string[]) => reorderPropertiesInPackage({ typeId, newOrder: names.map(idOf) })
+
+const declaredIn = (project: Project, packageId = 'game', id = typeId) => {
+  const type = project.getPackage(PackageId.trusted(packageId))?.domainTypes.get(id)
+  if (type === undefined) throw new Error(`no type ${id}`)
+  return DomainType.toSnapshotDto(type)
+}
+const namesIn = (project: Project) => declaredIn(project).declared.map(({ name }) => name)
+
+const game = buildProject({
+  game: {
+    types: {
+      Item: {
+        properties: {
+          price: 'int32',
+          kind: 'enum common rare',
+          rewards: { elements: { code: 'string' }, key: ['code'] },
+          note: 'string',
+        },
+        sort: { key: 'prop_price', direction: 'desc' },
+      },
+      Shop: {},
+    },
+    rows: { Item: { sword: { price: 5, kind: 'rare', rewards: [{ code: 'a' }] } } },
+  },
+})
+
+describe('a new type', () => {
+  test('needs nothing but a name', () => {
+    const project = afterPackageCommands(game, 'game', create(' Ｑｕｅｓｔ '))
+    expect(declaredIn(project, 'game', DomainTypeId.trusted('dt_New'))).toMatchObject({
+      kind: 'local',
+      name: 'Quest',
+      declared: [],
+    })
+  })
+
+  test.each([
+    ['questReward', 'Type names begin with a capital letter. Use QuestReward.'],
+    ['Quest reward', 'Names of types consist of letters from A to Z and digits. Use QuestReward.'],
+    ['item', 'Type names begin with a capital letter. Use Item2.'],
+    ['Item', 'There is already a type called Item. Use Item2.'],
+    ['個数', expect.stringContaining('set it under "Description"')],
+    [' ', 'A name or ID is missing. Enter one.'],
+  ])('called %j is refused with a name that is free', (name, line) => {
+    const refused = runPackageCommand(game, 'game', create(name))
+    expect(refused).toMatchObject({ kind: 'failure', error: { field: 'name' } })
+    expect(refused.kind === 'failure' && errorLine(refused.error)).toEqual(line)
+  })
+
+  test('goes with its rows', () => {
+    const [pkg] = afterPackageCommands(game, 'game', removeDomainTypeInPackage(typeId))
+    expect(pkg?.domainTypes.size).toBe(1)
+    expect(pkg?.authoredInstances.isEmpty).toBe(true)
+  })
+})
+
+describe('a new property', () => {
+  test('is an optional text that is bound to nothing', () => {
+    expect(declaredIn(afterPackageCommands(game, 'game', add('title'))).declared.at(-1)).toEqual({
+      id: 'prop_title',
+      name: 'title',
+      type: { kind: 'primitive', primitiveType: 'string' },
+      requirement: { kind: 'never' },
+      bindingHint: 'none',
+    })
+  })
+
+  test('is bound to what can carry its type', () => {
+    const project = afterPackageCommands(game, 'game', add('title', { type: { kind: 'localizedString' } }))
+    expect(declaredIn(project).declared.at(-1)).toMatchObject({ bindingHint: 'assetDelivery' })
+    const type = { kind: 'localizedString' } as const
+    expect(runPackageCommand(game, 'game', add('title', { type, bindingHint: 'none' }))).toMatchObject({
+      error: { code: 'localizedStringRequiresAssetDelivery' },
+    })
+  })
+
+  test.each([
+    ['Max price', 'Names of properties consist of letters from A to Z and digits. Use maxPrice.'],
+    ['price', 'There is already a property called price. Use price2.'],
+    ['id', 'id stands for the ID of a row. Use id2.'],
+  ])('called %j is refused with a name that is free', (name, line) => {
+    const refused = runPackageCommand(game, 'game', add(name, { id: idOf('new') }))
+    expect(refused.kind === 'failure' && errorLine(refused.error)).toBe(line)
+  })
+})
+
+describe('a changed property', () => {
+  test('keeps what its new type leaves open, and gets a binding that can carry it', () => {
+    const list = update('kind', { type: { kind: 'list', elementType: { kind: 'enum', values: [] } } })
+    const text = update('price', { type: { kind: 'localizedString' } })
+    expect(declaredIn(afterPackageCommands(game, 'game', list, text)).declared).toMatchObject([
+      { type: { kind: 'localizedString' }, bindingHint: 'assetDelivery' },
+      { type: { kind: 'list', elementType: { kind: 'enum', values: ['common', 'rare'] } }, bindingHint: 'none' },
+      {},
+      {},
+    ])
+  })
+
+  test('may keep a name that it shares, but takes none', () => {
+    const twice = buildProject({
+      game: { types: { Item: { properties: { a: 'string', b: { type: 'string', name: 'a' }, c: 'string' } } } },
+    })
+    const described = update('b', { localizedDisplay: { ja: { description: '二つ目' } } })
+    expect(declaredIn(afterPackageCommands(twice, 'game', described)).declared[1]).toMatchObject({
+      localizedDisplay: { ja: { description: '二つ目' } },
+    })
+    expect(runPackageCommand(twice, 'game', update('c', { name: 'a' }))).toMatchObject({
+      error: { field: 'name', code: 'duplicatePropertyName', context: { suggestion: 'a2' } },
+    })
+  })
+
+  test('that changes nothing gives the same project', () => {
+    const same = update('price', {
+      name: 'price',
+      requirement: { kind: 'never' },
+      localizedDisplay: { en: { label: '' } },
+    })
+    expect(afterPackageCommands(game, 'game', same, order('price'))).toBe(game)
+  })
+})
+
+test('a deleted property takes its values, its sort and its part of the key along', () => {
+  const keyed = buildProject({
+    game: {
+      types: {
+        Item: {
+          key: ['price', 'kind'],
+          properties: { price: 'int32', kind: 'string' },
+          sort: { key: 'prop_price', direction: 'asc' },
+        },
+      },
+      rows: { Item: { '5.a': { price: 5, kind: 'a' } } },
+    },
+  })
+  const after = afterPackageCommands(keyed, 'game', removePropertyInPackage({ typeId, propertyId: idOf('price') }))
+  expect(declaredIn(after)).toMatchObject({ compositeKey: ['prop_kind'], sort: { key: null } })
+  expect([...after].map(packageToSnapshotDto)[0]?.authoredInstances[0]?.values).toEqual({ prop_kind: 'a' })
+})
+
+describe('properties of list elements', () => {
+  const rewards = { typeId, propertyPath: pathOf('rewards') }
+
+  test('are edited like those of types', () => {
+    const count = addPropertyInPackage({ ...rewards, property: { id: idOf('count'), name: 'count' } })
+    const first = reorderPropertiesInPackage({ ...rewards, newOrder: [idOf('count'), idOf('code')] })
+    const number = updatePropertyInPackage({
+      ...rewards,
+      propertyId: idOf('count'),
+      update: { type: { kind: 'primitive', primitiveType: 'int32' } },
+    })
+    const removed = removePropertyInPackage({ ...rewards, propertyId: idOf('code') })
+    const edited = afterPackageCommands(game, 'game', count, first, number)
+    const schemaOf = (project: Project) => declaredIn(project).declared[2]?.type
+    expect(schemaOf(edited)).toMatchObject({
+      elementType: { schema: { declared: [{ name: 'count', type: { primitiveType: 'int32' } }, { name: 'code' }] } },
+    })
+    const without = afterPackageCommands(edited, 'game', removed)
+    expect(schemaOf(without)).toMatchObject({
+      elementType: { schema: { declared: [{ name: 'count' }], elementKey: [] } },
+    })
+    expect([...without][0]?.authoredInstances.toArray()[0]?.values.get(idOf('rewards'))).toEqual([{}])
+  })
+
+  test('begin with the first one, and are refused under names that the list has', () => {
+    const list = update('note', { type: { kind: 'list', elementType: { kind: 'inlineElement', schema: null } } })
+    const steps = { typeId, propertyPath: pathOf('note') }
+    const step = addPropertyInPackage({ ...steps, property: { id: idOf('step'), name: 'step' } })
+    const project = afterPackageCommands(game, 'game', list, step)
+    expect(declaredIn(project).declared[3]?.type).toMatchObject({ elementType: { schema: { name: 'Note' } } })
+    const again = addPropertyInPackage({ ...steps, property: { id: idOf('other'), name: 'step' } })
+    expect(runPackageCommand(project, 'game', again)).toMatchObject({ error: { context: { suggestion: 'step2' } } })
+  })
+})
+
+describe('in a type that extends another one', () => {
+  const season = buildProject({
+    game: { types: { Item: { properties: { price: 'int32', note: 'string' } } } },
+    season: {
+      on: ['game'],
+      overlays: { Item: { of: 'game.Item', properties: { bonus: 'int32' }, renames: { note: 'remark' } } },
+    },
+  })
+
+  test.each([
+    ['the name of an inherited property', add('new', { name: 'price' }), 'inheritedPropertyReplaced'],
+    ['its name where it comes from', add('new', { name: 'note' }), 'inheritedPropertyReplaced'],
+    ['its name here', add('new', { name: 'remark' }), 'duplicatePropertyName'],
+    ['an inherited ID', add('price', { name: 'cost' }), 'duplicatePropertyId'],
+    ['another name', update('bonus', { name: 'price' }), 'inheritedPropertyReplaced'],
+    ['an inherited property', update('price', { name: 'cost' }), undefined],
+  ])('nobody takes %s without having agreed', (_, command, code) => {
+    expect(runPackageCommand(season, 'season', command)).toMatchObject({
+      kind: 'failure',
+      error: code === undefined ? { kind: 'notFound', resourceType: 'Property' } : { code },
+    })
+  })
+
+  test('an inherited property is replaced once somebody has agreed', () => {
+    const project = afterPackageCommands(season, 'season', update('bonus', { name: 'price', replacesInherited: true }))
+    expect(declaredIn(project, 'season').declared).toMatchObject([{ id: 'prop_bonus', name: 'price' }])
+  })
+})
+
+test('edits that are made again keep what a colleague has changed', () => {
+  const mine = [
+    order('note', 'price', 'kind', 'rewards'),
+    update('note', { localizedDisplay: { ja: { description: 'メモ' } } }),
+    update('kind', { enumValues: { before: ['common', 'rare'], after: ['rare', 'epic'] } }),
+  ]
+  const theirs = [
+    add('level'),
+    update('note', { localizedDisplay: { en: { description: 'Notes' } } }),
+    update('kind', { enumValues: { before: ['common', 'rare'], after: ['common', 'rare', 'unique'] } }),
+  ]
+  const project = afterPackageCommands(game, 'game', ...theirs, ...mine)
+  expect(namesIn(project)).toEqual(['note', 'level', 'price', 'kind', 'rewards'])
+  expect(declaredIn(project).declared[0]?.localizedDisplay).toEqual({
+    en: { description: 'Notes' },
+    ja: { description: 'メモ' },
+  })
+  expect(declaredIn(project).declared[3]?.type).toEqual({ kind: 'enum', values: ['rare', 'unique', 'epic'] })
+})

@@ -1,0 +1,320 @@
+import type { DomainType } from '#core/model/domain-types/domain-type.ts'
+import {
+  addProperty,
+  editElementSchema,
+  reorderProperties,
+  replaceProperty,
+} from '#core/model/domain-types/domain-type-edits.ts'
+import { DomainTypeError, type DomainTypeStructuralError } from '#core/model/domain-types/domain-type-error.ts'
+import { IdentitySpec } from '#core/model/domain-types/identity/identity-spec.ts'
+import {
+  BindingHintPolicy,
+  type PropertyRole,
+  typeRefusalError,
+} from '#core/model/domain-types/properties/binding-hint-policy.ts'
+import {
+  findReorderEffectiveNameConflict,
+  findReplacedByName,
+  hasInheritedId,
+  holdsAppliedAliasNamed,
+  hostEditablePropertyIds,
+  sourceNameOf,
+} from '#core/model/domain-types/properties/held-properties.ts'
+import {
+  type AuthoredObjectSchema,
+  type DomainPropertyType,
+  DomainTypeProperty,
+  type InlineElementSchema,
+} from '#core/model/domain-types/properties/property-tree.ts'
+import {
+  authoringPropertyTypeInput,
+  type PropertyTypeInput,
+} from '#core/model/domain-types/properties/property-type-input.ts'
+import type { PackageCommandContext } from '#core/model/project/edits/package-command.ts'
+import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
+import { removePropertyFromPackage } from '#core/validation/deletion/remove-property.ts'
+import { type ListChange, withListChange } from '#core/values/collections/list-change.ts'
+import { Requirement } from '#core/values/conditions/requirement.ts'
+import { ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
+import {
+  type MappableError,
+  restoreFailureToApplicationError,
+  toApplicationError,
+} from '#core/values/errors/application-error-mapping.ts'
+import { invariantViolation } from '#core/values/invariant.ts'
+import type { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
+import type { PropertyName } from '#core/values/names/names.ts'
+import { freeName } from '#core/values/names/suggested-names.ts'
+import { Result } from '#core/values/result.ts'
+import type { BindingHint } from '#core/values/types/binding-hint.ts'
+import { LocalizedDisplay, type LocalizedDisplayDto } from '#core/values/types/localized-display.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
+import {
+  type DomainTypeCommand,
+  propertyNameFrom,
+  requireEditable,
+  withDomainType,
+  withFreeName,
+} from './command-input.ts'
+
+/** Whose properties are edited. */
+export type PropertyOwner = {
+  readonly typeId: DomainTypeId
+  /** Down to the list whose elements have the properties; absent for those of the type itself. */
+  readonly propertyPath?: readonly [PropertyId, ...PropertyId[]]
+}
+
+type NameChange = {
+  readonly name: string
+  /** Somebody has agreed that an inherited property of that name goes. */
+  readonly replacesInherited?: boolean
+}
+
+/** What is left out begins so that nothing is wrong with it: an optional text that is bound to nothing. */
+export type NewProperty = NameChange & {
+  readonly id: PropertyId
+  readonly type?: PropertyTypeInput
+  readonly requirement?: Requirement
+  readonly bindingHint?: BindingHint
+  readonly localizedDisplay?: LocalizedDisplayDto
+}
+
+/** Absent members stay. */
+export type PropertyUpdate = Partial<NameChange> & {
+  /** What it leaves open stays when the kind does: the values of a choice, a target, the properties of elements. */
+  readonly type?: PropertyTypeInput
+  readonly enumValues?: ListChange<string>
+  readonly requirement?: Requirement
+  readonly bindingHint?: BindingHint
+  /** Texts that change; a blank one is taken away. */
+  readonly localizedDisplay?: LocalizedDisplayDto
+}
+
+export const addPropertyInPackage =
+  ({ property, ...owner }: PropertyOwner & { readonly property: NewProperty }): DomainTypeCommand<PropertyId> =>
+  (context) =>
+    editProperties(context, owner, property.id, (schema, names) => {
+      const input = Result.combine({
+        name: () => propertyNameFrom(property.name, names.isTaken),
+        type: () => propertyTypeFrom(property.type ?? PropertyType.primitive('string')),
+        localizedDisplay: () => displayFrom(LocalizedDisplay.empty, property.localizedDisplay),
+      })
+      return Result.flatMap(input, ({ name, type, localizedDisplay }) => {
+        const role = roleOf(schema, property.id)
+        const { id, requirement = Requirement.never() } = property
+        const bindingHint = property.bindingHint ?? fittingHint(type, role, 'none')
+        const created = Result.combine({
+          inherited: () => names.admit(name, property),
+          hint: () => admitHint({ type, bindingHint, name }, role),
+          property: () =>
+            mapped(
+              DomainTypeProperty.create({ id, name, type, requirement, bindingHint, localizedDisplay }),
+              name,
+              names,
+            ),
+        })
+        return Result.flatMap(created, (checked) => mapped(addProperty(schema, checked.property), name, names))
+      })
+    })
+
+export const updatePropertyInPackage =
+  ({
+    propertyId,
+    update,
+    ...owner
+  }: PropertyOwner & {
+    readonly propertyId: PropertyId
+    readonly update: PropertyUpdate
+  }): DomainTypeCommand<PropertyId> =>
+  (context) =>
+    editProperties(context, owner, propertyId, (schema, names) => {
+      const current = schema.declared.get(propertyId)
+      if (current === undefined) return Result.failure(ApplicationError.notFound('Property', propertyId))
+      const input = Result.combine({
+        localizedDisplay: () => displayFrom(current.localizedDisplay, update.localizedDisplay),
+        name: () =>
+          update.name === undefined ? Result.success(current.name) : propertyNameFrom(update.name, names.isTaken),
+        type: () => changedType(current.type, update),
+      })
+      return Result.flatMap(input, ({ name, type, localizedDisplay }) => {
+        const role = roleOf(schema, propertyId)
+        const { requirement = current.requirement } = update
+        const bindingHint = update.bindingHint ?? fittingHint(type, role, current.bindingHint)
+        const checked = Result.combine({
+          inherited: () => (name === current.name ? Result.success() : names.admit(name, update)),
+          hint: () => (update.bindingHint ? admitHint({ type, bindingHint, name }, role) : Result.success()),
+        })
+        const definition = { name, type, requirement, bindingHint, localizedDisplay }
+        return Result.flatMap(checked, () =>
+          mapped(replaceProperty(schema, DomainTypeProperty.withDefinition(current, definition)), name, names),
+        )
+      })
+    })
+
+/** Properties that the order does not name follow their former neighbour. */
+export const reorderPropertiesInPackage =
+  ({
+    newOrder,
+    typeId,
+    propertyPath,
+  }: PropertyOwner & { readonly newOrder: readonly PropertyId[] }): DomainTypeCommand =>
+  (context) => {
+    const edited = withDomainType(context.pkg, typeId, (type): Result<DomainType, ApplicationError> => {
+      if (propertyPath !== undefined) {
+        return editElements(type, propertyPath, (schema) => Result.success(reorderProperties(schema, newOrder)))
+      }
+      const { properties } = resolvedTypeOf(context, typeId)
+      const reordered = reorderProperties(type, newOrder, hostEditablePropertyIds(properties))
+      const propertyName = findReorderEffectiveNameConflict(properties, [...reordered.declared.keys()])
+      if (reordered === type || propertyName === undefined) return Result.success(reordered)
+      const error = DomainTypeError.structural({ code: 'duplicatePropertyName', propertyName })
+      return Result.failure(toApplicationError(error))
+    })
+    return Result.map(edited, (edit) => ({ edit, result: undefined }))
+  }
+
+/** The rows of the package lose its values. */
+export const removePropertyInPackage =
+  ({ propertyId, ...owner }: PropertyOwner & { readonly propertyId: PropertyId }): DomainTypeCommand =>
+  ({ pkg, project }) =>
+    Result.flatMap(requireEditable(pkg), (editable) => {
+      const removed = removePropertyFromPackage({ project, pkg: editable, propertyId, ...owner })
+      return Result.map(Result.mapError(removed, toApplicationError), (edit) => ({ edit, result: undefined }))
+    })
+
+type PropertyNames = {
+  readonly isTaken: (name: string) => boolean
+  /** Refuses what would take a name or the place of an inherited property. */
+  readonly admit: (name: PropertyName, change: Partial<NameChange>) => Result<undefined, ApplicationError>
+}
+
+type SchemaEdit = <Schema extends DomainType | InlineElementSchema>(
+  schema: Schema,
+  names: PropertyNames,
+) => Result<Schema, ApplicationError>
+
+function editProperties(
+  context: PackageCommandContext,
+  { typeId, propertyPath }: PropertyOwner,
+  propertyId: PropertyId,
+  edit: SchemaEdit,
+): ReturnType<DomainTypeCommand<PropertyId>> {
+  const edited = withDomainType(context.pkg, typeId, (type) => {
+    return propertyPath === undefined
+      ? edit(type, namesOfType(resolvedTypeOf(context, typeId), propertyId))
+      : editElements(type, propertyPath, (schema) => edit(schema, namesOfElements(schema)))
+  })
+  return Result.map(edited, (edit) => ({ edit, result: propertyId }))
+}
+
+const editElements = (
+  type: DomainType,
+  propertyPath: readonly [PropertyId, ...PropertyId[]],
+  edit: (schema: InlineElementSchema) => Result<InlineElementSchema, ApplicationError>,
+): Result<DomainType, ApplicationError> =>
+  Result.mapError(editElementSchema(type, propertyPath, edit), (error) =>
+    error.kind === 'notFound' && 'entity' in error ? toApplicationError(error) : error,
+  )
+
+const resolvedTypeOf = ({ pkg, project }: PackageCommandContext, typeId: DomainTypeId): ResolvedType =>
+  project.typeIndex.resolvedTypeInPackage(pkg, typeId)?.resolved ??
+  invariantViolation(`Invariant violation: package ${pkg.id} declares no type ${typeId}`)
+
+const namesOfElements = ({ declared }: AuthoredObjectSchema): PropertyNames => ({
+  isTaken: (name) => DomainTypeProperty.isReservedName(name) || declared.some((property) => property.name === name),
+  admit: () => Result.success(),
+})
+
+function namesOfType({ kind, properties }: ResolvedType, propertyId: PropertyId): PropertyNames {
+  const isTaken = (name: string) =>
+    properties.held().some((entry) => entry.property.name === name || sourceNameOf(entry) === name)
+  return {
+    isTaken,
+    admit(name, { replacesInherited = false }) {
+      if (kind === 'local') return Result.success()
+      if (hasInheritedId(properties, propertyId)) {
+        const error = DomainTypeError.structural({ code: 'duplicatePropertyId', propertyId })
+        return Result.failure(toApplicationError(error))
+      }
+      if (holdsAppliedAliasNamed(properties, name)) {
+        const error = DomainTypeError.structural({ code: 'duplicatePropertyName', propertyName: name })
+        return Result.failure(withFreeName(error, name, isTaken))
+      }
+      const replaced = replacesInherited ? undefined : findReplacedByName(properties, name)
+      if (replaced === undefined) return Result.success()
+      const context = { propertyName: name, shownName: replaced.property.name, suggestion: freeName(name, isTaken) }
+      return Result.failure(typedValidationError({ field: 'name', code: 'inheritedPropertyReplaced', context }))
+    },
+  }
+}
+
+const mapped = <T>(
+  result: Result<T, MappableError>,
+  name: PropertyName,
+  { isTaken }: PropertyNames,
+): Result<T, ApplicationError> =>
+  Result.mapError(result, (error) =>
+    error.kind === 'invalidDomainTypeStructure' && error.errors.some(({ code }) => NAME_ERRORS.includes(code))
+      ? withFreeName(error, name, isTaken)
+      : toApplicationError(error),
+  )
+
+const NAME_ERRORS: readonly string[] = ['duplicatePropertyName', 'reservedPropertyName']
+
+const displayFrom = (
+  current: LocalizedDisplay,
+  changes: LocalizedDisplayDto = {},
+): Result<LocalizedDisplay, ApplicationError> => Result.mapError(current.withTexts(changes), toApplicationError)
+
+const propertyTypeFrom = (
+  input: PropertyTypeInput,
+  current?: DomainPropertyType,
+): Result<DomainPropertyType, ApplicationError> =>
+  Result.mapError(authoringPropertyTypeInput(input, current), restoreFailureToApplicationError)
+
+function changedType(
+  current: DomainPropertyType,
+  { type: input, enumValues }: PropertyUpdate,
+): Result<DomainPropertyType, ApplicationError> {
+  const type = input === undefined ? Result.success(current) : propertyTypeFrom(input, current)
+  if (enumValues === undefined || type.kind === 'failure') return type
+  const element = type.value.kind === 'list' ? type.value.elementType : type.value
+  // Somebody has given the property another type meanwhile.
+  if (element.kind !== 'enum') return Result.failure(ApplicationError.notFound('Property', element.kind))
+  const changed = PropertyType.enum(withListChange(element.values, enumValues))
+  return Result.success(type.value.kind === 'list' ? { kind: 'list', elementType: changed } : changed)
+}
+
+const roleOf = (schema: DomainType | InlineElementSchema, propertyId: PropertyId): PropertyRole =>
+  'kind' in schema
+    ? BindingHintPolicy.roleInDomainType(propertyId, IdentitySpec.authored(schema).compositeKey)
+    : BindingHintPolicy.roleInElement(propertyId, schema.elementKey)
+
+/** Designers choose a type first; what cannot carry it is not their fault. */
+function fittingHint(type: PropertyType, role: PropertyRole, present: BindingHint): BindingHint {
+  const allowed = BindingHintPolicy.allowedHints(type, role)
+  return allowed.includes(present) ? present : (allowed[0] ?? present)
+}
+
+type HintChoice = Pick<DomainTypeProperty, 'type' | 'bindingHint' | 'name'>
+
+const ROLE_REFUSALS: Readonly<Record<PropertyRole, (property: HintChoice) => DomainTypeStructuralError | undefined>> = {
+  ordinary: () => undefined,
+  compositeKeyMember: ({ name }) => ({ code: 'compositeKeyMemberHintUnsupported', propertyName: name }),
+  elementProperty: ({ name, bindingHint }) => ({
+    code: 'elementPropertyHintUnsupported',
+    propertyName: name,
+    bindingHint,
+  }),
+  elementKeyMember: ({ name }) => ({ code: 'elementKeyMemberHintNotMasterData', propertyName: name }),
+}
+
+function admitHint(property: HintChoice, role: PropertyRole): Result<undefined, ApplicationError> {
+  const { type, bindingHint, name } = property
+  const refusal =
+    typeRefusalError(type, bindingHint, name) ??
+    (BindingHintPolicy.allows(property, role) ? undefined : ROLE_REFUSALS[role](property))
+  return refusal === undefined
+    ? Result.success()
+    : Result.failure(toApplicationError(DomainTypeError.structural(refusal)))
+}

@@ -1,0 +1,91 @@
+import { absentPropertyValuesOf } from '#core/deploy/rows/views/absent-property-values.ts'
+import { editElementSchema, removeElementProperty, removeProperty } from '#core/model/domain-types/domain-type-edits.ts'
+import {
+  AuthoredDomainInstance,
+  type InstanceValues,
+  OverlayDomainInstance,
+} from '#core/model/instances/instance-records.ts'
+import { EditablePackage } from '#core/model/packages/editable-package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { requirePackageRevision } from '#core/model/project/project-package.ts'
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { CoreError, type DuplicateError, type NotFoundError } from '#core/values/errors/core-error.ts'
+import { isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
+import type { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+
+export type PropertyToRemove = {
+  readonly project: Project
+  readonly pkg: EditablePackage
+  readonly typeId: DomainTypeId
+  /** Down to the list whose elements have the property; absent for a property of the type itself. */
+  readonly propertyPath?: readonly [PropertyId, ...PropertyId[]]
+  readonly propertyId: PropertyId
+}
+
+/** Takes the property out of its type, and its values out of the package's rows unless something still reads them. */
+export function removePropertyFromPackage({
+  project,
+  pkg,
+  typeId,
+  propertyPath,
+  propertyId,
+}: PropertyToRemove): Result<EditablePackage, NotFoundError | DuplicateError> {
+  const type = pkg.domainTypes.get(typeId)
+  if (type === undefined) return Result.failure(CoreError.notFound('DomainType', typeId))
+  const edited =
+    propertyPath === undefined
+      ? removeProperty(type, propertyId)
+      : editElementSchema(type, propertyPath, (schema) => removeElementProperty(schema, propertyId))
+  return Result.map(
+    Result.flatMap(edited, (next) => EditablePackage.updateDomainType(pkg, next)),
+    (without) => {
+      const scope = requirePackageRevision(project, without)
+      const rowType = scope.project.typeIndex.rowTypeOf({ packageId: pkg.id, domainTypeId: typeId })
+      if (propertyPath !== undefined) {
+        const [listId, ...further] = propertyPath
+        return withChangedValues(without, rowType, listId, (list) => withoutMember(list, further, propertyId))
+      }
+      const absent = absentPropertyValuesOf(scope, rowType)
+      const isRead = absent.kind === 'sourceUnresolved' || !absent.removableProperties.includes(propertyId)
+      return isRead ? without : withChangedValues(without, rowType, propertyId, () => undefined)
+    },
+  )
+}
+
+/** Changes one value in all rows of a type that the package writes, and in what it changes in rows of others. */
+function withChangedValues(
+  pkg: EditablePackage,
+  type: PackageTypeKey,
+  propertyId: PropertyId,
+  change: (value: StaticValue) => StaticValue | undefined,
+): EditablePackage {
+  const changed = (values: InstanceValues): InstanceValues => {
+    const value = values.get(propertyId)
+    if (value === undefined) return values
+    const next = change(value)
+    if (next !== undefined) return new Map(values).set(propertyId, next)
+    return new Map([...values].filter(([id]) => id !== propertyId))
+  }
+  return EditablePackage.restoreInstanceRows(pkg, {
+    rows: Array.from(pkg.authoredInstances.getByType(type), (row) =>
+      AuthoredDomainInstance.withValues(row, changed(row.values)),
+    ),
+    removed: [],
+    overlays: Array.from(pkg.overlayInstances.getByType(type), (overlay) =>
+      OverlayDomainInstance.withOverrides(overlay, changed(overlay.overrides)),
+    ),
+  })
+}
+
+/** The elements of a list, or of lists further down, without one of their members. */
+function withoutMember(list: StaticValue, path: readonly PropertyId[], memberId: PropertyId): StaticValue {
+  if (!Array.isArray(list)) return list
+  const [next, ...further] = path
+  return list.map((element: StaticValue) => {
+    if (!isStaticObject(element)) return element
+    const { [next ?? memberId]: member, ...others } = element
+    if (member === undefined) return element
+    return next === undefined ? others : { ...element, [next]: withoutMember(member, further, memberId) }
+  })
+}

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { reordered, withListChange } from './list-change.ts'
+
+test.each([
+  ['nothing changed since', 'abc', 'cab', 'cab'],
+  ['a new item follows its neighbour', 'axbc', 'cba', 'cbax'],
+  ['new items at the beginning stay there, in their order', 'xyab', 'ba', 'xyba'],
+  ['items that are gone are passed over', 'ac', 'cba', 'ca'],
+])('another order: %s', (_, now, order, expected) => {
+  expect(reordered([...now], [...order]).join('')).toBe(expected)
+})
+
+test.each([
+  ['nothing changed since', 'ab', 'ab', 'bac', 'bac'],
+  ['both have added', 'abx', 'ab', 'acb', 'acbx'],
+  ['what others removed stays away', 'a', 'ab', 'bac', 'ac'],
+  ['what was removed here is gone', 'abx', 'ab', 'a', 'ax'],
+  ['both have added the same', 'abc', 'ab', 'abc', 'abc'],
+])('a change to a list that others have changed: %s', (_, now, before, after, expected) => {
+  expect(withListChange([...now], { before: [...before], after: [...after] }).join('')).toBe(expected)
+})
