@@ -121,6 +121,9 @@ describe.each(folders)('saving into %s', { timeout: 60_000 }, (_, before) => {
         const saved = await save(newState, disk)
         if (disk.failedAt() === undefined) return
         expect(storedContent(), `step ${step}`).toEqual(saved.kind === 'success' ? newState : before)
+        // Between two renames it is told as what it is there.
+        const outcome = saved.kind === 'success' ? 'saved' : saved.error.kind
+        expect(['saved', 'staged_files_gone', 'rename_failed'], `step ${step}`).toContain(outcome)
       }
     },
   )

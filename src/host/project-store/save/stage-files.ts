@@ -37,7 +37,11 @@ export async function stageFiles(
     await inSlices(staging.flushFolders())
     return Result.success()
   } catch (error) {
-    return Result.failure(SaveStepFailure.writeFailed({ projectDir, location: staging.location }, error))
+    return Result.failure(
+      staging.hasLostFiles()
+        ? SaveStepFailure.stagedFilesGone
+        : SaveStepFailure.writeFailed({ projectDir, location: staging.location }, error),
+    )
   }
 }
 
@@ -93,6 +97,15 @@ class StagingWriter {
     this.projectDir = projectDir
     this.stagingDir = saveFoldersOf(projectDir).stagingDir
     this.headerStatus = statusOf(join(projectDir, PROJECT_HEADER_FILE))
+  }
+
+  /** Whether somebody has deleted what stood already where the last step was to go on. */
+  hasLostFiles(): boolean {
+    const isGone = (path: string): boolean => statusOf(join(this.stagingDir, path)) === undefined
+    const folder = dirname(this.location)
+    return (
+      (this.folders.has(folder) && isGone(folder)) || (this.written.includes(this.location) && isGone(this.location))
+    )
   }
 
   *makeFolders(folders: Iterable<string>): Generator<undefined, void> {
