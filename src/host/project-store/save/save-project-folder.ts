@@ -87,8 +87,10 @@ function lockFailure(projectDir: string, refusal: FolderLockRefusal): LockFailur
   return { kind: 'lock_held', refusal, backups: findSaveBackup(projectDir), message }
 }
 
+const NAMED_FILES = 5
+
 function lateChangesKept({ keptIn, paths }: LateChanges): Diagnostic {
-  const files = paths.join(', ')
+  const files = `${paths.slice(0, NAMED_FILES).join(', ')}${paths.length > NAMED_FILES ? ' …' : ''}`
   return {
     ...DiagnosticResult.warning(
       SAVE_WARNING_CODES.lateChangesKept,
