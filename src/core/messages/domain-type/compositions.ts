@@ -1,6 +1,7 @@
 import { type FindingNames, packagesInvolved } from '#core/messages/findings/finding-names.ts'
 import {
   type FindingText,
+  type Remedy,
   type WordingRow,
   type WordingTable,
   wordedBy,
@@ -36,8 +37,12 @@ const wordUnresolvedRows = wordedBy('findings:unresolvedRows', UNRESOLVED_ROWS, 
 
 type Contradiction = { readonly kind: CompositionSource['kind']; readonly packages: readonly PackageRef[] }
 
+/** Each of the packages can end the contradiction, unless nobody can edit any of them here. */
+export const agreeRemedy = (packages: readonly PackageRef[], names: FindingNames): Remedy =>
+  packages.every(({ packageId }) => names.isAdded(packageId)) ? 'useOtherVersions' : 'agree'
+
 const CONTRADICTION: WordingRow<Contradiction> = [
-  ({ packages }, names) => (packages.every(({ packageId }) => names.isAdded(packageId)) ? 'useOtherVersions' : 'agree'),
+  ({ packages }, names) => agreeRemedy(packages, names),
   ({ packages }, names) => packagesInvolved(packages, names),
 ]
 

@@ -1,7 +1,9 @@
+import { TYPE_FAULTS, wordTypeFault } from '#core/messages/domain-type/type-faults.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
-import { type FindingText, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { type FindingText, isWordedIn, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import type { ContentCode } from '#core/messages/packages/content-refusal.ts'
 import type { InstallCode } from '#core/messages/packages/install-refusal.ts'
+import type { DomainTypeStructuralError } from '#core/model/domain-types/domain-type-error.ts'
 import type { TypedValidationError } from '#core/values/errors/application-error.ts'
 import type { ValidationCode } from '#core/values/errors/validation-code.ts'
 import { DEPLOY_REFUSALS } from './deploy-refusals.ts'
@@ -14,10 +16,12 @@ import { TYPE_REFUSALS } from './type-refusals.ts'
 import { typedNameText } from './typed-names.ts'
 import { USER_DATA_REFUSALS } from './user-data-refusals.ts'
 
+type TypeFaultCode = DomainTypeStructuralError['code']
+
 /** Their texts hold the remedy too. */
 type WordedWhole = 'catalogModelMissing' | ContentCode | InstallCode | LocalDependencyCode | SaveCode
 
-type RefusalCode = Exclude<ValidationCode, WordedWhole>
+type RefusalCode = Exclude<ValidationCode, TypeFaultCode | WordedWhole>
 
 /** One row for each code; a new one does not compile without its words. */
 const VALIDATION_TEXTS: WordingTable<'validation:refusal', Refused<RefusalCode>, 'code'> = {
@@ -37,5 +41,10 @@ const wordRefusal = wordedBy('validation:refusal', VALIDATION_TEXTS, ({ code }: 
 const isRefusal = (error: TypedValidationError): error is Refused<RefusalCode> => isRefusalCode(error.code)
 
 /** What was refused and what to do now; nothing for errors whose texts stand elsewhere. */
-export const refusalText = (error: TypedValidationError, names: FindingNames): FindingText | undefined =>
-  typedNameText(error, names.t) ?? (isRefusal(error) ? wordRefusal(error, names) : undefined)
+export function refusalText(error: TypedValidationError, names: FindingNames): FindingText | undefined {
+  const typed = typedNameText(error, names.t)
+  if (typed !== undefined) return typed
+  if (isRefusal(error)) return wordRefusal(error, names)
+  const { cause } = error
+  return isWordedIn<DomainTypeStructuralError>(TYPE_FAULTS, 'code', cause) ? wordTypeFault(cause, names) : undefined
+}

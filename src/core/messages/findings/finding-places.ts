@@ -5,6 +5,7 @@ import type { ProgramScope } from '#core/model/resources/master-data/program-sco
 import { CellPlace, type CellStep, type FindingPlace, type PlaceInside } from '#core/rows/checks/finding-place.ts'
 import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import type { Finding, FindingFamily } from '#core/validation/packages/findings.ts'
+import type { TypeIssue } from '#core/validation/types/type-issues.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { FindingNames } from './finding-names.ts'
 
@@ -44,12 +45,27 @@ function placeInside({ family, source }: WordedFinding): PlaceInside | undefined
           )
         : placeOfTransformError(source.issue.error)
     case 'typeIssue':
+      return typePlace(source)
     case 'resourceTree':
     case 'package':
       return undefined
     default:
       return assertNever(family)
   }
+}
+
+/** Issues of a type as a whole name no property. */
+function typePlace(issue: TypeIssue): PlaceInside | undefined {
+  if ('propertyPath' in issue) {
+    const path = issue.propertyNames.flatMap((propertyName, index) => {
+      const propertyId = issue.propertyPath[index]
+      return propertyId === undefined ? [] : [{ propertyId, propertyName }]
+    })
+    return { kind: 'property', path }
+  }
+  const isOfProperty =
+    issue.kind === 'assetDeliveryInlineRefused' || issue.kind === 'assetDeliveryInlineUnrepresentable'
+  return isOfProperty ? { kind: 'property', path: [issue] } : undefined
 }
 
 /** Issues of a resource as a whole have no parameter. */

@@ -1,11 +1,13 @@
 import { wordTypeDefinition, wordUnboundHint } from '#core/messages/domain-type/type-definitions.ts'
+import { wordTypeIssue } from '#core/messages/domain-type/type-issues.ts'
+import { wordPackageIssue } from '#core/messages/packages/package-issues.ts'
+import { wordPlayerData } from '#core/messages/resource-issues/player-data.ts'
 import { wordResourceProblem, wordResourceTree } from '#core/messages/resource-issues/problems.ts'
 import { wordCell } from '#core/messages/rows/cells.ts'
 import { wordTransform } from '#core/messages/transforms/transform-errors.ts'
 import type { FindingFamily, FindingSources } from '#core/validation/packages/findings.ts'
 import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
 import { RESERVED_ID } from '#core/values/names/identifiers.ts'
-import { wordByCode } from './code-words.ts'
 import type { FindingNames } from './finding-names.ts'
 import { placedText, placeOf, placeText, type ShownAround, type WordedFinding } from './finding-places.ts'
 import { type FindingText, textLine } from './wording-table.ts'
@@ -15,14 +17,14 @@ const FAMILIES: {
   readonly [Family in FindingFamily]: (source: FindingSources[Family], names: FindingNames) => FindingText
 } = {
   cell: wordCell,
-  typeIssue: wordByCode,
+  typeIssue: wordTypeIssue,
   typeDefinition: wordTypeDefinition,
   unboundHint: wordUnboundHint,
   masterData: wordResourceProblem,
-  userData: wordByCode,
+  userData: wordPlayerData,
   resourceTree: wordResourceTree,
   actionTransform: wordTransform,
-  package: wordByCode,
+  package: wordPackageIssue,
 }
 
 const texts = new WeakMap<FindingNames, WeakMap<WordedFinding, FindingText>>()

@@ -2,7 +2,6 @@ import { duplicateParams } from '#core/messages/labels.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import type { TextKey } from '#core/messages/text-key.ts'
 import type { Translate } from '#core/messages/translator.ts'
-import type { DomainTypeStructuralError } from '#core/model/domain-types/domain-type-error.ts'
 import type { PackageError, PackageSourceField } from '#core/model/package-sources/package-error.ts'
 import type { KeptByReadOnlyPackages } from '#core/model/project/edits/project-package-edits.ts'
 import type { DuplicateCanonicalOverlay } from '#core/model/project/types/declaration-roots.ts'
@@ -17,33 +16,8 @@ import {
 
 const KEY = 'validation:packageContent'
 
-type TypeFault = DomainTypeStructuralError['code']
-
-/** Faults of types, worded with the members of their cause. */
-const TYPE_FAULTS: Readonly<Record<TypeFault, true>> = {
-  compositeKeyMemberHintUnsupported: true,
-  duplicatePropertyId: true,
-  duplicatePropertyName: true,
-  elementKeyMemberHintNotMasterData: true,
-  elementPropertyHintUnsupported: true,
-  identityKeyDuplicateMember: true,
-  identityKeyMemberTypeUnsupported: true,
-  identityKeyReservedIdMember: true,
-  identityKeyUnknownMember: true,
-  identityModeConflict: true,
-  inlineElementHintUnsupported: true,
-  inlineListHintUnsupported: true,
-  inlineMasterDataScalarUnsupported: true,
-  inlineNamedMasterDataUnsupported: true,
-  localizedStringRequiresAssetDelivery: true,
-  reservedPropertyName: true,
-}
-
-const isTypeFault = (code: string): code is TypeFault => Object.hasOwn(TYPE_FAULTS, code)
-
 /** Codes of errors that this file words. */
 export type ContentCode =
-  | TypeFault
   | 'duplicate'
   | 'duplicateCanonicalOverlay'
   | 'invalidName'
@@ -56,9 +30,9 @@ export type ContentCode =
 /** What a package cannot hold or be, whether somebody entered it or it stands in a file; nothing for other errors. */
 export function contentErrorParts(
   t: Translate,
-  { code, cause }: TypedValidationError,
+  { cause }: TypedValidationError,
 ): { readonly headline: string; readonly details: readonly string[] } | undefined {
-  const headline = isTypeFault(code) ? t(`${KEY}.${code}`, { ...cause }) : refusalText(t, cause)
+  const headline = refusalText(t, cause)
   return headline === undefined ? undefined : { headline, details: [] }
 }
 

@@ -1,0 +1,137 @@
+import { type FindingNames, packagesInvolved } from '#core/messages/findings/finding-names.ts'
+import { type FindingText, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { formatUnresolvedId } from '#core/messages/labels.ts'
+import type { DiagnosticTypeLabel } from '#core/model/canonical-types/type-labels.ts'
+import type { DuplicateCanonicalOverlay } from '#core/model/project/types/declaration-roots.ts'
+import type { AssetStorageReason } from '#core/validation/types/asset-issues.ts'
+import type { CompositeKeyIssue } from '#core/validation/types/composite-key-issues.ts'
+import type { TypeIssue, UnhostedRows, UnreadableRows } from '#core/validation/types/type-issues.ts'
+import { agreeRemedy, wordContradiction } from './compositions.ts'
+import { wordOfferedAction } from './delegated-actions.ts'
+import { wordTypeFault } from './type-faults.ts'
+
+const KEY_MEMBERS: WordingTable<'findings:keyMember', CompositeKeyIssue, 'code'> = {
+  compositeKeyUnknownMember: ['takeOutOfKey'],
+  compositeKeyMemberBindingHintUnsupported: ['bindOrTakeOutOfKey', ({ memberName }) => ({ property: memberName })],
+  compositeKeyPrimitiveTypeUnsupported: ['takeOutOfKey', ({ memberName }) => ({ property: memberName })],
+  compositeKeyTypeKindUnsupported: ['takeOutOfKey', ({ memberName }) => ({ property: memberName })],
+  compositeKeyRefTargetUnset: ['chooseType', ({ holderPropertyName }) => ({ property: holderPropertyName })],
+  compositeKeyRefTargetMissing: [
+    'chooseOtherType',
+    ({ memberName, refTarget }, names) => ({ property: memberName, type: names.type(refTarget) }),
+  ],
+  compositeKeyRefersCircular: ['correctKey', ({ chain }, names) => ({ types: chain.map(names.type) })],
+}
+
+const wordKeyMember = wordedBy('findings:keyMember', KEY_MEMBERS, ({ code }: CompositeKeyIssue) => code)
+
+const ASSET_REASONS: WordingTable<'findings:assetValue', AssetStorageReason, 'kind'> = {
+  keyedType: ['chooseOtherType'],
+  selfContaining: ['chooseOtherType'],
+  memberKindUnsupported: ['chooseOtherType'],
+  foreignModel: [
+    'chooseOtherType',
+    ({ typeName, modelPackage }, names) => ({ type: typeName, package: names.package(modelPackage) }),
+  ],
+}
+
+const wordAssetValue = wordedBy('findings:assetValue', ASSET_REASONS, ({ kind }: AssetStorageReason) => kind)
+
+const SECOND_EXTENSION: WordingTable<'findings:typeIssue', DuplicateCanonicalOverlay, 'kind'> = {
+  duplicateCanonicalOverlay: [
+    'removeOne',
+    ({ firstOverlayName, duplicateOverlayName }) => ({ types: [firstOverlayName, duplicateOverlayName] }),
+  ],
+}
+
+const wordSecondExtension = wordedBy(
+  'findings:typeIssue',
+  SECOND_EXTENSION,
+  ({ kind }: DuplicateCanonicalOverlay) => kind,
+)
+
+const rows = ({ rowIds }: { readonly rowIds: readonly string[] }) => ({ rows: rowIds })
+
+const TYPE_ISSUES: WordingTable<'findings:typeIssue', TypeIssue, 'kind'> = {
+  authoredTypeInvalid: ({ error }, names) =>
+    'kind' in error ? wordSecondExtension(error, names) : wordTypeFault(error, names),
+  inlineElementSchemaInvalid: ({ error }, names) => wordTypeFault(error, names),
+  overlaySourceUnresolved: [
+    ({ sourcePackage }) => (sourcePackage.packageName === undefined ? 'addPackage' : 'restoreSource'),
+    ({ sourcePackage, sourceType }, names) => ({
+      context: sourcePackage.packageName === undefined ? 'packageMissing' : undefined,
+      package: names.package(sourcePackage),
+      type: names.type(sourceType),
+    }),
+  ],
+  propertyIdConflict: [
+    'giveOtherId',
+    ({ diagnostic }) => ({ properties: [diagnostic.sourcePropertyName, diagnostic.declaredPropertyName] }),
+  ],
+  delegatedActionBlocking: ({ diagnostic }, names) => wordOfferedAction(diagnostic, names),
+  inlineElementDelegatedActionBlocking: ({ diagnostic }, names) => wordOfferedAction(diagnostic, names),
+
+  canonicalCompositionDisabled: ({ source, packages }, names) =>
+    wordContradiction({ kind: source.kind, packages }, names),
+  delegatedActionContested: ({ contests }, names) =>
+    wordContradiction(
+      { kind: 'contributorDelegatedActionConflict', packages: contests.flatMap(({ packages }) => packages) },
+      names,
+    ),
+  compositeKeyContested: ({ packages }, names) => wordContradiction({ kind: 'contestedCompositeKey', packages }, names),
+  projectIdentityModeConflict: [
+    ({ singleEntryPackages, compositeKeyPackages }, names) =>
+      agreeRemedy([...singleEntryPackages, ...compositeKeyPackages], names),
+    ({ singleEntryPackages, compositeKeyPackages }, names) => ({
+      single: names.packages(singleEntryPackages),
+      keyed: names.packages(compositeKeyPackages),
+      ...packagesInvolved([...singleEntryPackages, ...compositeKeyPackages], names),
+    }),
+  ],
+
+  overlayInstanceOrphaned: ['restoreType', rows],
+  overlayRowUnmatched: [
+    ({ reason }) => (reason === 'ownRow' ? 'changeRowItself' : 'deleteChanges'),
+    ({ reason, rowIds }) => ({ context: reason, rows: rowIds }),
+  ],
+  overlayOnSuppressedRow: [
+    'deleteChanges',
+    ({ suppressedBy, rowIds }, names) => ({ package: names.package(suppressedBy), rows: rowIds }),
+  ],
+  rowCompositionConflicts: [
+    'keepOneVersion',
+    ({ conflicts }) => ({ rows: [...new Set(conflicts.map(({ rowId }) => rowId))] }),
+  ],
+  valuesOfAbsentMembers: ['removeOldValues', ({ members }) => ({ properties: members.map(({ key }) => key) })],
+  valuesOfAbsentProperties: [
+    ({ removableProperties }) => (removableProperties.length === 0 ? 'restoreProperty' : 'removeOldValues'),
+    ({ properties }, { t }) => ({
+      properties: properties.map(({ propertyName, propertyId }) => propertyName ?? formatUnresolvedId(t, propertyId)),
+    }),
+  ],
+
+  assetDeliveryInlineUnrepresentable: ({ refusal: { source, packages } }, names) =>
+    wordContradiction({ kind: source.kind, packages }, names),
+  assetMemberNameConflict: ['enterOtherName', ({ memberName }) => ({ name: memberName })],
+  assetDeliveryInlineRefused: ({ reason }, names) => wordAssetValue(reason, names),
+  compositeKeyUnresolvable: wordKeyMember,
+}
+
+/** What is wrong with a type, or with all its rows at once. */
+export const wordTypeIssue = wordedBy('findings:typeIssue', TYPE_ISSUES, ({ kind }: TypeIssue) => kind)
+
+type Unreadable = UnreadableRows & { readonly typeLabel: DiagnosticTypeLabel }
+
+const typeOfRows = ({ typeLabel }: Unreadable, names: FindingNames) => ({ type: names.type(typeLabel) })
+
+const UNREADABLE_ROWS: WordingTable<'findings:unreadableRows', Unreadable, 'reason'> = {
+  ownerDeclaresNoType: ['restoreType', typeOfRows],
+  ownerOutsideDependencies: ['checkDependencies', typeOfRows],
+  ambiguous: ['checkDependencies', typeOfRows],
+}
+
+const wordUnreadableRows = wordedBy('findings:unreadableRows', UNREADABLE_ROWS, ({ reason }: Unreadable) => reason)
+
+/** What is wrong with rows whose type the package does not declare. */
+export const wordUnhostedRows = ({ typeLabel, issue }: UnhostedRows, names: FindingNames): FindingText =>
+  issue.kind === 'rowTypeUnreadable' ? wordUnreadableRows({ ...issue, typeLabel }, names) : wordTypeIssue(issue, names)

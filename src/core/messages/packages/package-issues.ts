@@ -1,0 +1,52 @@
+import { wordCompositionFailure } from '#core/messages/domain-type/compositions.ts'
+import { wordUnhostedRows } from '#core/messages/domain-type/type-issues.ts'
+import { wordError } from '#core/messages/errors/application-error-texts.ts'
+import { wordByCode } from '#core/messages/findings/code-words.ts'
+import { type Remedy, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import type { RowWithholding } from '#core/rows/composition/withheld-rows.ts'
+import type { PackageIssue } from '#core/validation/packages/package-issues.ts'
+
+/** How the package itself can let a row be sent again. */
+const OWN_WAYS: Readonly<Record<RowWithholding, Remedy>> = {
+  hides: 'showRow',
+  replaces: 'giveOwnIds',
+  overridesKey: 'clearValue',
+}
+
+const PACKAGE_ISSUES: WordingTable<'findings:packageIssue', PackageIssue, 'kind'> = {
+  unboundBindingHintEvaluationFailure: ({ error }, names) => wordError(error, names),
+  packageDeployFailure: ({ error }, names) => wordError(error, names),
+  deployWarning: ({ warning }, names) => wordByCode(warning, names),
+  compositionFailure: ({ failure }, names) => wordCompositionFailure(failure, names),
+  unhostedRow: ({ row }, names) => wordUnhostedRows(row, names),
+  assetFileNameConflict: ['renameOne', ({ fileName, rowIds }) => ({ file: fileName, rows: rowIds })],
+  referencedRowWithheld: [
+    ({ withholding: [way = 'hides'] }) => OWN_WAYS[way],
+    ({ refId, withholding: [way = 'hides'], referrers }, names) => ({
+      context: way,
+      row: refId,
+      packages: names.packages(referrers.map((referrer) => referrer.package)),
+    }),
+  ],
+  dependencyNotInProject: [
+    'addPackage',
+    ({ source: { dependency } }, names) => ({ package: names.package({ packageId: dependency.packageId }) }),
+  ],
+  declaredRangeNotMet: [
+    'updateOrChangeRange',
+    ({ dependency, installedVersion }, names) => ({
+      package: names.package({ packageId: dependency.packageId }),
+      version: installedVersion,
+      range: dependency.versionRange,
+    }),
+  ],
+  duplicateResources: [
+    'keepOne',
+    ({ resources }, names) => ({
+      resources: resources.map((ref) => names.resource(ref.sourcePackageId, ref.resourceId)),
+    }),
+  ],
+}
+
+/** What is wrong with a package as a whole. */
+export const wordPackageIssue = wordedBy('findings:packageIssue', PACKAGE_ISSUES, ({ kind }: PackageIssue) => kind)
