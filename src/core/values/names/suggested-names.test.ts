@@ -17,7 +17,8 @@ test.each([
 })
 
 test('a taken name gets a number, within the length of names', () => {
-  const taken = ['Item', 'Item2', 'A'.repeat(64)]
+  const taken = ['Item', 'Item2', 'Level9', 'A'.repeat(64)]
+  expect(freeName('Level9', (name) => taken.includes(name))).toBe('Level10')
   expect(freeName('Item', (name) => taken.includes(name))).toBe('Item3')
   expect(freeName('A'.repeat(64), (name) => taken.includes(name))).toBe(`${'A'.repeat(63)}2`)
 })

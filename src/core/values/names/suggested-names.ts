@@ -13,11 +13,13 @@ export const suggestedPropertyName = (text: string): PropertyName | undefined =>
   return PropertyName.trusted(shortened([withSmallBeginning(first), ...others.map(upperFirst)].join('')))
 }
 
-/** The name, or the first with a number behind it that is free. */
-export function freeName<Name extends string>(name: Name, isTaken: (name: string) => boolean): string {
+/** The name, or the next number behind it that is free. */
+export function freeName(name: string, isTaken: (name: string) => boolean): string {
   if (!isTaken(name)) return name
-  for (let number = 2; ; number += 1) {
-    const numbered = `${name.slice(0, NAME_MAX_LENGTH - String(number).length)}${number}`
+  const [digits = ''] = /[1-9][0-9]{0,5}$/.exec(name) ?? []
+  const stem = name.slice(0, name.length - digits.length)
+  for (let number = digits === '' ? 2 : Number(digits) + 1; ; number += 1) {
+    const numbered = `${stem.slice(0, NAME_MAX_LENGTH - String(number).length)}${number}`
     if (!isTaken(numbered)) return numbered
   }
 }

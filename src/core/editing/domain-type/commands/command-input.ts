@@ -1,13 +1,15 @@
 import type { DomainType } from '#core/model/domain-types/domain-type.ts'
 import { EditablePackage, editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
 import type { Package } from '#core/model/packages/package.ts'
-import type { PackageCommand } from '#core/model/project/edits/package-command.ts'
+import type { PackageCommand, PackageCommandContext } from '#core/model/project/edits/package-command.ts'
+import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
 import { ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import {
   type MappableError,
   nameValidationCause,
   toApplicationError,
 } from '#core/values/errors/application-error-mapping.ts'
+import { invariantViolation } from '#core/values/invariant.ts'
 import type { BrandedText } from '#core/values/names/branded-text.ts'
 import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 import { DomainTypeName, type NameType, PropertyName } from '#core/values/names/names.ts'
@@ -47,9 +49,20 @@ export function withDomainType(
 export const requireEditable = (pkg: Package): Result<EditablePackage, ApplicationError> =>
   Result.mapError(editablePackageFromPackage(pkg), toApplicationError)
 
+/** The type with all that its sources give it, as it was before the command. */
+export const resolvedTypeOf = ({ pkg, project }: PackageCommandContext, typeId: DomainTypeId): ResolvedType =>
+  project.typeIndex.resolvedTypeInPackage(pkg, typeId)?.resolved ??
+  invariantViolation(`Invariant violation: package ${pkg.id} declares no type ${typeId}`)
+
 /** A refused name comes with one that would be taken. */
-export const typeNameFrom = (typed: string, { domainTypes }: Package): Result<DomainTypeName, ApplicationError> =>
-  nameFrom(typed, DomainTypeName, suggestedTypeName(typed), (name) => domainTypes.some((type) => type.name === name))
+export const typeNameFrom = (
+  typed: string,
+  { domainTypes }: Package,
+  ownId?: DomainTypeId,
+): Result<DomainTypeName, ApplicationError> =>
+  nameFrom(typed, DomainTypeName, suggestedTypeName(typed), (name) =>
+    domainTypes.some((type) => type.name === name && type.id !== ownId),
+  )
 
 export const propertyNameFrom = (
   typed: string,

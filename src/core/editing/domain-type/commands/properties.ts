@@ -41,7 +41,6 @@ import {
   restoreFailureToApplicationError,
   toApplicationError,
 } from '#core/values/errors/application-error-mapping.ts'
-import { invariantViolation } from '#core/values/invariant.ts'
 import type { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { PropertyName } from '#core/values/names/names.ts'
 import { freeName } from '#core/values/names/suggested-names.ts'
@@ -53,6 +52,7 @@ import {
   type DomainTypeCommand,
   propertyNameFrom,
   requireEditable,
+  resolvedTypeOf,
   withDomainType,
   withFreeName,
 } from './command-input.ts'
@@ -215,10 +215,6 @@ const editElements = (
   Result.mapError(editElementSchema(type, propertyPath, edit), (error) =>
     error.kind === 'notFound' && 'entity' in error ? toApplicationError(error) : error,
   )
-
-const resolvedTypeOf = ({ pkg, project }: PackageCommandContext, typeId: DomainTypeId): ResolvedType =>
-  project.typeIndex.resolvedTypeInPackage(pkg, typeId)?.resolved ??
-  invariantViolation(`Invariant violation: package ${pkg.id} declares no type ${typeId}`)
 
 const namesOfElements = ({ declared }: AuthoredObjectSchema): PropertyNames => ({
   isTaken: (name) => DomainTypeProperty.isReservedName(name) || declared.some((property) => property.name === name),
