@@ -134,6 +134,10 @@ describe.skipIf(!canOpenPages())('the grid in a real browser', { concurrent: tru
     await page.keyboard.type('12-')
     await press(page, 'ArrowDown', 'Tab')
     expect([await textOf(page, 10, 'previous'), await keyboard(page)]).toEqual(['12-2', '10:7:'])
+    await gridCell(page, 10, 'rarity').click()
+    await page.keyboard.type('epi')
+    await gridCell(page, 9, 'rarity').click()
+    expect(await textOf(page, 10, 'rarity')).toBe('epic')
   })
 
   test('no row is missing when the browser draws what was scrolled', async ({ page, expect }) => {

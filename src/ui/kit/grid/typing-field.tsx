@@ -10,6 +10,7 @@ import {
   useState,
 } from 'react'
 import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
+import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
 import { bestChoice, choiceId, FieldPopup, shownChoices } from './choice-list.tsx'
 import type { GridColumn, GridRow } from './grid-column.ts'
 import { isComposing, useCellEditorCommit } from './use-cell-editor-commit.ts'
@@ -53,12 +54,15 @@ export function TypingField<Row extends GridRow>(props: TypingFieldProps<Row>) {
   const [moved, setMoved] = useState<{ readonly search: string; readonly index: number | undefined }>()
   const isReadOnly = column.input === 'none' || column.isReadOnly?.(row) === true
   const { toggled } = column
+  /** The marked choice, for events that come between two drawings. */
+  const marking = useRef<SearchableOption>(undefined)
   const editor = useCellEditorCommit({
     field,
     takesFocus,
     isReadOnly,
     isSearch: column.input === 'choice',
     text: () => column.text(row),
+    meaningOf: (text) => marking.current?.value ?? text,
     onCommit: (text) => events.onCommit(row, column, text),
     onRefusal: (discard) => events.onRefusal(row, column, discard),
     onRemoved: (text) => events.onRemoved(row, column, text),
@@ -73,6 +77,9 @@ export function TypingField<Row extends GridRow>(props: TypingFieldProps<Row>) {
   const shown = useMemo(() => shownChoices(choices, search), [choices, search])
   // Nothing is marked before the person moves or types, or Enter would replace a reference that only looks empty.
   const marked = moved?.search === search ? moved.index : bestChoice(shown, search)
+  useLayoutEffect(() => {
+    marking.current = marked === undefined ? undefined : shown[marked]
+  })
 
   useImperativeHandle(ref, () => ({ element: () => field.current, open, leave }))
   useLayoutEffect(() => {
@@ -92,24 +99,13 @@ export function TypingField<Row extends GridRow>(props: TypingFieldProps<Row>) {
   }
 
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
-    if (isEditing && shown.length > 0 && !isComposing(event)) {
-      const step = STEPS[event.key]
-      const isPlain = !(event.ctrlKey || event.metaKey || event.altKey || event.shiftKey)
-      if (step !== undefined && isPlain) {
-        event.preventDefault()
-        const next = (marked ?? (step === 1 ? -1 : shown.length)) + step
-        // Above the first one nothing is marked, so that the text can be written as it was typed.
-        setMoved({ search, index: next < 0 ? undefined : Math.min(next, shown.length - 1) })
-        return
-      }
-      const chosen = marked === undefined ? undefined : shown[marked]
-      if ((event.key === 'Enter' || event.key === 'Tab') && !event.altKey && chosen !== undefined) {
-        if (finish(chosen.value) === undefined) events.onKey(event)
-        else event.preventDefault()
-        return
-      }
-    }
-    editor.onKeyDown(event)
+    const step = STEPS[event.key]
+    const isPlain = !(event.ctrlKey || event.metaKey || event.altKey || event.shiftKey)
+    if (step === undefined || !isPlain || shown.length === 0 || isComposing(event)) return editor.onKeyDown(event)
+    event.preventDefault()
+    const next = (marked ?? (step === 1 ? -1 : shown.length)) + step
+    // Above the first one nothing is marked, so that the text can be written as it was typed.
+    setMoved({ search, index: next < 0 ? undefined : Math.min(next, shown.length - 1) })
   }
 
   const notes = column.notes?.(row)
@@ -122,7 +118,6 @@ export function TypingField<Row extends GridRow>(props: TypingFieldProps<Row>) {
         rows={1}
         readOnly={isReadOnly}
         aria-label={name}
-        aria-readonly={isReadOnly}
         aria-invalid={refusal !== undefined || undefined}
         {...(hasList && {
           'aria-autocomplete': 'list',

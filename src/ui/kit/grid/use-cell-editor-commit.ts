@@ -24,6 +24,8 @@ type CellEditor = {
   readonly isSearch: boolean
   /** What the cell holds, for an editor that opens with it. */
   readonly text: () => string
+  /** What the typed text stands for: itself, or the choice that is marked for it. */
+  readonly meaningOf: (text: string) => string
   /** Gives back why the text cannot be written. */
   readonly onCommit: (text: string) => string | undefined
   /** Told with the way to drop it when a refused text comes to stand in the field, and with nothing when it goes. */
@@ -66,7 +68,7 @@ export function useCellEditorCommit(editor: CellEditor) {
   }
 
   /** Leaves the editor as it is, for who comes back to it. */
-  const write = (text = field.current?.value ?? ''): string | undefined => {
+  const write = (text = latest.current.meaningOf(field.current?.value ?? '')): string | undefined => {
     const before = current.current
     if (before.kind === 'idle' || text === before.written) return undefined
     const refusal = latest.current.onCommit(text)
@@ -94,13 +96,20 @@ export function useCellEditorCommit(editor: CellEditor) {
     if (current.current.kind === 'idle') become({ kind: 'typing' })
   }
 
+  /** A refused text stands in the field like a typed one. */
+  const toggle = (text: string) => {
+    if (field.current === null) return
+    field.current.value = text
+    begin()
+    finish(text)
+  }
+
   const onInput = () => {
-    const { toggled, onCommit } = latest.current
+    const { toggled } = latest.current
     // A Japanese input method gives Space as a wide blank, not as a key.
     const isBlank = current.current.kind === 'idle' && field.current?.value.trim() === ''
-    if (!isBlank || toggled === undefined) return begin()
-    drop()
-    onCommit(toggled())
+    if (isBlank && toggled !== undefined) toggle(toggled())
+    else begin()
   }
 
   useLayoutEffect(() => {
@@ -111,8 +120,9 @@ export function useCellEditorCommit(editor: CellEditor) {
     return () => {
       const last = current.current
       current.current = IDLE
-      if (last.kind === 'idle' || element === null || element.value === last.written) return
-      const text = element.value
+      if (last.kind === 'idle' || element === null) return
+      const text = latest.current.meaningOf(element.value)
+      if (text === last.written) return
       // The letters that are still to come were meant for this row, not for the one in its place.
       takesFocus.current = false
       // The grid is being drawn, and whoever writes the text draws it again.
@@ -133,7 +143,7 @@ export function useCellEditorCommit(editor: CellEditor) {
         : isPaneKey
           ? onOpenPane
           : isPlain && event.key === ' ' && toggled !== undefined
-            ? () => void latest.current.onCommit(toggled())
+            ? () => toggle(toggled())
             : undefined
     if (act === undefined) return onKey(event)
     event.preventDefault()
