@@ -5,6 +5,7 @@ import { catalogLoad } from './catalog-load.ts'
 import { commandLineStart } from './command-line-start.ts'
 import { deployPreparation } from './deploy-preparation.ts'
 import { findingWords } from './finding-words.ts'
+import { findings } from './findings.ts'
 import { closeGridPage, grid } from './grid.ts'
 import { gridCommands } from './grid-commands.ts'
 import { masterDataAnalysis } from './master-data-analysis.ts'
@@ -26,6 +27,7 @@ const benches: readonly Bench[] = [
   ...gridCommands,
   findingWords,
   masterDataAnalysis,
+  ...findings,
   ...deployPreparation,
   ...projectFolder,
 ]

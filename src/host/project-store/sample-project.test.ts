@@ -1,9 +1,11 @@
+import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { packageMasterDataAnalysis } from '#core/deploy/rows/package-analysis.ts'
 import { Result } from '#core/values/result.ts'
 import { filesIn } from '#fixtures/project-folders.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { copySampleProject, SAMPLE_PROJECT_DIR } from '#fixtures/sample-project.ts'
+import { marksOf, spoiltCellsOf } from '#fixtures/spoilt-cells.ts'
 import { createProjectFolderRepository } from './load/project-folder-repository.ts'
 
 test('the sample project loads without a diagnostic, and a save changes none of its bytes', async () => {
@@ -23,4 +25,18 @@ test('no resource of the sample project has an error', async () => {
     return [...errorIds]
   })
   expect(errors.flat()).toEqual([])
+})
+
+test('of the sample project exactly that is marked for which a deployment refuses it, and values for assets', async () => {
+  const { data } = Result.unwrap(await createProjectFolderRepository().load(SAMPLE_PROJECT_DIR, realCatalog))
+  expect(marksOf(data.project)).toEqual({ isRefused: false, rowErrorCount: 0, errorCount: 0 })
+  const { choices, spoil, isAsset } = spoiltCellsOf(data.project)
+  fc.assert(
+    fc.property(choices, ({ cell, value }) => {
+      const { isRefused, ...counts } = marksOf(spoil(cell, value))
+      if (isAsset(cell) && !isRefused) return
+      expect(counts).toEqual(isRefused ? { rowErrorCount: 1, errorCount: 1 } : { rowErrorCount: 0, errorCount: 0 })
+    }),
+    { numRuns: 40 },
+  )
 })

@@ -98,3 +98,20 @@ function referencesIn(
     )
   })
 }
+
+/** Whether the row refers to a row by one of the ids. */
+export const refersToOneOf = (
+  ids: ReadonlySet<unknown>,
+  type: ResolvedType,
+  values: ReadonlyMap<PropertyId, StaticValue>,
+): boolean => referenceHoldersOf(type).some((holder) => holdsOneOf(ids, holder, values.get(holder.propertyId)))
+
+function holdsOneOf(ids: ReadonlySet<unknown>, holder: ReferenceHolder, value: StaticValue | undefined): boolean {
+  if (holder.kind === 'reference') return isStaticList(value) ? value.some((id) => ids.has(id)) : ids.has(value)
+  if (!isStaticList(value)) return false
+  return value.some(
+    (element) =>
+      isStaticObject(element) &&
+      holder.members.some((member) => holdsOneOf(ids, member, inlineMemberOf(element, member.propertyId))),
+  )
+}

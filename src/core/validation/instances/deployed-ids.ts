@@ -8,7 +8,9 @@ import { canonicalDeployIdentities } from '#core/rows/identity/deploy/deploy-row
 import { rowIdentityReaderOf } from '#core/rows/identity/findings/identity-readers.ts'
 import { deployIdsSharedAcrossPackages } from '#core/rows/identity/findings/shared-deploy-ids.ts'
 import { CompositeKeyFailureDetail } from '#core/rows/identity/keys/composite-key-failure.ts'
+import { keyReferenceMembers } from '#core/rows/identity/references/key-targets.ts'
 import { assertNever } from '#core/values/invariant.ts'
+import { isSameData } from '#core/values/json/static-value.ts'
 import { type ErrorsByRowKey, ID_CELL, type RowIdError } from './row-ids.ts'
 import { namedProperty } from './row-values.ts'
 
@@ -33,6 +35,9 @@ export function deployedIdErrors({
   const { deployKey } = project.typeIndex.typeIdentity(type)
   const isSettled = deployKey.kind === 'elected' && composition.conflicts.length === 0
   if (!isSettled || rowIdentityReaderOf(project, pkg.id, type) !== 'deploy') return []
+  const isAlone = composition.participants.length === 1 && keyReferenceMembers(resolved).length === 0
+  // Then the package itself has told all there is.
+  if (isAlone && isSameData(deployKey.key, resolved.identity.compositeKey)) return []
   const issues = canonicalDeployIdentities(project, pkg, type, composition.rows).identities.issueOrigins.filter(
     ({ inputIndex, issue: { rowKey } }) =>
       composition.rows[inputIndex]?.authorPackageId === pkg.id && !ownErrors.has(rowKey),

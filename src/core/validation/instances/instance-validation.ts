@@ -92,30 +92,29 @@ function errorsOfRecords(
   records: readonly StoredRecord[],
   { references, ids }: { readonly references: ReferenceScope; readonly ids: ErrorsByRowKey },
 ): readonly GradedCellError[] {
-  const ofReferences = referenceErrors(references, records)
+  const referenceErrorsOf = referenceErrors(references)
   const unsent = unsentValues(judged)
   const errors: InstanceCellError[] = []
   for (const record of records) {
     const { values, lists, undeclared } = rowFindings(judged.plan, record)
     const isRow = 'rowKey' in record
-    const ofRow = [
-      ...values,
-      ...(isRow ? missingInOwnRow(judged, record) : NOTHING),
-      ...lists,
-      ...(ofReferences.get(record) ?? NOTHING),
-      ...((isRow && ids.get(record.rowKey)) || NOTHING),
-    ]
+    const missing = isRow ? missingInOwnRow(judged, record) : NOTHING
+    const ofIds = (isRow && ids.get(record.rowKey)) || NOTHING
     const ofUnsent = unsent.errorsOf(record, undeclared)
-    // What is not sent at all is told once.
-    const isUnsent = ({ propertyId }: InstanceCellError) =>
-      propertyId !== RESERVED_ID && ofUnsent.some((error) => error.propertyId === propertyId)
-    errors.push(...ofUnsent, ...(ofUnsent.length === 0 ? ofRow : ofRow.filter((error) => !isUnsent(error))))
+    errors.push(...ofUnsent)
+    for (const found of [values, missing, lists, referenceErrorsOf(record), ofIds]) {
+      // What is not sent at all is told once.
+      for (const error of found) if (!isInSameCell(error, ofUnsent)) errors.push(error)
+    }
   }
   errors.push(...unsent.moved)
   if (errors.length === 0) return []
   const grade = cellGrader(judged)
   return errors.map((error) => grade(error))
 }
+
+const isInSameCell = ({ propertyId }: InstanceCellError, others: readonly InstanceCellError[]): boolean =>
+  propertyId !== RESERVED_ID && others.some((other) => other.propertyId === propertyId)
 
 function errorsInRowsOfOthers(judged: JudgedRows): readonly GradedCellError[] {
   const graders = new Map<PackageId, ReturnType<typeof cellGrader>>()

@@ -78,11 +78,16 @@ const withoutRowKey = ({ error }: MissingValue): InstanceCellError =>
 const changedRows = new WeakMap<RowComposition, ReadonlyMap<AuthoredValueRowKey, ComposedRow>>()
 
 const rowsChangedByOthers = (composition: RowComposition): ReadonlyMap<AuthoredValueRowKey, ComposedRow> =>
-  cachedCompute(
-    changedRows,
-    composition,
-    ({ rows }) => new Map(rows.flatMap((row) => (row.overlays.length === 0 ? [] : [[row.instance.rowKey, row]]))),
-  )
+  composition.participants.length < 2
+    ? NO_ROWS
+    : cachedCompute(
+        changedRows,
+        composition,
+        ({ rows }) =>
+          new Map(rows.filter(({ overlays }) => overlays.length > 0).map((row) => [row.instance.rowKey, row])),
+      )
+
+const NO_ROWS: ReadonlyMap<AuthoredValueRowKey, ComposedRow> = new Map()
 
 const declaringPackageOf = (propertyId: PropertyId, { properties }: ResolvedType): PackageId =>
   properties.requireDeclaringType(propertyId).packageId

@@ -3,9 +3,9 @@ import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
 import type { InstanceCellError } from '#core/rows/checks/cell-causes.ts'
 import { findRefErrors } from '#core/rows/checks/reference-errors.ts'
-import { referencedTargets, referencesOfRow } from '#core/rows/checks/row-references.ts'
+import { referencedTargets, referencesOfRow, refersToOneOf } from '#core/rows/checks/row-references.ts'
 import { CompositeIdentityContext } from '#core/rows/identity/references/composite-identity-context.ts'
-import type { RowIds } from '#core/rows/identity/references/reference-index.ts'
+import { RowIds } from '#core/rows/identity/references/reference-index.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { type StoredRecord, storedValuesOf } from './row-findings.ts'
@@ -29,40 +29,44 @@ export function referenceScopeOf({ pkg, project }: ProjectPackage, type: Resolve
   return { type, context, inputs: [project.structure.dependencies, ...inputs] }
 }
 
-type ErrorsByRecord = ReadonlyMap<StoredRecord, readonly InstanceCellError[]>
+type ErrorsOfRecord = (record: StoredRecord) => readonly InstanceCellError[]
 
 type Judged = {
   readonly inputs: readonly object[]
   readonly structure: ProjectStructure
-  readonly errors: ErrorsByRecord
+  readonly errors: WeakMap<StoredRecord, readonly InstanceCellError[]>
 }
 
 const lastJudged = new WeakMap<ResolvedType, Map<PackageId, Judged>>()
 
 const SOUND: readonly InstanceCellError[] = []
 
-/** Judges only what changed since the package was last asked, and the records that name an id which changed. */
-export function referenceErrors(
-  { type, context, inputs }: ReferenceScope,
-  records: Iterable<StoredRecord>,
-): ErrorsByRecord {
+/**
+ * Judges only records that have changed since the package was last asked, and those that name an id which means
+ * something else now. Ask for all records of the package: the others are forgotten when an id changes.
+ */
+export function referenceErrors({ type, context, inputs }: ReferenceScope): ErrorsOfRecord {
   const { pkg, project } = context.source.viewer
   const { structure } = project
   const ofType = entryOf(lastJudged, type, () => new Map<PackageId, Judged>())
   const last = ofType.get(pkg.id)
   const changedIds = last && idsChangedSince(last.inputs, inputs)
+  const isSameProject = last?.structure === structure
+  if (last !== undefined && isSameProject && changedIds?.size === 0) {
+    return (record) => entryOf(last.errors, record, () => errorsOf(record, type, context))
+  }
   const isSame = (record: StoredRecord, before: readonly InstanceCellError[]): boolean =>
     // Findings name types and packages, which may have other names now.
-    (before === SOUND || last?.structure === structure) &&
+    (before === SOUND || isSameProject) &&
     changedIds !== undefined &&
-    (changedIds.size === 0 || !namesOneOf(changedIds, record, type))
-  const errors = new Map<StoredRecord, readonly InstanceCellError[]>()
-  for (const record of records) {
-    const before = last?.errors.get(record)
-    errors.set(record, before !== undefined && isSame(record, before) ? before : errorsOf(record, type, context))
-  }
+    (changedIds.size === 0 || !refersToOneOf(changedIds, type, storedValuesOf(record).values))
+  const errors: Judged['errors'] = new WeakMap()
   ofType.set(pkg.id, { inputs, structure, errors })
-  return errors
+  return (record) =>
+    entryOf(errors, record, () => {
+      const before = last?.errors.get(record)
+      return before !== undefined && isSame(record, before) ? before : errorsOf(record, type, context)
+    })
 }
 
 /** The ids that may mean something else; nothing when nobody can tell. */
@@ -71,9 +75,9 @@ function idsChangedSince(before: readonly object[], now: readonly object[]): Rea
   const changed = new Set<string>()
   for (const [index, input] of now.entries()) {
     const earlier = before[index]
-    let ids: RowIds | undefined = input
+    let ids: object | undefined = input
     while (ids !== earlier) {
-      const since: RowIds['since'] = ids?.since
+      const since: RowIds['since'] = ids instanceof RowIds ? ids.since : undefined
       if (since === undefined) return undefined
       for (const id of since.changed) changed.add(id)
       ids = since.ids.deref()
@@ -81,11 +85,6 @@ function idsChangedSince(before: readonly object[], now: readonly object[]): Rea
   }
   return changed
 }
-
-const namesOneOf = (ids: ReadonlySet<string>, record: StoredRecord, type: ResolvedType): boolean =>
-  referencesOfRow(type, storedValuesOf(record).values).some(({ value }) =>
-    (Array.isArray(value) ? value : [value]).some((id) => ids.has(id)),
-  )
 
 /** Who reads a reference is told when the findings of a type are put together. */
 const UNTOLD = () => 'none' as const

@@ -13,7 +13,12 @@ export function rowTypeFaults({ bound }: CheckedPackage): readonly Fault[] {
   const { pkg, project } = bound
   const types = storedRowTypes(bound)
   if (types.length === 0) return NO_FAULTS
-  const rows = types.map((type) => composeProjectRows(project, type))
+  const rows = types.flatMap((type) => [
+    composeProjectRows(project, type),
+    // Rows that the package cannot read are part of no composition.
+    pkg.authoredInstances.getByType(type),
+    pkg.overlayInstances.getByType(type),
+  ])
   return cachedComputeWeakChain(faultsOfPackages, [project.structure, ...rows], pkg.id, () => {
     const faults = [...unsentRowFaults(bound), ...absentValueFaults(bound)]
     return faults.length === 0 ? NO_FAULTS : faults
