@@ -66,7 +66,8 @@ export function createFindingNames(t: Translate, lookups: Partial<NameLookups> =
   const names: FindingNames = {
     t,
     isAdded: (packageId) => lookups.isAdded?.(packageId) ?? false,
-    package: ({ packageId, packageName }) => named(lookups.package?.(packageId) ?? packageName, packageId),
+    // People choose the ids of packages, and add a missing one by it.
+    package: ({ packageId, packageName }) => shortened(lookups.package?.(packageId) ?? packageName ?? packageId),
     packages: (refs) => refs.map(names.package),
     type: (type) =>
       'kind' in type ? formatDiagnosticTypeLabelForDisplay(t, type) : named(lookups.type?.(type), type.domainTypeId),

@@ -38,7 +38,7 @@ test('a value inside lists is found by its positions, counted from 1', () => {
 
 test('what is gone meanwhile is called by its id', () => {
   expect(placeText(placeOf({ ...required, source }), namesIn({}), 'project')).toBe(
-    'quests (name unknown) › dt_Quest (name unknown) › clan › next',
+    'quests › dt_Quest (name unknown) › clan › next',
   )
 })
 
