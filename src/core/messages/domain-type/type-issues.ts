@@ -10,7 +10,7 @@ import { agreeRemedy, wordContradiction } from './compositions.ts'
 import { wordOfferedAction } from './delegated-actions.ts'
 import { wordTypeFault } from './type-faults.ts'
 
-const KEY_MEMBERS: WordingTable<'findings:keyMember', CompositeKeyIssue, 'code'> = {
+export const KEY_MEMBERS: WordingTable<'findings:keyMember', CompositeKeyIssue, 'code'> = {
   compositeKeyUnknownMember: ['takeOutOfKey'],
   compositeKeyMemberBindingHintUnsupported: ['bindOrTakeOutOfKey', ({ memberName }) => ({ property: memberName })],
   compositeKeyPrimitiveTypeUnsupported: ['takeOutOfKey', ({ memberName }) => ({ property: memberName })],
@@ -23,7 +23,8 @@ const KEY_MEMBERS: WordingTable<'findings:keyMember', CompositeKeyIssue, 'code'>
   compositeKeyRefersCircular: ['correctKey', ({ chain }, names) => ({ types: chain.map(names.type) })],
 }
 
-const wordKeyMember = wordedBy('findings:keyMember', KEY_MEMBERS, ({ code }: CompositeKeyIssue) => code)
+/** Why a property cannot be part of the key of its type. */
+export const wordKeyMember = wordedBy('findings:keyMember', KEY_MEMBERS, ({ code }: CompositeKeyIssue) => code)
 
 const ASSET_REASONS: WordingTable<'findings:assetValue', AssetStorageReason, 'kind'> = {
   keyedType: ['chooseOtherType'],

@@ -1,9 +1,11 @@
 import { TYPE_FAULTS, wordTypeFault } from '#core/messages/domain-type/type-faults.ts'
+import { KEY_MEMBERS, wordKeyMember } from '#core/messages/domain-type/type-issues.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { type FindingText, isWordedIn, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import type { ContentCode } from '#core/messages/packages/content-refusal.ts'
 import type { InstallCode } from '#core/messages/packages/install-refusal.ts'
 import type { DomainTypeStructuralError } from '#core/model/domain-types/domain-type-error.ts'
+import type { CompositeKeyIssue } from '#core/validation/types/composite-key-issues.ts'
 import type { TypedValidationError } from '#core/values/errors/application-error.ts'
 import type { ValidationCode } from '#core/values/errors/validation-code.ts'
 import { DEPLOY_REFUSALS } from './deploy-refusals.ts'
@@ -21,7 +23,7 @@ type TypeFaultCode = DomainTypeStructuralError['code']
 /** Their texts hold the remedy too. */
 type WordedWhole = 'catalogModelMissing' | ContentCode | InstallCode | LocalDependencyCode | SaveCode
 
-type RefusalCode = Exclude<ValidationCode, TypeFaultCode | WordedWhole>
+type RefusalCode = Exclude<ValidationCode, CompositeKeyIssue['code'] | TypeFaultCode | WordedWhole>
 
 /** One row for each code; a new one does not compile without its words. */
 const VALIDATION_TEXTS: WordingTable<'validation:refusal', Refused<RefusalCode>, 'code'> = {
@@ -46,5 +48,6 @@ export function refusalText(error: TypedValidationError, names: FindingNames): F
   if (typed !== undefined) return typed
   if (isRefusal(error)) return wordRefusal(error, names)
   const { cause } = error
+  if (isWordedIn<CompositeKeyIssue>(KEY_MEMBERS, 'code', cause)) return wordKeyMember(cause, names)
   return isWordedIn<DomainTypeStructuralError>(TYPE_FAULTS, 'code', cause) ? wordTypeFault(cause, names) : undefined
 }

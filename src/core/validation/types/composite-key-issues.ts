@@ -4,6 +4,7 @@ import type { Project } from '#core/model/project/project.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { CompositeKeyResolvabilityIssue } from '#core/rows/identity/keys/composite-key-resolvability.ts'
 import { targetLabelOf } from '#core/rows/identity/references/key-targets.ts'
+import { type TypedValidationError, typedValidationError } from '#core/values/errors/application-error.ts'
 
 /** What messages say in place of raw type keys, for the members that are references. */
 type Labelled<Issue> = Issue extends { readonly code: 'compositeKeyRefTargetMissing' }
@@ -47,3 +48,18 @@ function declarationLabel(project: Project, { packageId, domainTypeId: typeId }:
   const type = project.getPackage(packageId)?.domainTypes.get(typeId)
   return type === undefined ? { kind: 'unresolved', typeId } : { kind: 'resolved', name: type.name }
 }
+
+/** The refusal of a key that would give no ids. */
+export const compositeKeyResolvabilityIssueError = (
+  issue: CompositeKeyResolvabilityIssue,
+  project: Project,
+): TypedValidationError =>
+  typedValidationError({
+    field: 'compositeKey',
+    code: issue.code,
+    cause: labelCompositeKeyIssue(issue, project),
+    context: {
+      propertyId: issue.memberPropertyId,
+      ...(issue.memberName === undefined ? {} : { propertyName: issue.memberName }),
+    },
+  })
