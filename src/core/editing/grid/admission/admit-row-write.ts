@@ -17,7 +17,7 @@ export type RowWriteRequest = {
   /** With the edited package, whose rows have not moved yet. */
   readonly edited: Project
   readonly entries: readonly RowWriteEntry[]
-} & Partial<Pick<RequestedMoves, 'renames' | 'staying'>>
+} & Partial<Omit<RequestedMoves, 'before' | 'packageId'>>
 
 export type AdmittedWrite = { readonly project: Project; readonly moves: MadeMoves }
 
@@ -26,19 +26,18 @@ export type AdmittedWrite = { readonly project: Project; readonly moves: MadeMov
  * packages comes about, and everything that was sent before is still sent.
  */
 export function admitRowWrite(request: RowWriteRequest): Result<Attempt<AdmittedWrite>, ApplicationError> {
-  const { before, packageId, edited, entries, renames = [], staying } = request
-  if (renames.length === 0) return Result.success(judged(request, { project: edited, moves: NO_MOVES }))
-  return Result.map(
-    moveRowsWithKeys(edited, { before, packageId, renames, staying }),
-    (outcome): Attempt<AdmittedWrite> => {
-      if (outcome.kind === 'moved') return judged(request, outcome)
-      const refused = entries.flatMap(({ rowKey }, index): RefusedEntry[] => {
-        const error = rowKey && outcome.errors.get(rowKey)
-        return error === undefined ? [] : [{ index, error }]
-      })
-      return { kind: 'refused', refused }
-    },
-  )
+  const { edited, entries, renames = [], afterMoves } = request
+  if (renames.length === 0) {
+    return Result.success(judged(request, { project: afterMoves?.(edited) ?? edited, moves: NO_MOVES }))
+  }
+  return Result.map(moveRowsWithKeys(edited, { ...request, renames }), (outcome): Attempt<AdmittedWrite> => {
+    if (outcome.kind === 'moved') return judged(request, outcome)
+    const refused = entries.flatMap(({ rowKey }, index): RefusedEntry[] => {
+      const error = rowKey && outcome.errors.get(rowKey)
+      return error === undefined ? [] : [{ index, error }]
+    })
+    return { kind: 'refused', refused }
+  })
 }
 
 function judged(request: RowWriteRequest, { project, moves }: AdmittedWrite): Attempt<AdmittedWrite> {

@@ -25,9 +25,9 @@ export function takenIdsOfMoves(project: Project, packageId: PackageId, moves: r
     const collisionOf = entryOf(collisions, PackageTypeKey.toKeyString(type), () =>
       hostDependencyRowCollisionError({ project, packageId, type }),
     )
-    // What packages change in a row that leaves the id goes along with it.
-    const collision = holders.length > 0 ? undefined : collisionOf(newId)
-    const error = isTaken ? refusedRow({ kind: 'rowIdTaken', type, rowId: newId }) : collision
+    const error = isTaken
+      ? refusedRow({ kind: 'rowIdTaken', type, rowId: newId })
+      : collisionOf(newId, { isLeft: holders.length > 0 })
     if (error === undefined) claimed.add(place)
     else errors.set(rowKey, error)
   }

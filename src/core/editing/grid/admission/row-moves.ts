@@ -45,6 +45,10 @@ export type RequestedMoves = {
   readonly renames: readonly InstanceIdRequest[]
   /** Rows whose references stay, because they led nowhere before an earlier rename. */
   readonly staying?: readonly DanglingHolder[] | undefined
+  /** Writes what already names the new ids, once the rows have them. */
+  readonly afterMoves?: ((moved: Project) => Project) | undefined
+  /** Whether rows are renamed although one whose key holds them cannot follow. Its finding then says so. */
+  readonly leavesFollowers?: boolean | undefined
 }
 
 export type MovesOutcome =
@@ -55,9 +59,10 @@ export type MovesOutcome =
 /** Gives rows new ids, and then those whose keys hold them, until every id follows from its key again. */
 export function moveRowsWithKeys(
   project: Project,
-  { before, packageId, renames, staying }: RequestedMoves,
+  { before, packageId, renames, staying, afterMoves, leavesFollowers = false }: RequestedMoves,
 ): Result<MovesOutcome, ApplicationError> {
   const refuse = (errors: MoveErrors): Result<MovesOutcome, never> => Result.success({ kind: 'refused', errors })
+  const settled = new Set(renames.map(({ rowKey }) => rowKey))
   let moves = NO_MOVES
   let revision = project
   /** By the row that moves, those that were asked to. */
@@ -77,9 +82,12 @@ export function moveRowsWithKeys(
       )
       return refuse(errorsOfRoots(propagateWaitingMoveRefusals(errors, moved), roots))
     }
-    const { project: after, effects } = outcome.value
+    const { project: movedProject, effects } = outcome.value
+    const after = afterMoves && requested === renames ? afterMoves(movedProject) : movedProject
     const rekeyed = rowsToRekey({ before, after, effects })
-    const own = rekeyed.filter((row) => row.packageId === packageId)
+    const followers = rekeyed.filter((row) => row.packageId === packageId && !settled.has(row.rowKey))
+    const left = leavesFollowers ? takenIdsOfMoves(after, packageId, followers) : undefined
+    const own = followers.filter(({ rowKey }) => !left?.has(rowKey))
     const leftBehind = rekeyed.filter((row) => row.packageId !== packageId)
     moves = joinMoves(moves, { ...outcome.value, leftBehind })
     revision = after

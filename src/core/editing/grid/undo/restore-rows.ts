@@ -1,32 +1,27 @@
 import { admitWholeRowWrite } from '#core/editing/grid/admission/admit-row-write.ts'
-import { takenIdError } from '#core/editing/grid/admission/free-ids.ts'
 import { takenIdsOfMoves } from '#core/editing/grid/admission/move-refusals.ts'
 import { noticesOfRowsEdit } from '#core/editing/grid/admission/removal-notices.ts'
 import type { RowWriteEntry } from '#core/editing/grid/admission/row-write-entry.ts'
 import type { InstanceRowsChange, RestoredInstanceRows } from '#core/editing/grid/grid-payload.ts'
+import { authoredRowsById } from '#core/model/instances/instance-collections.ts'
 import {
   type AuthoredDomainInstance,
   type AuthoredValueRowKey,
   InstanceValues,
   type OverlayDomainInstance,
 } from '#core/model/instances/instance-records.ts'
-import {
-  EditablePackage,
-  editablePackageFromPackage,
-  overlayOf,
-  type RestoredRows,
-} from '#core/model/packages/editable-package.ts'
+import { EditablePackage, editablePackageFromPackage, overlayOf } from '#core/model/packages/editable-package.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { PackageCommand } from '#core/model/project/edits/package-command.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
-import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { type RowMove, rowIdKey } from '#core/rows/composition/id-changes/id-changes.ts'
 import type { OverlayRowTarget } from '#core/rows/identity/row-key.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
 import { StaticValue } from '#core/values/json/static-value.ts'
+import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { recordInstanceRowsChange, renamedRowsOf } from './rows-change.ts'
 
@@ -49,19 +44,19 @@ export function restoreInstanceRowsInPackage({
 }: Restore): Result<RestoredInstanceRows, ApplicationError> {
   const editable = editablePackageFromPackage(pkg)
   if (editable.kind === 'failure') return editable
-  const plan = planInstanceRowsRestore(project, pkg, change)
-  const revision = EditablePackage.restoreInstanceRows(editable.value, plan)
-  const edited = project.withUpdatedPackage(revision)
+  const plan = planInstanceRowsRestore(pkg, change)
+  const edited = project.withUpdatedPackage(EditablePackage.removeInstances(editable.value, plan.removed))
   if (edited.kind === 'failure') return Result.failure(toApplicationError(edited.error))
   const taken = takenIdsOfMoves(edited.value, pkg.id, plan.renames)
-  const renames = plan.renames.filter(({ rowKey }) => !taken.has(rowKey))
   const write = admitWholeRowWrite({
     packageId: pkg.id,
     before: project,
     edited: edited.value,
     entries: plan.entries,
-    renames,
+    renames: plan.renames.filter(({ rowKey }) => !taken.has(rowKey)),
     staying: change.danglingHolders,
+    leavesFollowers: true,
+    afterMoves: (moved) => withRestoredContent(moved, pkg.id, plan),
   })
   return Result.map(write, ({ project: after, moves }): RestoredInstanceRows => {
     const { judgedAgainstHostRows } = change
@@ -93,133 +88,138 @@ export const restoreRows =
       result,
     }))
 
-/** A part of the plan, and how much of the change stays because somebody has changed it since. */
-type Share<Planned> = { readonly planned: Planned; readonly entries: readonly RowWriteEntry[]; readonly kept: number }
-
-type RestorePlan = RestoredRows & {
+/** What of a change can be taken back. */
+type RestorePlan = Pick<InstanceRowsChange, 'values' | 'overrides' | 'suppressions'> & {
+  /** Rows that the change created. */
+  readonly removed: readonly AuthoredValueRowKey[]
+  /** Rows that it deleted. */
+  readonly rows: readonly AuthoredDomainInstance[]
+  /** Back to the ids that rows had. */
   readonly renames: readonly RowMove[]
   readonly entries: readonly RowWriteEntry[]
+  /** How much stays, because somebody has changed it since. */
   readonly keptCount: number
 }
 
-function planInstanceRowsRestore(project: Project, pkg: Package, change: InstanceRowsChange): RestorePlan {
-  const removed = rowsToRemove(pkg, change)
-  const broughtBack = rowsToBringBack(project, pkg, change, removed.planned)
-  const values = valuesToRestore(pkg, change)
-  const renames = renamesToRestore(pkg, change)
-  const overlays = overlaysToRestore(pkg, change)
-  const shares = [removed, broughtBack, values, renames, overlays]
-  return {
-    rows: [...broughtBack.planned, ...values.planned],
-    removed: removed.planned,
-    overlays: overlays.planned,
-    renames: renames.planned,
-    entries: shares.flatMap(({ entries }) => entries),
-    keptCount: shares.reduce((count, { kept }) => count + kept, 0),
-  }
-}
-
-const rowEntry = ({ type, id, rowKey }: Pick<AuthoredDomainInstance, 'type' | 'id' | 'rowKey'>): RowWriteEntry => ({
-  type,
-  rowId: id,
-  changes: 'row',
-  rowKey,
-})
-
-function rowsToRemove({ authoredInstances }: Package, { created }: InstanceRowsChange): Share<AuthoredValueRowKey[]> {
-  const present = created.filter(({ rowKey }) => authoredInstances.get(rowKey) !== undefined)
-  const same = present.filter(({ id, rowKey, values }) => {
+function planInstanceRowsRestore(
+  { authoredInstances, overlayInstances }: Package,
+  change: InstanceRowsChange,
+): RestorePlan {
+  const created = change.created.filter(({ rowKey }) => authoredInstances.get(rowKey) !== undefined)
+  const removed = created.filter(({ id, rowKey, values }) => {
     const row = authoredInstances.get(rowKey)
     return row?.id === id && InstanceValues.equals(row.values, values)
   })
-  return {
-    planned: same.map(({ rowKey }) => rowKey),
-    entries: same.map(rowEntry),
-    kept: present.length - same.length,
-  }
-}
-
-function rowsToBringBack(
-  project: Project,
-  pkg: Package,
-  { deleted }: InstanceRowsChange,
-  removed: readonly AuthoredValueRowKey[],
-): Share<readonly AuthoredDomainInstance[]> {
-  const leaving = new Set(removed)
-  const errors = new Map<string, ReturnType<typeof takenIdError>>()
-  const free = deleted.filter(({ type, id, rowKey }) => {
-    const takenError = entryOf(errors, PackageTypeKey.toKeyString(type), () =>
-      // What other packages change in a row of that id was meant for this one.
-      takenIdError({ project, packageId: pkg.id, type, leaving, changesCount: false }),
-    )
-    return pkg.authoredInstances.get(rowKey) === undefined && takenError(id) === undefined
-  })
-  return { planned: free, entries: free.map(rowEntry), kept: deleted.length - free.length }
-}
-
-function valuesToRestore(pkg: Package, { values }: InstanceRowsChange): Share<readonly AuthoredDomainInstance[]> {
-  const rows = new Map<AuthoredValueRowKey, AuthoredDomainInstance>()
-  const entries: RowWriteEntry[] = []
-  let kept = 0
-  for (const { rowKey, ...cell } of values) {
-    const row = rows.get(rowKey) ?? pkg.authoredInstances.get(rowKey)
-    const restored = row && valuesBefore(row.values, cell)
-    if (row === undefined || restored === undefined) {
-      kept += 1
-      continue
-    }
-    rows.set(rowKey, { ...row, values: restored })
-    entries.push({ type: row.type, rowId: row.id, changes: 'value', rowKey, propertyId: cell.propertyId })
-  }
-  return { planned: [...rows.values()], entries, kept }
-}
-
-function renamesToRestore({ authoredInstances }: Package, { renames }: InstanceRowsChange): Share<readonly RowMove[]> {
-  const back = renames.flatMap(({ type, rowKey, oldId, newId }): RowMove[] =>
+  const renames = change.renames.flatMap(({ type, rowKey, oldId, newId }): RowMove[] =>
     authoredInstances.get(rowKey)?.id === newId ? [{ type, rowKey, oldId: newId, newId: oldId }] : [],
   )
+  const leaving = new Set([...removed, ...renames].map(({ rowKey }) => rowKey))
+  const rows = change.deleted.filter(({ type, id, rowKey }) => {
+    const holders = authoredRowsById(authoredInstances.getByType(type)).get(id) ?? []
+    return authoredInstances.get(rowKey) === undefined && holders.every((holder) => leaving.has(holder.rowKey))
+  })
+  const values = change.values.filter(({ rowKey, propertyId, after }) => {
+    const row = authoredInstances.get(rowKey)
+    return row !== undefined && StaticValue.equals(row.values.get(propertyId), after)
+  })
+  const overlayAt = ({ type, sourceInstanceId }: OverlayRowTarget): OverlayDomainInstance | undefined =>
+    overlayInstances.get(type, sourceInstanceId)
+  const overrides = change.overrides.filter(({ target, propertyId, after }) =>
+    StaticValue.equals(overlayAt(target)?.overrides.get(propertyId), after),
+  )
+  const suppressions = change.suppressions.filter(
+    ({ target, after }) => (overlayAt(target)?.suppressed ?? false) === after,
+  )
+  const ids = new Map(renames.map(({ rowKey, newId }) => [rowKey, newId]))
+  const rowEntry = ({ type, id, rowKey }: Pick<AuthoredDomainInstance, 'type' | 'id' | 'rowKey'>): RowWriteEntry => ({
+    type,
+    rowId: id,
+    changes: 'row',
+    rowKey,
+  })
   return {
-    planned: back,
-    entries: back.map(({ type, newId: id, rowKey }) => rowEntry({ type, id, rowKey })),
-    kept: renames.length - back.length,
+    removed: removed.map(({ rowKey }) => rowKey),
+    rows,
+    renames,
+    values,
+    overrides,
+    suppressions,
+    entries: [
+      ...[...removed, ...rows].map(rowEntry),
+      ...renames.map(({ type, rowKey, newId: id }) => rowEntry({ type, id, rowKey })),
+      ...values.flatMap(({ rowKey, propertyId }): RowWriteEntry[] => {
+        const row = authoredInstances.get(rowKey)
+        const rowId = ids.get(rowKey) ?? row?.id
+        return row && rowId ? [{ type: row.type, rowId, changes: 'value', rowKey, propertyId }] : []
+      }),
+      ...overrides.map(
+        ({ target: { type, sourceInstanceId: rowId }, propertyId }): RowWriteEntry => ({
+          type,
+          rowId,
+          changes: 'value',
+          propertyId,
+        }),
+      ),
+      ...suppressions.map(
+        ({ target: { type, sourceInstanceId: rowId } }): RowWriteEntry => ({
+          type,
+          rowId,
+          changes: 'row',
+        }),
+      ),
+    ],
+    keptCount:
+      created.length -
+      removed.length +
+      (change.renames.length - renames.length) +
+      (change.deleted.length - rows.length) +
+      (change.values.length - values.length) +
+      (change.overrides.length - overrides.length),
   }
 }
 
-function overlaysToRestore(
-  pkg: Package,
-  { overrides, suppressions }: InstanceRowsChange,
-): Share<readonly OverlayDomainInstance[]> {
-  const overlays = new Map<string, OverlayDomainInstance>()
-  const entries: RowWriteEntry[] = []
-  let kept = 0
-  const write = (overlay: OverlayDomainInstance): Pick<RowWriteEntry, 'type' | 'rowId'> => {
-    const { type, sourceInstanceId: rowId } = overlay
-    overlays.set(rowIdKey(type, rowId), overlay)
-    return { type, rowId }
+/** Values as they were name other rows by the ids that these had, so that they are written once the ids are back. */
+function withRestoredContent(project: Project, packageId: PackageId, plan: RestorePlan): Project {
+  const { pkg } = requirePackage(project, packageId)
+  const values = new Map<AuthoredValueRowKey, Map<PropertyId, StaticValue>>()
+  for (const { rowKey, propertyId, before } of plan.values) {
+    const row = pkg.authoredInstances.get(rowKey)
+    if (row !== undefined)
+      restoreValue(
+        entryOf(values, rowKey, () => new Map(row.values)),
+        propertyId,
+        before,
+      )
   }
-  const present = ({ type, sourceInstanceId }: OverlayRowTarget): OverlayDomainInstance =>
-    overlays.get(rowIdKey(type, sourceInstanceId)) ?? overlayOf(pkg, { type, sourceInstanceId })
-  for (const { target, ...cell } of overrides) {
-    const overlay = present(target)
-    const restored = valuesBefore(overlay.overrides, cell)
-    if (restored === undefined) kept += 1
-    else entries.push({ ...write({ ...overlay, overrides: restored }), changes: 'value', propertyId: cell.propertyId })
+  const overlays = new Map<string, OverlayDomainInstance & { readonly overrides: Map<PropertyId, StaticValue> }>()
+  const overlayAt = (target: OverlayRowTarget) =>
+    entryOf(overlays, rowIdKey(target.type, target.sourceInstanceId), () => {
+      const overlay = overlayOf(pkg, target)
+      return { ...overlay, overrides: new Map(overlay.overrides) }
+    })
+  for (const { target, propertyId, before } of plan.overrides) {
+    restoreValue(overlayAt(target).overrides, propertyId, before)
   }
-  for (const { target, after } of suppressions) {
-    const overlay = present(target)
-    if (overlay.suppressed === after) entries.push({ ...write({ ...overlay, suppressed: !after }), changes: 'row' })
-  }
-  return { planned: [...overlays.values()], entries, kept }
+  const shown = new Map(plan.suppressions.map(({ target, after }) => [overlayAt(target), !after]))
+  const edit = Result.flatMap(editablePackageFromPackage(pkg), (editable) =>
+    Result.map(EditablePackage.updateInstanceValuesByRowKey(editable, values), (withValues) =>
+      EditablePackage.restoreInstanceRows(withValues, {
+        rows: plan.rows,
+        removed: [],
+        overlays: Array.from(overlays.values(), (overlay) => ({
+          ...overlay,
+          suppressed: shown.get(overlay) ?? overlay.suppressed,
+        })),
+      }),
+    ),
+  )
+  return Result.unwrapInvariant(
+    Result.flatMap(edit, (revision) => project.withUpdatedPackage(revision)),
+    'the rows of an edited package can be written again',
+  )
 }
 
-/** Nothing when the cell holds something else by now. */
-function valuesBefore(
-  values: InstanceValues,
-  { propertyId, before, after }: Omit<InstanceRowsChange['values'][number], 'rowKey'>,
-): InstanceValues | undefined {
-  if (!StaticValue.equals(values.get(propertyId), after)) return undefined
-  const restored = new Map(values)
-  if (before === undefined) restored.delete(propertyId)
-  else restored.set(propertyId, before)
-  return restored
+function restoreValue(values: Map<PropertyId, StaticValue>, propertyId: PropertyId, before?: StaticValue): void {
+  if (before === undefined) values.delete(propertyId)
+  else values.set(propertyId, before)
 }

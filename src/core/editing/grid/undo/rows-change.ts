@@ -27,7 +27,8 @@ export function recordInstanceRowsChange({
   moves,
   judgedAgainstHostRows,
 }: RowsEdit): InstanceRowsChange {
-  const isFollowed = followedValues(before, moves)
+  const followed = followedCells(before, moves)
+  const newIds = new Map<string, string>(moves.moved.map(({ oldId, newId }) => [oldId, newId]))
   const created: AuthoredDomainInstance[] = []
   const deleted: AuthoredDomainInstance[] = []
   const renames: RowMove[] = []
@@ -42,9 +43,12 @@ export function recordInstanceRowsChange({
       continue
     }
     if (was.id !== is.id) renames.push({ type: is.type, rowKey, oldId: was.id, newId: is.id })
-    for (const change of changedValues(was.values, is.values)) {
-      if (!isFollowed(rowKey, change)) values.push({ rowKey, ...change })
-    }
+    values.push(
+      ...changedValues(was.values, is.values, { newIds, followed: followed.get(rowKey) }).map((change) => ({
+        rowKey,
+        ...change,
+      })),
+    )
   }
   const overrides: InstanceRowsChange['overrides'][number][] = []
   const suppressions: InstanceRowsChange['suppressions'][number][] = []
@@ -55,9 +59,12 @@ export function recordInstanceRowsChange({
     const place = rowIdKey(type, sourceInstanceId)
     if (movedIds.has(place)) continue
     const target = { kind: 'overlay', type, sourceInstanceId } as const
-    for (const change of changedValues(was?.overrides, is?.overrides)) {
-      if (!isFollowed(place, change)) overrides.push({ target, ...change })
-    }
+    overrides.push(
+      ...changedValues(was?.overrides, is?.overrides, { newIds, followed: followed.get(place) }).map((change) => ({
+        target,
+        ...change,
+      })),
+    )
     const [wasSuppressed, isSuppressed] = [was, is].map((overlay) => overlay?.suppressed === true)
     if (isSuppressed !== undefined && wasSuppressed !== isSuppressed) suppressions.push({ target, after: isSuppressed })
   }
@@ -134,35 +141,48 @@ type ValueChanged = Pick<InstanceRowsChange['values'][number], 'propertyId' | 'b
 
 const NO_VALUES: InstanceValues = new Map()
 
-function changedValues(before: InstanceValues = NO_VALUES, after: InstanceValues = NO_VALUES): readonly ValueChanged[] {
+type NewIds = {
+  readonly newIds: ReadonlyMap<string, string>
+  /** The properties of the row whose values followed them. */
+  readonly followed: ReadonlySet<PropertyId> | undefined
+}
+
+/** Without those that are the earlier value with new ids in it. */
+function changedValues(
+  before: InstanceValues = NO_VALUES,
+  after: InstanceValues = NO_VALUES,
+  { newIds, followed }: NewIds,
+): readonly ValueChanged[] {
   const changed: ValueChanged[] = []
-  if (before === after) return changed
   for (const [propertyId, is] of after) {
     const was = before.get(propertyId)
-    if (was === undefined) changed.push({ propertyId, after: is })
-    else if (!StaticValue.equals(was, is)) changed.push({ propertyId, before: was, after: is })
+    if (was === undefined) {
+      changed.push({ propertyId, after: is })
+      continue
+    }
+    if (followed?.has(propertyId)) {
+      const renamed = withNewIds(was, newIds)
+      // A value can be written and follow a new id in one edit, and look as before in the end.
+      if (!StaticValue.equals(renamed, is) || StaticValue.equals(renamed, was)) {
+        changed.push({ propertyId, before: was, after: is })
+      }
+    } else if (!StaticValue.equals(was, is)) changed.push({ propertyId, before: was, after: is })
   }
   for (const [propertyId, was] of before) if (!after.has(propertyId)) changed.push({ propertyId, before: was })
   return changed
 }
 
-/** Whether a value is the earlier one with nothing but new ids in it. */
-function followedValues(
-  { id: packageId }: Package,
-  { moved, effects }: RowsEdit['moves'],
-): (place: string, change: ValueChanged) => boolean {
-  if (moved.length === 0) return () => false
-  const newIds = new Map<string, string>(moved.map(({ oldId, newId }) => [oldId, newId]))
-  const touched = new Map<string, Set<PropertyId>>()
-  for (const effect of effects) {
+type FollowedCells = ReadonlyMap<string, ReadonlySet<PropertyId>>
+
+/** By row key, or by type and id for what the package changes in rows of others. */
+function followedCells({ id: packageId }: Package, { effects }: RowsEdit['moves']): FollowedCells {
+  const cells = new Map<string, Set<PropertyId>>()
+  for (const { rowKey, type, rowId, propertyIds, ...effect } of effects) {
     if (effect.packageId !== packageId) continue
-    const ofRow = entryOf(touched, effect.rowKey ?? rowIdKey(effect.type, effect.rowId), () => new Set<PropertyId>())
-    for (const propertyId of effect.propertyIds) ofRow.add(propertyId)
+    const ofRow = entryOf(cells, rowKey ?? rowIdKey(type, rowId), () => new Set<PropertyId>())
+    for (const propertyId of propertyIds) ofRow.add(propertyId)
   }
-  return (place, { propertyId, before, after }) =>
-    before !== undefined &&
-    touched.get(place)?.has(propertyId) === true &&
-    StaticValue.equals(withNewIds(before, newIds), after)
+  return cells
 }
 
 function withNewIds(value: StaticValue, newIds: ReadonlyMap<string, string>): StaticValue {

@@ -117,7 +117,8 @@ export function followInPackage({ project, reader, share, source, newIds }: Read
   const overlays: OverlayDomainInstance[] = []
   for (const [before, following] of overlaysAfterMoves(reader, moved, prepared)) {
     const { type, sourceInstanceId: rowId } = before
-    dangling.push(...findDangling({ type, rowId }, before.overrides))
+    // Under the id by which the record is found afterwards.
+    dangling.push(...findDangling({ type, rowId: following.sourceInstanceId }, before.overrides))
     const { values, changes } = follow({ type, rowId }, type, before.overrides)
     const after = OverlayDomainInstance.withOverrides(following, values)
     if (after === before) continue
