@@ -483,28 +483,40 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
     await page.getByTestId('reading-dialog').waitFor({ state: 'detached' })
   })
 
-  test('a tree is opened and closed, and its actions say what they act on', async ({ open }) => {
+  test('a tree has one Tab stop, and keys go through its lines, open and close them and use their buttons', async ({
+    open,
+  }) => {
     const page = await open('tree')
+    const focused = () => page.evaluate(() => document.activeElement?.textContent)
+    await page.getByTestId('tree').focus()
+    expect(await page.getByTestId('tree-link-overview').getAttribute('aria-current')).toBe('page')
     const section = page.getByTestId('tree-types')
-    await section.focus()
-    await press(page, 'Enter')
+    await press(page, 'ArrowDown', 'ArrowLeft')
     expect(await section.getAttribute('aria-expanded')).toBe('false')
-    expect(await page.getByRole('link', { name: 'Quest rewards', exact: true }).count()).toBe(0)
-    await press(page, 'Enter', 'Tab', 'Enter')
+    expect(await page.getByRole('treeitem', { name: 'Quest rewards', exact: true }).count()).toBe(0)
+    await press(page, 'ArrowRight', 'Tab', 'Enter')
     expect(await page.getByTestId('added').textContent()).toBe('1')
+    await press(page, 'Shift+Tab', 'ArrowRight', 'ArrowDown')
+    expect(await focused()).toMatch(/^Weekly quest/)
+    await press(page, 'Delete')
+    expect(await page.getByTestId('added').textContent()).toBe('0')
+    await press(page, 'ArrowLeft')
+    expect(await focused()).toBe('Domain types')
 
     // An error inside is marked only while the item is closed.
-    const ranking = page.getByRole('button', { name: 'RankingModel' })
     const mark = page.getByRole('img', { name: 'There is an error inside' })
     expect(await mark.count()).toBe(1)
-    await ranking.focus()
-    await press(page, 'Enter')
+    await page.getByRole('treeitem', { name: 'RankingModel' }).focus()
+    await press(page, 'ArrowRight')
     expect(await mark.count()).toBe(0)
+    await press(page, 'ArrowRight', 'Enter')
+    await page.locator('[aria-current=page]', { hasText: 'ranking_0001' }).waitFor()
 
-    await page.getByRole('button', { name: /^Delete Weekly quest/ }).focus()
-    await press(page, 'Enter')
-    expect(await page.getByTestId('added').textContent()).toBe('0')
-    expect(await page.getByTestId('tree-link-overview').getAttribute('aria-current')).toBe('page')
+    // Out of the tree, and back to the line that had the focus.
+    await press(page, 'Tab', 'Shift+Tab')
+    expect(await focused()).toBe('ranking_0001')
+    await press(page, 'Home', 'Shift+Tab')
+    expect(await focused()).not.toContain('Home')
   })
 
   test('an item that its page held open or closed starts from its default when it is let go', async ({ open }) => {

@@ -47,6 +47,7 @@ import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { StatusDot } from '#ui/kit/status/status-dot.tsx'
 import { DragHandleCell } from '#ui/kit/tables/drag-handle-cell.tsx'
 import { NameCellDeleteButton } from '#ui/kit/tables/name-cell-delete-button.tsx'
+import { Tree } from '#ui/kit/tree/tree.tsx'
 import { TreeItem } from '#ui/kit/tree/tree-item.tsx'
 import { TreeCategorySection, TreeSectionHeader } from '#ui/kit/tree/tree-section.tsx'
 import { Computations } from './computations.tsx'
@@ -318,59 +319,61 @@ function States() {
   )
 }
 
-function Tree() {
+function Trees() {
   const t = useTexts()
   const [added, setAdded] = useState(0)
   const [expanded, setExpanded] = useState<boolean>()
   return (
-    <ScrollArea label={t('resources')} className="h-screen w-72 border-border border-r bg-surface p-2">
-      <TreeItem label={t('home')} icon={Package} to="/packages/guilds" testId="tree-link-overview" />
-      <TreeSectionHeader
-        label={t('types')}
-        icon={Box}
-        onAdd={() => setAdded(added + 1)}
-        addAriaLabel={t('addType')}
-        testId="tree-types"
-      >
-        <TreeItem
-          label={t('name')}
-          icon={Table2}
-          level={1}
-          to="/a"
-          diagnostic={{ severity: 'error', summary: t('error') }}
-        />
-        <TreeItem label={t('longName')} icon={Table2} level={1} to="/b" onDelete={() => setAdded(0)} />
-        <TreeItem label="QuestGroup" icon={Table2} level={1} to="/c" secondaryLabel={t('generating')} highlighted />
-      </TreeSectionHeader>
-      <TreeCategorySection label={t('resources')} collapsible testId="tree-resources" onAdd={() => {}}>
-        <TreeItem label="QuestGroupModel" icon={Database} to="/d" expandable testId="tree-root">
-          <TreeSectionHeader label="QuestModel" level={1} expanded onToggle={() => {}}>
-            <TreeItem label="quest_0001" prefixIcon={Zap} icon={Database} level={2} to="/e" />
-            <TreeItem
-              label="quest_0002"
-              icon={Database}
-              level={2}
-              diagnostic={{ severity: 'warning', summary: t('warning') }}
-            />
-          </TreeSectionHeader>
+    <>
+      <Tree label={t('resources')} className="w-72 border-border border-r bg-surface p-2" testId="tree">
+        <TreeItem label={t('home')} icon={Package} to="/packages/guilds" testId="tree-link-overview" />
+        <TreeSectionHeader
+          label={t('types')}
+          icon={Box}
+          onAdd={() => setAdded(added + 1)}
+          addAriaLabel={t('addType')}
+          testId="tree-types"
+        >
+          <TreeItem
+            label={t('name')}
+            icon={Table2}
+            level={1}
+            to="/a"
+            diagnostic={{ severity: 'error', summary: t('error') }}
+          />
+          <TreeItem label={t('longName')} icon={Table2} level={1} to="/b" onDelete={() => setAdded(0)} />
+          <TreeItem label="QuestGroup" icon={Table2} level={1} to="/c" secondaryLabel={t('generating')} highlighted />
+        </TreeSectionHeader>
+        <TreeCategorySection label={t('resources')} collapsible testId="tree-resources" onAdd={() => {}}>
+          <TreeItem label="QuestGroupModel" icon={Database} to="/d" expandable testId="tree-root">
+            <TreeSectionHeader label="QuestModel" level={1} expanded onToggle={() => {}}>
+              <TreeItem label="quest_0001" prefixIcon={Zap} icon={Database} level={2} to="/e" />
+              <TreeItem
+                label="quest_0002"
+                icon={Database}
+                level={2}
+                diagnostic={{ severity: 'warning', summary: t('warning') }}
+              />
+            </TreeSectionHeader>
+          </TreeItem>
+          <TreeItem label="RankingModel" icon={Database} to="/f" expandable defaultCollapsed hasChildError>
+            <TreeItem label="ranking_0001" icon={Database} level={1} to="/g" />
+          </TreeItem>
+        </TreeCategorySection>
+        <TreeCategorySection label={t('model')} collapsible={false}>
+          <TreeItem label={t('empty')} />
+        </TreeCategorySection>
+        <TreeItem label={t('longName')} expandable defaultCollapsed expanded={expanded} testId="tree-controlled">
+          <TreeItem label={t('empty')} level={1} />
         </TreeItem>
-        <TreeItem label="RankingModel" icon={Database} to="/f" expandable defaultCollapsed hasChildError>
-          <TreeItem label="ranking_0001" icon={Database} level={1} to="/g" />
-        </TreeItem>
-      </TreeCategorySection>
-      <TreeCategorySection label={t('model')} collapsible={false}>
-        <p className="px-6 text-muted">{t('empty')}</p>
-      </TreeCategorySection>
+      </Tree>
       <output data-testid="added">{added}</output>
-      <TreeItem label={t('longName')} expandable defaultCollapsed expanded={expanded} testId="tree-controlled">
-        {t('empty')}
-      </TreeItem>
       {[undefined, true, false].map((next) => (
         <Button key={String(next)} size="small" testId={`expanded-${next}`} onClick={() => setExpanded(next)}>
           {String(next)}
         </Button>
       ))}
-    </ScrollArea>
+    </>
   )
 }
 
@@ -541,7 +544,7 @@ export const SHEETS: Readonly<Record<string, ComponentType>> = {
   controls: Controls,
   statuses: Statuses,
   states: States,
-  tree: Tree,
+  tree: Trees,
   calendars: Calendars,
   dialogs: Dialogs,
   toasts: Toasts,

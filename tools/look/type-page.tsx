@@ -7,12 +7,12 @@ import { QuietInput, QuietSelect } from '#ui/kit/fields/quiet-field.tsx'
 import { useDraftField } from '#ui/kit/fields/use-draft-field.ts'
 import { ListAndPage } from '#ui/kit/layout/list-and-page.tsx'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
-import { ScrollArea } from '#ui/kit/layout/scroll-area.tsx'
 import { Section } from '#ui/kit/layout/section.tsx'
 import { SplitPanes } from '#ui/kit/layout/split-panes.tsx'
 import { MenuChoices, MenuItem, MenuSeparator, MenuTick, SharedMenu } from '#ui/kit/popups/menu.tsx'
 import { Badge } from '#ui/kit/status/badge.tsx'
 import { FindingsButton } from '#ui/kit/status/findings-button.tsx'
+import { Tree } from '#ui/kit/tree/tree.tsx'
 import { TreeItem } from '#ui/kit/tree/tree-item.tsx'
 import { TreeCategorySection } from '#ui/kit/tree/tree-section.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
@@ -63,13 +63,13 @@ export function TypePage() {
             </>
           }
           list={
-            <ScrollArea label={t('types')} className="h-full p-1.5">
+            <Tree label={t('types')} className="h-full p-1.5">
               <TreeItem label={t('home')} to="/packages/guilds" />
               <TreeCategorySection label={t('types')} collapsible onAdd={() => {}}>
                 <TreeItem label="Chapter" to="/a" />
                 <TreeItem label="Quest" to="/b" diagnostic={{ severity: 'error', summary: t('error') }} />
               </TreeCategorySection>
-            </ScrollArea>
+            </Tree>
           }
         >
           <PageHeader

@@ -6,12 +6,14 @@ type ExplainedMarkProps = {
   summary: string
   details?: readonly string[]
   children: ReactNode
+  /** For a mark in a list that has one Tab stop for all. */
+  focusProps?: { readonly tabIndex: number }
   className?: string
   testId?: string
 }
 
 /** A mark too small for words: it says them when it is pointed at or has the focus. */
-export function ExplainedMark({ summary, details = [], children, className, testId }: ExplainedMarkProps) {
+export function ExplainedMark({ summary, details = [], children, focusProps, className, testId }: ExplainedMarkProps) {
   return (
     <Tooltip
       content={
@@ -35,6 +37,7 @@ export function ExplainedMark({ summary, details = [], children, className, test
         aria-label={summary}
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the explanation must be reachable by keyboard
         tabIndex={0}
+        {...focusProps}
         data-testid={testId}
         className={className}
       >

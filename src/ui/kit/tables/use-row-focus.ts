@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useState } from 'react'
 
-const MOVES: Readonly<Record<string, (index: number, count: number) => number>> = {
+/** Where each key leads from a row. */
+export const ROW_MOVES: Readonly<Record<string, (index: number, count: number) => number>> = {
   ArrowUp: (index) => Math.max(index - 1, 0),
   ArrowDown: (index, count) => Math.min(index + 1, count - 1),
   Home: () => 0,
@@ -28,7 +29,7 @@ export function useRowFocus(keys: readonly string[]): RowFocus {
   const currentKey = keys.includes(focused.key) ? focused.key : keys[Math.min(focused.index, keys.length - 1)]
   return {
     onKeyDown(event) {
-      const move = MOVES[event.key]
+      const move = ROW_MOVES[event.key]
       if (move === undefined || currentKey === undefined || !isKeyOfRow(event)) return
       event.preventDefault()
       rowElement(event.currentTarget, keys[move(keys.indexOf(currentKey), keys.length)])?.focus()

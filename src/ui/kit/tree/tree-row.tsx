@@ -1,37 +1,103 @@
 import { ChevronRight } from 'lucide-react'
-import type { ReactNode } from 'react'
+import { createContext, type ReactNode, useContext, useId } from 'react'
+import { Link, useLocation } from 'react-router'
 import { classNames } from '#ui/kit/class-names.ts'
 import { ExplainedMark } from '#ui/kit/status/explained-mark.tsx'
 import { type Severity, statusIcon, statusTextClass } from '#ui/kit/status/status-tokens.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 
-const INDENT_PX = 12
+const INDENT_PX = 10
 
-/** What every line of a tree is made of. */
-export const TREE_CONTENT_CLASSES =
-  'flex h-full min-w-0 flex-1 items-center gap-1.5 rounded-sm text-left -outline-offset-2'
+/** How deep a line stands, which its indentation does not tell. */
+const Depth = createContext(1)
 
+type TreeRowProps = {
+  /** Of the indentation. */
+  level: number
+  /** What the line is called, and shown. */
+  content: ReactNode
+  ariaLabel?: string | undefined
+  to?: string | undefined
+  /** Only for a line that can be opened and closed. */
+  disclosure?: { readonly isExpanded: boolean; readonly toggle: () => void } | undefined
+  highlighted?: boolean | undefined
+  /** Marks, then buttons. Those that take the focus have `TREE_ROW_PART`. */
+  children?: ((labelId: string) => ReactNode) | undefined
+  className?: string
+  testId?: string | undefined
+}
+
+/** For a part of a line that Tab leads to while the line has the focus; the tree sets the number. */
+export const TREE_ROW_PART = { 'data-tree-part': '', tabIndex: -1 } as const
+
+/** One line of a tree. Its keys do what a click on its parts does. */
 export function TreeRow({
   level,
+  content,
+  ariaLabel,
+  to,
+  disclosure,
   highlighted = false,
   children,
-}: {
-  level: number
-  highlighted?: boolean
-  children: ReactNode
-}) {
+  className,
+  testId,
+}: TreeRowProps) {
+  const labelId = useId()
+  const isCurrent = useLocation().pathname === to
+  const toggleProps = disclosure && { tabIndex: -1, onClick: disclosure.toggle, 'data-tree-toggle': '' }
   return (
     <div
+      role="treeitem"
+      aria-level={useContext(Depth)}
+      aria-expanded={disclosure?.isExpanded}
+      aria-current={isCurrent ? 'page' : undefined}
+      aria-label={ariaLabel}
+      aria-labelledby={ariaLabel === undefined ? labelId : undefined}
+      tabIndex={-1}
       data-highlighted={highlighted || undefined}
+      data-testid={testId}
       style={{ paddingInlineStart: level * INDENT_PX }}
-      className="group flex h-7 items-center gap-0.5 rounded-sm pr-1 transition-colors hover:bg-hover has-aria-[current=page]:bg-selected data-highlighted:bg-accent/8 data-highlighted:outline-1 data-highlighted:outline-accent/50 data-highlighted:-outline-offset-1"
+      className={classNames(
+        'group flex h-7 scroll-my-2 items-center gap-0.5 rounded-sm pr-1 -outline-offset-2 transition-colors hover:bg-hover aria-[current=page]:bg-selected data-highlighted:bg-accent/8 data-highlighted:outline-1 data-highlighted:outline-accent/50 data-highlighted:-outline-offset-1',
+        className,
+      )}
     >
-      {children}
+      {to !== undefined ? (
+        <>
+          {disclosure === undefined ? (
+            <span className="w-5 shrink-0" />
+          ) : (
+            <button
+              {...toggleProps}
+              type="button"
+              aria-labelledby={labelId}
+              className="flex h-full shrink-0 items-center"
+            >
+              <Chevron {...disclosure} />
+            </button>
+          )}
+          <Link id={labelId} to={to} tabIndex={-1} className={CONTENT_CLASSES}>
+            {content}
+          </Link>
+        </>
+      ) : disclosure !== undefined ? (
+        <button {...toggleProps} id={labelId} type="button" className={CONTENT_CLASSES}>
+          <Chevron {...disclosure} />
+          {content}
+        </button>
+      ) : (
+        <span id={labelId} className={`pl-5.5 ${CONTENT_CLASSES}`}>
+          {content}
+        </span>
+      )}
+      {children?.(labelId)}
     </div>
   )
 }
 
-export function TreeChevron({ isExpanded }: { isExpanded: boolean }) {
+const CONTENT_CLASSES = 'flex h-full min-w-0 flex-1 items-center gap-1.5 rounded-sm text-left -outline-offset-2'
+
+function Chevron({ isExpanded }: { isExpanded: boolean }) {
   return (
     <span className="-mr-1 flex w-5 shrink-0 justify-center">
       <ChevronRight
@@ -42,19 +108,19 @@ export function TreeChevron({ isExpanded }: { isExpanded: boolean }) {
   )
 }
 
-export function TreeBranch({ id, label, children }: { id?: string; label: string; children: ReactNode }) {
-  return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for controls
-    <div role="group" id={id} aria-label={label}>
-      {children}
-    </div>
-  )
+/** The lines below a line. */
+export function TreeBranch({ children }: { children: ReactNode }) {
+  return <Depth value={useContext(Depth) + 1}>{children}</Depth>
 }
 
 export function TreeMark({ severity, summary }: { severity: Severity; summary: string }) {
   const Icon = statusIcon(severity)
   return (
-    <ExplainedMark summary={summary} className={classNames('shrink-0 rounded-sm p-0.5', statusTextClass(severity))}>
+    <ExplainedMark
+      summary={summary}
+      focusProps={TREE_ROW_PART}
+      className={classNames('shrink-0 rounded-sm p-0.5', statusTextClass(severity))}
+    >
       <Icon aria-hidden="true" className="size-3.5" />
     </ExplainedMark>
   )

@@ -1,20 +1,23 @@
 import { type LucideIcon, Plus } from 'lucide-react'
 import { type ReactNode, useId } from 'react'
 import { Button } from '#ui/kit/button.tsx'
+import { classNames } from '#ui/kit/class-names.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
-import { TREE_CONTENT_CLASSES, TreeBranch, TreeChevron, TreeErrorBelowMark, TreeRow } from './tree-row.tsx'
+import { TREE_ROW_PART, TreeBranch, TreeErrorBelowMark, TreeRow } from './tree-row.tsx'
 import { useCollapsible } from './use-collapsible.ts'
 
 type SectionProps = {
   label: string
-  onAdd?: () => void
+  onAdd?: (() => void) | undefined
   /** Says what is added; without it the label of the section does. */
-  addAriaLabel?: string
-  expanded?: boolean
-  onToggle?: (expanded: boolean) => void
+  addAriaLabel?: string | undefined
+  expanded?: boolean | undefined
+  onToggle?: ((expanded: boolean) => void) | undefined
   hasChildError?: boolean
+  highlighted?: boolean
+  /** A section without any cannot be opened. */
   children?: ReactNode
-  testId?: string
+  testId?: string | undefined
 }
 
 type TreeSectionHeaderProps = SectionProps & { icon?: LucideIcon; level?: number }
@@ -29,76 +32,80 @@ export function TreeSectionHeader({ icon: Icon, level = 0, ...props }: TreeSecti
       </span>
     </>
   )
-  return <Section {...props} level={level} collapsible heading={heading} />
+  // What can be added to where there is nothing should be seen; elsewhere a column of buttons would only disturb.
+  const hidesAdd = props.children !== undefined
+  return <Section {...props} level={level} heading={heading} hidesAdd={hidesAdd} />
 }
 
 type TreeCategorySectionProps = SectionProps & { collapsible: boolean }
 
 /** A section of the whole tree; one that cannot be collapsed is a heading without a toggle. */
 export function TreeCategorySection({ collapsible, ...props }: TreeCategorySectionProps) {
-  const heading = <span className="truncate font-semibold text-sm">{props.label}</span>
-  return <Section {...props} level={0} collapsible={collapsible} heading={heading} />
+  const heading = <span className="truncate font-semibold">{props.label}</span>
+  return <Section {...props} level={0} collapsible={collapsible} heading={heading} className="mt-2" />
 }
 
 function Section({
-  label,
   level,
-  collapsible,
+  collapsible = true,
+  hidesAdd = false,
   onAdd,
   addAriaLabel,
   hasChildError = false,
   expanded,
   onToggle,
+  highlighted,
   testId,
   heading,
+  className,
   children,
-}: SectionProps & { level: number; collapsible: boolean; heading: ReactNode }) {
+}: Omit<SectionProps, 'label'> & {
+  level: number
+  collapsible?: boolean
+  hidesAdd?: boolean
+  heading: ReactNode
+  className?: string
+}) {
   const t = useTranslate()
-  const { isExpanded, toggle, contentId } = useCollapsible({ expanded, onToggle })
-  const labelId = useId()
+  const { isExpanded, toggle } = useCollapsible({ expanded, onToggle })
   const addId = useId()
-  const showsItems = isExpanded || !collapsible
+  const canToggle = collapsible && children !== undefined
+  const showsItems = isExpanded || !canToggle
   return (
-    <div>
-      <TreeRow level={level}>
-        {collapsible ? (
-          <button
-            id={labelId}
-            type="button"
-            aria-expanded={isExpanded}
-            aria-controls={isExpanded ? contentId : undefined}
-            onClick={toggle}
-            data-testid={testId}
-            className={TREE_CONTENT_CLASSES}
-          >
-            <TreeChevron isExpanded={isExpanded} />
-            {heading}
-          </button>
-        ) : (
-          <span id={labelId} className={`pl-5.5 ${TREE_CONTENT_CLASSES}`}>
-            {heading}
-          </span>
-        )}
-        {hasChildError && !showsItems && <TreeErrorBelowMark />}
-        {onAdd !== undefined && (
-          <Button
-            id={addId}
-            variant="quiet"
-            size="icon"
-            aria-label={addAriaLabel ?? t('common:button.add')}
-            aria-labelledby={addAriaLabel === undefined ? `${addId} ${labelId}` : undefined}
-            onClick={onAdd}
-            testId={testId === undefined ? undefined : `${testId}-add`}
-          >
-            <Plus aria-hidden="true" />
-          </Button>
+    <>
+      <TreeRow
+        level={level}
+        content={heading}
+        disclosure={canToggle ? { isExpanded, toggle } : undefined}
+        highlighted={highlighted}
+        className={className}
+        testId={testId}
+      >
+        {(labelId) => (
+          <>
+            {hasChildError && !showsItems && <TreeErrorBelowMark />}
+            {onAdd !== undefined && (
+              <Button
+                {...TREE_ROW_PART}
+                id={addId}
+                variant="quiet"
+                size="icon"
+                aria-label={addAriaLabel ?? t('common:button.add')}
+                aria-labelledby={addAriaLabel === undefined ? `${addId} ${labelId}` : undefined}
+                onClick={onAdd}
+                testId={testId === undefined ? undefined : `${testId}-add`}
+                className={classNames(
+                  hidesAdd &&
+                    'opacity-0 focus-visible:opacity-100 group-focus-within:opacity-100 group-hover:opacity-100',
+                )}
+              >
+                <Plus aria-hidden="true" />
+              </Button>
+            )}
+          </>
         )}
       </TreeRow>
-      {showsItems && (
-        <TreeBranch id={contentId} label={label}>
-          {children}
-        </TreeBranch>
-      )}
-    </div>
+      {showsItems && <TreeBranch>{children}</TreeBranch>}
+    </>
   )
 }

@@ -2,8 +2,8 @@ import { useId, useState } from 'react'
 
 type CollapsibleOptions = {
   /** Given when the caller keeps the state. */
-  expanded?: boolean
-  onToggle?: (expanded: boolean) => void
+  expanded?: boolean | undefined
+  onToggle?: ((expanded: boolean) => void) | undefined
   defaultCollapsed?: boolean
 }
 
