@@ -26,6 +26,10 @@ export function computeLocalizedDisplayEntry(
   return Object.keys(entry).length === 0 ? undefined : entry
 }
 
+/** Only what is written in the language, whatever the region. */
+export const textsInLanguage = (fields: LocalizedDisplayDto, language: string): LocalizedDisplayDto =>
+  Object.fromEntries(Object.entries(fields).filter(([tag]) => canonicalizeLocale(tag)?.split('-')[0] === language))
+
 /** The language with its script and region, then with less and less of them. */
 function lookupChain(language: string): readonly string[] {
   const subtags = (canonicalizeLocale(language) ?? '').split('-')

@@ -81,5 +81,5 @@ function lookupsOf(named: NamedProject): NameLookups {
 }
 
 /** The catalog has names in the first lines of its texts, and explains them below. */
-const firstLine = (text: CatalogText, language: Language): string | undefined =>
+export const firstLine = (text: CatalogText, language: Language): string | undefined =>
   (text[language] ?? text.en).split('\n', 1)[0]

@@ -1,5 +1,4 @@
-import { computeLocalizedDisplayEntry } from '#core/messages/localized-entry.ts'
-import { canonicalizeLocale } from '#core/values/types/locale.ts'
+import { computeLocalizedDisplayEntry, textsInLanguage } from '#core/messages/localized-entry.ts'
 import type { LocalizedDisplay } from '#core/values/types/localized-display.ts'
 
 type NamedPackage = {
@@ -24,6 +23,5 @@ export function buildPackageDisplayNameLookup(
 /** Added packages bear a label in the user's language, where they have one; own ones the name that can be edited. */
 function shownName({ name, isEditable, display }: NamedPackage, language: string): string {
   if (isEditable || display.isEmpty) return name
-  const texts = Object.entries(display.texts).filter(([tag]) => canonicalizeLocale(tag)?.split('-')[0] === language)
-  return computeLocalizedDisplayEntry(Object.fromEntries(texts), language)?.label ?? name
+  return computeLocalizedDisplayEntry(textsInLanguage(display.texts, language), language)?.label ?? name
 }

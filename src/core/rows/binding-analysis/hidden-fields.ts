@@ -3,6 +3,7 @@ import {
   CatalogRequirementEvaluation,
   type ConditionBinding,
   type ConditionContribution,
+  type LevelEvaluation,
 } from '#core/catalog/schema/catalog-requirement-evaluation.ts'
 import { BINDING_CONDITION_CONTRIBUTIONS } from '#core/model/bindings/binding-kinds.ts'
 import type { ValueBinding, ValueBindingKind } from '#core/model/bindings/value-binding.ts'
@@ -43,18 +44,19 @@ export const conditionContributors = (
   contributions: CONTRIBUTIONS,
 })
 
-/** Fields of the model that certainly don't apply, because the bindings fix a value that excludes them. */
-export function staticallyHiddenModelFields({
-  catalog,
-  location,
-  declaredBindings,
-  zuqMounts,
-}: BoundModel): HiddenFields {
-  const model = catalog.getModelFor(location)
-  if (model === undefined) return NO_HIDDEN_FIELDS
+/** The conditions of the model's own fields, decided by what the bindings fix. */
+export function modelConditions({ catalog, location, declaredBindings, zuqMounts }: BoundModel): LevelEvaluation {
   const { bindings, contributions } = conditionContributors(declaredBindings, zuqMounts)
-  const fields = model.getPropertyEntries().map(([name, property]) => ({ name, ...property }))
-  const evaluation = CatalogRequirementEvaluation.fromBindings(bindings, contributions).forProperties(fields)
-  const hidden = fields.filter(({ requirement }) => evaluation.isConditionNotMet(requirement))
-  return hidden.length === 0 ? NO_HIDDEN_FIELDS : new Set(hidden.map(({ name }) => name))
+  const fields = catalog.getModelFor(location)?.getPropertyEntries() ?? []
+  return CatalogRequirementEvaluation.fromBindings(bindings, contributions).forProperties(
+    fields.map(([name, property]) => ({ name, ...property })),
+  )
+}
+
+/** Fields of the model that certainly don't apply, because the bindings fix a value that excludes them. */
+export function staticallyHiddenModelFields(bound: BoundModel): HiddenFields {
+  const conditions = modelConditions(bound)
+  const fields = bound.catalog.getModelFor(bound.location)?.getPropertyEntries() ?? []
+  const hidden = fields.filter(([, { requirement }]) => conditions.isConditionNotMet(requirement))
+  return hidden.length === 0 ? NO_HIDDEN_FIELDS : new Set(hidden.map(([name]) => name))
 }

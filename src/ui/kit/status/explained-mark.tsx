@@ -4,7 +4,7 @@ import { Tooltip } from '#ui/kit/popups/tooltip.tsx'
 type ExplainedMarkProps = {
   /** Accessible name, and the first line of the explanation. */
   summary: string
-  details?: readonly string[]
+  details?: readonly string[] | undefined
   children: ReactNode
   /** For a mark in a list that has one Tab stop for all. */
   focusProps?: { readonly tabIndex: number }

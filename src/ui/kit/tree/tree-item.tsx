@@ -20,7 +20,9 @@ type TreeItemProps = {
   expanded?: boolean | undefined
   onToggle?: ((expanded: boolean) => void) | undefined
   level?: number
-  diagnostic?: { readonly severity: Severity; readonly summary: string } | undefined
+  diagnostic?:
+    | { readonly severity: Severity; readonly summary: string; readonly details?: readonly string[] }
+    | undefined
   hasChildError?: boolean
   highlighted?: boolean
   onDelete?: (() => void) | undefined

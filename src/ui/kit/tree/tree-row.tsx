@@ -113,11 +113,14 @@ export function TreeBranch({ children }: { children: ReactNode }) {
   return <Depth value={useContext(Depth) + 1}>{children}</Depth>
 }
 
-export function TreeMark({ severity, summary }: { severity: Severity; summary: string }) {
+type TreeMarkProps = { severity: Severity; summary: string; details?: readonly string[] }
+
+export function TreeMark({ severity, summary, details }: TreeMarkProps) {
   const Icon = statusIcon(severity)
   return (
     <ExplainedMark
       summary={summary}
+      details={details}
       focusProps={TREE_ROW_PART}
       className={classNames('shrink-0 rounded-sm p-0.5', statusTextClass(severity))}
     >

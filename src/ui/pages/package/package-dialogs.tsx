@@ -1,4 +1,13 @@
-import { type ComponentType, createElement, type LazyExoticComponent, Suspense } from 'react'
+import {
+  type ComponentType,
+  createContext,
+  createElement,
+  type LazyExoticComponent,
+  type ReactNode,
+  Suspense,
+  useContext,
+  useState,
+} from 'react'
 import type { CreateLocation } from '#core/editing/resources/create/create-location.ts'
 import type {
   ActionTransformId,
@@ -36,15 +45,35 @@ export type PackageDialogProps<Kind extends RequestKind> = {
   readonly onClose: () => void
 }
 
-type PackageDialogs = {
+type DialogTable = {
   readonly [Kind in RequestKind]?: LazyExoticComponent<ComponentType<PackageDialogProps<Kind>>>
 }
 
 /** Each is loaded when it is asked for and open while it is mounted. What has none is not offered. */
-export const PACKAGE_DIALOGS: PackageDialogs = {}
+export const PACKAGE_DIALOGS: DialogTable = {}
 
-/** The dialog of the request, for the page that keeps which one is open. */
-export function PackageDialog<Kind extends RequestKind>(props: PackageDialogProps<Kind>) {
+/** Whether somebody has built the dialog for such a request. */
+export const isRequestAnswered = (kind: PackageDialogRequest['kind']): boolean => PACKAGE_DIALOGS[kind] !== undefined
+
+function PackageDialog<Kind extends RequestKind>(props: PackageDialogProps<Kind>) {
   const Dialog: ComponentType<PackageDialogProps<Kind>> | undefined = PACKAGE_DIALOGS[props.request.kind]
   return Dialog && <Suspense>{createElement(Dialog, props)}</Suspense>
+}
+
+type AskFor = (request: PackageDialogRequest) => void
+
+const AskForContext = createContext<AskFor>(() => {})
+
+/** Opens the dialog of a request, on any page of a package. */
+export const useAskFor = (): AskFor => useContext(AskForContext)
+
+/** Stands around the pages of a package and keeps which of its dialogs is open. */
+export function PackageDialogs({ children }: { readonly children: ReactNode }) {
+  const [request, setRequest] = useState<PackageDialogRequest | null>(null)
+  return (
+    <AskForContext value={setRequest}>
+      {children}
+      {request !== null && <PackageDialog request={request} onClose={() => setRequest(null)} />}
+    </AskForContext>
+  )
 }

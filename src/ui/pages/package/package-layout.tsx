@@ -3,6 +3,7 @@ import { ListAndPage } from '#ui/kit/layout/list-and-page.tsx'
 import { Badge } from '#ui/kit/status/badge.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
+import { PackageDialogs } from './package-dialogs.tsx'
 import { PackageResourceTree } from './tree/package-resource-tree.tsx'
 import { usePackagePage } from './use-package-page.ts'
 
@@ -12,23 +13,25 @@ export function PackageLayout() {
   const { pkg, isEditable } = usePackagePage()
   const name = usePackageDisplayNameLookup()(pkg.id) ?? pkg.name
   return (
-    <ListAndPage
-      listLabel={name}
-      listHeader={
-        <>
-          <span title={name} className="min-w-0 truncate font-semibold">
-            {name}
-          </span>
-          {!isEditable && (
-            <Badge variant="outline" testId="package-read-only-badge">
-              {t('pages:packageOverview.readOnly')}
-            </Badge>
-          )}
-        </>
-      }
-      list={<PackageResourceTree pkg={pkg} />}
-    >
-      <Outlet />
-    </ListAndPage>
+    <PackageDialogs>
+      <ListAndPage
+        listLabel={name}
+        listHeader={
+          <>
+            <span title={name} className="min-w-0 truncate font-semibold">
+              {name}
+            </span>
+            {!isEditable && (
+              <Badge variant="outline" testId="package-read-only-badge">
+                {t('pages:packageOverview.readOnly')}
+              </Badge>
+            )}
+          </>
+        }
+        list={<PackageResourceTree pkg={pkg} />}
+      >
+        <Outlet />
+      </ListAndPage>
+    </PackageDialogs>
   )
 }

@@ -2,9 +2,8 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import { formatModel } from '#core/catalog/catalog-queries.ts'
 import { type ArraySection, CatalogChildResolution } from '#core/catalog/models/child-resolution.ts'
 import type { ConditionalIntermediateEntry } from '#core/catalog/models/conditional-children.ts'
-import { CatalogRequirementEvaluation } from '#core/catalog/schema/catalog-requirement-evaluation.ts'
 import type { BoundMasterDataResource } from '#core/model/bound-resources/bound-resources.ts'
-import { conditionContributors } from '#core/rows/binding-analysis/hidden-fields.ts'
+import { modelConditions } from '#core/rows/binding-analysis/hidden-fields.ts'
 import type { NotFoundError } from '#core/values/errors/core-error.ts'
 import type { KvxModelName, KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { Result } from '#core/values/result.ts'
@@ -29,11 +28,8 @@ export function resolveNormalizedArraySections(
 > {
   const { location } = resource
   const { declaredBindings, resourceLinks } = resource.resource
-  const { bindings, contributions } = conditionContributors(declaredBindings, resourceLinks.zuqMounts)
-  const fields = catalog.getModelFor(location)?.getPropertyEntries() ?? []
-  const requirements = CatalogRequirementEvaluation.fromBindings(bindings, contributions).forProperties(
-    fields.map(([name, property]) => ({ name, ...property })),
-  )
+  const { zuqMounts } = resourceLinks
+  const requirements = modelConditions({ catalog, location, declaredBindings, zuqMounts })
   const resolution = CatalogChildResolution.resolveForModel({ catalog, ...location, requirements })
   return Result.map(resolution.strict(), ({ arraySections: sections, conditionalEntries }) => ({
     sections,

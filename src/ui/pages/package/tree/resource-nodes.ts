@@ -1,0 +1,205 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import { CatalogChildResolution } from '#core/catalog/models/child-resolution.ts'
+import { MasterDataElementTree } from '#core/catalog/models/master-data-element-tree.ts'
+import { isTransactionActionModelRef } from '#core/catalog/models/transaction-models.ts'
+import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
+import { firstLine } from '#core/messages/findings/project-names.ts'
+import type { Language } from '#core/messages/language.ts'
+import type { PackageStructure } from '#core/model/packages/package.ts'
+import { resolveAllUserDataRoots } from '#core/model/packages/user-data-roots.ts'
+import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { modelConditions } from '#core/rows/binding-analysis/hidden-fields.ts'
+import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
+import type { ResourceLabeler } from '#ui/shell/hooks/use-catalog-display-label.ts'
+import { planArraySections } from './array-sections.ts'
+import { type ResourceForest, resourceForest } from './resource-forest.ts'
+import type { OfferedRequest, TreeNode } from './tree-nodes.ts'
+
+export type ResourceNodesContext = {
+  readonly pkg: PackageStructure
+  readonly catalog: Catalog
+  readonly language: Language
+  readonly labelOf: ResourceLabeler
+  readonly offered: OfferedRequest
+  readonly sectionLabels: { readonly masterData: string; readonly userData: string }
+}
+
+export type ResourceNodes = {
+  readonly roots: readonly TreeNode[]
+  /** Player data that belongs to none of the roots. */
+  readonly unplaced: readonly TreeNode[]
+}
+
+/** The resources of a package: below each root its master data and the player data that goes with it. */
+export function resourceNodes(context: ResourceNodesContext): ResourceNodes {
+  const { pkg } = context
+  const masterData = resourceForest(pkg.masterDataResources)
+  const rootOf = resolveAllUserDataRoots(pkg)
+  const userDataByRoot = Map.groupBy(pkg.userDataResources, ({ id }) => rootOf.get(id))
+  const userDataOf = (rootId?: MasterDataResourceId) =>
+    userDataNodes(context, resourceForest(userDataByRoot.get(rootId) ?? []), rootId ?? pkg.id)
+  return {
+    roots: masterData.topLevel.map((root) => rootNode(context, masterData, root, userDataOf(root.id))),
+    unplaced: userDataOf(),
+  }
+}
+
+function rootNode(
+  context: ResourceNodesContext,
+  forest: ResourceForest<MasterDataResource>,
+  root: MasterDataResource,
+  userData: readonly TreeNode[],
+): TreeNode {
+  const { catalog, offered, sectionLabels } = context
+  const { id: rootResourceId, location } = root
+  const { service } = location
+  const masterData = childNodes(context, forest, root)
+  const takesMasterData = MasterDataElementTree.topLevelSlots(catalog, service).length > 0
+  const takesUserData = catalog.getService(service)?.models.some(({ dataKind }) => dataKind === 'userData') ?? false
+  const sections: readonly TreeNode[] = [
+    {
+      kind: 'masterSection',
+      nodeId: `master-section:${rootResourceId}`,
+      label: sectionLabels.masterData,
+      ...masterData,
+      add: takesMasterData
+        ? offered({ kind: 'masterDataResource', location: { kind: 'directChild', parentResourceId: rootResourceId } })
+        : undefined,
+    },
+    {
+      kind: 'userSection',
+      nodeId: `user-section:${rootResourceId}`,
+      label: sectionLabels.userData,
+      children: userData,
+      add: takesUserData ? offered({ kind: 'userDataResource', rootResourceId }) : undefined,
+    },
+  ]
+  return { ...masterDataNode(context, root, { children: sections.filter(saysSomething) }), kind: 'rootResource' }
+}
+
+type Below = Pick<TreeNode, 'children' | 'notes'>
+
+/** Whether a section holds something, or something can be added to it. */
+const saysSomething = ({ children, notes, add }: TreeNode): boolean =>
+  children.length > 0 || notes !== undefined || add !== undefined
+
+function masterDataNode(
+  { pkg, labelOf, offered }: ResourceNodesContext,
+  resource: MasterDataResource,
+  below: Below,
+): TreeNode {
+  const { id: resourceId } = resource
+  return {
+    kind: 'masterData',
+    nodeId: `master-data:${resourceId}`,
+    ...resourceLabel(labelOf, resource),
+    ...below,
+    to: linkTo(AppRoutes.masterResourceUrl(pkg.id, resourceId)),
+    subject: { kind: 'masterDataResource', packageId: pkg.id, resourceId },
+    deletion: offered({ kind: 'deleteMasterDataResource', resourceId }),
+  }
+}
+
+function resourceLabel(labelOf: ResourceLabeler, resource: MasterDataResource | UserDataResource) {
+  const { service, modelName } = resource.location
+  const { label, icon } = labelOf(resource)
+  return {
+    label,
+    secondaryLabel: label.startsWith(modelName) ? undefined : modelName,
+    icon: isTransactionActionModelRef(service, modelName) ? ('action' as const) : icon,
+  }
+}
+
+/** Single resources, then a section for each list. */
+function childNodes(
+  context: ResourceNodesContext,
+  forest: ResourceForest<MasterDataResource>,
+  resource: MasterDataResource,
+): Below {
+  const { catalog } = context
+  const { id: parentResourceId, location, declaredBindings, resourceLinks } = resource
+  const requirements = modelConditions({ catalog, location, declaredBindings, zuqMounts: resourceLinks.zuqMounts })
+  const resolution = CatalogChildResolution.resolveForModel({ catalog, ...location, requirements })
+  const holders = new Set(
+    resolution.entries.flatMap((entry) =>
+      entry.kind === 'conditionalIntermediate' ? entry.intermediatePropertyName : [],
+    ),
+  )
+  // An object that stands between the resource and a list is a resource of its own, which then offers the list.
+  const byList = Map.groupBy(forest.childrenOf(resource), ({ parent }) =>
+    parent.kind === 'arrayElement' && !holders.has(parent.arrayProperty) ? parent.arrayProperty : undefined,
+  )
+  const single = byList.get(undefined) ?? []
+  const madeHolders = new Set(
+    single.flatMap(({ parent }) => (parent.kind === 'arrayElement' ? parent.arrayProperty : [])),
+  )
+  const entries = resolution.entries.filter(
+    (entry) => entry.kind !== 'conditionalIntermediate' || !madeHolders.has(entry.intermediatePropertyName),
+  )
+  const savedArrayProperties = [...byList.keys()].filter((arrayProperty) => arrayProperty !== undefined)
+  const nodeOf = (child: MasterDataResource) => masterDataNode(context, child, childNodes(context, forest, child))
+  const sections = planArraySections({ parentResourceId, entries, savedArrayProperties }).map(
+    ({ arrayProperty, maxItems, addLocation: location }): TreeNode => {
+      const children = (byList.get(arrayProperty) ?? []).map(nodeOf)
+      const isAuthored = isAuthoredByResource(resource, arrayProperty)
+      const isFull = maxItems !== undefined && children.length >= maxItems
+      return {
+        kind: 'arraySection',
+        nodeId: `array-section:${parentResourceId}:${arrayProperty}`,
+        label: listLabel(context, resource, arrayProperty),
+        children,
+        ...(isAuthored && { notes: ['authoredByParent'] }),
+        add: location && !isAuthored && !isFull ? context.offered({ kind: 'masterDataResource', location }) : undefined,
+      }
+    },
+  )
+  return {
+    children: [...single.map(nodeOf), ...sections.filter(saysSomething)],
+    ...(resolution.strict().kind === 'failure' && { notes: ['catalogLoadError'] }),
+  }
+}
+
+/** The list is filled by the resource's own bindings, beside which the backend takes no resources. */
+const isAuthoredByResource = (resource: MasterDataResource, arrayProperty: KvxPropertyName): boolean =>
+  MasterDataResource.listAuthoredActionProperties(resource).includes(arrayProperty) ||
+  (resource.declaredBindings.getPreferredByParameterName(arrayProperty)?.kind ?? 'skip') !== 'skip'
+
+function listLabel(
+  { catalog, language }: ResourceNodesContext,
+  { location }: MasterDataResource,
+  arrayProperty: KvxPropertyName,
+): string {
+  const field = catalog.getModelFor(location)?.getProperty(arrayProperty)
+  return (field && firstLine(field.description, language)) ?? arrayProperty
+}
+
+/** Where several models stand side by side, those with several resources have a heading. */
+function userDataNodes(
+  context: ResourceNodesContext,
+  forest: ResourceForest<UserDataResource>,
+  holderId: string,
+  resources: readonly UserDataResource[] = forest.topLevel,
+): readonly TreeNode[] {
+  const { pkg, labelOf, offered } = context
+  const nodeOf = (resource: UserDataResource): TreeNode => {
+    const { id: resourceId } = resource
+    return {
+      kind: 'userData',
+      nodeId: `user-data:${resourceId}`,
+      ...resourceLabel(labelOf, resource),
+      children: userDataNodes(context, forest, resourceId, forest.childrenOf(resource)),
+      to: linkTo(AppRoutes.userResourceUrl(pkg.id, resourceId)),
+      subject: { kind: 'userDataResource', packageId: pkg.id, resourceId },
+      deletion: offered({ kind: 'deleteUserDataResource', resourceId }),
+    }
+  }
+  const byModel = Map.groupBy(resources, ({ location }) => location.modelName)
+  return Array.from(byModel).flatMap(([modelName, ofModel]): readonly TreeNode[] => {
+    const children = ofModel.map(nodeOf)
+    return byModel.size === 1 || children.length === 1
+      ? children
+      : [{ kind: 'userGroup', nodeId: `user-group:${holderId}:${modelName}`, label: modelName, children }]
+  })
+}

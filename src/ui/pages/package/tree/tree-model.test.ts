@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest'
+import { requirePackage } from '#core/model/project/project-package.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
+import { realCatalog } from '#fixtures/real-catalog.ts'
+import { strictTranslator } from '#fixtures/strict-translator.ts'
+import { packageTreeModel } from './tree-model.ts'
+import type { TreeNode } from './tree-nodes.ts'
+
+const t = await strictTranslator('en')
+
+const QUESTS: ShortPackage = {
+  on: ['base'],
+  types: {
+    Quest: { properties: { title: 'string' }, localizedDisplay: { en: { label: 'Mission' }, ja: { label: '任務' } } },
+    QuestChapter: { localizedDisplay: { en: { label: 'Quest chapter' } } },
+  },
+  overlays: { Item: { of: 'base.Item' } },
+  masterData: {
+    Quests: { model: 'quest/Namespace', bindings: { name: 'static "quests"' } },
+    Groups: {
+      model: 'quest/QuestGroupModel',
+      parent: 'Quests',
+      mount: 'QuestChapter',
+      bindings: { name: 'QuestChapter.id' },
+    },
+    Quest: { model: 'quest/QuestModel', parent: 'Groups.quests.0', mount: 'Quest', bindings: { name: 'Quest.id' } },
+    Pay: {
+      model: 'transaction/ConsumeAction',
+      parent: 'Quest.consumeActions.0',
+      program: { action: 'KvxInventory:ConsumeItemSetByUserId' },
+    },
+  },
+  userData: {
+    Progress: { model: 'quest/Progress', master: 'Groups' },
+    Wallet: { model: 'money/Wallet' },
+  },
+  transforms: { giveItem: { category: 'acquire' } },
+  components: { Quest: [] },
+}
+
+const modelOf = (pkg: ShortPackage, canAsk = true) =>
+  packageTreeModel({
+    bound: requirePackage(buildProject({ quests: pkg, base: { types: { Item: {} } } }), PackageId.trusted('quests')),
+    catalog: realCatalog,
+    t,
+    language: 'en',
+    canAsk: () => canAsk,
+  })
+
+/** One line a node, with what it offers. */
+const outline = (nodes: readonly TreeNode[], indent = ''): readonly string[] =>
+  nodes.flatMap(({ label, secondaryLabel, notes, add, children }) => [
+    `${indent}${[label, secondaryLabel && `[${secondaryLabel}]`, notes, add && '+'].filter(Boolean).join(' ')}`,
+    ...outline(children, `${indent}  `),
+  ])
+
+test('a package is listed by name, and what can be added stands where it belongs', () => {
+  expect(outline(modelOf(QUESTS).nodes)).toEqual([
+    'Types +',
+    '  Quest [Mission]',
+    '  QuestChapter',
+    '  Item (extension)',
+    'Backend resources +',
+    '  quests [Namespace]',
+    '    Master data +',
+    '      QuestChapter.id [QuestGroupModel]',
+    '        Quests of the group +',
+    '          Quest.id [QuestModel]',
+    '            Consume actions +',
+    '              ConsumeItemSetByUserId [ConsumeAction]',
+    '            Variations to draw from +',
+    '            Acquire actions of the failure reward +',
+    '            Acquire actions of the first completion reward +',
+    '            Verify actions +',
+    '    Player data +',
+    '      Progress',
+    'Player data without a place',
+    '  Wallet',
+    'Action transforms',
+    '  Verify +',
+    '  Consume +',
+    '  Acquire +',
+    '    giveItem',
+    'UI components +',
+    '  Quest',
+  ])
+})
+
+test('where nothing can be added, no list stands empty', () => {
+  const lines = outline(modelOf({ ...QUESTS, from: 'npm' }).nodes)
+  expect(lines.filter((line) => line.includes('+'))).toEqual([])
+  expect(lines).not.toContain('            Verify actions')
+  expect(outline(modelOf({}).nodes)[0]).toBe('Types empty +')
+})
+
+test('resources on a circle and below a missing parent are listed once, and one is shown below all that leads to it', () => {
+  const model = { model: 'quest/QuestGroupModel' }
+  const { nodes, entries } = modelOf({
+    masterData: { A: { ...model, parent: 'B' }, B: { ...model, parent: 'A' }, Lost: { ...model, parent: 'Gone' } },
+  })
+  const resources = nodes.find(({ kind }) => kind === 'kvxCategory')?.children ?? []
+  expect(outline(resources).filter((line) => line.trim() === 'QuestGroupModel')).toHaveLength(3)
+  expect(entries.get('md_B')?.nodesToOpen).toEqual([
+    'quests',
+    'master-data:md_A',
+    'master-section:md_A',
+    'master-data:md_B',
+  ])
+})

@@ -1,0 +1,76 @@
+import { useEffect, useMemo } from 'react'
+import type { Package } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import {
+  collectPackageValidationDetails,
+  type PackageValidationDetails,
+} from '#core/validation/packages/package-details.ts'
+import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import { useScheduledProjectPackageComputed } from '#ui/shell/compute-queue/use-scheduled-computation.ts'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { pageStateOf, usePageState } from '#ui/shell/workspace/page-state.ts'
+import { useProjectPage } from './use-project-page.ts'
+
+export type PackageValidation = {
+  /** Those of the last revision that was judged, so that no mark blinks while somebody types. */
+  readonly details: PackageValidationDetails
+  readonly isCurrent: boolean
+}
+
+type Judgement = { readonly kind: 'done'; readonly details: PackageValidationDetails } | { readonly kind: 'failed' }
+
+const judgements = new WeakMap<Project, Map<PackageId, Judgement>>()
+
+const QUIET_PERIOD_MS = 150
+
+type ValidationOptions = {
+  /** For the package that is shown. */
+  readonly priority?: boolean
+}
+
+/** What is wrong in a package of the open project; nothing before it was judged for the first time. */
+export const usePackageValidation = (
+  packageId: PackageId,
+  options: ValidationOptions = {},
+): PackageValidation | undefined => useValidationAttempt(packageId, options).validation
+
+/** The same, for who can also say that a check has failed. A fault in one keeps nobody from the package itself. */
+export function useValidationAttempt(packageId: PackageId, { priority = false }: ValidationOptions = {}) {
+  const { tabId, project } = useProjectPage()
+  const [, setAttempt] = usePageState(`validation.attempt.${packageId}`, 0)
+  const computation = useScheduledProjectPackageComputed(packageId, judge, {
+    peek: judgementOf,
+    quietPeriodMs: QUIET_PERIOD_MS,
+    priority,
+  })
+  const judgement = computation?.status === 'done' ? computation.value : undefined
+  const details = judgement?.kind === 'done' ? judgement.details : undefined
+  const last = pageStateOf<PackageValidationDetails | undefined>(tabId, `validation.last.${packageId}`, undefined)
+  useEffect(() => {
+    if (details !== undefined) last.setState({ value: details })
+  }, [details, last])
+  const shown = details ?? last.getState().value
+  const isCurrent = details !== undefined
+  return {
+    validation: useMemo(() => shown && { details: shown, isCurrent }, [shown, isCurrent]),
+    hasFailed: judgement?.kind === 'failed',
+    tryAgain() {
+      judgements.get(project)?.delete(packageId)
+      setAttempt((attempt) => attempt + 1)
+    },
+  }
+}
+
+const judgementOf = (project: Project, { id }: Package): Judgement | undefined => judgements.get(project)?.get(id)
+
+const judge = (project: Project, pkg: Package): Judgement =>
+  cachedComputeTwoLevel(judgements, project, pkg.id, () => {
+    try {
+      const { catalog } = useCatalogStore.getState()
+      return { kind: 'done', details: collectPackageValidationDetails({ pkg, project, catalog }) }
+    } catch (error) {
+      console.error(`The package ${pkg.id} could not be judged:`, error)
+      return { kind: 'failed' }
+    }
+  })
