@@ -215,6 +215,31 @@ test.each<[string, ShortProject, RegExp]>([
     /^rows of Clan in package core store "prop_parent", which does not exist; restore the property, .* Rows: red$/,
   ],
   [
+    'misspelt values that only a sum reads',
+    {
+      core: {
+        types: { Item: { properties: { price: 'int32' } } },
+        rows: { Item: { sword: { price: 5 }, axe: { prise: 7 } } },
+        masterData: {
+          Guilds: GUILD_PACKAGE.masterData.Guilds,
+          Clans: {
+            model: 'guild/GuildModelMaster',
+            parent: 'Guilds',
+            bindings: {
+              name: 'static clan',
+              maximumMemberCount: {
+                kind: 'expression',
+                expression: 'SUM("dt_Item", "prop_price")',
+                inlineElements: [],
+              },
+            },
+          },
+        },
+      },
+    },
+    /^rows of Item in package core store "prop_prise", which does not exist; .* Rows: axe$/,
+  ],
+  [
     'misspelt members of elements',
     guildWith({ ranks: [{ code: 'master' }, { code: 'member', titel: 'Knight' }] }),
     /^rows of Clan in package core store "ranks\.prop_titel", which does not exist; .* Rows: red$/,

@@ -11,11 +11,13 @@ import {
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { aggregationCallsOf } from '#core/rows/binding-access/aggregating-resources.ts'
 import { InstanceTypeResolution } from '#core/rows/identity/instance-type-resolution.ts'
 import { masterDataPropertyReads } from '#core/transforms/resource-facts/property-usages.ts'
 import { cachedComputeTwoLevel, entryOf } from '#core/values/collections/identity-cache.ts'
 import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import type { DomainTypeInstanceId, PropertyId } from '#core/values/names/identifiers.ts'
+import { MountPath } from '#core/values/paths/mount-path.ts'
 
 /** Values in the rows that a package reads which nobody will read: their authors mean something that is not sent. */
 export function collectUnreadValues({
@@ -23,7 +25,7 @@ export function collectUnreadValues({
   pkg,
   bound,
 }: Pick<PackageReadScope, 'project' | 'pkg' | 'bound'>): readonly DeployTemplateWarning[] {
-  const { typeKeys } = rowReadPlanOf(bound)
+  const typeKeys = new Set([...rowReadPlanOf(bound).typeKeys, ...calculatedTypesOf({ project, pkg })])
   return Array.from(project).flatMap((holder) =>
     typesWithRows(holder)
       .filter((type) => typeKeys.has(PackageTypeKey.toKeyString(type)))
@@ -40,6 +42,17 @@ export function collectUnreadValues({
       }),
   )
 }
+
+/** The types whose rows expressions of the package sum up or count. */
+const calculatedTypesOf = ({ pkg, project }: Pick<PackageReadScope, 'project' | 'pkg'>): readonly string[] =>
+  Array.from(pkg.masterDataResources)
+    .flatMap(aggregationCallsOf)
+    .flatMap(({ selector }) => {
+      if (selector === undefined) return []
+      const typeId = selector.kind === 'ordinary' ? selector.typeId : MountPath.localTypeId(selector.mount.host)
+      const type = typeId && project.typeIndex.resolvedTypeInPackage(pkg, typeId)?.canonicalType
+      return type === undefined ? [] : [PackageTypeKey.toKeyString(type)]
+    })
 
 const typesWithRows = ({ authoredInstances, overlayInstances }: Package): readonly PackageTypeKey[] =>
   PackageTypeKey.distinct([...authoredInstances.types, ...overlayInstances.types])

@@ -1,0 +1,107 @@
+import { rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { buildProjectDeployTemplates } from '#core/deploy/template/preparation/project-preparation.ts'
+import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
+import { filesIn } from '#fixtures/project-folders.ts'
+import { realCatalog } from '#fixtures/real-catalog.ts'
+import { copySampleProject, SAMPLE_PROJECT_DIR, SAMPLE_TEMPLATES_DIR } from '#fixtures/sample-project.ts'
+import { createProjectFolderRepository } from '#host/project-store/load/project-folder-repository.ts'
+
+/** Hundreds of loads, on a machine that may be busy. */
+const PATIENCE_MS = 300_000
+
+type Templates = Readonly<Record<string, string>>
+
+/** What is written for each package; nothing when the project is refused. */
+async function templatesOf(projectDir: string): Promise<Templates | undefined> {
+  const loaded = await createProjectFolderRepository().load(projectDir, realCatalog)
+  if (loaded.kind === 'failure' || loaded.value.diagnostics.length > 0) return undefined
+  const entries = buildProjectDeployTemplates(loaded.value.data.project, realCatalog)
+  const templates: Record<string, string> = {}
+  for (const { packageId, preparation } of entries) {
+    if (preparation.kind === 'ready') templates[`${packageId}.yaml`] = preparation.template.yaml
+    else if (preparation.kind !== 'noResources') return undefined
+  }
+  return templates
+}
+
+type Spoilt = readonly [place: string, document: StaticValue]
+
+/** The document without one member after the other, and with null in the place of one after the other. */
+function spoiltCopiesOf(document: StaticValue): readonly Spoilt[] {
+  if (isStaticList(document)) {
+    return document.flatMap((element, index) => [
+      [`${index} removed`, document.toSpliced(index, 1)],
+      ...spoiltMembersOf(index, element, (value) => document.with(index, value)),
+    ])
+  }
+  if (!isStaticObject(document)) return []
+  return Object.entries(document).flatMap(([name, member]) => {
+    const { [name]: _, ...rest } = document
+    return [[`${name} removed`, rest], ...spoiltMembersOf(name, member, (value) => ({ ...document, [name]: value }))]
+  })
+}
+
+const spoiltMembersOf = (
+  name: string | number,
+  member: StaticValue,
+  withMember: (value: StaticValue) => StaticValue,
+): readonly Spoilt[] => [
+  ...(member === null ? [] : [[`${name} null`, withMember(null)] as const]),
+  ...spoiltCopiesOf(member).map(([place, spoilt]): Spoilt => [`${name}.${place}`, withMember(spoilt)]),
+]
+
+/** The lines that are written now and were not. */
+function newLinesOf(before: Templates, after: Templates): readonly string[] {
+  const linesOf = (templates: Templates) => Object.values(templates).flatMap((text) => text.split('\n'))
+  const old = new Set(linesOf(before))
+  return [...new Set(linesOf(after))].flatMap((line) => (old.has(line) ? [] : [line.trim()]))
+}
+
+test.each<[string, Readonly<Record<string, readonly string[]>>]>([
+  ['project.json', {}],
+  [
+    'packages/goods',
+    {
+      // A namespace needs no description, and an offer may cost or give nothing.
+      'md_market/resource.json declaredBindings.1 removed': [],
+      'md_market/resource.json declaredBindings.1.value null': ['Description: null'],
+      'md_offer/resource.json actionPropertyBindings removed': ['consumeActions: []', 'acquireActions: []'],
+      'md_offer/resource.json actionPropertyBindings.0 removed': ['consumeActions: []'],
+      'md_offer/resource.json actionPropertyBindings.1 removed': ['acquireActions: []'],
+    },
+  ],
+  ['packages/guilds', {}],
+  ['packages/roles', {}],
+  // The season leaves the guilds as large as they are.
+  ['packages/season', { 'dt_GuildKind/clan.json overrides.prop_maxMembers removed': ['maximumMemberCount: 100'] }],
+])(
+  'whatever is missing in %s, the project is refused, or the same is sent',
+  async (part, expected) => {
+    const projectDir = copySampleProject()
+    onTestFinished(() => rmSync(projectDir, { recursive: true }))
+    const whole = (await templatesOf(projectDir)) ?? expect.fail('the sample is refused')
+    expect(whole).toEqual(filesIn(SAMPLE_TEMPLATES_DIR))
+    const changed: Record<string, readonly string[]> = {}
+    const files = Object.entries(filesIn(SAMPLE_PROJECT_DIR)).filter(([file]) => file.startsWith(part))
+    for (const [file, text] of files) {
+      const path = join(projectDir, file)
+      const rewrite = (content: string): void => {
+        // Writing over a file is slow on some disks.
+        rmSync(path)
+        writeFileSync(path, content)
+      }
+      for (const [place, spoilt] of spoiltCopiesOf(JSON.parse(text))) {
+        rewrite(JSON.stringify(spoilt))
+        const templates = await templatesOf(projectDir)
+        if (templates !== undefined && JSON.stringify(templates) !== JSON.stringify(whole)) {
+          changed[`${file.split('/').slice(-2).join('/')} ${place}`] = newLinesOf(whole, templates)
+        }
+      }
+      rewrite(text)
+    }
+    expect(changed).toEqual(expected)
+  },
+  PATIENCE_MS,
+)
