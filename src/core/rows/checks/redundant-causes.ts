@@ -70,6 +70,8 @@ type Says = (cause: InstanceCellCause, other: InstanceCellCause) => boolean
  * so that no cell passes for sound, or for less than it is.
  */
 export function dropRedundantKeyCauses<E extends { readonly kind: string }>(errors: readonly E[]): readonly E[] {
+  // Only failures of keys say what others say too.
+  if (!errors.some((error) => isCellError(error) && isKeyCause(error.cause))) return errors
   const ofCells = errors.flatMap((error) => (isCellError(error) && isOfWholeCell(error) ? [error] : []))
   const dropped = new Set<object>(
     [...Map.groupBy(ofCells, cellKeyOf).values()].flatMap((found) => (found.length > 1 ? redundantErrors(found) : [])),

@@ -1,18 +1,36 @@
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
+import type { GradedCellError } from '#core/rows/checks/cell-causes.ts'
 import { type CheckedPackage, type Fault, NO_FAULTS } from '#core/validation/packages/findings.ts'
 import { storedRowTypes } from '#core/validation/types/unsent-rows.ts'
-import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import {
+  cachedComputeWeakChain,
+  cachedComputeWeakPair,
+  WeakChainCache,
+} from '#core/values/collections/identity-cache.ts'
 import { cachedInstanceValidation } from './instance-validation.ts'
 
+const subjects = new WeakChainCache<ProblemSubject>()
+
 /** The declaration of the package that describes the rows; the package itself where it declares none. */
-function subjectOfRows({ pkg, project }: ProjectPackage, type: PackageTypeKey): ProblemSubject {
-  const [declaration] = project.typeIndex.declarationsOfRoot(pkg, type)
-  return declaration === undefined
-    ? { kind: 'package', packageId: pkg.id }
-    : { kind: 'domainType', packageId: pkg.id, domainTypeId: declaration.id }
-}
+const subjectOfRows = ({ pkg, project }: ProjectPackage, type: PackageTypeKey): ProblemSubject =>
+  cachedComputeWeakChain(subjects, [project.structure], `${pkg.id}/${PackageTypeKey.toKeyString(type)}`, () => {
+    const [declaration] = project.typeIndex.declarationsOfRoot(pkg, type)
+    return declaration === undefined
+      ? { kind: 'package', packageId: pkg.id }
+      : { kind: 'domainType', packageId: pkg.id, domainTypeId: declaration.id }
+  })
+
+const faultsOfErrors = new WeakMap<ProblemSubject, WeakMap<GradedCellError, Fault>>()
+
+const faultOf = (subject: ProblemSubject, error: GradedCellError): Fault =>
+  cachedComputeWeakPair(faultsOfErrors, subject, error, () => ({
+    family: 'cell',
+    subject,
+    tier: error.tier,
+    source: error,
+  }))
 
 const faultsOfRows = new WeakChainCache<readonly Fault[]>()
 
@@ -21,15 +39,12 @@ export function rowFaults({ bound, catalog }: CheckedPackage): readonly Fault[] 
   const { project, pkg } = bound
   const found = judgedTypes(bound).flatMap((type) => {
     const { errors } = cachedInstanceValidation({ project, catalog, pkg, type })
-    return errors.length === 0 ? [] : [{ type, errors }]
+    return errors.length === 0 ? [] : [{ subject: subjectOfRows(bound, type), errors }]
   })
   if (found.length === 0) return NO_FAULTS
-  const lists = found.map(({ errors }) => errors)
-  return cachedComputeWeakChain(faultsOfRows, [project.structure, ...lists], pkg.id, () =>
-    found.flatMap(({ type, errors }) => {
-      const subject = subjectOfRows(bound, type)
-      return errors.map((source): Fault => ({ family: 'cell', subject, tier: source.tier, source }))
-    }),
+  const inputs = found.flatMap(({ subject, errors }) => [subject, errors])
+  return cachedComputeWeakChain(faultsOfRows, inputs, '', () =>
+    found.flatMap(({ subject, errors }) => errors.map((error) => faultOf(subject, error))),
   )
 }
 
