@@ -12,6 +12,7 @@ const DIGEST_ENTRY = '<meta name="varn2-catalog-sha256" content="'
  */
 const EARLY_FILES = [
   /^assets\/load-shipped-catalog-.*\.js$/,
+  /^assets\/catalog\.json\.gz$/,
   /^assets\/syntax-reader-.*\.js$/,
   /^assets\/.*\.wasm\.gz$/,
   /^assets\/draw-application-.*\.js$/,
@@ -29,6 +30,7 @@ export const windowPage = (): Plugin => ({
         if (file.type !== 'asset' || !file.fileName.endsWith('.wasm')) continue
         this.emitFile({ type: 'asset', fileName: `${file.fileName}.gz`, source: gzipSync(file.source, { level: 9 }) })
       }
+      this.emitFile({ type: 'asset', fileName: 'assets/catalog.json.gz', source: packCatalog(bundle) })
     },
   },
   transformIndexHtml: {
@@ -40,6 +42,17 @@ export const windowPage = (): Plugin => ({
     },
   },
 })
+
+/** Takes the files of the catalog out of the bundle, and gives their texts by address. */
+function packCatalog(bundle: Rolldown.OutputBundle): Uint8Array {
+  const texts: Record<string, string> = {}
+  for (const file of Object.values(bundle)) {
+    if (file.type !== 'asset' || !file.originalFileNames.some((name) => name.startsWith('catalog/'))) continue
+    texts[`/${file.fileName}`] = Buffer.from(file.source).toString()
+    delete bundle[file.fileName]
+  }
+  return gzipSync(JSON.stringify(texts), { level: 9 })
+}
 
 /** A style sheet in the head would hold back the splash. */
 function orderLoading(html: string, bundle: Rolldown.OutputBundle): string {

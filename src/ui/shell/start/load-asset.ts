@@ -1,6 +1,7 @@
 import type { CSharpParserFailure } from '#codegen/csharp-reader/syntax-reader.ts'
 import { errorText } from '#core/values/errors/error-text.ts'
 import { Result } from '#core/values/result.ts'
+import { unpack } from '#ui/shell/unpack.ts'
 
 /** One module of the C# syntax reader, as bytes; unpacked when its address ends with ".gz". */
 export async function loadAsset(url: string): Promise<Result<Uint8Array, CSharpParserFailure>> {
@@ -12,24 +13,6 @@ export async function loadAsset(url: string): Promise<Result<Uint8Array, CSharpP
   } catch (error) {
     return refuse(errorText(error))
   }
-}
-
-/** Twice as quick as a response around the unpacked stream. */
-async function unpack(packed: Uint8Array<ArrayBuffer>): Promise<Uint8Array> {
-  const source = new ReadableStream<BufferSource>({
-    start(controller) {
-      controller.enqueue(packed)
-      controller.close()
-    },
-  })
-  const length = new DataView(packed.buffer).getUint32(packed.length - 4, true)
-  const bytes = new Uint8Array(length)
-  let position = 0
-  for await (const piece of source.pipeThrough(new DecompressionStream('gzip'))) {
-    bytes.set(piece, position)
-    position += piece.length
-  }
-  return bytes
 }
 
 const refuse = (message: string): Result<never, CSharpParserFailure> =>
