@@ -192,7 +192,8 @@ const withoutRows = (pkg: Package): Package =>
 /** Looks member by member, so that an edit beside a change of the disk does not count. */
 function losesChange(before: unknown, onDisk: unknown, now: unknown): boolean {
   if (isSame(before, onDisk) || isSame(onDisk, now)) return false
-  const [membersBefore, membersOnDisk, membersNow] = [before, onDisk, now].map(membersOf)
+  // What was not there before had no members.
+  const [membersBefore, membersOnDisk, membersNow] = [before ?? {}, onDisk, now].map(membersOf)
   if (!membersBefore || !membersOnDisk || !membersNow) return true
   const names = new Set([...membersBefore.keys(), ...membersOnDisk.keys()])
   return Array.from(names).some((name) =>
@@ -203,7 +204,7 @@ function losesChange(before: unknown, onDisk: unknown, now: unknown): boolean {
 const isSame = (a: unknown, b: unknown): boolean =>
   DomainFingerprint.canonicalize(a) === DomainFingerprint.canonicalize(b)
 
-/** Of a list whose records have ids of their own, the records by id. */
+/** Of a list of texts, or of records that have ids of their own, the texts or the records by id. */
 function membersOf(value: unknown): ReadonlyMap<unknown, unknown> | undefined {
   if (isPlainObject(value)) return new Map(Object.entries(value))
   if (!Array.isArray(value)) return undefined
@@ -211,8 +212,10 @@ function membersOf(value: unknown): ReadonlyMap<unknown, unknown> | undefined {
   return byId.size === value.length && !byId.has(undefined) ? byId : undefined
 }
 
-const recordId = (record: unknown): unknown =>
-  isPlainObject(record) ? (record.id ?? record.packageId ?? record.outputFileName) : undefined
+function recordId(record: unknown): unknown {
+  if (typeof record === 'string') return record
+  return isPlainObject(record) ? (record.id ?? record.packageId ?? record.outputFileName) : undefined
+}
 
 /** A change in the words that the user knows. Without a row or metadata it is something else in the package. */
 export type NamedDiskChange = {

@@ -5,8 +5,11 @@ import { DomainType } from '#core/model/domain-types/domain-type.ts'
 import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
+import { replayed } from '#fixtures/replayed-journal.ts'
 import { afterPackageCommands, runPackageCommand } from '#fixtures/run-package-command.ts'
+import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
 import { createDomainTypeInPackage, removeDomainTypeInPackage } from './create-domain-type.ts'
 import {
@@ -37,7 +40,6 @@ const declaredIn = (project: Project, packageId = 'game', id = typeId) => {
   if (type === undefined) throw new Error(`no type ${id}`)
   return DomainType.toSnapshotDto(type)
 }
-const namesIn = (project: Project) => declaredIn(project).declared.map(({ name }) => name)
 
 const game = buildProject({
   game: {
@@ -234,22 +236,28 @@ describe('in a type that extends another one', () => {
   })
 })
 
-test('edits that are made again keep what a colleague has changed', () => {
+test('edits that are made again over a changed folder keep what a colleague has changed, and hide nothing', () => {
   const mine = [
     order('note', 'price', 'kind', 'rewards'),
     update('note', { localizedDisplay: { ja: { description: 'メモ' } } }),
     update('kind', { enumValues: { before: ['common', 'rare'], after: ['rare', 'epic'] } }),
   ]
-  const theirs = [
+  const disk = afterPackageCommands(
+    game,
+    'game',
     add('level'),
     update('note', { localizedDisplay: { en: { description: 'Notes' } } }),
     update('kind', { enumValues: { before: ['common', 'rare'], after: ['common', 'rare', 'unique'] } }),
-  ]
-  const project = afterPackageCommands(game, 'game', ...theirs, ...mine)
-  expect(namesIn(project)).toEqual(['note', 'level', 'price', 'kind', 'rewards'])
-  expect(declaredIn(project).declared[0]?.localizedDisplay).toEqual({
-    en: { description: 'Notes' },
-    ja: { description: 'メモ' },
-  })
-  expect(declaredIn(project).declared[3]?.type).toEqual({ kind: 'enum', values: ['rare', 'unique', 'epic'] })
+  )
+  const journal = mine.map((command, index) => ({
+    dirtyVersion: index + 1,
+    replay: (project: Project) => Result.success(afterPackageCommands(project, 'game', command)),
+    ...(index === 0 && { before: game }),
+  }))
+  const { project, masked, hidden, dropped } = replayed({ journal, disk, catalog: smallCatalog })
+  expect({ masked, hidden, dropped }).toEqual({ masked: [], hidden: [], dropped: [] })
+  const { declared } = declaredIn(project)
+  expect(declared.map(({ name }) => name)).toEqual(['note', 'level', 'price', 'kind', 'rewards'])
+  expect(declared[0]?.localizedDisplay).toEqual({ en: { description: 'Notes' }, ja: { description: 'メモ' } })
+  expect(declared[3]?.type).toEqual({ kind: 'enum', values: ['rare', 'unique', 'epic'] })
 })

@@ -1,0 +1,115 @@
+import type { DomainTypeStructuralError } from '#core/model/domain-types/domain-type-error.ts'
+import type { Finding } from '#core/validation/packages/findings.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
+import { assertNever, invariantViolation } from '#core/values/invariant.ts'
+import type { PropertyId } from '#core/values/names/identifiers.ts'
+import type { TypeIssue } from './type-issues.ts'
+
+/** The parts of a type's page, each of which tells what is wrong in it. */
+export type TypeEditorPart = 'source' | 'properties' | 'identity' | 'delegatedActions' | 'rows'
+
+export type TypeEditIssues = {
+  readonly byPart: Readonly<Record<TypeEditorPart, readonly Finding[]>>
+  /** Those of `properties` that one property can end. */
+  readonly byProperty: ReadonlyMap<PropertyId, readonly Finding[]>
+}
+
+/** Sorts the findings of a type to the controls by which they are mended. */
+export function composeTypeEditIssues(findings: readonly Finding[]): TypeEditIssues {
+  const byPart: Record<TypeEditorPart, Finding[]> = {
+    source: [],
+    properties: [],
+    identity: [],
+    delegatedActions: [],
+    rows: [],
+  }
+  const byProperty = new Map<PropertyId, Finding[]>()
+  for (const finding of findings) {
+    const part = partOf(finding)
+    byPart[part].push(finding)
+    const propertyId = part === 'properties' ? propertyOf(finding) : undefined
+    if (propertyId !== undefined) entryOf(byProperty, propertyId, () => []).push(finding)
+  }
+  return { byPart, byProperty }
+}
+
+const PART_OF_ISSUE: Readonly<Record<Exclude<TypeIssue['kind'], 'authoredTypeInvalid'>, TypeEditorPart>> = {
+  assetDeliveryInlineRefused: 'properties',
+  assetDeliveryInlineUnrepresentable: 'properties',
+  assetMemberNameConflict: 'properties',
+  canonicalCompositionDisabled: 'source',
+  compositeKeyContested: 'identity',
+  compositeKeyUnresolvable: 'identity',
+  delegatedActionBlocking: 'delegatedActions',
+  delegatedActionContested: 'delegatedActions',
+  inlineElementDelegatedActionBlocking: 'properties',
+  inlineElementSchemaInvalid: 'properties',
+  overlayInstanceOrphaned: 'rows',
+  overlayOnSuppressedRow: 'rows',
+  overlayRowUnmatched: 'rows',
+  overlaySourceUnresolved: 'source',
+  projectIdentityModeConflict: 'identity',
+  propertyIdConflict: 'properties',
+  rowCompositionConflicts: 'rows',
+  valuesOfAbsentMembers: 'properties',
+  valuesOfAbsentProperties: 'properties',
+}
+
+const PART_OF_ERROR: Readonly<Record<DomainTypeStructuralError['code'], TypeEditorPart>> = {
+  compositeKeyMemberHintUnsupported: 'identity',
+  duplicatePropertyId: 'properties',
+  duplicatePropertyName: 'properties',
+  elementKeyMemberHintNotMasterData: 'properties',
+  elementPropertyHintUnsupported: 'properties',
+  identityKeyDuplicateMember: 'identity',
+  identityKeyMemberTypeUnsupported: 'identity',
+  identityKeyReservedIdMember: 'identity',
+  identityKeyUnknownMember: 'identity',
+  identityModeConflict: 'identity',
+  inlineElementHintUnsupported: 'properties',
+  inlineListHintUnsupported: 'properties',
+  inlineMasterDataScalarUnsupported: 'properties',
+  inlineNamedMasterDataUnsupported: 'properties',
+  localizedStringRequiresAssetDelivery: 'properties',
+  reservedPropertyName: 'properties',
+}
+
+function partOf({ family, source }: Finding): TypeEditorPart {
+  switch (family) {
+    case 'typeIssue': {
+      if (source.kind !== 'authoredTypeInvalid') return PART_OF_ISSUE[source.kind]
+      return 'code' in source.error ? PART_OF_ERROR[source.error.code] : 'source'
+    }
+    case 'typeDefinition':
+    case 'unboundHint':
+      return 'properties'
+    case 'cell':
+      return 'rows'
+    case 'actionTransform':
+    case 'masterData':
+    case 'package':
+    case 'resourceTree':
+    case 'userData':
+      return invariantViolation(`Invariant violation: a type has no findings of the family ${family}`)
+    default:
+      return assertNever(family)
+  }
+}
+
+/** Nothing for what several properties do together. */
+function propertyOf({ family, source }: Finding): PropertyId | undefined {
+  if (family === 'typeDefinition') return source.propertyId
+  if (family === 'unboundHint') return source.propertyPath?.[0] ?? source.propertyId
+  if (family !== 'typeIssue') return undefined
+  switch (source.kind) {
+    case 'authoredTypeInvalid':
+      return 'propertyId' in source.error ? source.error.propertyId : undefined
+    case 'propertyIdConflict':
+      return source.diagnostic.propertyId
+    case 'assetMemberNameConflict':
+      return source.subject.kind === 'property' ? source.subject.propertyId : undefined
+    default:
+      if ('propertyPath' in source) return source.propertyPath[0]
+      return 'propertyId' in source ? source.propertyId : undefined
+  }
+}
