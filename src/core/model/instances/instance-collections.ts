@@ -227,17 +227,15 @@ export class AuthoredInstanceCollection extends InstanceCollection<
   withValues(
     changes: ReadonlyMap<AuthoredValueRowKey, InstanceValues>,
   ): Result<AuthoredInstanceCollection, NotFoundError> {
-    const changed = Result.traverse(changes, ([rowKey, values]) => {
+    const rows: AuthoredDomainInstance[] = []
+    for (const [rowKey, values] of changes) {
       const row = this.get(rowKey)
-      return row === undefined
-        ? Result.failure(CoreError.notFound('Authored instance', rowKey))
-        : Result.success(AuthoredDomainInstance.withValues(row, values))
-    })
-    return Result.map(changed, (rows) => {
-      const edited = this.withRows(rows)
-      edited.#typeKeys = this.#typeKeys
-      return edited
-    })
+      if (row === undefined) return Result.failure(CoreError.notFound('Authored instance', rowKey))
+      rows.push(AuthoredDomainInstance.withValues(row, values))
+    }
+    const edited = this.withRows(rows)
+    edited.#typeKeys = this.#typeKeys
+    return Result.success(edited)
   }
 
   /** Puts each row in the place of the one with its key, or appends it. */

@@ -43,12 +43,8 @@ export function recordInstanceRowsChange({
       continue
     }
     if (was.id !== is.id) renames.push({ type: is.type, rowKey, oldId: was.id, newId: is.id })
-    values.push(
-      ...changedValues(was.values, is.values, { newIds, followed: followed.get(rowKey) }).map((change) => ({
-        rowKey,
-        ...change,
-      })),
-    )
+    const cells = { newIds, followed: followed.get(rowKey) }
+    eachChangedValue(was.values, is.values, cells, (change) => values.push({ rowKey, ...change }))
   }
   const overrides: InstanceRowsChange['overrides'][number][] = []
   const suppressions: InstanceRowsChange['suppressions'][number][] = []
@@ -59,12 +55,8 @@ export function recordInstanceRowsChange({
     const place = rowIdKey(type, sourceInstanceId)
     if (movedIds.has(place)) continue
     const target = { kind: 'overlay', type, sourceInstanceId } as const
-    overrides.push(
-      ...changedValues(was?.overrides, is?.overrides, { newIds, followed: followed.get(place) }).map((change) => ({
-        target,
-        ...change,
-      })),
-    )
+    const cells = { newIds, followed: followed.get(place) }
+    eachChangedValue(was?.overrides, is?.overrides, cells, (change) => overrides.push({ target, ...change }))
     const [wasSuppressed, isSuppressed] = [was, is].map((overlay) => overlay?.suppressed === true)
     if (isSuppressed !== undefined && wasSuppressed !== isSuppressed) suppressions.push({ target, after: isSuppressed })
   }
@@ -147,29 +139,25 @@ type NewIds = {
   readonly followed: ReadonlySet<PropertyId> | undefined
 }
 
-/** Without those that are the earlier value with new ids in it. */
-function changedValues(
+/** Leaves out those that are the earlier value with new ids in it. */
+function eachChangedValue(
   before: InstanceValues = NO_VALUES,
   after: InstanceValues = NO_VALUES,
   { newIds, followed }: NewIds,
-): readonly ValueChanged[] {
-  const changed: ValueChanged[] = []
+  visit: (change: ValueChanged) => void,
+): void {
+  const isChanged = (propertyId: PropertyId, was: StaticValue, is: StaticValue): boolean => {
+    if (!followed?.has(propertyId)) return !StaticValue.equals(was, is)
+    const renamed = withNewIds(was, newIds)
+    // A value can be written and follow a new id in one edit, and look as before in the end.
+    return !StaticValue.equals(renamed, is) || StaticValue.equals(renamed, was)
+  }
   for (const [propertyId, is] of after) {
     const was = before.get(propertyId)
-    if (was === undefined) {
-      changed.push({ propertyId, after: is })
-      continue
-    }
-    if (followed?.has(propertyId)) {
-      const renamed = withNewIds(was, newIds)
-      // A value can be written and follow a new id in one edit, and look as before in the end.
-      if (!StaticValue.equals(renamed, is) || StaticValue.equals(renamed, was)) {
-        changed.push({ propertyId, before: was, after: is })
-      }
-    } else if (!StaticValue.equals(was, is)) changed.push({ propertyId, before: was, after: is })
+    if (was === undefined) visit({ propertyId, after: is })
+    else if (isChanged(propertyId, was, is)) visit({ propertyId, before: was, after: is })
   }
-  for (const [propertyId, was] of before) if (!after.has(propertyId)) changed.push({ propertyId, before: was })
-  return changed
+  for (const [propertyId, was] of before) if (!after.has(propertyId)) visit({ propertyId, before: was })
 }
 
 type FollowedCells = ReadonlyMap<string, ReadonlySet<PropertyId>>

@@ -9,6 +9,7 @@ import { refusedRow } from '#core/editing/grid/row-refusals.ts'
 import type { AuthoredDomainInstance, InstanceWriteRefused } from '#core/model/instances/instance-records.ts'
 import type { InstanceTypeContext } from '#core/rows/identity/instance-type-resolution.ts'
 import type { OverlayRowTarget } from '#core/rows/identity/row-key.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { ApplicationError } from '#core/values/errors/application-error.ts'
 import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
 import { StaticValue } from '#core/values/json/static-value.ts'
@@ -53,7 +54,9 @@ export function readCellWrites(
     packageId: pkg.id,
     ownProperties: effectiveProperties,
   })
-  const cells = new Map<string, CellWrite>()
+  const cells: CellWrite[] = []
+  /** Places in the list, by property and then by row. */
+  const places = new Map<PropertyId, Map<string, number>>()
   const diagnostics: GridCommandDiagnostic[] = []
 
   const idOfText = new Map<string, PropertyId>()
@@ -119,13 +122,17 @@ export function readCellWrites(
       diagnostics.push({ kind: 'cell', error: cell, originalIndices: [index] })
       continue
     }
-    const place = placeOf(cell)
-    const earlier = cells.get(place)
-    cells.set(place, { ...cell, originalIndices: earlier ? [...earlier.originalIndices, index] : [index] })
+    const ofProperty = entryOf(places, cell.propertyId, () => new Map<string, number>())
+    // No row key holds the sign.
+    const row = cell.kind === 'own' ? cell.row.rowKey : `|${cell.target.sourceInstanceId}`
+    const place = ofProperty.get(row)
+    const earlier = place === undefined ? undefined : cells[place]
+    if (place === undefined || earlier === undefined) {
+      ofProperty.set(row, cells.length)
+      cells.push({ ...cell, originalIndices: [index] })
+    } else {
+      cells[place] = { ...cell, originalIndices: [...earlier.originalIndices, index] }
+    }
   }
-  return { cells: [...cells.values()], diagnostics }
+  return { cells, diagnostics }
 }
-
-/** Neither row keys nor ids hold the sign. */
-const placeOf = (cell: CellValue): string =>
-  cell.kind === 'own' ? `${cell.propertyId}|${cell.row.rowKey}` : `${cell.propertyId}||${cell.target.sourceInstanceId}`
