@@ -60,6 +60,8 @@ export type InlineTypeResolver = {
     | (Omit<DisabledComposition, 'kind'> & { readonly kind: 'disabled' })
     | { readonly kind: 'composed'; readonly snapshot: CompiledSnapshot }
   readonly options: { readonly keepDisabledMembers: boolean }
+  /** By the reference: types that hold each other in several places would take ever longer. */
+  readonly knownShapes: Map<string, InlineValueShape>
 }
 
 export const inlineTypeResolverOf = (
@@ -68,6 +70,7 @@ export const inlineTypeResolverOf = (
   options: InlineTypeResolver['options'] = { keepDisabledMembers: false },
 ): InlineTypeResolver => ({
   options,
+  knownShapes: new Map(),
   resolveType(targetTypeId, declaringPackageId) {
     const type = registry.canonicalTypeForReference(targetTypeId, declaringPackageId)
     const composition = type && registry.compositionForType(type)
@@ -94,6 +97,9 @@ export function resolveShape(
 ): Result<InlineValueShape, InlineValueFailure> {
   const refuse = (refusal: InlineValueRefusal) => Result.failure({ memberPath, refusal })
   if (targetTypeId === undefined) return refuse({ kind: 'targetTypeMissing' })
+  const reference = `${declaringPackageId}/${targetTypeId}`
+  const known = resolver.knownShapes.get(reference)
+  if (known !== undefined) return Result.success(known)
   const target = resolver.resolveType(targetTypeId, declaringPackageId)
   if (target.kind === 'absent') return refuse({ kind: 'targetTypeUnavailable' })
   if (target.kind === 'disabled') return refuse({ ...target, kind: 'compositionDisabled' })
@@ -111,7 +117,11 @@ export function resolveShape(
       resolving: new Set([...resolving, typeKey]),
     }),
   )
-  return Result.map(members, (resolvedMembers) => ({ type, snapshot, members: resolvedMembers }))
+  return Result.map(members, (resolvedMembers) => {
+    const shape = { type, snapshot, members: resolvedMembers }
+    resolver.knownShapes.set(reference, shape)
+    return shape
+  })
 }
 
 /** The path of the site ends with the member itself. */

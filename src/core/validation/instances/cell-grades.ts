@@ -41,7 +41,7 @@ const WEIGHTS: Readonly<Record<InstanceCellCauseKind, Weight>> = {
   localizedTextInvalid: 'reader',
   storedActionInvalid: 'reader',
   assetValueUnwritable: 'reader',
-  inlineTypeUnresolved: 'reader',
+  inlineTypeUnresolved: 'elsewhere',
   valueOutOfRange: 'reader',
   transformArgumentEmpty: 'reader',
   catalogRequired: 'reader',

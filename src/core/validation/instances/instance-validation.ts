@@ -12,6 +12,7 @@ import { type UnresolvedRowTypeKind, unresolvedRowTypeOf } from '#core/rows/iden
 import type { WrittenRows } from '#core/transforms/resource-facts/cell-readers.ts'
 import { cachedCompute, cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { type PackageId, RESERVED_ID } from '#core/values/names/identifiers.ts'
+import { type AssetRecords, assetRecordErrors, assetRecordsOf, targetsInRecords } from './asset-records.ts'
 import { cellGrader } from './cell-grades.ts'
 import { deployedIdErrors } from './deployed-ids.ts'
 import { type JudgedRows, missingInOwnRow, missingInRowsOfOthers } from './missing-values.ts'
@@ -45,15 +46,16 @@ export function cachedInstanceValidation(written: WrittenRows): InstanceValidati
   const changes = pkg.overlayInstances.getByType(type)
   const composed = composeProjectRows(project, type)
   const composition = composed.kind === 'composed' ? composed.composition : undefined
-  const references = referenceScopeOf(bound, resolved)
+  const plan = rowPlanOf(resolved, catalog, pkg.isEditable)
+  const assets = assetRecordsOf(plan, resolved, project)
+  const references = referenceScopeOf(bound, resolved, targetsInRecords(assets))
   const ids = idErrors(bound, type, resolved, composition)
   const inputs = [project.structure, catalog, authored, changes, composition ?? SOUND, ids, ...references.inputs]
   return cachedComputeWeakChain(validations, inputs, `${pkg.id}/${PackageTypeKey.toKeyString(type)}`, () => {
-    const plan = rowPlanOf(resolved, catalog, pkg.isEditable)
     const judged = { project, catalog, pkg, type, resolved, plan, composition }
     const records = [...authored, ...changesInEffect(judged, changes)]
     const errors = dropRedundantKeyCauses([
-      ...errorsOfRecords(judged, records, { references, ids }),
+      ...errorsOfRecords(judged, records, { references, ids, assets }),
       ...errorsInRowsOfOthers(judged),
     ])
     return errors.length === 0 ? SOUND : { errors }
@@ -90,9 +92,14 @@ const NOTHING: readonly InstanceCellError[] = []
 function errorsOfRecords(
   judged: JudgedRows,
   records: readonly StoredRecord[],
-  { references, ids }: { readonly references: ReferenceScope; readonly ids: ErrorsByRowKey },
+  {
+    references,
+    ids,
+    assets,
+  }: { readonly references: ReferenceScope; readonly ids: ErrorsByRowKey; readonly assets: AssetRecords },
 ): readonly GradedCellError[] {
   const referenceErrorsOf = referenceErrors(references)
+  const assetContext = { references: references.context, rowPackageEditable: judged.plan.rowPackageEditable }
   const unsent = unsentValues(judged)
   const errors: InstanceCellError[] = []
   for (const record of records) {
@@ -102,7 +109,8 @@ function errorsOfRecords(
     const ofIds = (isRow && ids.get(record.rowKey)) || NOTHING
     const ofUnsent = unsent.errorsOf(record, undeclared)
     errors.push(...ofUnsent)
-    for (const found of [values, missing, lists, referenceErrorsOf(record), ofIds]) {
+    const ofAssets = assetRecordErrors(record, assets, assetContext)
+    for (const found of [values, missing, lists, ofAssets, referenceErrorsOf(record), ofIds]) {
       // What is not sent at all is told once.
       for (const error of found) if (!isInSameCell(error, ofUnsent)) errors.push(error)
     }

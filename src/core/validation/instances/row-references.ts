@@ -1,4 +1,4 @@
-import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import type { ProjectPackage, RefTargetRequest } from '#core/model/project/project-package.ts'
 import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
 import type { InstanceCellError } from '#core/rows/checks/cell-causes.ts'
@@ -20,9 +20,14 @@ export type ReferenceScope = {
 
 const UNREADABLE = {}
 
-export function referenceScopeOf({ pkg, project }: ProjectPackage, type: ResolvedType): ReferenceScope {
+/** `otherTargets` are those of references that are not judged here. */
+export function referenceScopeOf(
+  { pkg, project }: ProjectPackage,
+  type: ResolvedType,
+  otherTargets: readonly RefTargetRequest[],
+): ReferenceScope {
   const context = CompositeIdentityContext.forPackage(pkg, project, 'deploy')
-  const inputs = referencedTargets(type).flatMap((target) => {
+  const inputs = [...referencedTargets(type), ...otherTargets].flatMap((target) => {
     const ofTarget = context.inputsOfReferences([target])
     return ofTarget.length === 0 ? [UNREADABLE] : ofTarget
   })

@@ -1,5 +1,6 @@
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import type { AuthoredValueRowKey, InstanceValues } from '#core/model/instances/instance-records.ts'
+import { isWritableToAsset } from '#core/rows/checks/asset-values.ts'
 import type {
   CellElementStep,
   InstanceCellCause,
@@ -36,7 +37,7 @@ const SOUND: readonly ValueFinding[] = []
 
 /** Of a property whose values are judged by themselves. */
 export function valueFindings(
-  { id: listPropertyId, name: listPropertyName, type }: DomainTypeProperty,
+  { id: listPropertyId, name: listPropertyName, type, bindingHint }: DomainTypeProperty,
   value: StaticValue | undefined,
   scope: ValueScope,
 ): readonly ValueFinding[] {
@@ -48,6 +49,9 @@ export function valueFindings(
       cause: storedValueIssueCause(issue, scope.rowPackageEditable),
       ...(index !== undefined && entryAt(index)),
     }))
+  }
+  if (bindingHint === 'assetDelivery' && !isWritableToAsset(type, value)) {
+    return [{ cause: { kind: 'assetValueUnwritable', rowPackageEditable: scope.rowPackageEditable } }]
   }
   const element = type.kind === 'list' ? type.elementType : type
   if (!isActionType(element)) return SOUND
