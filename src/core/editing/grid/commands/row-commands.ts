@@ -9,7 +9,6 @@ import type {
   GridCommandFailure,
   GridCommandPayload,
   GridCommandScope,
-  GridNewRow,
   GridNewRows,
   GridRename,
   PlacedRow,
@@ -67,33 +66,29 @@ export function renameInstance({ definition, pkg }: GridCommandScope, rename: Gr
 }
 
 /** Creates as many of the rows as can be created. Two of them never get one id. */
-export function addRows(scope: GridCommandScope, { rows }: GridNewRows): GridStepResult {
-  const { definition, pkg } = scope
+export function addRows({ definition, pkg, type }: GridCommandScope, { rows }: GridNewRows): GridStepResult {
   const { project } = definition
-  const type = { packageId: scope.type.packageId, domainTypeId: scope.type.domainTypeId }
-  const ids = Result.traverse(rows, ({ instanceId }) => parseInstanceId(instanceId))
-  if (ids.kind === 'failure') return ids
+  const wanted = Result.traverse(rows, ({ instanceId, rowKey, values, position }) =>
+    Result.map(parseInstanceId(instanceId), (id) => {
+      const target: AuthoredRowTarget = { kind: 'authored', type, id, rowKey }
+      return { target, values, ...(position && { position }) }
+    }),
+  )
+  if (wanted.kind === 'failure') return wanted
   const context = rowTypeForUpdate(definition, type)
   if (context.kind === 'failure') return context
   const takenError = takenIdError({ project, packageId: pkg.id, type })
   const claimed = new Set<DomainTypeInstanceId>()
   const created: AuthoredDomainInstance[] = []
-  const diagnostics: GridCommandDiagnostic[] = []
-  const refuse = ({ rowKey }: Pick<GridNewRow, 'rowKey'>, error: ApplicationError) =>
-    diagnostics.push({ kind: 'row', rowKey, error })
-  const targets = rows.map(({ rowKey, position }, index): PlacedRow => {
-    const id = ids.value[index] as DomainTypeInstanceId
-    const target: AuthoredRowTarget = { kind: 'authored', type, id, rowKey }
-    return { target, ...(position && { position }) }
-  })
-  for (const [index, row] of rows.entries()) {
-    const id = ids.value[index]
-    if (id === undefined) continue
+  const diagnostics: Extract<GridCommandDiagnostic, { readonly kind: 'row' }>[] = []
+  for (const { target, values } of wanted.value) {
+    const { id, rowKey } = target
     const error = claimed.has(id) ? refusedRow({ kind: 'rowIdTaken', type, rowId: id }) : takenError(id)
-    const instance =
-      error === undefined ? createInstance({ ...row, context: context.value, type, id }) : Result.failure(error)
+    const instance = error
+      ? Result.failure(error)
+      : createInstance({ context: context.value, type, id, rowKey, values })
     if (instance.kind === 'failure') {
-      refuse(row, instance.error)
+      diagnostics.push({ kind: 'row', rowKey, error: instance.error })
       continue
     }
     claimed.add(id)
@@ -102,18 +97,23 @@ export function addRows(scope: GridCommandScope, { rows }: GridNewRows): GridSte
   const written = admitLargestRowWrite(created, (instances) =>
     Result.flatMap(
       edited(project, pkg, (editable) => withNewRows(editable, instances)),
-      (revision) => {
-        const entries = instances.map(rowEntry)
-        return admitRowWrite({ packageId: pkg.id, before: project, edited: revision, entries })
-      },
+      (revision) =>
+        admitRowWrite({
+          packageId: pkg.id,
+          before: project,
+          edited: revision,
+          entries: instances.map(rowEntry),
+        }),
     ),
   )
   if (written.kind === 'failure') return written
   const { write, refused } = written.value
-  for (const { item, error } of refused) refuse(item, error)
+  diagnostics.push(...refused.map(({ item: { rowKey }, error }) => ({ kind: 'row', rowKey, error }) as const))
   if (write === undefined) return Result.failure(allRefused(diagnostics, rows.length === 1))
-  const refusedKeys = new Set(diagnostics.flatMap((refusal) => (refusal.kind === 'row' ? [refusal.rowKey] : [])))
-  return Result.success(appliedGridStep({ ...write, diagnostics, created: createdRowPlacements(targets, refusedKeys) }))
+  const refusedKeys = new Set(diagnostics.map(({ rowKey }) => rowKey))
+  return Result.success(
+    appliedGridStep({ ...write, diagnostics, created: createdRowPlacements(wanted.value, refusedKeys) }),
+  )
 }
 
 /** What the package changed in the row of another one has no effect any more, once it writes the row itself. */

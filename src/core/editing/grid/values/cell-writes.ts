@@ -1,19 +1,22 @@
-import { deployViewJudge } from '#core/deploy/rows/views/deploy-view-judge.ts'
+import { type DeployViewJudge, deployViewJudge } from '#core/deploy/rows/views/deploy-view-judge.ts'
 import type {
   GridCommandDiagnostic,
   GridCommandScope,
+  GridRowOperationTarget,
   ResetOverrideChange,
   SetValueChange,
 } from '#core/editing/grid/grid-payload.ts'
 import { refusedRow } from '#core/editing/grid/row-refusals.ts'
+import type { EffectiveProperties } from '#core/model/domain-types/properties/property-tree.ts'
 import type { AuthoredDomainInstance, InstanceWriteRefused } from '#core/model/instances/instance-records.ts'
 import type { InstanceTypeContext } from '#core/rows/identity/instance-type-resolution.ts'
-import type { OverlayRowTarget } from '#core/rows/identity/row-key.ts'
-import { entryOf } from '#core/values/collections/identity-cache.ts'
+import type { AuthoredRowTarget, OverlayRowTarget } from '#core/rows/identity/row-key.ts'
+import { cachedCompute, entryOf } from '#core/values/collections/identity-cache.ts'
 import { ApplicationError } from '#core/values/errors/application-error.ts'
 import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
 import { StaticValue } from '#core/values/json/static-value.ts'
-import { type DomainTypeInstanceId, PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
+import { PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
 import { unknownEditedPropertyError } from './row-type-errors.ts'
 
 type CellError = Extract<GridCommandDiagnostic, { readonly kind: 'cell' }>['error']
@@ -43,54 +46,56 @@ type Change = SetValueChange | ResetOverrideChange
 
 /** Puts the changes of a batch together, cell by cell, in the order of their first change. */
 export function readCellWrites(
-  { pkg, hostRows, type, definition }: GridCommandScope,
+  scope: GridCommandScope,
   context: InstanceTypeContext,
   changes: readonly Change[],
 ): ReadChanges {
-  const { effectiveProperties } = context.snapshot.resolved
-  const judge = deployViewJudge({
-    project: definition.project,
-    canonicalType: type,
-    packageId: pkg.id,
-    ownProperties: effectiveProperties,
-  })
+  const reader = new ChangeReader(scope, context.snapshot.resolved.effectiveProperties)
   const cells: CellWrite[] = []
-  /** Places in the list, by property and then by row. */
+  /** Where each cell stands in the list, by property and then by row. */
   const places = new Map<PropertyId, Map<string, number>>()
   const diagnostics: GridCommandDiagnostic[] = []
+  for (const [index, change] of changes.entries()) {
+    const cell = reader.read(change)
+    if (!('propertyId' in cell)) {
+      diagnostics.push({ kind: 'cell', error: cell, originalIndices: [index] })
+      continue
+    }
+    const ofProperty = entryOf(places, cell.propertyId, () => new Map<string, number>())
+    // No row key holds the sign.
+    const row = cell.kind === 'own' ? cell.row.rowKey : `|${cell.target.sourceInstanceId}`
+    const place = ofProperty.get(row) ?? cells.length
+    ofProperty.set(row, place)
+    cells[place] = { ...cell, originalIndices: [...(cells[place]?.originalIndices ?? []), index] }
+  }
+  return { cells, diagnostics }
+}
 
-  const idOfText = new Map<string, PropertyId>()
-  const propertyOf = (text: string): PropertyId | ApplicationError => {
-    const known = idOfText.get(text)
-    if (known !== undefined) return known
-    const created = PropertyId.create(text)
-    if (created.kind === 'failure') return toApplicationError(created.error)
-    idOfText.set(text, created.value)
-    return created.value
+/** Finds the cell that a change means, or why it cannot be written. */
+class ChangeReader {
+  readonly #scope: GridCommandScope
+  readonly #properties: EffectiveProperties
+  readonly #judge: DeployViewJudge
+  readonly #propertyIds = new Map<string, Result<PropertyId, ApplicationError>>()
+
+  constructor(scope: GridCommandScope, ownProperties: EffectiveProperties) {
+    const { definition, type: canonicalType, pkg } = scope
+    this.#scope = scope
+    this.#properties = ownProperties
+    this.#judge = deployViewJudge({ project: definition.project, canonicalType, packageId: pkg.id, ownProperties })
   }
 
-  const isStale = (propertyId: PropertyId, rowId: DomainTypeInstanceId): boolean =>
-    !effectiveProperties.byId.has(propertyId) && judge.isStale(rowId, propertyId)
-
-  const currentValue = ({ target }: SetValueChange, propertyId: PropertyId): StaticValue | undefined => {
-    const { sourceTarget, rowKey } = target
-    const row =
-      sourceTarget.kind === 'authored' ? pkg.authoredInstances.get(sourceTarget.rowKey) : hostRows?.entries.get(rowKey)
-    return row?.values.get(propertyId)
-  }
-
-  function readCell(change: Change): CellError | CellValue {
-    const propertyId = propertyOf(change.propertyId)
-    if (typeof propertyId !== 'string') return propertyId
+  read(change: Change): CellError | CellValue {
+    const created = cachedCompute(this.#propertyIds, change.propertyId, (text) =>
+      Result.mapError(PropertyId.create(text), toApplicationError),
+    )
+    if (created.kind === 'failure') return created.error
+    const propertyId = created.value
     if (change.type === 'RESET_OVERRIDE') {
       return { kind: 'other', target: change.overlayTarget, propertyId, value: undefined }
     }
     const { target, newValue, expectedValue } = change
-    const isOther = target.overlayTarget !== undefined || target.sourceTarget.kind === 'ancestor'
-    if (propertyId === RESERVED_ID) {
-      return refusedRow(isOther ? { kind: 'ownerRowIdWriteRefused' } : { kind: 'missingId', submittedId: '' })
-    }
-    if (expectedValue !== undefined && !StaticValue.equals(currentValue(change, propertyId), expectedValue)) {
+    if (expectedValue !== undefined && !StaticValue.equals(this.#presentValue(target, propertyId), expectedValue)) {
       return { kind: 'cellChangedBeforeClear' }
     }
     const value = StaticValue.normalize(newValue)
@@ -101,38 +106,35 @@ export function readCellWrites(
       }
       return toApplicationError(refused)
     }
-    if (isOther) {
-      const { overlayTarget } = target
-      if (overlayTarget === undefined) return ApplicationError.notFound('Instance', change.instanceId)
-      return isStale(propertyId, overlayTarget.sourceInstanceId)
-        ? unknownEditedPropertyError(propertyId)
-        : { kind: 'other', target: overlayTarget, propertyId, value: value.value }
-    }
-    const row =
-      target.sourceTarget.kind === 'authored' ? pkg.authoredInstances.get(target.sourceTarget.rowKey) : undefined
-    if (row === undefined) return ApplicationError.notFound('Instance', change.instanceId)
-    return effectiveProperties.byId.has(propertyId)
-      ? { kind: 'own', row, propertyId, value: value.value }
-      : unknownEditedPropertyError(propertyId)
+    const cell = { propertyId, value: value.value }
+    return target.sourceTarget.kind === 'authored'
+      ? this.#ownCell(target.sourceTarget, cell)
+      : this.#otherCell(target.overlayTarget, cell)
   }
 
-  for (const [index, change] of changes.entries()) {
-    const cell = readCell(change)
-    if (!('propertyId' in cell)) {
-      diagnostics.push({ kind: 'cell', error: cell, originalIndices: [index] })
-      continue
-    }
-    const ofProperty = entryOf(places, cell.propertyId, () => new Map<string, number>())
-    // No row key holds the sign.
-    const row = cell.kind === 'own' ? cell.row.rowKey : `|${cell.target.sourceInstanceId}`
-    const place = ofProperty.get(row)
-    const earlier = place === undefined ? undefined : cells[place]
-    if (place === undefined || earlier === undefined) {
-      ofProperty.set(row, cells.length)
-      cells.push({ ...cell, originalIndices: [index] })
-    } else {
-      cells[place] = { ...cell, originalIndices: [...earlier.originalIndices, index] }
-    }
+  #ownCell({ rowKey, id }: AuthoredRowTarget, cell: Pick<CellValue, 'propertyId' | 'value'>): CellError | CellValue {
+    // A text there would be a rename.
+    if (cell.propertyId === RESERVED_ID) return refusedRow({ kind: 'missingId', submittedId: '' })
+    if (!this.#properties.byId.has(cell.propertyId)) return unknownEditedPropertyError(cell.propertyId)
+    const row = this.#scope.pkg.authoredInstances.get(rowKey)
+    return row === undefined ? ApplicationError.notFound('Instance', id) : { kind: 'own', row, ...cell }
   }
-  return { cells, diagnostics }
+
+  #otherCell(
+    target: OverlayRowTarget | undefined,
+    cell: Pick<CellValue, 'propertyId' | 'value'>,
+  ): CellError | CellValue {
+    const { propertyId } = cell
+    if (target === undefined || propertyId === RESERVED_ID) return refusedRow({ kind: 'ownerRowIdWriteRefused' })
+    const isDeclared =
+      this.#properties.byId.has(propertyId) || !this.#judge.isStale(target.sourceInstanceId, propertyId)
+    return isDeclared ? { kind: 'other', target, ...cell } : unknownEditedPropertyError(propertyId)
+  }
+
+  #presentValue({ sourceTarget, rowKey }: GridRowOperationTarget, propertyId: PropertyId): StaticValue | undefined {
+    const { pkg, hostRows } = this.#scope
+    const row =
+      sourceTarget.kind === 'authored' ? pkg.authoredInstances.get(sourceTarget.rowKey) : hostRows?.entries.get(rowKey)
+    return row?.values.get(propertyId)
+  }
 }
