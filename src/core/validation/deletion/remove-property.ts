@@ -40,17 +40,26 @@ export function removePropertyFromPackage({
   return Result.map(
     Result.flatMap(edited, (next) => EditablePackage.updateDomainType(pkg, next)),
     (without) => {
-      const scope = requirePackageRevision(project, without)
-      const rowType = scope.project.typeIndex.rowTypeOf({ packageId: pkg.id, domainTypeId: typeId })
-      if (propertyPath !== undefined) {
-        const [listId, ...further] = propertyPath
-        return withChangedValues(without, rowType, listId, (list) => withoutMember(list, further, propertyId))
-      }
-      const absent = absentPropertyValuesOf(scope, rowType)
-      const isRead = absent.kind === 'sourceUnresolved' || !absent.removableProperties.includes(propertyId)
-      return isRead ? without : withChangedValues(without, rowType, propertyId, () => undefined)
+      if (propertyPath === undefined) return withoutOldValues({ project, pkg: without, typeId }, propertyId)
+      const [listId, ...further] = propertyPath
+      const rowType = project.typeIndex.rowTypeOf({ packageId: pkg.id, domainTypeId: typeId })
+      return withChangedValues(without, rowType, listId, (list) => withoutMember(list, further, propertyId))
     },
   )
+}
+
+/** Takes values out of the package's rows that no declaration reads any more, or only those of one property. */
+export function withoutOldValues(
+  { project, pkg, typeId }: Pick<PropertyToRemove, 'project' | 'pkg' | 'typeId'>,
+  propertyId?: PropertyId,
+): EditablePackage {
+  const scope = requirePackageRevision(project, pkg)
+  const rowType = scope.project.typeIndex.rowTypeOf({ packageId: pkg.id, domainTypeId: typeId })
+  const absent = absentPropertyValuesOf(scope, rowType)
+  if (absent.kind === 'sourceUnresolved') return pkg
+  return absent.removableProperties
+    .filter((id) => propertyId === undefined || id === propertyId)
+    .reduce((edited, id) => withChangedValues(edited, rowType, id, () => undefined), pkg)
 }
 
 /** Changes one value in all rows of a type that the package writes, and in what it changes in rows of others. */

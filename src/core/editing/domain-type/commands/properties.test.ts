@@ -16,6 +16,7 @@ import {
   addPropertyInPackage,
   type NewProperty,
   type PropertyUpdate,
+  removeOldValuesInPackage,
   removePropertyInPackage,
   reorderPropertiesInPackage,
   updatePropertyInPackage,
@@ -154,6 +155,12 @@ describe('a changed property', () => {
   })
 })
 
+test('a refused new name may be the old one', () => {
+  expect(runPackageCommand(game, 'game', update('price', { name: 'Price' }))).toMatchObject({
+    error: { context: { suggestion: 'price' } },
+  })
+})
+
 test('a deleted property takes its values, its sort and its part of the key along', () => {
   const keyed = buildProject({
     game: {
@@ -170,6 +177,17 @@ test('a deleted property takes its values, its sort and its part of the key alon
   const after = afterPackageCommands(keyed, 'game', removePropertyInPackage({ typeId, propertyId: idOf('price') }))
   expect(declaredIn(after)).toMatchObject({ compositeKey: ['prop_kind'], sort: { key: null } })
   expect([...after].map(packageToSnapshotDto)[0]?.authoredInstances[0]?.values).toEqual({ prop_kind: 'a' })
+})
+
+test('values of properties that a file has lost are taken out of the rows', () => {
+  const lost = buildProject({
+    game: {
+      types: { Item: { properties: { price: 'int32' } } },
+      rows: { Item: { sword: { price: 5, cost: 3, old: 'x' } } },
+    },
+  })
+  const [pkg] = afterPackageCommands(lost, 'game', removeOldValuesInPackage(typeId))
+  expect(pkg && packageToSnapshotDto(pkg).authoredInstances[0]?.values).toEqual({ prop_price: 5 })
 })
 
 describe('properties of list elements', () => {

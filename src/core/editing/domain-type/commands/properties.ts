@@ -32,7 +32,7 @@ import {
 } from '#core/model/domain-types/properties/property-type-input.ts'
 import type { PackageCommandContext } from '#core/model/project/edits/package-command.ts'
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
-import { removePropertyFromPackage } from '#core/validation/deletion/remove-property.ts'
+import { removePropertyFromPackage, withoutOldValues } from '#core/validation/deletion/remove-property.ts'
 import { type ListChange, withListChange } from '#core/values/collections/list-change.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
 import { ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
@@ -104,7 +104,8 @@ export const addPropertyInPackage =
         const { id, requirement = Requirement.never() } = property
         const bindingHint = property.bindingHint ?? fittingHint(type, role, 'none')
         const created = Result.combine({
-          inherited: () => names.admit(name, property),
+          id: () => names.admitId(id),
+          name: () => names.admit(name, property),
           hint: () => admitHint({ type, bindingHint, name }, role),
           property: () =>
             mapped(
@@ -134,14 +135,14 @@ export const updatePropertyInPackage =
         localizedDisplay: () => displayFrom(current.localizedDisplay, update.localizedDisplay),
         name: () =>
           update.name === undefined ? Result.success(current.name) : propertyNameFrom(update.name, names.isTaken),
-        type: () => changedType(current.type, update),
+        type: () => changedType(current, update),
       })
       return Result.flatMap(input, ({ name, type, localizedDisplay }) => {
         const role = roleOf(schema, propertyId)
         const { requirement = current.requirement } = update
         const bindingHint = update.bindingHint ?? fittingHint(type, role, current.bindingHint)
         const checked = Result.combine({
-          inherited: () => (name === current.name ? Result.success() : names.admit(name, update)),
+          name: () => (name === current.name ? Result.success() : names.admit(name, update)),
           hint: () => (update.bindingHint ? admitHint({ type, bindingHint, name }, role) : Result.success()),
         })
         const definition = { name, type, requirement, bindingHint, localizedDisplay }
@@ -182,9 +183,19 @@ export const removePropertyInPackage =
       return Result.map(Result.mapError(removed, toApplicationError), (edit) => ({ edit, result: undefined }))
     })
 
+/** Values of properties that no declaration has any more keep the rows of the type from being sent. */
+export const removeOldValuesInPackage =
+  (typeId: DomainTypeId): DomainTypeCommand =>
+  ({ pkg, project }) =>
+    Result.map(requireEditable(pkg), (editable) => ({
+      edit: withoutOldValues({ project, pkg: editable, typeId }),
+      result: undefined,
+    }))
+
 type PropertyNames = {
   readonly isTaken: (name: string) => boolean
-  /** Refuses what would take a name or the place of an inherited property. */
+  readonly admitId: (id: PropertyId) => Result<undefined, ApplicationError>
+  /** Refuses what would take the local name or the place of an inherited property. */
   readonly admit: (name: PropertyName, change: Partial<NameChange>) => Result<undefined, ApplicationError>
 }
 
@@ -199,11 +210,11 @@ function editProperties(
   propertyId: PropertyId,
   edit: SchemaEdit,
 ): ReturnType<DomainTypeCommand<PropertyId>> {
-  const edited = withDomainType(context.pkg, typeId, (type) => {
-    return propertyPath === undefined
+  const edited = withDomainType(context.pkg, typeId, (type) =>
+    propertyPath === undefined
       ? edit(type, namesOfType(resolvedTypeOf(context, typeId), propertyId))
-      : editElements(type, propertyPath, (schema) => edit(schema, namesOfElements(schema)))
-  })
+      : editElements(type, propertyPath, (schema) => edit(schema, namesOfElements(schema, propertyId))),
+  )
   return Result.map(edited, (edit) => ({ edit, result: propertyId }))
 }
 
@@ -216,22 +227,28 @@ const editElements = (
     error.kind === 'notFound' && 'entity' in error ? toApplicationError(error) : error,
   )
 
-const namesOfElements = ({ declared }: AuthoredObjectSchema): PropertyNames => ({
-  isTaken: (name) => DomainTypeProperty.isReservedName(name) || declared.some((property) => property.name === name),
+/** The property itself takes no name away from itself. */
+const namesOfElements = ({ declared }: AuthoredObjectSchema, own: PropertyId): PropertyNames => ({
+  isTaken: (name) =>
+    DomainTypeProperty.isReservedName(name) ||
+    declared.some((property) => property.name === name && property.id !== own),
+  admitId: () => Result.success(),
   admit: () => Result.success(),
 })
 
-function namesOfType({ kind, properties }: ResolvedType, propertyId: PropertyId): PropertyNames {
-  const isTaken = (name: string) =>
-    properties.held().some((entry) => entry.property.name === name || sourceNameOf(entry) === name)
+function namesOfType({ kind, properties }: ResolvedType, own: PropertyId): PropertyNames {
+  const others = properties.held().filter(({ property }) => property.id !== own)
+  const isTaken = (name: string) => others.some((entry) => entry.property.name === name || sourceNameOf(entry) === name)
   return {
     isTaken,
+    admitId: (id) =>
+      hasInheritedId(properties, id)
+        ? Result.failure(
+            toApplicationError(DomainTypeError.structural({ code: 'duplicatePropertyId', propertyId: id })),
+          )
+        : Result.success(),
     admit(name, { replacesInherited = false }) {
       if (kind === 'local') return Result.success()
-      if (hasInheritedId(properties, propertyId)) {
-        const error = DomainTypeError.structural({ code: 'duplicatePropertyId', propertyId })
-        return Result.failure(toApplicationError(error))
-      }
       if (holdsAppliedAliasNamed(properties, name)) {
         const error = DomainTypeError.structural({ code: 'duplicatePropertyName', propertyName: name })
         return Result.failure(withFreeName(error, name, isTaken))
@@ -269,14 +286,14 @@ const propertyTypeFrom = (
   Result.mapError(authoringPropertyTypeInput(input, current), restoreFailureToApplicationError)
 
 function changedType(
-  current: DomainPropertyType,
+  { id, type: current }: DomainTypeProperty,
   { type: input, enumValues }: PropertyUpdate,
 ): Result<DomainPropertyType, ApplicationError> {
   const type = input === undefined ? Result.success(current) : propertyTypeFrom(input, current)
   if (enumValues === undefined || type.kind === 'failure') return type
   const element = type.value.kind === 'list' ? type.value.elementType : type.value
   // Somebody has given the property another type meanwhile.
-  if (element.kind !== 'enum') return Result.failure(ApplicationError.notFound('Property', element.kind))
+  if (element.kind !== 'enum') return Result.failure(ApplicationError.notFound('Property', id))
   const changed = PropertyType.enum(withListChange(element.values, enumValues))
   return Result.success(type.value.kind === 'list' ? { kind: 'list', elementType: changed } : changed)
 }
