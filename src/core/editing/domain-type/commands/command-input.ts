@@ -9,6 +9,7 @@ import {
   nameValidationCause,
   toApplicationError,
 } from '#core/values/errors/application-error-mapping.ts'
+import type { CoreError } from '#core/values/errors/core-error.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { BrandedText } from '#core/values/names/branded-text.ts'
 import type { DomainTypeId } from '#core/values/names/identifiers.ts'
@@ -87,12 +88,19 @@ function nameFrom<Name extends BrandedText<string>>(
   )
 }
 
-export const typeNameError = (error: MappableError, name: DomainTypeName, { domainTypes }: Package): ApplicationError =>
-  withFreeName(error, name, (other) => domainTypes.some((type) => type.name === other))
+export const typeNameError = (error: CoreError, name: DomainTypeName, { domainTypes }: Package): ApplicationError =>
+  error.kind === 'duplicate' && error.entity === 'DomainTypeName'
+    ? withFreeName(error, name, (other) => domainTypes.some((type) => type.name === other))
+    : toApplicationError(error)
 
-/** The refusal of a name that something else has, with the next one that is free. */
-export function withFreeName(error: MappableError, name: string, isTaken: (name: string) => boolean): ApplicationError {
+/** The refusal of a name that something else has, with the next one that is free; `nearest` is tried first. */
+export function withFreeName(
+  error: MappableError,
+  name: string,
+  isTaken: (name: string) => boolean,
+  nearest = name,
+): ApplicationError {
   const mapped = toApplicationError(error)
   if (mapped.kind !== 'validationError') return mapped
-  return { ...mapped, field: 'name', context: { typed: name, suggestion: freeName(name, isTaken) } }
+  return { ...mapped, field: 'name', context: { typed: name, suggestion: freeName(nearest, isTaken) } }
 }

@@ -113,7 +113,7 @@ describe('a new property', () => {
   test.each([
     ['Max price', 'Names of properties consist of letters from A to Z and digits. Use maxPrice.'],
     ['price', 'There is already a property called price. Use price2.'],
-    ['id', 'id stands for the ID of a row. Use id2.'],
+    ['id', 'id stands for the ID of a row. Use itemId.'],
   ])('called %j is refused with a name that is free', (name, line) => {
     const refused = runPackageCommand(game, 'game', add(name, { id: idOf('new') }))
     expect(refused.kind === 'failure' && errorLine(refused.error)).toBe(line)

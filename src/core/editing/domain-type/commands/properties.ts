@@ -42,7 +42,8 @@ import {
   toApplicationError,
 } from '#core/values/errors/application-error-mapping.ts'
 import type { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
-import type { PropertyName } from '#core/values/names/names.ts'
+import { lowerFirst } from '#core/values/names/letter-case.ts'
+import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
 import { freeName } from '#core/values/names/suggested-names.ts'
 import { Result } from '#core/values/result.ts'
 import type { BindingHint } from '#core/values/types/binding-hint.ts'
@@ -193,6 +194,7 @@ export const removeOldValuesInPackage =
     }))
 
 type PropertyNames = {
+  readonly ownerName: DomainTypeName
   readonly isTaken: (name: string) => boolean
   readonly admitId: (id: PropertyId) => Result<undefined, ApplicationError>
   /** Refuses what would take the local name or the place of an inherited property. */
@@ -228,7 +230,8 @@ const editElements = (
   )
 
 /** The property itself takes no name away from itself. */
-const namesOfElements = ({ declared }: AuthoredObjectSchema, own: PropertyId): PropertyNames => ({
+const namesOfElements = ({ name: ownerName, declared }: AuthoredObjectSchema, own: PropertyId): PropertyNames => ({
+  ownerName,
   isTaken: (name) =>
     DomainTypeProperty.isReservedName(name) ||
     declared.some((property) => property.name === name && property.id !== own),
@@ -236,10 +239,11 @@ const namesOfElements = ({ declared }: AuthoredObjectSchema, own: PropertyId): P
   admit: () => Result.success(),
 })
 
-function namesOfType({ kind, properties }: ResolvedType, own: PropertyId): PropertyNames {
+function namesOfType({ name: ownerName, kind, properties }: ResolvedType, own: PropertyId): PropertyNames {
   const others = properties.held().filter(({ property }) => property.id !== own)
   const isTaken = (name: string) => others.some((entry) => entry.property.name === name || sourceNameOf(entry) === name)
   return {
+    ownerName,
     isTaken,
     admitId: (id) =>
       hasInheritedId(properties, id)
@@ -261,18 +265,21 @@ function namesOfType({ kind, properties }: ResolvedType, own: PropertyId): Prope
   }
 }
 
-const mapped = <T>(
+function mapped<T>(
   result: Result<T, MappableError>,
   name: PropertyName,
-  { isTaken }: PropertyNames,
-): Result<T, ApplicationError> =>
-  Result.mapError(result, (error) =>
-    error.kind === 'invalidDomainTypeStructure' && error.errors.some(({ code }) => NAME_ERRORS.includes(code))
-      ? withFreeName(error, name, isTaken)
+  { isTaken, ownerName }: PropertyNames,
+): Result<T, ApplicationError> {
+  if (result.kind === 'success') return result
+  const { error } = result
+  const code = error.kind === 'invalidDomainTypeStructure' ? error.errors[0]?.code : undefined
+  if (code === 'duplicatePropertyName') return Result.failure(withFreeName(error, name, isTaken))
+  return Result.failure(
+    code === 'reservedPropertyName'
+      ? withFreeName(error, name, isTaken, `${lowerFirst(ownerName)}Id`)
       : toApplicationError(error),
   )
-
-const NAME_ERRORS: readonly string[] = ['duplicatePropertyName', 'reservedPropertyName']
+}
 
 const displayFrom = (
   current: LocalizedDisplay,

@@ -225,7 +225,7 @@ export class DeclaredProperties extends EditableCollection<PropertyId, DomainTyp
     const moving = new Set(movable.filter((id) => this.has(id)))
     const next = reordered(
       [...moving],
-      order.filter((id) => moving.has(id)),
+      [...new Set(order)].filter((id) => moving.has(id)),
     ).values()
     const keys = Array.from(this.keys(), (id) => (moving.has(id) ? (next.next().value ?? id) : id))
     const byId = Result.unwrapInvariant(reorderByKeys(this.byKey, keys), 'each property keeps one place')
