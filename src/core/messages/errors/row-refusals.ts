@@ -6,6 +6,7 @@ const withRow = carried('rowId')
 
 /** What rows cannot be called and cannot hold, when somebody edits them in a table. */
 export const ROW_REFUSALS: RefusalTable<
+  | 'compositeKeyRepairUnavailable'
   | 'missingId'
   | 'ownerRowIdWriteRefused'
   | 'pasteRenameRowAssignedTwice'
@@ -17,6 +18,7 @@ export const ROW_REFUSALS: RefusalTable<
   | 'writeCreatesRowConflict'
   | 'writeRefusedByDeploy'
 > = {
+  compositeKeyRepairUnavailable: ['chooseKey'],
   missingId: ['enterValue'],
   ownerRowIdWriteRefused: ['addOwnRow'],
   pasteRenameRowAssignedTwice: ['giveOwnIds'],

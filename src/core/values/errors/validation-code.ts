@@ -9,6 +9,7 @@ export type ValidationCode =
   | 'compositeKeyRefersCircular'
   | 'compositeKeyRefTargetMissing'
   | 'compositeKeyRefTargetUnset'
+  | 'compositeKeyRepairUnavailable'
   | 'compositeKeyTypeKindUnsupported'
   | 'compositeKeyUnknownMember'
   | 'delegatedActionInput.invalidValue'
