@@ -68,6 +68,9 @@ export type RefTargetReason =
 /** Why a row finds no single parent row. */
 export type ParentMatchReason = { readonly reason: 'childTypeUnresolved' | 'noRefProperty' } | RefMatchFailureCause
 
+/** The row may be another one than that of the resource: a parent's, or one that a reference leads to. */
+type OfReadCell = OfRow & { readonly readCell: ReferenceReadCell; readonly propertyId: PropertyId }
+
 /** A binding gets no value from a row, or a doubtful one. */
 export type SourceReadWarning =
   | (OfParameter & {
@@ -85,14 +88,12 @@ export type SourceReadWarning =
       /** The mount that a person wrote for the binding. */
       readonly authoredMount?: { readonly sourceKey: string }
     })
-  | (OfRow & {
+  | (OfReadCell & {
       readonly kind: 'propertyNotFound'
-      readonly propertyId: PropertyId
       readonly propertyName?: PropertyName
     } & PropertyReadReason)
-  | (OfRow & {
+  | (OfReadCell & {
       readonly kind: 'propertyValueTypeMismatch'
-      readonly propertyId: PropertyId
       readonly propertyName: PropertyName
       readonly issue: StoredValueIssue
       /** For an element of a list value. */

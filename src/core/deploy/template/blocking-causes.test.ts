@@ -82,7 +82,7 @@ test.each<[string, SettingsBuildDetail, BlockingCause]>([
 
 const { resourceId } = CLANS
 const ofRow = { resourceId, instanceId, parameterName: 'name' }
-const unread = { kind: 'propertyNotFound', ...ofRow, propertyId } as const
+const unread = { kind: 'propertyNotFound', ...ofRow, propertyId, readCell: { kind: 'unknown' } } as const
 const parameterName = BindingParameterPath.trusted('name')
 const slot = { kind: 'perParameter', parameterName } as const
 const ambiguous = {

@@ -152,6 +152,7 @@ type WarningFields = {
     /** The package that stores the rows. */
     readonly packageId: PackageId
     readonly domainType: TypeReference
+    readonly rowType: PackageTypeKey
     readonly reason: 'propertyMissing' | 'notAList'
     /** Names from the property of the row down to the value; an id where nothing has the name any more. */
     readonly path: readonly string[]
@@ -162,6 +163,7 @@ type WarningFields = {
     /** The package that wrote the reference. */
     readonly packageId: PackageId
     readonly domainType: TypeReference
+    readonly rowType: PackageTypeKey
     readonly rowId: DomainTypeInstanceId
     /** Absent for a change in a row of another package. */
     readonly rowKey?: AuthoredValueRowKey

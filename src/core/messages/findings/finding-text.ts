@@ -5,6 +5,7 @@ import { wordPlayerData } from '#core/messages/resource-issues/player-data.ts'
 import { wordResourceProblem, wordResourceTree } from '#core/messages/resource-issues/problems.ts'
 import { wordCell } from '#core/messages/rows/cells.ts'
 import { wordTransform } from '#core/messages/transforms/transform-errors.ts'
+import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import type { FindingFamily, FindingSources } from '#core/validation/packages/findings.ts'
 import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
 import { RESERVED_ID } from '#core/values/names/identifiers.ts'
@@ -31,11 +32,13 @@ const texts = new WeakMap<FindingNames, WeakMap<WordedFinding, FindingText>>()
 
 /** What is wrong, and what to do about it. */
 export const findingText = (finding: WordedFinding, names: FindingNames): FindingText =>
-  cachedComputeWeakPair(texts, names, finding, () => {
-    const text = wordFinding(finding, names)
-    const remedy = remedyFromOutside(finding, names)
-    return remedy === undefined ? text : { ...text, remedy }
-  })
+  cachedComputeWeakPair(texts, names, finding, () => mendableText(wordFinding(finding, names), placeOf(finding), names))
+
+/** The remedy can be followed, wherever the place is. */
+export function mendableText(text: FindingText, place: FindingPlace, names: FindingNames): FindingText {
+  const remedy = remedyFromOutside(place, names)
+  return remedy === undefined ? text : { ...text, remedy }
+}
 
 /** The fact behind its place, as lists have it. The remedy is told where the reader is not yet at the thing itself. */
 export function placedLine(finding: WordedFinding, names: FindingNames, shown: ShownAround): string {
@@ -54,8 +57,7 @@ const wordFinding = <Family extends FindingFamily>(
 ): FindingText => FAMILIES[family](source, names)
 
 /** Nobody can edit an added package, but its values can be changed from another one. */
-function remedyFromOutside(finding: WordedFinding, names: FindingNames): string | undefined {
-  const { subject, inside } = placeOf(finding)
+function remedyFromOutside({ subject, inside }: FindingPlace, names: FindingNames): string | undefined {
   if (!names.isAdded(subject.packageId)) return undefined
   const [step] = inside?.kind === 'cell' ? inside.path : []
   const isValue = step !== undefined && 'propertyId' in step && step.propertyId !== RESERVED_ID

@@ -1,6 +1,9 @@
 import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
+import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 import type { InstanceCellError, NamedProperty } from './cell-causes.ts'
 
@@ -60,3 +63,14 @@ export const CellPlace = {
 
 const namedProperty = ({ propertyId, propertyName }: Partial<NamedProperty> = {}): readonly NamedProperty[] =>
   propertyId === undefined || propertyName === undefined ? [] : [{ propertyId, propertyName }]
+
+const subjects = new WeakChainCache<ProblemSubject>()
+
+/** The declaration of the package that describes the rows; the package itself where it declares none. */
+export const subjectOfRows = ({ pkg, project }: ProjectPackage, type: PackageTypeKey): ProblemSubject =>
+  cachedComputeWeakChain(subjects, [project.structure], `${pkg.id}/${PackageTypeKey.toKeyString(type)}`, () => {
+    const [declaration] = project.typeIndex.declarationsOfRoot(pkg, type)
+    return declaration === undefined
+      ? { kind: 'package', packageId: pkg.id }
+      : { kind: 'domainType', packageId: pkg.id, domainTypeId: declaration.id }
+  })

@@ -2,6 +2,7 @@ import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { GradedCellError } from '#core/rows/checks/cell-causes.ts'
+import { subjectOfRows } from '#core/rows/checks/finding-place.ts'
 import { type CheckedPackage, type Fault, NO_FAULTS } from '#core/validation/packages/findings.ts'
 import { storedRowTypes } from '#core/validation/types/unsent-rows.ts'
 import {
@@ -11,20 +12,12 @@ import {
 } from '#core/values/collections/identity-cache.ts'
 import { cachedInstanceValidation } from './instance-validation.ts'
 
-const subjects = new WeakChainCache<ProblemSubject>()
+/** What is wrong with a cell, with the package that can end it. */
+export type CellFault = Extract<Fault, { readonly family: 'cell' }>
 
-/** The declaration of the package that describes the rows; the package itself where it declares none. */
-const subjectOfRows = ({ pkg, project }: ProjectPackage, type: PackageTypeKey): ProblemSubject =>
-  cachedComputeWeakChain(subjects, [project.structure], `${pkg.id}/${PackageTypeKey.toKeyString(type)}`, () => {
-    const [declaration] = project.typeIndex.declarationsOfRoot(pkg, type)
-    return declaration === undefined
-      ? { kind: 'package', packageId: pkg.id }
-      : { kind: 'domainType', packageId: pkg.id, domainTypeId: declaration.id }
-  })
+const faultsOfErrors = new WeakMap<ProblemSubject, WeakMap<GradedCellError, CellFault>>()
 
-const faultsOfErrors = new WeakMap<ProblemSubject, WeakMap<GradedCellError, Fault>>()
-
-const faultOf = (subject: ProblemSubject, error: GradedCellError): Fault =>
+export const cellFaultOf = (subject: ProblemSubject, error: GradedCellError): CellFault =>
   cachedComputeWeakPair(faultsOfErrors, subject, error, () => ({
     family: 'cell',
     subject,
@@ -44,7 +37,7 @@ export function rowFaults({ bound, catalog }: CheckedPackage): readonly Fault[] 
   if (found.length === 0) return NO_FAULTS
   const inputs = found.flatMap(({ subject, errors }) => [subject, errors])
   return cachedComputeWeakChain(faultsOfRows, inputs, '', () =>
-    found.flatMap(({ subject, errors }) => errors.map((error) => faultOf(subject, error))),
+    found.flatMap(({ subject, errors }) => errors.map((error) => cellFaultOf(subject, error))),
   )
 }
 

@@ -1,4 +1,7 @@
 import { useMemo } from 'react'
+import type { DeployTemplatePreparation } from '#core/deploy/template/preparation/template-preparation.ts'
+import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
+import { type DeployLine, type DeployLines, deployLines, deployLineText } from '#core/messages/deploy/deploy-lines.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import {
   placeOf,
@@ -27,6 +30,10 @@ export type FindingWording = {
   readonly placeText: (place: FindingPlace, shown: ShownAround) => string
   /** A line for lists on a page that shows so much already. */
   readonly lineIn: (shown: ShownAround) => (finding: Finding) => DiagnosticLine
+  /** What is wrong with what a package sends. `placeText` gives the words before a line, `placeUrl` its address. */
+  readonly deployLines: (preparation: DeployTemplatePreparation, built: DeployedPackage) => DeployLines
+  /** The whole line with the names of its first rows. */
+  readonly deployLineText: (line: DeployLine, shown: ShownAround) => string
 }
 
 const SEVERITIES: Readonly<Record<ValidationTier, Severity>> = { notice: 'info', warning: 'warning', error: 'error' }
@@ -37,6 +44,8 @@ const UNREAD: FindingWording = {
   findingLine: () => '',
   placeText: () => '',
   lineIn: () => (finding) => lineOf(finding, ''),
+  deployLines: () => ({ blocking: [], others: [] }),
+  deployLineText: () => '',
 }
 
 const wordingWith = (names: FindingNames): FindingWording => ({
@@ -44,6 +53,8 @@ const wordingWith = (names: FindingNames): FindingWording => ({
   findingLine: (finding) => findingLine(finding, names),
   placeText: (place, shown) => placeText(place, names, shown),
   lineIn: (shown) => (finding) => lineOf(finding, placedLine(finding, names, shown)),
+  deployLines: (preparation, built) => deployLines(preparation, built, names),
+  deployLineText: (line, shown) => deployLineText(line, names, shown),
 })
 
 const lineOf = (finding: Finding, message: string): DiagnosticLine => ({

@@ -43,6 +43,7 @@ const SCOPE_MEMBERS: ReadonlySet<string> = new Set([
   'actionProperty',
   'viaArguments',
   'referenceRead',
+  'readCell',
   'unsentField',
 ])
 

@@ -6,6 +6,7 @@ import type { MountedRow } from '#core/model/instances/mounted-row.ts'
 import { mountedSiteRowSourceCoordinate } from '#core/model/project/mounted-site.ts'
 import { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
 import { PropertyValueRead } from '#core/rows/checks/cell-rules.ts'
+import { referenceReadCell } from '#core/rows/composition/row-provenance.ts'
 import type { RowCriteria } from '#core/rows/identity/instance-view.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
@@ -87,6 +88,7 @@ export const propertyNotFound = (
     kind: 'propertyNotFound',
     instanceId: context.instance.id,
     parameterName: context.parameterName,
+    readCell: referenceReadCell(context.cells?.cellProvenance, propertyId),
     propertyId,
     ...(propertyName === undefined ? {} : { propertyName }),
     ...reason,
@@ -99,7 +101,7 @@ const NO_WARNINGS: readonly SourceReadWarning[] = []
 export function valueTypeWarnings(
   { id: propertyId, name: propertyName, type }: DomainTypeProperty,
   value: StaticValue,
-  { instance, parameterName }: Pick<SourceReadContext, 'instance' | 'parameterName'>,
+  { instance, parameterName, cells }: Pick<SourceReadContext, 'instance' | 'parameterName' | 'cells'>,
 ): readonly SourceReadWarning[] {
   if (PropertyType.isInlineElementList(type)) return []
   const issues = PropertyValue.findStoredValueIssues(sentTypeOf(type), value)
@@ -108,6 +110,7 @@ export function valueTypeWarnings(
     kind: 'propertyValueTypeMismatch',
     instanceId: instance.id,
     parameterName,
+    readCell: referenceReadCell(cells?.cellProvenance, propertyId, index),
     propertyId,
     propertyName,
     issue,

@@ -42,6 +42,7 @@ export function collectTakenOverReferences({
         kind: 'referenceTakenOver',
         packageId: referrer.id,
         domainType: warningTypeRefForCriteria({ canonicalType: rowType }, pkg, project),
+        rowType,
         rowId,
         ...(rowKey === undefined ? {} : { rowKey }),
         refId,

@@ -36,6 +36,7 @@ export function collectUnreadValues({
             kind: 'storedValueUnread',
             packageId: holder.id,
             domainType,
+            rowType: type,
             ...unread,
           }),
         )

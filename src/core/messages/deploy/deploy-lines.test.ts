@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest'
+import { prepareDeployTemplatePreview } from '#core/deploy/template/preparation/template-preview.ts'
+import { translateFindings } from '#core/messages/findings/english-findings.ts'
+import { findingNamesOf } from '#core/messages/findings/project-names.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
+import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
+import { deployLines, deployLineText } from './deploy-lines.ts'
+
+/** What keeps a package from being sent, with the type and all below it. */
+function linesFor(packages: ShortProject, packageId = 'core'): readonly string[] {
+  const project = buildProject(packages)
+  const pkg = project.getPackage(PackageId.trusted(packageId)) ?? expect.fail(`there is no package ${packageId}`)
+  const names = findingNamesOf({ structure: project.structure, t: translateFindings, reader: 'commands' })
+  const { sendPreparation } = prepareDeployTemplatePreview({ project, catalog, pkg })
+  const { blocking } = deployLines(sendPreparation, { project, catalog, pkg }, names)
+  return blocking.map((line) => deployLineText(line, names, 'package'))
+}
+
+const ALWAYS = { requirement: { kind: 'always' } }
+
+/** Guilds whose size decides how many members they take at first. */
+const guilds = (rows: Readonly<Record<string, object>>): ShortPackage => ({
+  types: {
+    Clan: {
+      properties: { size: { type: 'int32', ...ALWAYS }, title: 'string', leader: { type: 'string', ...ALWAYS } },
+    },
+  },
+  rows: { Clan: Object.fromEntries(Object.entries(rows).map(([id, row]) => [id, { ...row }])) },
+  masterData: {
+    Guilds: { model: 'guild/Namespace', bindings: { name: 'static guilds' } },
+    Clans: {
+      model: 'guild/GuildModel',
+      parent: 'Guilds',
+      mount: 'Clan',
+      bindings: {
+        name: 'Clan.id',
+        metadata: 'Clan.title',
+        defaultMaximumMemberCount: { kind: 'expression', expression: '$maximumMemberCount - 1', inlineElements: [] },
+        maximumMemberCount: 'Clan.size',
+        guildMasterRole: 'Clan.leader',
+        guildMemberDefaultRole: 'static member',
+      },
+    },
+    Roles: {
+      model: 'guild/RoleModel',
+      parent: 'Clans.roles.0',
+      bindings: { name: 'static member', policyDocument: 'static "{}"' },
+    },
+  },
+})
+
+const whole = { size: 10, leader: 'member' }
+
+test.each<[string, Readonly<Record<string, object>>, readonly string[]]>([
+  ['nothing wrong', { red: whole }, []],
+  [
+    'an empty cell that an expression reads too',
+    { red: whole, blue: { leader: 'member' } },
+    ['Clan › size: The value is missing. Enter a value. Rows: blue'],
+  ],
+  [
+    'a row without any value',
+    { red: {} },
+    [
+      'Clan › size: The value is missing. Enter a value. Rows: red',
+      'Clan › leader: The value is missing. Enter a value. Rows: red',
+    ],
+  ],
+  [
+    'rows with two faults of one cell',
+    { red: { ...whole, size: 'many' }, blue: { ...whole, size: 'few' }, green: { leader: 'member' } },
+    [
+      'Clan › size: The value is not a whole number. Enter another value. Rows: red, blue',
+      'Clan › size: The value is missing. Enter a value. Rows: green',
+    ],
+  ],
+  [
+    'many rows',
+    Object.fromEntries(Array.from({ length: 12 }, (_, index) => [`r${index}`, { size: 5 }])),
+    ['Clan › leader: The value is missing. Enter a value. Rows: r0, r1, r2, r3, r4, and 7 more'],
+  ],
+])('%s: each fault has one line with all its rows', (_, rows, lines) => {
+  expect(linesFor({ core: guilds(rows) })).toEqual(lines)
+})

@@ -1,0 +1,85 @@
+import type { BuildBlockerCause } from '#core/deploy/build/build-blockers.ts'
+import type { MasterDataBuildError } from '#core/deploy/build/build-errors.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type { NamespaceNotBuiltReason } from '#core/deploy/build/namespaces/namespace-judgement.ts'
+import type { UnplacedReason } from '#core/deploy/expansion/unplaced-rows/unplaced-rows.ts'
+import type { RowPlace } from '#core/deploy/template/preflight/row-places.ts'
+import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
+import type { GradedCellError, ValidationTier } from '#core/rows/checks/cell-causes.ts'
+import { CellPlace, type FindingPlace } from '#core/rows/checks/finding-place.ts'
+import type { InstanceIdentityFinding } from '#core/rows/identity/findings/identity-findings.ts'
+import type { Fault } from '#core/validation/packages/findings.ts'
+import type { ApplicationError } from '#core/values/errors/application-error.ts'
+import { CellFindings } from './cell-findings.ts'
+import { type FaultPlaces, placeAround } from './fault-places.ts'
+import type { SingleDeployWarning } from './warning-places.ts'
+
+/** The record that tells what is wrong. */
+export type DeployFaultSource =
+  | { readonly kind: 'finding'; readonly finding: Fault }
+  | { readonly kind: 'warning'; readonly warning: SingleDeployWarning }
+  | { readonly kind: 'report'; readonly report: MasterDataBuildWarning }
+  | {
+      readonly kind: 'namespace'
+      readonly reason: Exclude<NamespaceNotBuiltReason, { readonly kind: 'expansionFailed' }>
+    }
+  | { readonly kind: 'buildError'; readonly error: MasterDataBuildError }
+  | { readonly kind: 'blocker'; readonly cause: BuildBlockerCause }
+  | { readonly kind: 'error'; readonly error: ApplicationError }
+  | { readonly kind: 'rowId'; readonly finding: InstanceIdentityFinding }
+  | { readonly kind: 'unsentRow'; readonly reason: UnplacedReason<unknown>['kind'] }
+
+/** What keeps a package from being sent, or may not arrive as it is meant. */
+export type DeployFault = {
+  readonly source: DeployFaultSource
+  readonly tier: ValidationTier
+  /** Without the row. */
+  readonly place: FindingPlace
+  readonly rows: readonly RowPlace[]
+}
+
+/** Tells each fault once, and in the words of the findings where these have it. */
+export class FaultCollector {
+  readonly built: DeployedPackage
+  readonly blocking: DeployFault[] = []
+  readonly others: DeployFault[] = []
+  readonly #findings: CellFindings
+  readonly #told = new Set<GradedCellError>()
+
+  constructor(built: DeployedPackage) {
+    this.built = built
+    this.#findings = new CellFindings(built)
+  }
+
+  /** With the rows that no finding explains. A fault whose rows are all explained needs no line of its own. */
+  tell(source: DeployFaultSource, tier: ValidationTier, { place, rows = [], isToldBy }: FaultPlaces): void {
+    const unexplained = rows.filter((row) => !this.explain(row, tier, isToldBy))
+    if (rows.length === 0 || unexplained.length > 0) this.#add({ source, tier, place, rows: unexplained })
+  }
+
+  /** For findings that name their rows themselves, or have none. */
+  tellFinding(finding: Fault, tier: ValidationTier): void {
+    this.#add({ source: { kind: 'finding', finding }, tier, place: { subject: finding.subject }, rows: [] })
+  }
+
+  /** Tells what the findings have at the cell, in all rows that have it, and whether they have anything. */
+  explain(row: RowPlace, tier: ValidationTier, isToldBy?: FaultPlaces['isToldBy']): boolean {
+    if (row.inside.path.length === 0 && isToldBy === undefined) return false
+    const found = this.#findings.explaining(row, (error) =>
+      isToldBy === undefined ? tier !== 'error' || error.tier === 'error' : isToldBy(error.cause),
+    )
+    for (const finding of found) {
+      const { source, subject } = finding
+      if (this.#told.has(source)) continue
+      this.#told.add(source)
+      const cell = { ...row, subject, inside: CellPlace.of(source) }
+      this.#add({ source: { kind: 'finding', finding }, tier, place: placeAround(cell), rows: [cell] })
+    }
+    return found.length > 0
+  }
+
+  #add(fault: DeployFault): void {
+    const faults = fault.tier === 'error' ? this.blocking : this.others
+    faults.push(fault)
+  }
+}
