@@ -104,3 +104,18 @@ export class CatalogRowEvaluation {
 }
 
 const VISIBILITY = { met: 'shown', notMet: 'hidden', indeterminate: 'open' } as const
+
+/** Whether the fields of a row that hold other rows belong to it, so that these are sent with it. */
+export const AncestorSlotVisibility = {
+  child(row: CatalogRowEvaluation, slotNames: readonly KvxPropertyName[]): FieldVisibility {
+    const found = slotNames.map((name) => row.fieldVisibility(name))
+    return found.find((visibility) => visibility === 'hidden') ?? found.find((each) => each === 'open') ?? 'shown'
+  },
+}
+
+/** The fields by whose values the backend decides whether a field applies; in the order of the model. */
+export function requirementReadsRow(model: ModelCatalog, fieldName: KvxPropertyName): readonly KvxPropertyName[] {
+  const requirement = model.getProperty(fieldName)?.requirement
+  const read = requirement?.kind === 'conditional' ? propertyNamesOf(requirement.condition) : []
+  return read.length === 0 ? [] : model.getPropertyNames().filter((name) => read.includes(name))
+}

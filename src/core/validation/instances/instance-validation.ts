@@ -13,6 +13,7 @@ import type { WrittenRows } from '#core/transforms/resource-facts/cell-readers.t
 import { cachedCompute, cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { type PackageId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { type AssetRecords, assetRecordErrors, assetRecordsOf, targetsInRecords } from './asset-records.ts'
+import { catalogErrorsInRowsOfOthers, catalogErrorsOf } from './catalog-errors.ts'
 import { cellGrader } from './cell-grades.ts'
 import { deployedIdErrors } from './deployed-ids.ts'
 import { type JudgedRows, missingInOwnRow, missingInRowsOfOthers } from './missing-values.ts'
@@ -101,6 +102,7 @@ function errorsOfRecords(
   const referenceErrorsOf = referenceErrors(references)
   const assetContext = { references: references.context, rowPackageEditable: judged.plan.rowPackageEditable }
   const unsent = unsentValues(judged)
+  const catalogErrors = catalogErrorsOf(judged)
   const errors: InstanceCellError[] = []
   for (const record of records) {
     const { values, lists, undeclared } = rowFindings(judged.plan, record)
@@ -110,7 +112,8 @@ function errorsOfRecords(
     const ofUnsent = unsent.errorsOf(record, undeclared)
     errors.push(...ofUnsent)
     const ofAssets = assetRecordErrors(record, assets, assetContext)
-    for (const found of [values, missing, lists, ofAssets, referenceErrorsOf(record), ofIds]) {
+    const ofReferences = referenceErrorsOf(record)
+    for (const found of [values, missing, lists, ofAssets, ofReferences, ofIds, catalogErrors(record)]) {
       // What is not sent at all is told once.
       for (const error of found) if (!isInSameCell(error, ofUnsent)) errors.push(error)
     }
@@ -130,7 +133,8 @@ function errorsInRowsOfOthers(judged: JudgedRows): readonly GradedCellError[] {
     cachedCompute(graders, packageId, () =>
       cellGrader({ ...judged, pkg: requirePackage(judged.project, packageId).pkg }),
     )
-  return missingInRowsOfOthers(judged).flatMap(({ row: { authorPackageId, instance, overriddenBy }, errors }) =>
+  const found = [...missingInRowsOfOthers(judged), ...catalogErrorsInRowsOfOthers(judged)]
+  return found.flatMap(({ row: { authorPackageId, instance, overriddenBy }, errors }) =>
     errors.map((error) => {
       const taker = overriddenBy.get(error.propertyId)
       // A value that nobody writes is missing where the author should have it.

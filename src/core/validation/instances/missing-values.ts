@@ -54,10 +54,11 @@ export function missingInOwnRow(judged: JudgedRows, record: AuthoredDomainInstan
 
 const errorOf = ({ error }: MissingValue): InstanceCellError => error
 
-type MissingInRow = { readonly row: ComposedRow; readonly errors: readonly InstanceCellError[] }
+/** What one package has to end in a row of another one. */
+export type ErrorsInRow = { readonly row: ComposedRow; readonly errors: readonly InstanceCellError[] }
 
 /** What rows of other packages lack because this one takes it away, makes it necessary or declares it. */
-export function missingInRowsOfOthers(judged: JudgedRows): readonly MissingInRow[] {
+export function missingInRowsOfOthers(judged: JudgedRows): readonly ErrorsInRow[] {
   const { composition, plan, resolved, pkg } = judged
   if (composition === undefined || plan.required.length === 0) return NONE
   const declaresRequired = plan.required.some(({ id }) => declaringPackageOf(id, resolved) === pkg.id)
@@ -72,12 +73,13 @@ export function missingInRowsOfOthers(judged: JudgedRows): readonly MissingInRow
 const errorsWithoutRowKey = new WeakMap<InstanceCellError, InstanceCellError>()
 
 /** Only rows of the package itself are found by their key. */
-const withoutRowKey = ({ error }: MissingValue): InstanceCellError =>
+export const withoutRowKey = ({ error }: { readonly error: InstanceCellError }): InstanceCellError =>
   cachedCompute(errorsWithoutRowKey, error, ({ rowKey, ...cell }) => cell)
 
 const changedRows = new WeakMap<RowComposition, ReadonlyMap<AuthoredValueRowKey, ComposedRow>>()
 
-const rowsChangedByOthers = (composition: RowComposition): ReadonlyMap<AuthoredValueRowKey, ComposedRow> =>
+/** By their key. */
+export const rowsChangedByOthers = (composition: RowComposition): ReadonlyMap<AuthoredValueRowKey, ComposedRow> =>
   composition.participants.length < 2
     ? NO_ROWS
     : cachedCompute(

@@ -146,9 +146,104 @@ const WITH_KEYS = buildProject({
   },
 })
 
+/** Nothing is required by the types themselves. */
+const WITH_DEMANDS = buildProject({
+  game: {
+    types: {
+      Level: { properties: { steps: 'int32[]', rankCap: 'int32', fee: 'int32' } },
+      Cap: {
+        properties: {
+          reset: 'enum daily weekly days',
+          hour: 'int32',
+          day: 'enum monday sunday',
+          price: 'int32',
+          title: 'string',
+        },
+      },
+    },
+    rows: {
+      Level: { beginner: { steps: [5, 10], rankCap: 5, fee: 1 }, expert: { steps: [1], rankCap: 7, fee: 1 } },
+      Cap: {
+        gold: { reset: 'daily', hour: 5, price: 5 },
+        silver: { reset: 'weekly', hour: 5, day: 'monday', price: 4 },
+      },
+    },
+    transforms: {
+      pay: {
+        category: 'consume',
+        parameters: { price: 'int32' },
+        outputs: [
+          {
+            action: 'KvxMoney2:WithdrawByUserId',
+            request: {
+              namespaceName: 'static money',
+              userId: 'static #{userId}',
+              slot: 'static 0',
+              withdrawCount: 'price',
+            },
+          },
+        ],
+      },
+    },
+    masterData: {
+      Experiences: { model: 'experience/Namespace', bindings: { name: 'static experience' } },
+      Levels: {
+        model: 'experience/ExperienceModel',
+        parent: 'Experiences',
+        mount: 'Level',
+        bindings: {
+          name: 'Level.id',
+          defaultRankCap: 'Level.rankCap',
+          maxRankCap: 'static 9',
+          'rankThreshold.values': 'Level.steps',
+        },
+      },
+      Limits: { model: 'limit/Namespace', bindings: { name: 'static limit' } },
+      Caps: {
+        model: 'limit/LimitModel',
+        parent: 'Limits',
+        mount: 'Cap',
+        bindings: {
+          name: 'Cap.id',
+          resetType: 'Cap.reset',
+          resetHour: 'Cap.hour',
+          resetDayOfWeek: 'Cap.day',
+          metadata: 'Cap.title',
+        },
+      },
+      Exchanges: { model: 'exchange/Namespace', bindings: { name: 'static exchange' } },
+      Trades: {
+        model: 'exchange/RateModel',
+        parent: 'Exchanges',
+        mount: 'Cap',
+        bindings: { name: 'Cap.id' },
+        groups: { consumeActions: { transform: 'pay', arguments: { price: 'Cap.price' } } },
+      },
+      Fees: {
+        model: 'exchange/RateModel',
+        parent: 'Exchanges',
+        mount: 'Level',
+        bindings: { name: 'Level.id' },
+        groups: {
+          consumeActions: {
+            action: 'KvxStamina:ConsumeStaminaByUserId',
+            request: {
+              namespaceName: 'static stamina',
+              staminaName: 'static energy',
+              userId: 'static #{userId}',
+              consumeValue: 'Level.fee',
+            },
+          },
+        },
+      },
+    },
+  },
+})
+
 test.each<[string, Project]>([
   ['elements and references', WITH_ELEMENTS],
   ['keys and several packages', WITH_KEYS],
+  ['values that only the backend asks for', WITH_DEMANDS],
 ])('of a game with %s exactly that is marked for which a deployment refuses it', (_, game) => {
   expect(marksOf(game)).toEqual({ isRefused: false, rowErrorCount: 0, errorCount: 0 })
   const { choices, spoil } = spoiltCellsOf(game)

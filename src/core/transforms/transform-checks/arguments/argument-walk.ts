@@ -1,4 +1,5 @@
 import { type StaticArgumentIssue, StaticValueIssue } from '#core/catalog/values/static-value-issue.ts'
+import type { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type {
   ActionLiteralSource,
   OwnPropertySource,
@@ -52,11 +53,21 @@ export function domainTypeArgumentNode({ parameterName, source }: TransformArgum
 }
 
 /** An argument of a call by a resource. What it reads is judged together with the resource. */
-export function bindingArgumentNode({ parameterName, source }: TransformArgument): ArgumentNode {
+export const bindingArgumentNode = (argument: TransformArgument): ArgumentNode =>
+  resourceArgumentNode(argument, () => undefined)
+
+/** The same with the properties that it reads from the resource's own rows, as far as `propertyOf` tells them. */
+export function resourceArgumentNode(
+  { parameterName, source }: TransformArgument,
+  propertyOf: (source: BindingSource) => PropertyId | undefined,
+): ArgumentNode {
   switch (source.kind) {
     case 'actionTransformRef':
-      return { parameterName, source: referenceNode(source, bindingArgumentNode) }
-    case 'domainProperty':
+      return { parameterName, source: referenceNode(source, (argument) => resourceArgumentNode(argument, propertyOf)) }
+    case 'domainProperty': {
+      const propertyId = propertyOf(source.source)
+      return { parameterName, source: propertyId === undefined ? UNCHECKED : { kind: 'propertyRef', propertyId } }
+    }
     case 'placeholder':
       return { parameterName, source: UNCHECKED }
     case 'static':
