@@ -249,7 +249,6 @@ type ValueChanged = {
  */
 export type InstanceRowsChange = {
   readonly packageId: PackageId
-  readonly judgedAgainstHostRows: boolean
   readonly created: readonly AuthoredDomainInstance[]
   readonly deleted: readonly AuthoredDomainInstance[]
   /** Also of rows whose keys hold a renamed one. References are not listed: they follow a rename back. */

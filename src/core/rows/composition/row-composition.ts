@@ -315,9 +315,41 @@ function evaluateRows(
   for (const [rowId, authorIds] of authorIdsOf) {
     const overlays = overlaysOf.get(rowId)
     if (authorIds.length === 1 && overlays === undefined) continue
-    evaluations.set(rowId, evaluateRow(rowId, authorIds, overlays ?? [], dependencies))
+    const [change, ...others] = overlays ?? []
+    const evaluation =
+      change !== undefined && others.length === 0 && authorIds.length === 1
+        ? evaluatePlainRow(authorIds, change, dependencies)
+        : evaluateRow(rowId, authorIds, overlays ?? [], dependencies)
+    evaluations.set(rowId, evaluation)
   }
   return evaluations
+}
+
+type PlainEvaluation = {
+  readonly authorId: PackageId | undefined
+  readonly packageId: PackageId
+  readonly dependencies: DependencyFacts
+  readonly evaluation: RowEvaluation
+}
+
+/** By what the package changes in the row: most rows are as they were when one of thousands is edited. */
+const plainEvaluations = new WeakMap<OverlayDomainInstance, PlainEvaluation>()
+
+/** For a row of one author that one package changes. */
+function evaluatePlainRow(
+  authorIds: readonly PackageId[],
+  change: PackageOverlay,
+  dependencies: DependencyFacts,
+): RowEvaluation {
+  const { packageId, overlay } = change
+  const [authorId] = authorIds
+  const known = plainEvaluations.get(overlay)
+  if (known?.authorId === authorId && known?.packageId === packageId && known.dependencies === dependencies) {
+    return known.evaluation
+  }
+  const evaluation = evaluateRow(overlay.sourceInstanceId, authorIds, [change], dependencies)
+  plainEvaluations.set(overlay, { authorId, packageId, dependencies, evaluation })
+  return evaluation
 }
 
 function composedRows(

@@ -36,12 +36,7 @@ export function repairDomainTypeCompositeKeyIdsInPackage({
   const entries = renames.map(({ rowKey, newId: rowId }) => ({ type, rowId, changes: 'row', rowKey }) as const)
   const write = admitWholeRowWrite({ packageId: pkg.id, before: project, edited: project, entries, renames })
   return Result.map(write, ({ project: after, moves }) => {
-    const change = recordInstanceRowsChange({
-      before: pkg,
-      after: requirePackage(after, pkg.id).pkg,
-      moves,
-      judgedAgainstHostRows: false,
-    })
+    const change = recordInstanceRowsChange({ before: pkg, after: requirePackage(after, pkg.id).pkg, moves })
     return {
       project: after,
       renamedCount: change.renames.length,

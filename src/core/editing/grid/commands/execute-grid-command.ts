@@ -56,12 +56,7 @@ export function executeGridCommandInPackage(input: GridCommandInput): GridComman
   const { project, moves, diagnostics, created, deleted } = step.value
   const result: GridCommandResult = { noop: true, renamedRows: [], diagnostics, notices: [], created, deleted }
   if (project === before) return { kind: 'applied', project, result }
-  const change = recordInstanceRowsChange({
-    before: pkg,
-    after: requirePackage(project, pkg.id).pkg,
-    moves,
-    judgedAgainstHostRows: input.definitionPackageId !== undefined,
-  })
+  const change = recordInstanceRowsChange({ before: pkg, after: requirePackage(project, pkg.id).pkg, moves })
   const notices = noticesOfRowsEdit({ before, after: project, change, moves, takeBack: 'undo' })
   return {
     kind: 'applied',

@@ -6,17 +6,16 @@ import { recordInstanceRowsChange } from './rows-change.ts'
 /** What an edit changed that was made again over other rows; nothing when the package is gone. */
 export function recordReplayedChange(
   { before: projectBefore, after: projectAfter }: Pick<ReplayedEdit, 'before' | 'after'>,
-  { packageId, judgedAgainstHostRows }: InstanceRowsChange,
+  { packageId }: Pick<InstanceRowsChange, 'packageId'>,
 ): InstanceRowsChange | undefined {
   const before = projectBefore.getPackage(packageId)
   const after = projectAfter.getPackage(packageId)
   if (before === undefined || after === undefined) return undefined
-  const edit = { before, after, judgedAgainstHostRows }
-  const change = recordInstanceRowsChange({ ...edit, moves: { moved: [], effects: [], dangling: [] } })
+  const change = recordInstanceRowsChange({ before, after, moves: { moved: [], effects: [], dangling: [] } })
   if (change.renames.length === 0) return change
   // The renames alone tell which values only follow them.
   const moves = moveRows(projectBefore, before, change.renames)
   return moves.kind === 'success' && moves.value.kind === 'moved'
-    ? recordInstanceRowsChange({ ...edit, moves: moves.value })
+    ? recordInstanceRowsChange({ before, after, moves: moves.value })
     : change
 }

@@ -59,13 +59,7 @@ export function restoreInstanceRowsInPackage({
     afterMoves: (moved) => withRestoredContent(moved, pkg.id, plan),
   })
   return Result.map(write, ({ project: after, moves }): RestoredInstanceRows => {
-    const { judgedAgainstHostRows } = change
-    const made = recordInstanceRowsChange({
-      before: pkg,
-      after: requirePackage(after, pkg.id).pkg,
-      moves,
-      judgedAgainstHostRows,
-    })
+    const made = recordInstanceRowsChange({ before: pkg, after: requirePackage(after, pkg.id).pkg, moves })
     const takeBack = direction === 'undo' ? 'redo' : 'undo'
     return {
       project: after,

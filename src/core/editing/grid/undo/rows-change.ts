@@ -17,16 +17,10 @@ type RowsEdit = {
   readonly after: Package
   /** The rows that got new ids on the way. */
   readonly moves: Pick<MadeMoves, 'moved' | 'effects' | 'dangling'>
-  readonly judgedAgainstHostRows: boolean
 }
 
 /** What an edit changed in the rows of a package. Values that followed a new id are left out: they follow it back. */
-export function recordInstanceRowsChange({
-  before,
-  after,
-  moves,
-  judgedAgainstHostRows,
-}: RowsEdit): InstanceRowsChange {
+export function recordInstanceRowsChange({ before, after, moves }: RowsEdit): InstanceRowsChange {
   const followed = followedCells(before, moves)
   const newIds = new Map<string, string>(moves.moved.map(({ oldId, newId }) => [oldId, newId]))
   const created: AuthoredDomainInstance[] = []
@@ -62,7 +56,6 @@ export function recordInstanceRowsChange({
   }
   return {
     packageId: after.id,
-    judgedAgainstHostRows,
     created,
     deleted,
     renames,

@@ -333,8 +333,8 @@ const NO_UPDATES: ReadonlyMap<string, StaticValue> = new Map()
 export function textSearch(
   ids: ReadonlySet<string> | ReadonlyMap<string, unknown>,
 ): (values: InstanceValues) => boolean {
-  const [only] = ids.keys()
-  const isId = ids.size === 1 ? (text: string) => text === only : (text: string) => ids.has(text)
+  const [first, second] = ids.keys()
+  const isId = ids.size <= 2 ? (text: string) => text === first || text === second : (text: string) => ids.has(text)
   return (values) => {
     for (const value of values.values()) if (holdsText(value, isId)) return true
     return false
