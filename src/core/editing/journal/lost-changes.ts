@@ -3,14 +3,18 @@ import { diskChangesUnderEdits, type NamedDiskChange, namedDiskChanges } from '.
 import { reversed, withRenames } from './disk-renames.ts'
 import type { ProjectEditJournal, ReplayedProject } from './project-edit-journal.ts'
 
-/** What the user has changed and the merged project lacks, because edits could not be made again. */
+/**
+ * What the user has changed and the merged project lacks, because edits could not be made again, or one of them only in
+ * part.
+ */
 export function changesOfDroppedEdits(
   journal: ProjectEditJournal,
   own: Project,
   { project: merged, dropped, renamedOnDisk }: ReplayedProject,
+  isMadeInPart = false,
 ): readonly NamedDiskChange[] {
   const base = journal[0]?.before
-  if (dropped.length === 0 || base === undefined) return []
+  if ((dropped.length === 0 && !isMadeInPart) || base === undefined) return []
   const renamesOf = (edits: ProjectEditJournal) => edits.flatMap(({ rename }) => rename ?? [])
   const { masked } = diskChangesUnderEdits({
     base: withRenames(base, renamesOf(journal)),

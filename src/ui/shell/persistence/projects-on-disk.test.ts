@@ -386,6 +386,25 @@ test('taking back an edit of a row gives what others have written there since', 
   expect(price()).toEqual({ price: 8 })
 })
 
+test('rows that no longer fit are named, though the rest of their paste does', async () => {
+  const events = new EditedRows('season.Event', 'season')
+  const edited = { packageId: season, type: events.type }
+  const payload = {
+    type: 'ADD_ROWS',
+    destination: { type: events.type },
+    rows: [events.newRow('gala', { price: 1 }), events.newRow('fair', { price: 2 })],
+  } as const
+  executeRowCommand(edited, { payload, definitionDomainTypeId: events.type.domainTypeId })
+  onDisk({ ...GAME, season: { ...GAME.season, rows: { Event: { festival: { price: 5 }, gala: { price: 9 } } } } })
+  expect(await reloadProject(tabId, { isAskedFor: true })).toBe('undecided')
+  expect(tab().folder.versionConflict?.unfitting).toMatchObject([{ row: { rowId: 'gala' } }])
+  expect(await reloadProject(tabId, { isAskedFor: true, acceptedLosses: 1 })).toBe('updated')
+  expect(storedRows(tab()._project ?? expect.unreachable(), 'season')).toMatchObject({
+    gala: { price: 9 },
+    fair: { price: 2 },
+  })
+})
+
 test('an edit of a package that is gone on disk is lost only when its author has read so', async () => {
   packageManagementOf(season).updatePackageMetadata({ version: '3.0.0' })
   renameRoles('Duel')

@@ -92,12 +92,17 @@ function* takingIn({
   const { catalog } = useCatalogStore.getState()
   const { project: disk, lockEntries } = loaded
   const changesOfRows = new Map<number, InstanceRowsChange | undefined>()
+  let isMadeInPart = false
   const edits = ProjectEditJournal.replay({ journal, disk, catalog, lockEntries })
   let made = edits.next()
   for (; !made.done; made = edits.next()) {
     const { dirtyVersion } = made.value.edit
     const change = RowHistories.changeOf(readOperationTabState(tabId)?.rowHistories ?? NO_ROW_HISTORIES, dirtyVersion)
-    if (change !== undefined) changesOfRows.set(dirtyVersion, recordRows(made.value, change))
+    if (change !== undefined) {
+      const remade = recordRows(made.value, change)
+      changesOfRows.set(dirtyVersion, remade)
+      isMadeInPart ||= remade !== undefined && sizeOf(remade) < sizeOf(change)
+    }
     yield
   }
   const replayed = made.value
@@ -112,7 +117,7 @@ function* takingIn({
     updateTab(tabId, () => ({ folder: withoutForeignChanges(tab.folder) }))
     return 'unchanged'
   }
-  const unfitting = replayed && changesOfDroppedEdits(journal(), tab._project, replayed)
+  const unfitting = replayed && changesOfDroppedEdits(journal(), tab._project, replayed, isMadeInPart)
   if (replayed === null || (unfitting !== null && unfitting.length > acceptedLosses)) {
     const versionConflict: VersionConflict = {
       unfitting,
@@ -137,6 +142,10 @@ function* takingIn({
   }))
   return replayed.project === tab._project ? 'unchanged' : 'updated'
 }
+
+/** Of a paste, some rows may fit and others not. */
+const sizeOf = ({ created, deleted, renames, values, overrides, suppressions }: InstanceRowsChange): number =>
+  [created, deleted, renames, values, overrides, suppressions].reduce((size, changes) => size + changes.length, 0)
 
 const withoutForeignChanges = (folder: FolderCondition): FolderCondition => ({
   ...folder,
