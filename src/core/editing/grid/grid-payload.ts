@@ -10,7 +10,7 @@ import type { DanglingHolder, RowHolder } from '#core/rows/composition/id-change
 import type { RowMove } from '#core/rows/composition/id-changes/id-changes.ts'
 import type { OverlayRecord } from '#core/rows/composition/row-composition.ts'
 import { type AuthoredRowTarget, type OverlayRowTarget, RowKey } from '#core/rows/identity/row-key.ts'
-import type { RequirementCondition } from '#core/values/conditions/requirement-condition.ts'
+import type { PropertyIdCondition } from '#core/values/conditions/property-id-condition.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { StepRefusal } from '#core/values/errors/display-error.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
@@ -58,14 +58,25 @@ export const GridRowOperationTarget = {
   }),
 }
 
+/** Why nobody can write into a whole column. */
+export type ColumnLock =
+  /** There is no package to write into. */
+  | 'packageReadOnly'
+  /** Ids follow from the key of the type. */
+  | 'computedId'
+  | 'replacedByTransform'
+
+/** Why nobody can write into a cell. */
+export type CellLock = ColumnLock | 'hiddenRow' | 'disputedRow' | 'foreignId' | 'conditionNotMet'
+
 /** A property of the type as planners read it; the column of ids has the key `RESERVED_ID`. */
 export type GridColumn = {
   readonly key: PropertyId
   readonly name: string
   readonly propertyType: PropertyType
-  readonly editable: boolean
+  readonly lock?: ColumnLock
   /** The column has a value only in rows that meet it. */
-  readonly condition?: RequirementCondition
+  readonly condition?: PropertyIdCondition
 }
 
 /** What the type fixes about the ids of its rows: the only row of a type may have a given one. */
@@ -157,7 +168,7 @@ export type GridCommandScope = {
 
 /** Why a text or a deletion does not become the value of a cell. Known before a command is built. */
 export type GridCellRefusal =
-  | { readonly kind: 'columnReadOnly' | 'columnReadOnlyNotClearable'; readonly column: string }
+  | { readonly kind: 'columnReadOnly' | 'columnReadOnlyNotClearable'; readonly column: string; readonly lock: CellLock }
   | { readonly kind: 'listNotPastable' | 'inlineListNotPastable' | 'inlineNotPastable' }
   | { readonly kind: 'listNotClearable' | 'inlineListNotClearable' }
   | { readonly kind: 'actionNotPastable'; readonly actionKind: ActionPropertyKind }
@@ -169,11 +180,6 @@ export type GridCellRefusal =
   | { readonly kind: 'wholeNumberInexact'; readonly value: string }
   /** "8/1/2026" is another day in each country. */
   | { readonly kind: 'dateOrderUnclear'; readonly value: string }
-  | {
-      readonly kind: 'ownerRowIdWriteRefused'
-      readonly propertyId: PropertyId
-      readonly fixedId?: DomainTypeInstanceId
-    }
   | { readonly kind: 'idNotClearable' }
   | {
       readonly kind: 'idNotClearableSingleEntry' | 'idNotClearableSingleEntryDrift'
@@ -181,6 +187,8 @@ export type GridCellRefusal =
     }
   /** An earlier line of the same table has it. */
   | { readonly kind: 'idPastedTwice'; readonly id: string }
+  /** More lines than rows were selected. */
+  | { readonly kind: 'lineOutsideSelection' }
 
 export type GridCommandDiagnostic =
   | { readonly kind: 'row'; readonly rowKey: AuthoredValueRowKey; readonly error: ApplicationError }

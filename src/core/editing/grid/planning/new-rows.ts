@@ -22,7 +22,9 @@ export type RowAbove = Pick<ViewerRow, 'id' | 'sourceTarget'>
 export type PlannedRow = {
   readonly values: InstanceValues
   /** Chosen for the row when it is absent. */
-  readonly id?: DomainTypeInstanceId
+  readonly id?: DomainTypeInstanceId | undefined
+  /** Below which the row stands, unless that is the new one before it. */
+  readonly above?: RowAbove | undefined
 }
 
 /** A row without one above stands first. */
@@ -58,7 +60,8 @@ export function planNewRows(
   const { type } = context
   const chooseId = rowIdChooser(context)
   let previous: RowAbove | undefined = above
-  const planned = ({ values, id: given }: PlannedRow): GridNewRow => {
+  const planned = ({ values, id: given, above: below }: PlannedRow): GridNewRow => {
+    previous = below ?? previous
     const id = given ?? chooseId(values, previous?.id)
     const rowKey = AuthoredValueRowKey.generate()
     const position: RowPosition = previous ? { kind: 'after', anchor: previous.sourceTarget } : { kind: 'head' }

@@ -1,0 +1,198 @@
+import type { ViewerRow } from '#core/deploy/rows/views/viewer-rows.ts'
+import {
+  type GridCellRefusal,
+  type GridColumn,
+  type GridCommandPayload,
+  GridInstanceId,
+  type GridRename,
+  GridRowOperationTarget,
+  type SetValueChange,
+} from '#core/editing/grid/grid-payload.ts'
+import { cellLockOf } from '#core/editing/grid/planning/cell-lock.ts'
+import type { ResolvedGridContext } from '#core/editing/grid/planning/editing-context.ts'
+import { type PlannedRow, planNewRows, type RowAbove } from '#core/editing/grid/planning/new-rows.ts'
+import type { Language } from '#core/messages/language.ts'
+import type { RowKey } from '#core/rows/identity/row-key.ts'
+import { PropertyIdCondition } from '#core/values/conditions/property-id-condition.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
+import { DomainTypeInstanceId, type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+import { cellValueOf, gridCellValuesEqual, parseGridCellValue } from './cell-text.ts'
+import { type PastedTable, placePastedLines } from './paste-places.ts'
+
+/** What a paste or a deletion of cells would change, and why it leaves others as they are. */
+export type PlannedCells = {
+  readonly changes: readonly SetValueChange[]
+  readonly refusals: readonly GridCellRefusal[]
+}
+
+export type PlannedPaste = Pick<PlannedCells, 'refusals'> & {
+  /** Absent when nothing changes. */
+  readonly payload?: Extract<GridCommandPayload, { readonly type: 'PASTE_CELLS' }>
+  /** Lines that went to rows elsewhere. */
+  readonly movedCount: number
+}
+
+/** Everything that a pasted table does, in one command. */
+export function planGridPaste(context: ResolvedGridContext, table: PastedTable): PlannedPaste {
+  const { places, movedCount } = placePastedLines(table)
+  const targetRowIndices = places.map((place) => (place.kind === 'row' ? place.index : undefined))
+  const { changes, refusals } = planGridPasteChanges({ ...table, targetRowIndices })
+  const added = newRowsOf(table, places)
+  const [first, ...others] = added.rows
+  const newRows = first && planNewRows(context, [first, ...others])
+  const payload = planGridPasteCommand(
+    filterGridChangesByCondition({ changes, columns: table.columns, rows: table.rows }),
+  )
+  const isEmpty = payload.renames.length + payload.changes.length === 0 && newRows === undefined
+  const refusedLines = places.flatMap((place) => (place.kind === 'refused' ? [place.refusal] : []))
+  return {
+    refusals: [...refusedLines, ...refusals, ...added.refusals],
+    movedCount,
+    ...(!isEmpty && { payload: { ...payload, ...(newRows && { newRows }) } }),
+  }
+}
+
+type PastedLines = Pick<PastedTable, 'cells' | 'startCol' | 'rows' | 'columns' | 'language'> & {
+  /** By line; lines without one are passed over. */
+  readonly targetRowIndices: readonly (number | undefined)[]
+}
+
+/** The cells of rows that are there already. */
+export function planGridPasteChanges({ cells, targetRowIndices, rows, ...table }: PastedLines): PlannedCells {
+  const changes: SetValueChange[] = []
+  const refusals: GridCellRefusal[] = []
+  for (const [position, line] of cells.entries()) {
+    const index = targetRowIndices[position]
+    const row = index === undefined ? undefined : rows[index]
+    if (row === undefined) continue
+    const planned = planGridPasteRow(row, line, table)
+    changes.push(...planned.changes)
+    refusals.push(...planned.refusals)
+  }
+  return { changes, refusals }
+}
+
+export function planGridPasteRow(
+  row: ViewerRow,
+  line: readonly string[],
+  { startCol, columns, language }: Pick<PastedTable, 'startCol' | 'columns' | 'language'>,
+): PlannedCells {
+  const changes: SetValueChange[] = []
+  const refusals: GridCellRefusal[] = []
+  for (const [position, text] of line.entries()) {
+    const column = columns[startCol + position]
+    if (column === undefined) break
+    const planned = planGridCell(row, column, text, language)
+    if (planned.kind === 'failure') refusals.push(planned.error)
+    else if (planned.value !== undefined) changes.push(planned.value)
+  }
+  return { changes, refusals }
+}
+
+/** What a text changes in a cell, typed or pasted; nothing when the cell holds that already. */
+export function planGridCell(
+  row: ViewerRow,
+  column: GridColumn,
+  text: string,
+  language: Language,
+): Result<SetValueChange | undefined, GridCellRefusal> {
+  const { propertyType, key, name } = column
+  const present = cellValueOf(row, column)
+  const parsed = parseGridCellValue({ value: text, propertyType, present, language })
+  if (parsed.kind === 'success' && gridCellValuesEqual(parsed.value, present)) return Result.success(undefined)
+  const lock = cellLockOf(column, row)
+  // A condition may be met by another cell of the same table, and is asked for all of them at once.
+  if (lock !== undefined && lock !== 'conditionNotMet') {
+    return Result.failure({ kind: 'columnReadOnly', column: name, lock })
+  }
+  return Result.map(parsed, (newValue) => ({
+    type: 'SET_VALUE',
+    target: GridRowOperationTarget.of(row),
+    instanceId: GridInstanceId.fromInstanceId(row.id),
+    propertyId: key,
+    newValue,
+  }))
+}
+
+/** Without the changes of values that would not count in their row, once all its changes are made. */
+export function filterGridChangesByCondition({
+  changes,
+  columns,
+  rows,
+}: Pick<PlannedCells, 'changes'> & Pick<PastedTable, 'columns' | 'rows'>): readonly SetValueChange[] {
+  const conditions = new Map<string, PropertyIdCondition>(
+    columns.flatMap(({ key, condition }) => (condition === undefined ? [] : [[key, condition] as const])),
+  )
+  if (!changes.some(({ propertyId }) => conditions.has(propertyId))) return changes
+  const rowsByKey = new Map(rows.map((row) => [row.rowKey, row]))
+  const changesOfRow = Map.groupBy(changes, ({ target }) => target.rowKey)
+  const valuesAfter = new Map<RowKey, ReadonlyMap<string, StaticValue>>()
+  return changes.filter(({ target: { rowKey }, propertyId }) => {
+    const condition = conditions.get(propertyId)
+    const row = rowsByKey.get(rowKey)
+    if (condition === undefined || row === undefined) return true
+    const written = changesOfRow.get(rowKey)?.map((change) => [change.propertyId, change.newValue] as const) ?? []
+    const values = valuesAfter.get(rowKey) ?? new Map<string, StaticValue>([...row.values, ...written])
+    valuesAfter.set(rowKey, values)
+    return PropertyIdCondition.evaluate(condition, values) !== 'notMet'
+  })
+}
+
+/** New ids of own rows come first, and are followed by all references. */
+export function planGridPasteCommand(
+  changes: readonly SetValueChange[],
+): Extract<GridCommandPayload, { readonly type: 'PASTE_CELLS' }> {
+  const renames: GridRename[] = []
+  const values: SetValueChange[] = []
+  for (const change of changes) {
+    const { propertyId, newValue, target, instanceId: oldInstanceId } = change
+    const { sourceTarget } = target
+    if (propertyId === RESERVED_ID && typeof newValue === 'string' && sourceTarget.kind === 'authored') {
+      renames.push({ oldInstanceId, newInstanceId: GridInstanceId.trusted(newValue), target: sourceTarget })
+    } else values.push(change)
+  }
+  return { type: 'PASTE_CELLS', renames, changes: values }
+}
+
+/** Lines for which there is no row, each below the line before. */
+function newRowsOf(
+  table: PastedTable,
+  places: ReturnType<typeof placePastedLines>['places'],
+): Pick<PlannedCells, 'refusals'> & { readonly rows: readonly PlannedRow[] } {
+  const { cells, rows, startRow, displayedCount } = table
+  const refusals: GridCellRefusal[] = []
+  const planned: PlannedRow[] = []
+  let above: RowAbove | undefined = rows[Math.min(startRow, displayedCount) - 1]
+  for (const [position, place] of places.entries()) {
+    if (place.kind === 'row') above = rows[place.index]
+    if (place.kind !== 'new') continue
+    const { id, values, refusals: refused } = valuesOfLine(table, cells[position] ?? [])
+    refusals.push(...refused)
+    planned.push({ values, id, above })
+    // The next new row follows this one.
+    above = undefined
+  }
+  return { rows: planned, refusals }
+}
+
+function valuesOfLine({ startCol, columns, language }: PastedTable, line: readonly string[]) {
+  const refusals: GridCellRefusal[] = []
+  const values = new Map<PropertyId, StaticValue>()
+  let id: DomainTypeInstanceId | undefined
+  for (const [position, text] of line.entries()) {
+    const column = columns[startCol + position]
+    if (column === undefined) break
+    const { key, name, propertyType, lock } = column
+    // An id that follows from the key is told by the values of the key.
+    if (text.trim() === '' || lock === 'computedId') continue
+    const parsed: ReturnType<typeof parseGridCellValue> =
+      lock === undefined
+        ? parseGridCellValue({ value: text, propertyType, language })
+        : Result.failure({ kind: 'columnReadOnly', column: name, lock })
+    if (parsed.kind === 'failure') refusals.push(parsed.error)
+    else if (key === RESERVED_ID) id = DomainTypeInstanceId.trusted(text.trim())
+    else if (parsed.value !== null) values.set(key, parsed.value)
+  }
+  return { id, values, refusals }
+}

@@ -1,0 +1,47 @@
+/** Lines of cells, as spreadsheets write a table as text. A quoted cell may hold tabs and line breaks. */
+export function parseTSV(text: string): readonly (readonly string[])[] {
+  const table = text.replace(/\r?\n$/, '')
+  if (table === '') return []
+  const lines: string[][] = []
+  let line: string[] = []
+  let field = ''
+  let isQuoted = false
+  let isAtStart = true
+  const endField = () => {
+    line.push(field)
+    field = ''
+    isAtStart = true
+  }
+  for (let index = 0; index < table.length; index += 1) {
+    const character = table[index]
+    if (isQuoted) {
+      if (character !== '"') field += character
+      else if (table[index + 1] === '"') {
+        field += '"'
+        index += 1
+      } else isQuoted = false
+      continue
+    }
+    if (character === '"' && isAtStart) {
+      isQuoted = true
+      isAtStart = false
+    } else if (character === '\t') endField()
+    else if (character === '\n' || (character === '\r' && table[index + 1] === '\n')) {
+      if (character === '\r') index += 1
+      endField()
+      lines.push(line)
+      line = []
+    } else {
+      field += character
+      isAtStart = false
+    }
+  }
+  endField()
+  lines.push(line)
+  return lines
+}
+
+export const serializeToTSV = (lines: readonly (readonly string[])[]): string =>
+  lines.map((line) => line.map(quoted).join('\t')).join('\n')
+
+const quoted = (text: string): string => (/[\t\n\r]|^"/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)

@@ -1,0 +1,40 @@
+import type { ColumnLock, GridColumn } from '#core/editing/grid/grid-payload.ts'
+import { PropertyIdCondition } from '#core/values/conditions/property-id-condition.ts'
+import { RESERVED_ID } from '#core/values/names/identifiers.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
+import type { ResolvedGridContext } from './editing-context.ts'
+
+type ColumnContext = Pick<ResolvedGridContext, 'view' | 'isEditable' | 'transformReplacedPropertyIds'>
+
+/** The id, then the properties that are written on rows, in the order of the type. */
+export function gridColumnsOf({
+  view,
+  isEditable,
+  transformReplacedPropertyIds,
+}: ColumnContext): readonly [GridColumn, ...GridColumn[]] {
+  const { ordered } = view.effectiveProperties
+  const conditionOf = PropertyIdCondition.forLevel(ordered)
+  const lockedBy = (lock: ColumnLock | undefined) => {
+    const reason = isEditable ? lock : 'packageReadOnly'
+    return reason && { lock: reason }
+  }
+  return [
+    {
+      key: RESERVED_ID,
+      name: 'ID',
+      propertyType: PropertyType.primitive('string'),
+      ...lockedBy(view.derivesInstanceIdFromCompositeKey ? 'computedId' : undefined),
+    },
+    ...ordered
+      .filter(({ isAuthoredOnMasterRow }) => isAuthoredOnMasterRow)
+      .map(
+        ({ id, name, type, requirement }): GridColumn => ({
+          key: id,
+          name,
+          propertyType: type,
+          ...lockedBy(transformReplacedPropertyIds.has(id) ? 'replacedByTransform' : undefined),
+          ...(requirement.kind === 'conditional' && { condition: conditionOf(requirement.condition) }),
+        }),
+      ),
+  ]
+}
