@@ -53,6 +53,10 @@ const PROJECT_PAGES: Readonly<Record<Exclude<AppRoute, 'welcome' | keyof typeof 
     const { PackagesPage } = await import('#ui/pages/packages/packages-page.tsx')
     return { Component: PackagesPage }
   }),
+  masterDataRows: pageAt(APP_ROUTES.masterDataRows, async () => {
+    const { MasterDataPage } = await import('#ui/pages/master-data-grid/master-data-page.tsx')
+    return { Component: MasterDataPage }
+  }),
 }
 
 /** Once a project is painted, so that the way to its other pages waits for nothing. */

@@ -18,6 +18,7 @@ export const APP_ROUTES = {
   welcome: '/',
   packages: '/packages',
   packageOverview: '/packages/:packageId',
+  masterDataRows: '/master-data/:packageId/:domainTypeId',
 } as const
 
 export type AppRoute = keyof typeof APP_ROUTES

@@ -20,13 +20,18 @@ import type { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import type { ActionPropertyKind, PropertyType } from '#core/values/types/property-type.ts'
 
 /**
- * The grid draws a row under it for as long as the grid is open, whatever becomes of its id. The other two keys of a
- * row: `RowKey` changes with its id, `AuthoredValueRowKey` names what a package stores.
+ * The grid draws a row under it, whatever becomes of its id. The other two keys of a row: `RowKey` changes with its id,
+ * `AuthoredValueRowKey` names what a package stores.
  */
 export type DrawnRowKey = BrandedText<'DrawnRowKey'>
 
 export const DrawnRowKey = {
-  ofOrdinal: (ordinal: number): DrawnRowKey => brandText(`row_${ordinal}`),
+  of: (target: ViewerRow['sourceTarget']): DrawnRowKey =>
+    brandText(
+      target.kind === 'authored'
+        ? target.rowKey
+        : [target.packageId, target.rowKey, target.variantPackageId ?? ''].join('|'),
+    ),
 }
 
 /** An id as it was typed; a command checks it. */
@@ -173,7 +178,11 @@ export type GridCellRefusal =
   | { readonly kind: 'listNotClearable' | 'inlineListNotClearable' }
   | { readonly kind: 'actionNotPastable'; readonly actionKind: ActionPropertyKind }
   | { readonly kind: 'invalidEnum'; readonly value: string }
-  | { readonly kind: 'textUnreadable'; readonly value: string; readonly primitiveType: PrimitiveType }
+  | {
+      readonly kind: 'textUnreadable'
+      readonly value: string
+      readonly primitiveType: Exclude<PrimitiveType, 'string'>
+    }
   /** "1,5" is not 15. */
   | { readonly kind: 'decimalComma'; readonly value: string }
   /** A spreadsheet has cut digits off, or JavaScript would round the number. */

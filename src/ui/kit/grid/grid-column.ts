@@ -13,6 +13,8 @@ export type GridMark =
   | 'cell-disputed'
   | 'cell-muted'
   | 'cell-struck'
+  /** No value counts here. */
+  | 'cell-inapplicable'
 
 export type GridColumn<Row extends GridRow> = {
   readonly key: string

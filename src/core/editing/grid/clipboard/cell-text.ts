@@ -30,7 +30,8 @@ export function parseGridCellValue({ value: text, ...cell }: CellValue & { reado
   switch (type.kind) {
     case 'primitive': {
       const { primitiveType } = type
-      if (primitiveType !== 'string' && text.trim() === '') return Result.success(null)
+      if (primitiveType === 'string') return Result.success(text)
+      if (text.trim() === '') return Result.success(null)
       return Result.mapError(
         parsePrimitiveText(text, primitiveType),
         (kind): GridCellRefusal =>

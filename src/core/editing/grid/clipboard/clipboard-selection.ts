@@ -64,3 +64,17 @@ export function serializeGridClipboardSelection(
   )
   return { text: serializeToTSV(lines.map((line) => line.map(({ text }) => text))), html: serializeToHtmlTable(lines) }
 }
+
+/** A block that fits several times into the selected cells is pasted over all of them. */
+export function repeatedOver(
+  cells: readonly (readonly string[])[],
+  { range, targetRowIndices }: GridClipboardSelection,
+): readonly (readonly string[])[] {
+  const width = Math.max(0, ...cells.map(({ length }) => length))
+  const selectedHeight = targetRowIndices?.length ?? range.endRow - range.startRow + 1
+  const selectedWidth = range.endColumn - range.startColumn + 1
+  const [down, right] = [selectedHeight / cells.length, selectedWidth / width]
+  if (!Number.isInteger(down) || !Number.isInteger(right)) return cells
+  const lines = cells.map((line) => Array.from({ length: right }, () => line).flat())
+  return Array.from({ length: down }, () => lines).flat()
+}

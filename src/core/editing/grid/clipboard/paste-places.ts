@@ -1,6 +1,7 @@
 import type { ViewerRow } from '#core/deploy/rows/views/viewer-rows.ts'
 import type { GridCellRefusal, GridColumn } from '#core/editing/grid/grid-payload.ts'
 import type { Language } from '#core/messages/language.ts'
+import { COMPOSITE_KEY_DELIMITER } from '#core/model/domain-types/identity/composite-id-order.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { cellValueOf, gridCellText, isSameCellText } from './cell-text.ts'
@@ -106,7 +107,7 @@ function placesByName(table: PastedTable, { names, others }: NameColumns): Paste
     const name = nameOf(line)
     const isNamed = name.trim() !== ''
     if (isNamed && (rowsByName.has(name) || newNames.has(name))) {
-      return { kind: 'refused', refusal: { kind: 'idPastedTwice', id: name.replaceAll('\n', '-') } }
+      return { kind: 'refused', refusal: { kind: 'idPastedTwice', id: name.replaceAll('\n', COMPOSITE_KEY_DELIMITER) } }
     }
     const rowInPlace = inPlace < displayedCount ? rows[inPlace] : undefined
     const isRenamed =

@@ -26,7 +26,7 @@ export function gridColumnsOf({
       ...lockedBy(view.derivesInstanceIdFromCompositeKey ? 'computedId' : undefined),
     },
     ...ordered
-      .filter(({ isAuthoredOnMasterRow }) => isAuthoredOnMasterRow)
+      .filter(({ id, isAuthoredOnMasterRow }) => id !== RESERVED_ID && isAuthoredOnMasterRow)
       .map(
         ({ id, name, type, requirement }): GridColumn => ({
           key: id,

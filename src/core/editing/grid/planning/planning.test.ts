@@ -172,8 +172,11 @@ test('rows that come back stand where they were, and new ones last', () => {
   const context = contextOf(project, 'game', stages)
   const [first, second, third] = [...context.rows.values()]
   if (!first || !second || !third || first.origin !== 'local' || second.origin !== 'local') throw new Error('own rows')
-  const [a, b, c] = [1, 2, 3].map(DrawnRowKey.ofOrdinal)
-  if (!a || !b || !c) throw new Error('three keys')
+  const [a, b, c] = [
+    DrawnRowKey.of(first.sourceTarget),
+    DrawnRowKey.of(second.sourceTarget),
+    DrawnRowKey.of(third.sourceTarget),
+  ]
   const drawnKeys = new Map([
     [first.rowKey, a],
     [second.rowKey, b],
@@ -184,5 +187,5 @@ test('rows that come back stand where they were, and new ones last', () => {
     { target: second.sourceTarget, position: { kind: 'after', anchor: first.sourceTarget } },
   ] as const
   expect(applyGridRowOrder([c], { pending, drawnKeys })).toEqual([a, b, c])
-  expect(applyGridRowOrder([DrawnRowKey.ofOrdinal(9), c, a], { pending: [], drawnKeys })).toEqual([c, a, b])
+  expect(applyGridRowOrder([DrawnRowKey.of(stages.own('gone')), c, a], { pending: [], drawnKeys })).toEqual([c, a, b])
 })

@@ -1,3 +1,4 @@
+import type { AuthoredDomainInstance } from '#core/model/instances/instance-records.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { RefTargetRequest } from '#core/model/project/project-package.ts'
@@ -5,7 +6,7 @@ import { visibleReferenceTargets } from '#core/rows/identity/references/visible-
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 
-export type RefCandidate = { readonly id: DomainTypeInstanceId }
+export type RefCandidate = Pick<AuthoredDomainInstance, 'id' | 'type' | 'values'>
 
 export type MasterDataRefCandidateIndex = {
   readonly candidatesFor: (reference: RefTargetRequest) => readonly RefCandidate[]
@@ -35,12 +36,12 @@ export function buildMasterDataRefCandidateIndex({
   return {
     candidatesFor: (reference) =>
       cachedCompute(known, `${reference.declaringPackageId}/${reference.targetTypeId}`, () => {
-        const ids = new Set(
-          searched.flatMap((pkg) =>
-            visibleReferenceTargets({ pkg, project, view: 'package', ...reference }).candidateIds(),
-          ),
-        )
-        return ids.size === 0 ? NO_CANDIDATES : Array.from(ids, (id) => ({ id }))
+        const rows = new Map<DomainTypeInstanceId, RefCandidate>()
+        for (const pkg of searched) {
+          const targets = visibleReferenceTargets({ pkg, project, view: 'package', ...reference })
+          for (const row of targets.candidateRows()) if (!rows.has(row.id)) rows.set(row.id, row)
+        }
+        return rows.size === 0 ? NO_CANDIDATES : [...rows.values()]
       }),
   }
 }

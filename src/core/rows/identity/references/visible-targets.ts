@@ -1,3 +1,4 @@
+import type { AuthoredDomainInstance } from '#core/model/instances/instance-records.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
@@ -18,19 +19,23 @@ type NamedTargets = {
 
 const idsOfIndex = new WeakMap<RowIds, readonly DomainTypeInstanceId[]>()
 
-/** The ids that a reference may name: each leads to one row. */
+/** The rows that a reference may name: the id of each leads to it alone. */
 export function visibleReferenceTargets({ pkg, project, view, ...reference }: NamedTargets): {
   readonly candidateIds: () => readonly DomainTypeInstanceId[]
+  readonly candidateRows: () => readonly AuthoredDomainInstance[]
 } {
+  const indexOf = () => CompositeIdentityContext.forPackage(pkg, project, view).rowsOfReference(reference)
   return {
     candidateIds() {
-      const index = CompositeIdentityContext.forPackage(pkg, project, view).rowsOfReference(reference)
-      return index === undefined ? NO_IDS : cachedCompute(idsOfIndex, index.ids, () => namedIds(index))
+      const index = indexOf()
+      return index === undefined ? [] : cachedCompute(idsOfIndex, index.ids, () => namedRows(index).map(({ id }) => id))
+    },
+    candidateRows() {
+      const index = indexOf()
+      return index === undefined ? [] : namedRows(index)
     },
   }
 }
 
-const NO_IDS: readonly DomainTypeInstanceId[] = []
-
-const namedIds = (index: RowIndex): readonly DomainTypeInstanceId[] =>
-  index.rows.flatMap(({ row }) => (index.match(row.instance.id).kind === 'unique' ? [row.instance.id] : []))
+const namedRows = (index: RowIndex): readonly AuthoredDomainInstance[] =>
+  index.rows.flatMap(({ row: { instance } }) => (index.match(instance.id).kind === 'unique' ? [instance] : []))

@@ -1,0 +1,70 @@
+import type { ReactNode } from 'react'
+import type { ViewerRow } from '#core/deploy/rows/views/viewer-rows.ts'
+import { cellValueOf, gridCellText, textIn, textsOf } from '#core/editing/grid/clipboard/cell-text.ts'
+import type { GridColumn } from '#core/editing/grid/grid-payload.ts'
+import { isInapplicable } from '#core/editing/grid/planning/cell-lock.ts'
+import type { Language } from '#core/messages/language.ts'
+import type { Translate } from '#core/messages/translator.ts'
+import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
+import { KvxActionName } from '#core/values/names/catalog-names.ts'
+import { isActionLiteralValue, isUnsetActionValue } from '#core/values/types/action-literal.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
+
+/** The language shown now. */
+export type CellReader = {
+  readonly t: Translate
+  readonly language: Language
+  readonly numbers: Intl.NumberFormat
+}
+
+export const cellReaderIn = (language: Language, t: Translate): CellReader => ({
+  t,
+  language,
+  numbers: new Intl.NumberFormat(language, { maximumFractionDigits: 20 }),
+})
+
+/** What a cell shows in words: what people search for, and what a spreadsheet would show. */
+export function shownText(row: ViewerRow, column: GridColumn, { t, language, numbers }: CellReader): string {
+  const { propertyType: type } = column
+  const present = cellValueOf(row, column)
+  if (present === undefined || present === null || isInapplicable(column, row)) return ''
+  if (type.kind === 'localizedString')
+    return textIn(language, present)?.text ?? Object.values(textsOf(present))[0] ?? ''
+  if (typeof present === 'number') return numbers.format(present)
+  if (type.kind === 'list') return listText(present, t)
+  if (type.kind === 'inline') return recordText(present, t)
+  if (PropertyType.isAction(type)) return actionText(present, t)
+  return gridCellText({ propertyType: type, present, language })
+}
+
+function listText(value: StaticValue, t: Translate): string {
+  const count = isStaticList(value) ? value.length : 0
+  return count === 0 ? '' : t('pages:masterDataEditor.arrayCount', { count })
+}
+
+function recordText(value: StaticValue, t: Translate): string {
+  const members = isStaticObject(value) ? Object.values(value) : []
+  const plain = members.filter((member) => typeof member === 'string' || typeof member === 'number')
+  return plain.length === 0 ? t('pages:masterDataEditor.inlineValue.noMembersSet') : plain.join(' · ')
+}
+
+function actionText(value: StaticValue, t: Translate): string {
+  if (isUnsetActionValue(value)) return t('pages:masterDataEditor.actionNotSet')
+  if (!isActionLiteralValue(value))
+    return gridCellText({ propertyType: { kind: 'inline' }, present: value, language: 'en' })
+  return KvxActionName.localName(KvxActionName.trusted(typeof value === 'string' ? value : value.action))
+}
+
+/** Contents only: the grid has one tip and one focus for all cells. */
+export function drawCell(row: ViewerRow, column: GridColumn, reader: CellReader): ReactNode {
+  const { propertyType: type } = column
+  const present = cellValueOf(row, column)
+  if (PropertyType.isBoolPrimitive(type) && typeof present === 'boolean' && !isInapplicable(column, row)) {
+    return present ? '✓' : <span className="text-muted">✕</span>
+  }
+  const text = shownText(row, column, reader)
+  // A text of another language only stands in for the one that is missing.
+  const isStandIn = type.kind === 'localizedString' && textIn(reader.language, present) === undefined
+  const isSummary = type.kind === 'list' || type.kind === 'inline' || PropertyType.isAction(type)
+  return text !== '' && (isStandIn || isSummary) ? <span className="text-muted">{text}</span> : text
+}

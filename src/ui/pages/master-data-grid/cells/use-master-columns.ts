@@ -1,0 +1,63 @@
+import { useMemo } from 'react'
+import type { GridColumn } from '#core/editing/grid/grid-payload.ts'
+import type { ResolvedGridContext } from '#core/editing/grid/planning/editing-context.ts'
+import { gridColumnsOf } from '#core/editing/grid/planning/grid-columns.ts'
+import {
+  buildMasterDataRefCandidateIndex,
+  type MasterDataRefCandidateIndex,
+} from '#core/editing/grid/planning/reference-candidates.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import type { MasterRow } from '#ui/pages/master-data-grid/rows/display-order.ts'
+import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
+import { activeTab } from '#ui/shell/workspace/workspace-store.ts'
+import { buildGridColumns, type MasterColumn } from './build-grid-columns.tsx'
+import type { CellReader } from './cell-contents.tsx'
+import { RefCandidatePresenter } from './ref-candidate-presenter.ts'
+
+/** The columns of a table; the same objects until its type, its package or the language changes. */
+export function useMasterColumns(
+  { view, isEditable, transformReplacedPropertyIds }: ResolvedGridContext,
+  packageId: PackageId,
+  reader: CellReader,
+): readonly MasterColumn[] {
+  const { findingLine } = useFindingWording()
+  return useMemo(() => {
+    const { t, language } = reader
+    const declaringPackages = new Map(
+      view.heldProperties.map(({ property, declaration }) => [property.id, declaration.packageId]),
+    )
+    return buildGridColumns({
+      properties: gridColumnsOf({ view, isEditable, transformReplacedPropertyIds }),
+      reader,
+      wordFinding: (source) =>
+        findingLine({ family: 'cell', subject: { kind: 'domainType', packageId, domainTypeId: view.id }, source }),
+      refOptionsOf({ key, propertyType }, value) {
+        const project = activeTab()?._project
+        const declaringPackageId = declaringPackages.get(key)
+        const targetTypeId = propertyType.kind === 'ref' ? propertyType.targetTypeId : undefined
+        if (!project || declaringPackageId === undefined || targetTypeId === undefined) return []
+        const candidates = candidatesIn(project, packageId).candidatesFor({ declaringPackageId, targetTypeId })
+        return RefCandidatePresenter.fromCandidates(candidates).buildOptions(value, { project, language, t })
+      },
+      authoredValueOf,
+    })
+  }, [view, isEditable, transformReplacedPropertyIds, packageId, reader, findingLine])
+}
+
+const candidateIndexes = new WeakMap<Project, Map<PackageId, MasterDataRefCandidateIndex>>()
+
+const candidatesIn = (project: Project, packageId: PackageId): MasterDataRefCandidateIndex =>
+  cachedComputeTwoLevel(candidateIndexes, project, packageId, () => {
+    const editDraftPkg = project.getPackage(packageId)
+    return buildMasterDataRefCandidateIndex({ project, ...(editDraftPkg && { editDraftPkg }) })
+  })
+
+/** Of a row that another package writes. */
+function authoredValueOf({ row: { sourceTarget } }: MasterRow, { key }: GridColumn): StaticValue | undefined {
+  if (sourceTarget.kind === 'authored') return undefined
+  const author = activeTab()?._project?.getPackage(sourceTarget.packageId)
+  return author?.authoredInstances.get(sourceTarget.rowKey)?.values.get(key)
+}

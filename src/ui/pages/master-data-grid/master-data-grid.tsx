@@ -1,0 +1,36 @@
+import { type ReactNode, useMemo } from 'react'
+import { resolveGridEditingContext } from '#core/editing/grid/planning/editing-context.ts'
+import type { GridDefinitionSource } from '#core/editing/master-index/grid-declaration.ts'
+import type { Package } from '#core/model/packages/package.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { DomainTypeId } from '#core/values/names/identifiers.ts'
+import { CenteredState } from '#ui/kit/layout/centered-state.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
+import { RowsPage } from './rows-page.tsx'
+
+export type MasterDataGridProps = {
+  /** The package whose rows are edited. */
+  readonly editPkg: Package
+  readonly domainTypeId: DomainTypeId
+  /** The same object until it means something else. */
+  readonly definitionSource: GridDefinitionSource
+  /** Stands above the grid, such as why nothing can be written. */
+  readonly banner?: ReactNode
+}
+
+/** The rows of a type as one package sees and edits them. */
+export function MasterDataGrid({ editPkg, domainTypeId, definitionSource, banner }: MasterDataGridProps) {
+  const t = useTranslate()
+  const { tabId, project } = useProjectPage()
+  const context = useMemo(
+    () => resolveGridEditingContext({ project, editPkg, definitionSource, urlDomainTypeId: domainTypeId }),
+    [project, editPkg, definitionSource, domainTypeId],
+  )
+  if (context.kind === 'unresolved') {
+    return <CenteredState testId="rows-unavailable">{t('pages:masterDataEditor.unavailable')}</CenteredState>
+  }
+  // Two tabs can show the same address, and one grid outlives a change of address.
+  const key = `${tabId}/${editPkg.id}/${PackageTypeKey.toKeyString(context.type)}`
+  return <RowsPage key={key} editPkg={editPkg} context={context} banner={banner} />
+}

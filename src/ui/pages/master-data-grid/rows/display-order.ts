@@ -1,0 +1,131 @@
+import type { ViewerRow } from '#core/deploy/rows/views/viewer-rows.ts'
+import type { DomainTypeReadView } from '#core/editing/domain-type/views/read-view.ts'
+import { cellValueOf } from '#core/editing/grid/clipboard/cell-text.ts'
+import type { DiagnosticIndex } from '#core/editing/grid/diagnostic-index.ts'
+import { DrawnRowKey, type PlacedRow } from '#core/editing/grid/grid-payload.ts'
+import { applyGridRowOrder } from '#core/editing/grid/planning/row-order.ts'
+import type { OverlayBucket } from '#core/model/instances/instance-collections.ts'
+import type { InstanceValues } from '#core/model/instances/instance-records.ts'
+import type { GradedCellError } from '#core/rows/checks/cell-causes.ts'
+import type { RowKey } from '#core/rows/identity/row-key.ts'
+import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
+import { type DomainTypeInstanceId, RESERVED_ID } from '#core/values/names/identifiers.ts'
+
+/** A row as the grid draws it: the same object until its values or findings change. */
+export type MasterRow = {
+  readonly key: DrawnRowKey
+  readonly rowKey: RowKey
+  readonly id: DomainTypeInstanceId
+  readonly row: ViewerRow
+  readonly findings: readonly GradedCellError[]
+  /** What the edited package changes in the row of another one. */
+  readonly overrides?: InstanceValues | undefined
+}
+
+export type DisplayOrder = {
+  readonly rows: readonly MasterRow[]
+  /** In the order in which the package has them. */
+  readonly source: readonly ViewerRow[]
+  /** Where each of these is displayed. */
+  readonly positions: readonly number[]
+}
+
+type DisplayedRows = {
+  readonly rows: readonly ViewerRow[]
+  readonly diagnostics: DiagnosticIndex<GradedCellError>
+  /** What the edited package changes in the rows of others. */
+  readonly changes: OverlayBucket
+  readonly sort: DomainTypeReadView['sort']
+  /** New rows that came with a place. */
+  readonly pendingInsertions: readonly PlacedRow[]
+  /** Absent when the grid opens. */
+  readonly previousState?: DisplayOrder | undefined
+}
+
+/** Rows keep their places as long as the grid is open; only then the sort of the type counts. */
+export function orderGridDisplayRows(displayed: DisplayedRows): DisplayOrder {
+  const { rows: source, previousState: before } = displayed
+  const positions =
+    before !== undefined && hasSameRows(before.source, source) && displayed.pendingInsertions.length === 0
+      ? before.positions
+      : placesOf(displayed)
+  const rows: MasterRow[] = Array.from({ length: source.length })
+  let isSame = before?.positions === positions
+  for (const [index, row] of source.entries()) {
+    const position = positions[index] ?? index
+    const drawn = masterRowOf(row, displayed)
+    rows[position] = drawn
+    isSame &&= before?.rows[position] === drawn
+  }
+  return { rows: isSame && before ? before.rows : rows, source, positions }
+}
+
+const keyOf = ({ sourceTarget }: ViewerRow): DrawnRowKey => DrawnRowKey.of(sourceTarget)
+
+const hasSameRows = (before: readonly ViewerRow[], after: readonly ViewerRow[]): boolean =>
+  before.length === after.length &&
+  after.every((row, index) => {
+    const beside = before[index]
+    return beside === row || (beside !== undefined && keyOf(beside) === keyOf(row))
+  })
+
+function placesOf({ rows, sort, pendingInsertions, previousState }: DisplayedRows): readonly number[] {
+  const drawnKeys = new Map(rows.map((row) => [row.rowKey, keyOf(row)]))
+  const order =
+    previousState === undefined
+      ? sortedRows(rows, sort).map(keyOf)
+      : applyGridRowOrder(
+          previousState.rows.map(({ key }) => key),
+          { pending: pendingInsertions, drawnKeys },
+        )
+  const places = new Map(order.map((key, position) => [key, position]))
+  return rows.map((row, index) => places.get(keyOf(row)) ?? index)
+}
+
+const drawnRows = new WeakMap<ViewerRow, MasterRow>()
+
+function masterRowOf(row: ViewerRow, { diagnostics, changes }: DisplayedRows): MasterRow {
+  const { id, rowKey, sourceTarget } = row
+  // What a package changes in the rows of others has no row key.
+  const findings = diagnostics.row(id, sourceTarget.kind === 'authored' ? sourceTarget.rowKey : undefined)
+  const before = drawnRows.get(row)
+  if (before !== undefined && isSameList(before.findings, findings)) return before
+  const overrides = row.origin === 'overlaid' ? changes.get(id)?.overrides : undefined
+  const drawn: MasterRow = { key: keyOf(row), rowKey, id, row, findings, overrides }
+  drawnRows.set(row, drawn)
+  return drawn
+}
+
+const isSameList = (a: readonly unknown[], b: readonly unknown[]): boolean =>
+  a === b || (a.length === b.length && a.every((item, index) => item === b[index]))
+
+/** By the value that the type names, then by id; numbers inside ids count as numbers, and rows without a value come last. */
+function sortedRows(rows: readonly ViewerRow[], sort: DomainTypeReadView['sort']): readonly ViewerRow[] {
+  const direction = sort.direction === 'asc' ? 1 : -1
+  const key = sort.kind === 'id' ? RESERVED_ID : sort.propertyId
+  const entries = rows.map((row) => {
+    const value = cellValueOf(row, { key }) ?? undefined
+    return {
+      row,
+      id: naturalText(row.id),
+      value: value === undefined || typeof value === 'number' ? value : naturalText(textOf(value)),
+    }
+  })
+  return entries
+    .sort((a, b) => {
+      if (a.value === undefined || b.value === undefined) {
+        return Number(a.value === undefined) - Number(b.value === undefined) || compareIdentifierOrdinal(a.id, b.id)
+      }
+      const order =
+        typeof a.value === 'number' && typeof b.value === 'number'
+          ? a.value - b.value
+          : compareIdentifierOrdinal(String(a.value), String(b.value))
+      return order === 0 ? compareIdentifierOrdinal(a.id, b.id) : order * direction
+    })
+    .map(({ row }) => row)
+}
+
+const textOf = (value: unknown): string => (typeof value === 'string' ? value : JSON.stringify(value))
+
+/** "1-10" comes after "1-9". */
+const naturalText = (text: string): string => text.replace(/\d+/g, (digits) => digits.padStart(16, '0'))

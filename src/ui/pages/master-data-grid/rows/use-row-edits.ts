@@ -1,0 +1,227 @@
+import type { GridClipboardSelection } from '#core/editing/grid/clipboard/clipboard-selection.ts'
+import type { PastedTable } from '#core/editing/grid/clipboard/paste-places.ts'
+import { planGridClearCellChanges } from '#core/editing/grid/clipboard/plan-clear.ts'
+import { planGridCell, planGridPaste } from '#core/editing/grid/clipboard/plan-paste.ts'
+import type {
+  GridCellRefusal,
+  GridColumn,
+  GridCommandDiagnostic,
+  GridCommandPayload,
+  GridNotice,
+  InstanceRowsChange,
+  PlacedRow,
+} from '#core/editing/grid/grid-payload.ts'
+import { confirmRowLocally } from '#core/editing/grid/planning/confirm-row.ts'
+import { deleteSelectionDisplayError, resolveGridDeleteSelection } from '#core/editing/grid/planning/delete-rows.ts'
+import type { ResolvedGridContext } from '#core/editing/grid/planning/editing-context.ts'
+import { planAddition, planCopiedRowsAfter, type RowAbove } from '#core/editing/grid/planning/new-rows.ts'
+import { partialEditError } from '#core/editing/grid/planning/partial-edits.ts'
+import { buildGridSetCellValueCommand } from '#core/editing/grid/planning/set-cell.ts'
+import type { RestoreDirection } from '#core/editing/grid/undo/restore-rows.ts'
+import type { Language } from '#core/messages/language.ts'
+import type { InstanceValues } from '#core/model/instances/instance-records.ts'
+import { type DisplayError, ROW_EDIT_CODES } from '#core/values/errors/display-error.ts'
+import { invariantViolation } from '#core/values/invariant.ts'
+import type { PropertyId } from '#core/values/names/identifiers.ts'
+import { showError, showSuccess, showWarning } from '#ui/kit/notices/toasts.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { refusalText } from '#ui/pages/master-data-grid/cells/entry-refusals.ts'
+import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
+import { StoreMutationError } from '#ui/shell/workspace/store-mutation-error.ts'
+import { applyGridCommandResult, type RowEditFailure, type RowEditHooks } from './command-results.ts'
+import type { MasterRow } from './display-order.ts'
+import { type EditedTable, editRows, restoreRowsOf } from './edited-table.ts'
+
+/** A cell that an edit leads to, by what its row was stored as. */
+export type EditedPlace = {
+  readonly isRow: (row: MasterRow) => boolean
+  readonly propertyId?: string | undefined
+}
+
+type RowEditsInput = Omit<RowEditHooks, 'onNotices'> & {
+  readonly table: EditedTable
+  readonly context: ResolvedGridContext
+  readonly language: Language
+  readonly wordNotice: (notice: GridNotice, deleted: readonly PlacedRow[]) => string
+  readonly onPlace: (place: EditedPlace) => void
+}
+
+/** All that people do to the rows of a table. What is left out is told, and why. */
+export function useRowEdits({ table, context, language, wordNotice, onPlace, ...taken }: RowEditsInput) {
+  const t = useTranslate()
+  const wording = useErrorWording()
+
+  const run = (payload: GridCommandPayload) =>
+    applyGridCommandResult(editRows(table, payload), { ...taken, onNotices: (notices) => tell(notices, payload) })
+
+  /** Toasts, each with the step that brings back what was lost. */
+  const tell = (notices: readonly GridNotice[], payload?: GridCommandPayload) => {
+    const deleted = payload?.type === 'DELETE_ROWS' ? payload.rows : []
+    for (const notice of notices) {
+      const takeBack = notice.kind === 'referencesLost' ? notice.takeBack : undefined
+      showWarning(wordNotice(notice, deleted), {
+        ...(takeBack && { action: { label: t(`common:menu.${takeBack}`), onClick: () => restore(takeBack) } }),
+      })
+    }
+  }
+
+  const fail = (failure: RowEditFailure) => showError(displayErrorOf(failure))
+
+  /** One message for what the plan and the command have left out. */
+  const runInParts = (
+    code: Parameters<typeof partialEditError>[0]['code'],
+    payload: GridCommandPayload | undefined,
+    refusals: readonly GridCellRefusal[] = [],
+  ): boolean => {
+    const outcome = payload && run(payload)
+    const refused: readonly GridCommandDiagnostic[] | undefined =
+      outcome?.kind !== 'failure'
+        ? (outcome?.value.diagnostics ?? [])
+        : outcome.error.kind === 'allRefused'
+          ? outcome.error.diagnostics
+          : undefined
+    if (refused === undefined) {
+      if (outcome?.kind === 'failure') fail(outcome.error)
+      return false
+    }
+    const plannedReasons = refusals.map((refusal) => refusalText(refusal, t))
+    const error = partialEditError({ code, diagnostics: refused, plannedReasons }, wording)
+    if (error !== undefined) showError(error)
+    return outcome?.kind === 'success'
+  }
+
+  const add = (payload: Extract<GridCommandPayload, { readonly type: 'ADD_ROWS' }>, propertyId?: PropertyId) => {
+    if (!runInParts(ROW_EDIT_CODES.partialInsert, payload)) return
+    const [{ rowKey }] = payload.rows
+    onPlace({ isRow: ({ row }) => isStoredAs(row.sourceTarget, rowKey), propertyId })
+  }
+
+  const restore = (direction: RestoreDirection) => {
+    const outcome = restoreRowsOf(table, direction)
+    if (outcome === undefined) return
+    if (outcome.kind === 'failure') return fail(outcome.error)
+    const { renamedRows, notices, keptCount, places, change } = outcome.value
+    taken.onRowKeyRename(renamedRows)
+    taken.onInsertions(places)
+    tell(notices)
+    if (keptCount > 0) showWarning(t('pages:masterDataEditor.keptSince', { count: keptCount }))
+    const place = placeOfChange(change)
+    if (place !== undefined) onPlace(place)
+  }
+
+  return {
+    /** Writes a typed text, or gives back why it cannot be written. */
+    commit({ row }: MasterRow, column: GridColumn, text: string): string | undefined {
+      const planned = planGridCell(row, column, text, language)
+      if (planned.kind === 'failure') return refusalText(planned.error, t)
+      if (planned.value === undefined) return undefined
+      const { newValue: value, target } = planned.value
+      const payload = buildGridSetCellValueCommand({ instanceId: row.id, propertyId: column.key, value, target })
+      const outcome = payload && run(payload)
+      if (outcome?.kind !== 'failure') return undefined
+      const { headline, details } = wording.errorParts(displayErrorOf(outcome.error))
+      return details[0] ?? headline
+    },
+
+    clear(rows: readonly MasterRow[], columns: readonly GridColumn[], selection: GridClipboardSelection) {
+      const { changes, refusals } = planGridClearCellChanges({
+        rows: rows.map(({ row }) => row),
+        columns,
+        selection,
+        rowIdLock: context.rowIdLock,
+      })
+      runInParts(
+        ROW_EDIT_CODES.partialClear,
+        changes.length === 0 ? undefined : { type: 'BATCH_UPDATE', changes },
+        refusals,
+      )
+    },
+
+    /** `rows` are all rows in their order, also those that a filter hides. */
+    remove(rows: readonly MasterRow[], selected: readonly MasterRow[]) {
+      const planned = resolveGridDeleteSelection(
+        rows.map(({ row }) => row),
+        selected.map(({ rowKey }) => rowKey),
+      )
+      if (planned.kind === 'failure') return showError(deleteSelectionDisplayError(planned.error))
+      const outcome = run(planned.value)
+      if (outcome.kind === 'failure') fail(outcome.error)
+    },
+
+    /** The first cell to fill is then selected. */
+    addRow(above: MasterRow | undefined, properties: readonly GridColumn[]) {
+      const [member] = context.view.compositeKey ?? []
+      add(planAddition(context, undefined, above?.row), member ?? properties[1]?.key)
+    },
+
+    insertCopies(above: RowAbove, [first, ...others]: readonly InstanceValues[]) {
+      if (first !== undefined) add(planCopiedRowsAfter(context, above, [first, ...others]))
+    },
+
+    paste(pasted: Omit<PastedTable, 'language' | 'keyMembers'>) {
+      const keyMembers = context.view.compositeKey ?? []
+      const { payload, refusals, movedCount } = planGridPaste(context, { ...pasted, language, keyMembers })
+      const isDone = runInParts(ROW_EDIT_CODES.partialPaste, payload, refusals)
+      if (isDone && movedCount > 0) showSuccess(t('pages:masterDataEditor.pastedById', { count: movedCount }))
+    },
+
+    setHidden({ row }: MasterRow, isHidden: boolean) {
+      if (row.origin === 'local' || row.overlayTarget === undefined) return
+      const { overlayTarget } = row
+      const outcome = run({ type: isHidden ? 'SUPPRESS_ROW' : 'UNSUPPRESS_ROW', overlayTarget })
+      if (outcome.kind === 'failure') fail(outcome.error)
+    },
+
+    /** Without a property all values of the row. */
+    useOriginal({ row }: MasterRow, propertyId?: PropertyId) {
+      if (row.origin === 'local' || row.overlayTarget === undefined) return
+      const { overlayTarget } = row
+      const outcome = run(
+        propertyId === undefined
+          ? { type: 'RESET_ALL_OVERRIDES', overlayTarget }
+          : { type: 'BATCH_UPDATE', changes: [{ type: 'RESET_OVERRIDE', overlayTarget, propertyId }] },
+      )
+      if (outcome.kind === 'failure') fail(outcome.error)
+    },
+
+    keepVersion({ row }: MasterRow) {
+      if (row.origin !== 'conflict') return
+      const outcome = run(confirmRowLocally(row))
+      if (outcome.kind === 'failure') fail(outcome.error)
+    },
+
+    restore,
+  }
+}
+
+const displayErrorOf = (failure: RowEditFailure): DisplayError =>
+  failure.kind === 'missingTypeId'
+    ? invariantViolation('Invariant violation: an edit of a table names its rows')
+    : StoreMutationError.mapCommandFailure(failure)
+
+const isStoredAs = (target: MasterRow['row']['sourceTarget'], rowKey: string): boolean =>
+  target.kind === 'authored' && target.rowKey === rowKey
+
+/** The first cell or row that a change touches. */
+function placeOfChange({
+  values,
+  overrides,
+  renames,
+  created,
+  suppressions,
+}: InstanceRowsChange): EditedPlace | undefined {
+  const [own] = [...values, ...renames, ...created]
+  if (own !== undefined) {
+    return {
+      isRow: ({ row }) => isStoredAs(row.sourceTarget, own.rowKey),
+      propertyId: 'propertyId' in own ? own.propertyId : undefined,
+    }
+  }
+  const [other] = [...overrides, ...suppressions]
+  return (
+    other && {
+      isRow: ({ row }) => row.origin !== 'local' && row.id === other.target.sourceInstanceId,
+      propertyId: 'propertyId' in other ? other.propertyId : undefined,
+    }
+  )
+}
