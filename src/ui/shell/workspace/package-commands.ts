@@ -10,29 +10,50 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { StoreMutationError } from './store-mutation-error.ts'
+import type { ProjectState } from './tab-snapshot.ts'
 import { committedProjectEdit, writeActiveProject } from './write-active-project.ts'
 
-/** Names the edit that a command takes back, when nothing else depends on that one. */
-type RevertedVersion<Value> = (result: Value) => number | undefined
+type CommitOptions<Value, Refusal> = {
+  /** Names the edit that the command takes back, when nothing else depends on that one. */
+  readonly revertedBy?: (result: Value) => number | undefined
+  /** An edit of its own that has to come first. It is made only when the command changes something. */
+  readonly preparing?: ProjectCommand<unknown, Refusal> | undefined
+}
+
+type LoadedState = ProjectState & { readonly _project: Project }
 
 /** Edits the active project. A refused command, and one that changes nothing, leave the tab as it is. */
 export function executeProjectCommand<Value, Refusal>(
   command: ProjectCommand<Value, Refusal>,
-  revertedBy: RevertedVersion<Value> = () => undefined,
+  { revertedBy, preparing }: CommitOptions<Value, Refusal> = {},
 ): Result<Value, Refusal | StoreMutationError> {
   let outcome: Result<Value, Refusal | StoreMutationError> = Result.failure(StoreMutationError.projectNotLoaded)
   writeActiveProject((tab) => {
-    const { _project: before } = tab
-    if (before === null) return undefined
-    const applied = command({ project: before, catalog: useCatalogStore.getState().catalog })
+    const { _project } = tab
+    if (_project === null) return undefined
+    const loaded = { ...tab, _project }
+    const prepared = preparing === undefined ? undefined : committed(loaded, preparing)
+    const begun = prepared?.kind === 'success' ? prepared.value.state : loaded
+    const applied = prepared?.kind === 'failure' ? prepared : committed(begun, command, revertedBy)
     outcome = Result.map(applied, ({ result }) => result)
-    if (applied.kind === 'failure' || applied.value.project === before) return undefined
-    const { project, rename, result } = applied.value
-    const reverts = revertedBy(result)
-    const edit = { project, ...(rename && { rename }), ...(reverts && { reverts }), replay: replayOf(command) }
-    return committedProjectEdit({ ...tab, _project: before }, edit)
+    return applied.kind === 'failure' || applied.value.state === begun ? undefined : applied.value.state
   })
   return outcome
+}
+
+/** The state after a command; the given one when it changes nothing. */
+function committed<Value, Refusal>(
+  state: LoadedState,
+  command: ProjectCommand<Value, Refusal>,
+  revertedBy?: (result: Value) => number | undefined,
+): Result<{ readonly state: LoadedState; readonly result: Value }, Refusal> {
+  const applied = command({ project: state._project, catalog: useCatalogStore.getState().catalog })
+  return Result.map(applied, ({ project, rename, result }) => {
+    if (project === state._project) return { state, result }
+    const reverts = revertedBy?.(result)
+    const edit = { project, ...(rename && { rename }), ...(reverts && { reverts }), replay: replayOf(command) }
+    return { state: { ...committedProjectEdit(state, edit), _project: project }, result }
+  })
 }
 
 /** Made here, because the journal keeps it, and with it all that stands around the place where it is written. */
@@ -41,11 +62,19 @@ const replayOf =
   (project, catalog) =>
     Result.map(command({ project, catalog }), (value) => value.project)
 
+export type PackageCommitOptions<Value, Refusal> = Pick<CommitOptions<Value, Refusal>, 'revertedBy'> & {
+  readonly preparing?: PackageCommand<unknown, Refusal> | undefined
+}
+
 export const executePackageCommand = <Value, Refusal>(
   packageId: PackageId,
   command: PackageCommand<Value, Refusal>,
-  revertedBy?: RevertedVersion<Value>,
-): Result<Value, Refusal | StoreMutationError> => executeProjectCommand(inPackage(packageId, command), revertedBy)
+  { preparing, ...options }: PackageCommitOptions<Value, Refusal> = {},
+): Result<Value, Refusal | StoreMutationError> =>
+  executeProjectCommand<Value, Refusal | StoreMutationError>(inPackage(packageId, command), {
+    ...options,
+    preparing: preparing && inPackage(packageId, preparing),
+  })
 
 /** Made here, for the journal keeps it. */
 const inPackage =

@@ -1,11 +1,20 @@
 import { beforeEach, expect, test } from 'vitest'
+import { GridInstanceId } from '#core/editing/grid/grid-payload.ts'
 import { changePackageId } from '#core/editing/packages/package-commands.ts'
+import { PackageDependency } from '#core/model/package-sources/package-dependency.ts'
+import { EditablePackage, editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
+import type { PackageCommand } from '#core/model/project/edits/package-command.ts'
+import { RowKey } from '#core/rows/identity/row-key.ts'
+import type { ApplicationError } from '#core/values/errors/application-error.ts'
+import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
 import { collectGarbage } from '#fixtures/collect-garbage.ts'
 import { EditedRows, storedRows } from '#fixtures/grid-edits.ts'
 import { openTabs } from '#fixtures/open-tabs.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
+import { reportCommand } from '#ui/shell/hooks/use-package-command.ts'
 import { initializeCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { executeProjectCommand } from './package-commands.ts'
 import { executeRowCommand, restoreLastRows } from './row-commands.ts'
@@ -61,6 +70,57 @@ test('each table takes back its own edits, and makes them again until it is edit
     [6, 5],
     [7, undefined],
   ])
+})
+
+test('the first edit of rows of another package adds the dependency, which an undo leaves', () => {
+  const properties = { price: 'int32' } as const
+  openTabs({
+    duel: { game: {}, shop: { from: 'npm', types: { Item: { properties } }, rows: { Item: { hat: { price: 1 } } } } },
+  })
+  const hats = new EditedRows('shop.Item', 'game')
+  const shop = projectNow().getPackage(hats.type.packageId) ?? expect.unreachable()
+  const depend: PackageCommand<undefined, ApplicationError> = ({ pkg }) =>
+    Result.map(
+      Result.mapError(
+        Result.flatMap(editablePackageFromPackage(pkg), (editable) =>
+          EditablePackage.addDependency(editable, PackageDependency.unranged(shop.id, shop.source)),
+        ),
+        toApplicationError,
+      ),
+      (edit) => ({ edit, result: undefined }),
+    )
+  const setPrice = (propertyId: string) =>
+    executeRowCommand(
+      { packageId: game, type: hats.type },
+      {
+        payload: {
+          type: 'BATCH_UPDATE',
+          changes: [
+            {
+              type: 'SET_VALUE',
+              target: {
+                rowKey: RowKey.encode(hats.other('hat')),
+                sourceTarget: { ...hats.own('hat'), kind: 'ancestor', packageId: shop.id },
+                overlayTarget: hats.other('hat'),
+              },
+              instanceId: GridInstanceId.trusted('hat'),
+              propertyId,
+              newValue: 2,
+            },
+          ],
+        },
+        definitionDomainTypeId: hats.type.domainTypeId,
+        definitionPackageId: shop.id,
+      },
+      depend,
+    )
+  const dependencies = () => projectNow().getPackage(game)?.dependencies.size
+  expect(reportCommand(setPrice('prop_unknown'), { silent: true })).toMatchObject({ kind: 'failure' })
+  expect(dependencies()).toBe(0)
+  setPrice('prop_price')
+  expect([dependencies(), activeTab()?.dirtyVersion]).toEqual([1, 2])
+  undo(hats)
+  expect([dependencies(), storedRows(projectNow(), 'game')]).toEqual([1, {}])
 })
 
 test('nothing is taken back under the earlier id of a package', () => {

@@ -1,14 +1,30 @@
-import { type GridCommandRequest, gridCommand } from '#core/editing/grid/commands/execute-grid-command.ts'
+import {
+  type GridCommandRequest,
+  type GridCommandValue,
+  gridCommand,
+  type ShownGridFailure,
+} from '#core/editing/grid/commands/execute-grid-command.ts'
 import { type RestoreDirection, restoreRows } from '#core/editing/grid/undo/restore-rows.ts'
+import type { PackageCommand } from '#core/model/project/edits/package-command.ts'
+import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { Result } from '#core/values/result.ts'
 import { executePackageCommand } from './package-commands.ts'
 import { type EditedRowType, RowHistories, RowHistory, type RowStep } from './row-history.ts'
 import { activeTab } from './workspace-store.ts'
 import { writeActiveProject } from './write-active-project.ts'
 
-/** Edits rows of the active project and remembers how to take that back. */
-export function executeRowCommand(edited: EditedRowType, request: GridCommandRequest) {
-  const outcome = executePackageCommand(edited.packageId, gridCommand(request))
+/**
+ * Edits rows of the active project and remembers how to take that back. `preparing` makes the package depend on those
+ * whose rows it changes for the first time; an undo leaves that.
+ */
+export function executeRowCommand(
+  edited: EditedRowType,
+  request: GridCommandRequest,
+  preparing?: PackageCommand<unknown, ApplicationError>,
+) {
+  const outcome = executePackageCommand<GridCommandValue, ShownGridFailure>(edited.packageId, gridCommand(request), {
+    preparing,
+  })
   if (outcome.kind === 'success' && outcome.value.change !== undefined) {
     const { change, result } = outcome.value
     const step = { change, dirtyVersion: presentVersion(), places: [...result.created, ...result.deleted] }
@@ -23,11 +39,9 @@ export function restoreLastRows(edited: EditedRowType, direction: RestoreDirecti
   const step = (direction === 'undo' ? past : future).at(-1)
   if (step === undefined) return undefined
   const versionBefore = presentVersion()
-  const outcome = executePackageCommand(
-    edited.packageId,
-    restoreRows({ change: step.change, direction }),
-    ({ keptCount }) => (keptCount === 0 && canLeaveOut(step) ? step.dirtyVersion : undefined),
-  )
+  const outcome = executePackageCommand(edited.packageId, restoreRows({ change: step.change, direction }), {
+    revertedBy: ({ keptCount }) => (keptCount === 0 && canLeaveOut(step) ? step.dirtyVersion : undefined),
+  })
   return Result.map(outcome, (restored) => {
     const dirtyVersion = presentVersion()
     const { places } = step

@@ -66,17 +66,21 @@ export function executeGridCommandInPackage(input: GridCommandInput): GridComman
   }
 }
 
+export type GridCommandValue = Pick<Extract<GridCommandOutcome, { readonly kind: 'applied' }>, 'change' | 'result'>
+
+/** What the user can read. */
+export type ShownGridFailure = Exclude<GridCommandFailure, { readonly kind: 'missingTypeId' }>
+
 /** The same as a command of the package: the journal runs it again. */
 export const gridCommand =
-  (
-    request: GridCommandRequest,
-  ): PackageCommand<
-    Omit<Extract<GridCommandOutcome, { readonly kind: 'applied' }>, 'project' | 'kind'>,
-    GridCommandFailure
-  > =>
+  (request: GridCommandRequest): PackageCommand<GridCommandValue, ShownGridFailure> =>
   (context) => {
     const outcome = executeGridCommandInPackage({ ...context, ...request })
-    if (outcome.kind === 'refused') return Result.failure(outcome.failure)
+    if (outcome.kind === 'refused') {
+      const { failure } = outcome
+      const isEmpty = failure.kind === 'missingTypeId'
+      return Result.failure(isEmpty ? ApplicationError.notFound('Instance', request.payload.type) : failure)
+    }
     const { project, change, result } = outcome
     return Result.success({ project, result: { result, ...(change && { change }) } })
   }
