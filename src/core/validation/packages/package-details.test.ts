@@ -128,16 +128,23 @@ test('rows whose ids master data needs count row by row, in the table of their t
 test.each<[string, string, object, string]>([
   ['a property that the type has lost', 'string', { title: 'a', old: 1 }, 'unknownAuthoredProperty'],
   ['a reference to a type that is gone', 'ref Gone', { title: 'a' }, 'dependencyTypeUncomposable'],
+  ['a member that elements have lost', 'string', { ranks: [{ name: 'a', old: 1 }] }, 'elementUnknownProperty'],
 ])('%s counts once, whatever the number of rows that have a value there', (_, title, row, kind) => {
   const rows = Object.fromEntries(Array.from({ length: 3000 }, (_, index) => [`clan${index}`, { ...row }]))
   const { details } = detailsOf(
     buildProject({
       game: {
-        types: { Clan: { properties: { title } } },
+        types: { Clan: { properties: { title, ranks: { elements: { name: 'string' } } } } },
         rows: { Clan: rows },
         masterData: {
           Guilds: { model: 'guild/Namespace', bindings: { name: 'static guilds' } },
           Clans: { model: 'guild/GuildModel', parent: 'Guilds', mount: 'Clan', bindings: { name: 'Clan.id' } },
+          Ranks: {
+            model: 'guild/RoleModel',
+            parent: 'Clans',
+            mount: 'Clan/ranks',
+            bindings: { name: 'Clan/ranks.name' },
+          },
         },
       },
     }),

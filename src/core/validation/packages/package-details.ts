@@ -9,6 +9,7 @@ import { masterDataFaults } from '#core/validation/resources/master-data-checks.
 import { resourceTreeFaults } from '#core/validation/resources/resource-tree-checks.ts'
 import { userDataFaults } from '#core/validation/resources/user-data-checks.ts'
 import { transformFaults } from '#core/validation/transforms/transform-checks.ts'
+import { absentMemberFaults } from '#core/validation/types/absent-members.ts'
 import { rowTypeFaults } from '#core/validation/types/row-type-checks.ts'
 import { typeFaults } from '#core/validation/types/type-checks.ts'
 import {
@@ -40,6 +41,7 @@ const CHECKS: readonly PackageCheck[] = [
   packageFaults,
   typeFaults,
   rowTypeFaults,
+  absentMemberFaults,
   rowFaults,
   resourceTreeFaults,
   masterDataFaults,

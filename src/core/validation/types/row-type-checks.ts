@@ -1,5 +1,6 @@
-import { collectDeclaredAbsentPropertyValues } from '#core/deploy/rows/views/absent-property-values.ts'
+import { absentPropertyValuesOf } from '#core/deploy/rows/views/absent-property-values.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import { subjectOfRows } from '#core/rows/checks/finding-place.ts'
 import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
 import { rowIdentityReaderOf } from '#core/rows/identity/findings/identity-readers.ts'
 import { type CheckedPackage, type Fault, NO_FAULTS } from '#core/validation/packages/findings.ts'
@@ -54,19 +55,18 @@ function unsentRowFaults(bound: ProjectPackage): readonly Fault[] {
 }
 
 /** Values of properties that no declaration has any more keep a deployment from reading the type. */
-const absentValueFaults = ({ pkg, project }: ProjectPackage): readonly Fault[] =>
-  collectDeclaredAbsentPropertyValues({ pkg, project }).flatMap(({ declarationIds, issue }) =>
-    declarationIds.slice(0, 1).map((domainTypeId): Fault => {
-      const type = project.typeIndex.canonicalType(pkg, domainTypeId)
-      const isRefused =
-        issue.properties.some(({ declaredBy }) => declaredBy === undefined) &&
-        type !== undefined &&
-        rowIdentityReaderOf(project, pkg.id, type) === 'deploy'
-      return {
-        family: 'typeIssue',
-        subject: { kind: 'domainType', packageId: pkg.id, domainTypeId },
-        tier: isRefused ? 'error' : 'warning',
-        source: issue,
-      }
-    }),
-  )
+const absentValueFaults = (bound: ProjectPackage): readonly Fault[] =>
+  storedRowTypes(bound).flatMap((type): readonly Fault[] => {
+    const { project, pkg } = bound
+    const issue = absentPropertyValuesOf(bound, type)
+    if (issue.kind !== 'valuesOfAbsentProperties') return []
+    const subject = subjectOfRows(bound, type)
+    // A package without a declaration of its own declares none of the properties.
+    const properties = issue.properties.filter(
+      ({ propertyId }) => subject.kind === 'domainType' || issue.removableProperties.includes(propertyId),
+    )
+    if (properties.length === 0) return []
+    const isRefused = issue.removableProperties.length > 0 && rowIdentityReaderOf(project, pkg.id, type) === 'deploy'
+    const tier = isRefused ? 'error' : 'warning'
+    return [{ family: 'typeIssue', subject, tier, source: { ...issue, properties } }]
+  })
