@@ -140,7 +140,8 @@ export function cellGrader(rows: WrittenRows): (error: InstanceCellError, writte
         reader ??= readerOf(written)
         return reader
       },
-      isRowSent: () => isSent({ ...written, propertyId: RESERVED_ID }),
+      // Only changes that reach a row are judged.
+      isRowSent: () => written.rowKey === undefined || isSent({ ...written, propertyId: RESERVED_ID }),
     }
     const causes = [error.cause, ...(error.otherCauses ?? [])].map((found) => {
       const cause = withReader(found, readers)

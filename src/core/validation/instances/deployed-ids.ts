@@ -1,8 +1,8 @@
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import type { InstanceCellCause } from '#core/rows/checks/cell-causes.ts'
-import type { RowComposition } from '#core/rows/composition/row-composition.ts'
+import type { InstanceCellCause, InstanceCellError } from '#core/rows/checks/cell-causes.ts'
+import type { ComposedRow, RowComposition } from '#core/rows/composition/row-composition.ts'
 import type { DeployIdentityIssue } from '#core/rows/identity/deploy/deploy-identity-issue.ts'
 import { canonicalDeployIdentities } from '#core/rows/identity/deploy/deploy-row-selection.ts'
 import { rowIdentityReaderOf } from '#core/rows/identity/findings/identity-readers.ts'
@@ -11,7 +11,8 @@ import { CompositeKeyFailureDetail } from '#core/rows/identity/keys/composite-ke
 import { keyReferenceMembers } from '#core/rows/identity/references/key-targets.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { isSameData } from '#core/values/json/static-value.ts'
-import { type ErrorsByRowKey, ID_CELL, type RowIdError } from './row-ids.ts'
+import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import { type ErrorsByRow, ID_CELL } from './row-ids.ts'
 import { namedProperty } from './row-values.ts'
 
 type IdentifiedRows = {
@@ -21,27 +22,33 @@ type IdentifiedRows = {
   readonly resolved: ResolvedType
   readonly composition: RowComposition
   /** What the ids tell that the package itself gives the rows. */
-  readonly ownErrors: ErrorsByRowKey
+  readonly ownErrors: ErrorsByRow
 }
 
-/** What is wrong with the ids that a deployment gives the package's rows, when the key of another package does so. */
+/**
+ * What is wrong with the ids that a deployment gives rows, when the package alone could not tell it: others give the
+ * type its key, or values to its members.
+ */
 export function deployedIdErrors({
   bound: { project, pkg },
   type,
   resolved,
   composition,
   ownErrors,
-}: IdentifiedRows): readonly RowIdError[] {
+}: IdentifiedRows): readonly InstanceCellError[] {
   const { deployKey } = project.typeIndex.typeIdentity(type)
   const isSettled = deployKey.kind === 'elected' && composition.conflicts.length === 0
   if (!isSettled || rowIdentityReaderOf(project, pkg.id, type) !== 'deploy') return []
   const isAlone = composition.participants.length === 1 && keyReferenceMembers(resolved).length === 0
   // Then the package itself has told all there is.
   if (isAlone && isSameData(deployKey.key, resolved.identity.compositeKey)) return []
-  const issues = canonicalDeployIdentities(project, pkg, type, composition.rows).identities.issueOrigins.filter(
-    ({ inputIndex, issue: { rowKey } }) =>
-      composition.rows[inputIndex]?.authorPackageId === pkg.id && !ownErrors.has(rowKey),
-  )
+  const { issueOrigins } = canonicalDeployIdentities(project, pkg, type, composition.rows).identities
+  const issues = issueOrigins.flatMap(({ inputIndex, issue }) => {
+    const row = composition.rows[inputIndex]
+    if (row === undefined || writerOfKey(row, issue, deployKey.key) !== pkg.id) return []
+    const isOwn = row.authorPackageId === pkg.id
+    return isOwn && ownErrors.has(issue.rowKey) ? [] : [{ issue, isOwn }]
+  })
   if (issues.length === 0) return []
   const shared = deployIdsSharedAcrossPackages(project, pkg, { ...type, typeName: resolved.name })
   const keyPackage = deployKey.claim.pkg
@@ -74,10 +81,22 @@ export function deployedIdErrors({
         return assertNever(issue)
     }
   }
-  return issues.map(({ issue }) => {
+  return issues.map(({ issue, isOwn }) => {
     const { rowKey, instanceId } = issue
     const memberId = issue.kind === 'compositeKeyValueInvalid' ? issue.failure.member?.propertyId : undefined
     const member = memberId && resolved.effectiveProperties.byId.get(memberId)
-    return { kind: 'cell', instanceId, rowKey, ...(member ? namedProperty(member) : ID_CELL), cause: causeOf(issue) }
+    const cell = { instanceId, ...(isOwn && { rowKey }), ...(member ? namedProperty(member) : ID_CELL) }
+    return { kind: 'cell', ...cell, cause: causeOf(issue) }
   })
+}
+
+/** The package whose value is at fault: the author of the row, unless another one changes a member of the key. */
+function writerOfKey(
+  { authorPackageId, overriddenBy }: ComposedRow,
+  issue: DeployIdentityIssue,
+  key: readonly PropertyId[] = [],
+): PackageId {
+  const memberId = issue.kind === 'compositeKeyValueInvalid' ? issue.failure.member?.propertyId : undefined
+  const writers = (memberId === undefined ? key : [memberId]).flatMap((id) => overriddenBy.get(id) ?? [])
+  return writers[0] ?? authorPackageId
 }

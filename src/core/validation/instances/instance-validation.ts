@@ -18,7 +18,7 @@ import { cellGrader } from './cell-grades.ts'
 import { deployedIdErrors } from './deployed-ids.ts'
 import { type JudgedRows, missingInOwnRow, missingInRowsOfOthers } from './missing-values.ts'
 import { rowFindings, type StoredRecord } from './row-findings.ts'
-import { type ErrorsByRowKey, rowIdErrors } from './row-ids.ts'
+import { type ErrorsByRow, rowIdErrors } from './row-ids.ts'
 import { rowPlanOf } from './row-plan.ts'
 import { type ReferenceScope, referenceErrors, referenceScopeOf } from './row-references.ts'
 import { unsentValues } from './unsent-values.ts'
@@ -69,11 +69,11 @@ function idErrors(
   type: PackageTypeKey,
   resolved: ResolvedType,
   composition: RowComposition | undefined,
-): ErrorsByRowKey {
+): ErrorsByRow {
   const ownErrors = rowIdErrors(bound, type)
   const deployed = composition && deployedIdErrors({ bound, type, resolved, composition, ownErrors })
   if (deployed === undefined || deployed.length === 0) return ownErrors
-  return new Map([...ownErrors, ...Map.groupBy(deployed, ({ rowKey }) => rowKey)])
+  return new Map([...ownErrors, ...Map.groupBy(deployed, ({ rowKey, instanceId }) => rowKey ?? instanceId)])
 }
 
 /** Changes that reach no row have a finding of their type. */
@@ -97,7 +97,7 @@ function errorsOfRecords(
     references,
     ids,
     assets,
-  }: { readonly references: ReferenceScope; readonly ids: ErrorsByRowKey; readonly assets: AssetRecords },
+  }: { readonly references: ReferenceScope; readonly ids: ErrorsByRow; readonly assets: AssetRecords },
 ): readonly GradedCellError[] {
   const referenceErrorsOf = referenceErrors(references)
   const assetContext = { references: references.context, rowPackageEditable: judged.plan.rowPackageEditable }
@@ -108,7 +108,7 @@ function errorsOfRecords(
     const { values, lists, undeclared } = rowFindings(judged.plan, record)
     const isRow = 'rowKey' in record
     const missing = isRow ? missingInOwnRow(judged, record) : NOTHING
-    const ofIds = (isRow && ids.get(record.rowKey)) || NOTHING
+    const ofIds = ids.get(isRow ? record.rowKey : record.sourceInstanceId) ?? NOTHING
     const ofUnsent = unsent.errorsOf(record, undeclared)
     errors.push(...ofUnsent)
     const ofAssets = assetRecordErrors(record, assets, assetContext)

@@ -12,13 +12,13 @@ import { assertNever } from '#core/values/invariant.ts'
 import { RESERVED_ID, RESERVED_PROPERTY_NAME } from '#core/values/names/identifiers.ts'
 import { lastingErrors } from './lasting-errors.ts'
 
-/** By the key of the row. */
-export type ErrorsByRowKey = ReadonlyMap<AuthoredValueRowKey, readonly InstanceCellError[]>
+/** By the key of a row of the package; by the id of a row of others that it changes. */
+export type ErrorsByRow = ReadonlyMap<string, readonly InstanceCellError[]>
 
-const NO_ERRORS: ErrorsByRowKey = new Map()
+const NO_ERRORS: ErrorsByRow = new Map()
 
 /** What is wrong with the ids of the rows that the package stores for a type. */
-export function rowIdErrors(bound: ProjectPackage, type: PackageTypeKey): ErrorsByRowKey {
+export function rowIdErrors(bound: ProjectPackage, type: PackageTypeKey): ErrorsByRow {
   const { project, pkg } = bound
   const { duplicateGroups, rowIssues } = analyzeTypeInstanceIds({ project, pkg, type })
   if (duplicateGroups.length + rowIssues.length === 0) return NO_ERRORS
@@ -30,7 +30,7 @@ export function rowIdErrors(bound: ProjectPackage, type: PackageTypeKey): Errors
 
 const lastErrors = new WeakMap<InstanceIdentityDiagnostic['source'], readonly RowIdError[]>()
 
-export type RowIdError = InstanceCellError & { readonly rowKey: AuthoredValueRowKey }
+type RowIdError = InstanceCellError & { readonly rowKey: AuthoredValueRowKey }
 
 /** A finding about row ids as the rows show it: at their ids, or at the value that cannot stand in one. */
 function rowIdCellErrors(diagnostic: InstanceIdentityDiagnostic, bound: ProjectPackage): readonly RowIdError[] {

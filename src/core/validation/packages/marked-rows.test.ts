@@ -36,7 +36,7 @@ const WITH_ELEMENTS = buildProject({
       Guild: {
         properties: {
           title: { type: 'string', ...ALWAYS },
-          size: { type: 'int32', ...ALWAYS },
+          size: 'int32',
           rarity: 'enum common rare',
           place: 'ref Place',
           places: 'ref Place[]',
