@@ -1,7 +1,15 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import { isDynamicCatalogKeyName, resolveCatalogKey } from '#core/catalog/catalog-queries.ts'
+import type { CatalogModelLocation } from '#core/catalog/catalog-reading.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { PLAYER } from '#core/catalog/models/model-collection.ts'
-import type { KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
+import type {
+  KvxActionName,
+  KvxActionParameterName,
+  KvxModelName,
+  KvxServiceName,
+  UnverifiedKvxActionName,
+} from '#core/values/names/catalog-names.ts'
 
 /** Whether resources of a model can give the keys of an action's request. */
 export type ModelBackingMatch =
@@ -11,18 +19,19 @@ export type ModelBackingMatch =
 
 export const isBackingModelMatch = ({ kind }: ModelBackingMatch): boolean => kind === 'match'
 
+type ActionModel = {
+  readonly catalog: Catalog
+  readonly service: KvxServiceName
+  readonly actionModel: KvxModelName
+}
+
 /** The target backs the action's model, what that is defined by, and all that lies below it. */
 export function getModelBackingMatch({
   catalog,
   service,
   actionModel,
   targetModel,
-}: {
-  readonly catalog: Catalog
-  readonly service: KvxServiceName
-  readonly actionModel: KvxModelName
-  readonly targetModel: KvxModelName
-}): ModelBackingMatch {
+}: ActionModel & { readonly targetModel: KvxModelName }): ModelBackingMatch {
   const { backing, missing } = backingModels(catalog, service, actionModel)
   const fits =
     backing.some(({ name }) => name === targetModel) || catalog.isRootModel({ service, modelName: targetModel })
@@ -50,4 +59,41 @@ function backingModels(
     backing: [...starts, ...ancestries.flatMap(({ ancestors }) => ancestors)],
     missing: [missingMaster, ...missingParents].filter((name) => name !== undefined),
   }
+}
+
+/** Whether an action can take its keys from a resource; unknown where the catalog knows too little to tell. */
+export type ActionResourceFit = 'match' | 'mismatch' | 'unknown'
+
+/** The models are those of resources of the action's own service. */
+export const classifyActionResourceCandidates = (
+  action: ActionModel,
+  candidates: Iterable<KvxModelName>,
+): ReadonlyMap<KvxModelName, ActionResourceFit> =>
+  new Map(Array.from(candidates, (targetModel) => [targetModel, actionResourceFit({ ...action, targetModel })]))
+
+export function actionResourceFit(pair: ActionModel & { readonly targetModel: KvxModelName }): ActionResourceFit {
+  const match = getModelBackingMatch(pair)
+  if (match.kind !== 'missing') return match.kind
+  return [pair.targetModel, pair.actionModel].includes(match.modelName) ? 'unknown' : 'mismatch'
+}
+
+/**
+ * The fields of the request that a resource fills with its keys and those of its parents. None for a resource of another
+ * service; nothing when the catalog lacks the action or the resource's model.
+ */
+export function resolveResourceKeyParameterNames({
+  catalog,
+  actionName,
+  ...location
+}: CatalogModelLocation & {
+  readonly catalog: Catalog
+  readonly actionName: KvxActionName | UnverifiedKvxActionName
+}): readonly KvxActionParameterName[] | undefined {
+  const entry = catalog.getTransactionActionEntry(actionName)
+  const model = catalog.getModelFor(location)
+  if (entry === undefined || model === undefined) return undefined
+  if (entry.service.serviceName !== location.service) return []
+  return Array.from(entry.action.parameters.keys()).filter(
+    (name) => resolveCatalogKey(model, name) !== undefined && !isDynamicCatalogKeyName(name),
+  )
 }

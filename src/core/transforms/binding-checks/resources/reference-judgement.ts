@@ -1,4 +1,4 @@
-import { getModelBackingMatch } from '#core/catalog/actions/action-resources.ts'
+import { actionResourceFit } from '#core/catalog/actions/action-resources.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ActionProgram } from '#core/model/bindings/action-program.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
@@ -123,9 +123,8 @@ export function judgeResourceRefActionTarget(
     return { kind: 'resourceWarning', code: 'resourceRefTargetServiceMismatch', targetService, actionService }
   }
   const { model: actionModel } = entry.action
-  const match = getModelBackingMatch({ catalog, service: actionService, actionModel, targetModel })
-  const isUnknown = match.kind === 'missing' && [targetModel, actionModel].includes(match.modelName)
-  if (match.kind === 'match' || isUnknown) return undefined
+  const fit = actionResourceFit({ catalog, service: actionService, actionModel, targetModel })
+  if (fit !== 'mismatch') return undefined
   return {
     kind: 'resourceWarning',
     code: 'resourceRefTargetLineageMismatch',
