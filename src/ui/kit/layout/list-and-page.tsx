@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useSyncExternalStore } from 'react'
 
 type ListAndPageProps = {
   /** Accessible name of the list. */
@@ -17,20 +17,34 @@ type ListAndPageProps = {
  * leads to what the list holds. What depends on the page's own width asks for that of `@container/page`.
  */
 export function ListAndPage({ listLabel, listHeader, list, listFooter, children }: ListAndPageProps) {
+  const hasList = useHasListColumn()
   return (
     <div className="flex h-full">
-      <section
-        aria-label={listLabel}
-        data-region="list"
-        className="flex w-64 shrink-0 flex-col border-border border-r bg-surface max-[820px]:hidden"
-      >
-        <div className="flex h-11 shrink-0 items-center gap-2 border-border border-b px-3">{listHeader}</div>
-        <div className="min-h-0 flex-1">{list}</div>
-        {listFooter !== undefined && <div className="shrink-0 border-border border-t px-3 py-2">{listFooter}</div>}
-      </section>
+      {hasList && (
+        <section
+          aria-label={listLabel}
+          data-region="list"
+          className="flex w-64 shrink-0 flex-col border-border border-r bg-surface"
+        >
+          <div className="flex h-11 shrink-0 items-center gap-2 border-border border-b px-3">{listHeader}</div>
+          <div className="min-h-0 flex-1">{list}</div>
+          {listFooter !== undefined && <div className="shrink-0 border-border border-t px-3 py-2">{listFooter}</div>}
+        </section>
+      )}
       <div data-region="page" className="@container/page flex min-w-0 flex-1 flex-col">
         {children}
       </div>
     </div>
   )
+}
+
+/** False in a narrow window, where the page that the way back leads to shows what the list holds. */
+export const useHasListColumn = (): boolean => useSyncExternalStore(onWidthChange, () => wideWindow().matches)
+
+const wideWindow = () => matchMedia('(width >= 820px)')
+
+function onWidthChange(listener: () => void): () => void {
+  const query = wideWindow()
+  query.addEventListener('change', listener)
+  return () => query.removeEventListener('change', listener)
 }

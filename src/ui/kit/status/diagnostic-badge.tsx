@@ -7,23 +7,30 @@ type DiagnosticBadgeProps = {
   count?: number
   summary: string
   details?: readonly string[]
+  /** For a badge in a list that has one Tab stop for all. */
+  focusProps?: { readonly tabIndex: number }
   testId?: string
 }
 
-export function DiagnosticBadge({ severity, count, summary, details, testId }: DiagnosticBadgeProps) {
+export function DiagnosticBadge({ severity, count, summary, details, focusProps, testId }: DiagnosticBadgeProps) {
   const Icon = statusIcon(severity)
   return (
     <ExplainedMark
       summary={summary}
       details={details}
+      focusProps={focusProps}
       testId={testId}
-      className={classNames(
-        'inline-flex h-5 shrink-0 items-center gap-1 rounded-full border px-1.5 font-medium text-xs tabular-nums',
-        statusBadgeClass(severity),
-      )}
+      className={diagnosticBadgeClass(severity)}
     >
       <Icon aria-hidden="true" className="size-3" />
       {count}
     </ExplainedMark>
   )
 }
+
+/** Look of the badge, for a part of a button. */
+export const diagnosticBadgeClass = (severity: Severity): string =>
+  classNames(
+    'inline-flex h-5 shrink-0 items-center gap-1 rounded-full border px-1.5 font-medium text-xs tabular-nums',
+    statusBadgeClass(severity),
+  )

@@ -7,7 +7,7 @@ type ExplainedMarkProps = {
   details?: readonly string[] | undefined
   children: ReactNode
   /** For a mark in a list that has one Tab stop for all. */
-  focusProps?: { readonly tabIndex: number }
+  focusProps?: { readonly tabIndex: number } | undefined
   className?: string
   testId?: string
 }

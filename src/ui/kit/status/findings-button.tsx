@@ -2,8 +2,9 @@ import { useRef, useState } from 'react'
 import { classNames } from '#ui/kit/class-names.ts'
 import { Popover } from '#ui/kit/popups/popover.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
+import { diagnosticBadgeClass } from './diagnostic-badge.tsx'
 import { DiagnosticList, type DiagnosticListProps } from './diagnostic-list.tsx'
-import { statusBadgeClass, statusIcon } from './status-tokens.ts'
+import { statusIcon } from './status-tokens.ts'
 
 type FindingsButtonProps<Finding> = Pick<DiagnosticListProps<Finding>, 'findings' | 'lineOf'> & {
   errorCount: number
@@ -38,10 +39,7 @@ export function FindingsButton<Finding>({ errorCount, warningCount, findings, li
           type="button"
           aria-label={name}
           data-testid={errorCount > 0 ? 'header-severity-blocked' : 'header-severity-warning'}
-          className={classNames(
-            'inline-flex h-5 shrink-0 items-center gap-1 rounded-full border px-1.5 font-medium text-xs tabular-nums transition-colors hover:border-current',
-            statusBadgeClass(severity),
-          )}
+          className={classNames(diagnosticBadgeClass(severity), 'transition-colors hover:border-current')}
         >
           <Icon aria-hidden="true" className="size-3" />
           {count}

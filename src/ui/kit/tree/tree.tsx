@@ -5,7 +5,7 @@ import { isKeyOfRow, ROW_MOVES } from '#ui/kit/tables/use-row-focus.ts'
 type TreeProps = {
   label: string
   children: ReactNode
-  className?: string
+  className?: string | undefined
   testId?: string
   ref?: Ref<HTMLDivElement>
 }

@@ -17,6 +17,7 @@ import { type RowFocusProps, rowElement, useRowFocus } from '#ui/kit/tables/use-
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackageDisplayNameLookup, usePackageNameList } from '#ui/shell/hooks/package-display-names.ts'
 import type { UIPackageModel } from '#ui/shell/stores/project-read-model.ts'
+import { PackageErrorBadge } from './package-error-badge.tsx'
 
 export type PackageAction = 'editDetails' | 'changeId' | 'delete'
 
@@ -184,8 +185,11 @@ function PackageRow({ t, pkg, name, users, isShown, rowProps, menu, actions, onO
       )}
     >
       <td className="py-1.5 pr-3 pl-4">
-        <div title={name} className="truncate font-medium">
-          {name}
+        <div className="flex items-center gap-2">
+          <span title={name} className="min-w-0 truncate font-medium">
+            {name}
+          </span>
+          <PackageErrorBadge packageId={id} />
         </div>
         <div
           title={pkg.source.kind === 'localFile' ? pkg.source.path : undefined}

@@ -2,14 +2,11 @@ import { useRef, useState } from 'react'
 import { useNavigate } from 'react-router'
 import { AppRoutes } from '#core/contract/app-routes.ts'
 import { ProjectEditJournal } from '#core/editing/journal/project-edit-journal.ts'
-import { warningMessages } from '#core/messages/errors/error-wording.ts'
 import type { Project } from '#core/model/project/project.ts'
-import { PackageId } from '#core/values/names/identifiers.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { CenteredStateCard } from '#ui/kit/layout/centered-state-card.tsx'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
-import { showLastingError, showWarning } from '#ui/kit/notices/toasts.tsx'
-import { ErrorDetailList } from '#ui/kit/status/error-detail-list.tsx'
 import { currentRowKey, focusCurrentRow } from '#ui/kit/tables/use-row-focus.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackageManagement } from '#ui/shell/hooks/use-package-management.ts'
@@ -19,17 +16,8 @@ import { loadMissingPackages } from '#ui/shell/persistence/load-missing-packages
 import { tellOfReload } from '#ui/shell/persistence/watch-projects.tsx'
 import { getUIProjectModel, type UIPackageModel } from '#ui/shell/stores/project-read-model.ts'
 import { usePageScroll } from '#ui/shell/workspace/page-state.ts'
-import { addFeature } from './add/add-feature.ts'
-import { addFromFolder } from './add/add-from-folder.ts'
 import { AddPackageMenu, type PackageOrigin } from './add/add-package-menu.tsx'
-import { addRemotePackage } from './add/add-remote-package.ts'
-import { FeaturesDialog } from './add/features-dialog.tsx'
-import { FolderDialog } from './add/folder-dialog.tsx'
-import { GitHubDialog } from './add/github-dialog.tsx'
-import { RegistryDialog } from './add/registry-dialog.tsx'
-import type { Addition } from './add/run-addition.ts'
-import type { TargetPackage } from './add/target-package.ts'
-import { offersFeatures, useFeatureList } from './add/use-feature-list.ts'
+import { useAdditions } from './add/use-additions.tsx'
 import { CreatePackageDialog } from './create-package-dialog.tsx'
 import { DeletePackageDialog } from './delete-package-dialog.tsx'
 import { EditPackageMetadataDialog } from './edit-package-metadata-dialog.tsx'
@@ -39,10 +27,7 @@ import { type PackageAction, PackageList } from './package-list.tsx'
 import { RenamePackageIdDialog } from './rename-package-id-dialog.tsx'
 import { useShownPackage } from './use-shown-package.ts'
 
-/** `firstId` is the own package for which something is most likely added. */
-type OpenDialog =
-  | { readonly kind: PackageOrigin; readonly firstId: string | undefined }
-  | { readonly kind: PackageAction; readonly pkg: UIPackageModel }
+type OpenDialog = { readonly kind: 'create' } | { readonly kind: PackageAction; readonly pkg: UIPackageModel }
 
 /** What the open project is made of. */
 export function PackagesPage() {
@@ -50,49 +35,35 @@ export function PackagesPage() {
   const navigate = useNavigate()
   const { tab, project } = useProjectPage()
   const { packages, usersOf } = getUIProjectModel(project)
-  const [features, readFeatures] = useFeatureList()
   const list = useRef<HTMLTableElement>(null)
   const scroll = usePageScroll('packages.scroll')
   const [dialog, setDialog] = useState<OpenDialog | null>(null)
   const [shownId, show] = useShownPackage()
-  const [isAdding, setIsAdding] = useState(false)
   const lastTargetId = useRef<PackageId>(undefined)
   const ownPackages = packages.filter(({ isEditable }) => isEditable)
 
-  function tellOfAddition({ installedPackageId, warnings }: Addition, target: TargetPackage) {
+  const additions = useAdditions(({ installedPackageId }, target) => {
     lastTargetId.current = target.kind === 'present' ? target.packageId : undefined
     show(installedPackageId)
-    if (warnings.length > 0) showWarning(<ErrorDetailList details={warningMessages(t, warnings)} />)
-  }
-
-  async function choose(kind: PackageOrigin) {
-    const [only, ...others] = ownPackages
-    if (kind !== 'folder' || only === undefined || others.length > 0) {
-      const currentId = currentRowKey(list.current)
-      const isOwn = ownPackages.some(({ id }) => id === currentId)
-      setDialog({ kind, firstId: isOwn ? currentId : lastTargetId.current })
-      return
-    }
-    setIsAdding(true)
-    const target = { kind: 'present', packageId: only.id } as const
-    const outcome = await addFromFolder(target)
-    setIsAdding(false)
-    if (outcome?.kind === 'failure') showLastingError('add-from-folder', outcome.error)
-    if (outcome?.kind === 'success') tellOfAddition(outcome.value, target)
-  }
-
-  const firstId = dialog !== null && 'firstId' in dialog ? dialog.firstId : undefined
-  const additionProps = (kind: PackageOrigin) => ({
-    open: dialog?.kind === kind,
-    onOpenChange: () => setDialog(null),
-    ownPackages: ownPackages.toSorted((a, b) => Number(b.id === firstId) - Number(a.id === firstId)),
-    onAdded: tellOfAddition,
   })
+  const { offersFeatures, isAdding } = additions
+
+  function choose(kind: PackageOrigin) {
+    if (kind === 'create') return setDialog({ kind })
+    // The own package for which something is most likely added.
+    const currentId = currentRowKey(list.current)
+    const firstId = ownPackages.some(({ id }) => id === currentId) ? currentId : lastTargetId.current
+    additions.choose(
+      kind,
+      ownPackages.toSorted((a, b) => Number(b.id === firstId) - Number(a.id === firstId)),
+    )
+  }
+
   return (
     <div data-testid="packages-page" className="flex h-full flex-col">
       <PageHeader
         title={t('pages:packages.title')}
-        actions={<AddPackageMenu offersFeatures={offersFeatures(features)} isAdding={isAdding} onChoose={choose} />}
+        actions={<AddPackageMenu offersFeatures={offersFeatures} isAdding={isAdding} onChoose={choose} />}
       />
       <main ref={scroll} className="min-h-0 flex-1 overflow-y-auto">
         {packages.length === 0 ? (
@@ -104,7 +75,7 @@ export function PackagesPage() {
                 <Button variant="primary" onClick={() => choose('create')} testId="create-first-package">
                   {t('pages:packages.addMenu.create')}
                 </Button>
-                {offersFeatures(features) && (
+                {offersFeatures && (
                   <Button onClick={() => choose('feature')}>{t('pages:packages.empty.addFeature')}</Button>
                 )}
               </>
@@ -124,7 +95,7 @@ export function PackagesPage() {
             {isUntouched(packages) && (
               <div className="flex flex-wrap items-center gap-3 px-4 pt-6 text-muted">
                 <p>{t('pages:packages.empty.hint')}</p>
-                {offersFeatures(features) && (
+                {offersFeatures && (
                   <Button size="small" onClick={() => choose('feature')} testId="add-first-feature">
                     {t('pages:packages.empty.addFeature')}
                   </Button>
@@ -134,18 +105,7 @@ export function PackagesPage() {
           </div>
         )}
       </main>
-      <RegistryDialog {...additionProps('registry')} add={addRemotePackage} />
-      <GitHubDialog {...additionProps('github')} add={addRemotePackage} />
-      <FolderDialog {...additionProps('folder')} add={addFromFolder} />
-      <FeaturesDialog
-        {...additionProps('feature')}
-        features={features}
-        onRetry={readFeatures}
-        isAdded={(id, userId) => project.getPackage(PackageId.trusted(userId))?.dependencies.has(id) ?? false}
-        add={async (wanted, options) =>
-          features?.kind === 'success' ? addFeature({ ...wanted, features: features.value }, options) : null
-        }
-      />
+      {additions.dialogs}
       <OwnPackageDialogs
         project={project}
         unsaved={tab.editJournal}

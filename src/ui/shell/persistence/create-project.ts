@@ -1,6 +1,7 @@
 import type { DirectoryCapability } from '#core/contract/project-channels.ts'
 import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
 import { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
@@ -25,7 +26,7 @@ export type NewProject = {
 type CreationRefusal = { readonly error: DisplayError; readonly folder?: ChosenFolder | undefined }
 
 /** As the terminal names it. */
-const FIRST_PACKAGE_ID = 'game'
+export const FIRST_PACKAGE_ID = PackageId.trusted('game')
 
 /** Makes the folder of a new project and saves the project in it. Null when the user chose no place. */
 export async function createProjectFolder({

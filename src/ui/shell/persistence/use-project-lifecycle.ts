@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { useNavigate } from 'react-router'
+import { AppRoutes } from '#core/contract/app-routes.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
@@ -10,7 +11,7 @@ import { commitOpenEditor } from '#ui/shell/navigation/frame-commands.ts'
 import { applyEntries, flushEntriesOfPage, type HeldEntry } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { readOperationTabState, useWorkspaceStore, type Workspace } from '#ui/shell/workspace/workspace-store.ts'
-import { type ChosenFolder, createProjectFolder, type NewProject } from './create-project.ts'
+import { type ChosenFolder, createProjectFolder, FIRST_PACKAGE_ID, type NewProject } from './create-project.ts'
 import { hidesChanges, mayWriteOverHiddenChanges, takeInChanges } from './disk-changes-notice.ts'
 import { type OpeningOutcome, openProjectFolder, openSelection, type ProjectSelection } from './open-project.ts'
 import { isChangedOnDisk, saveOperationTab } from './save-operation-tab.ts'
@@ -37,7 +38,9 @@ export function useProjectLifecycle(): ProjectLifecycle {
         if (created === null) return { kind: 'nothingChosen' }
         if (created.kind === 'failure') return { kind: 'refused', ...created.error }
         // Only what was loaded counts among the recent projects.
-        const opened = goOnInPage(await openProjectFolder(created.value, { navigate }))
+        const opened = goOnInPage(
+          await openProjectFolder(created.value, { navigate, targetRoute: AppRoutes.packageUrl(FIRST_PACKAGE_ID) }),
+        )
         if (opened.kind !== 'failed') return opened
         return { kind: 'refused', error: opened.error, folder: { kind: 'created', directory: created.value } }
       },

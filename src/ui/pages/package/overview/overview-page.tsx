@@ -2,10 +2,12 @@ import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { ADVANCED_HOME_ROUTE, AppRoutes } from '#core/contract/app-routes.ts'
 import type { Package } from '#core/model/packages/package.ts'
+import { useHasListColumn } from '#ui/kit/layout/list-and-page.tsx'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { Section } from '#ui/kit/layout/section.tsx'
 import { MenuItem, MenuSeparator } from '#ui/kit/popups/menu.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
+import { PackageResourceTree } from '#ui/pages/package/tree/package-resource-tree.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { DeletePackageDialog } from '#ui/pages/packages/delete-package-dialog.tsx'
 import { EditPackageMetadataDialog } from '#ui/pages/packages/edit-package-metadata-dialog.tsx'
@@ -15,10 +17,16 @@ import { RenamePackageIdDialog } from '#ui/pages/packages/rename-package-id-dial
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
 import { usePackageManagement } from '#ui/shell/hooks/use-package-management.ts'
 import { editAndMoveOn } from '#ui/shell/workspace/tab-moves.ts'
+import { CountCards } from './count-cards.tsx'
+import { DependencyList } from './dependency-list.tsx'
+import { EmptyPackage } from './empty-package.tsx'
+import { PackageFindings } from './package-findings.tsx'
 
 export function PackageOverviewPage() {
   const t = useTranslate()
-  const { pkg, isEditable } = usePackagePage()
+  const { project, pkg, isEditable } = usePackagePage()
+  const hasTreeBeside = useHasListColumn()
+  const begins = isEditable && holdsNothing(pkg)
   const name = usePackageDisplayNameLookup()(pkg.id) ?? pkg.name
   const [dialog, setDialog] = useState<PackageAction | null>(null)
   return (
@@ -46,39 +54,29 @@ export function PackageOverviewPage() {
         }
       />
       <main data-testid="package-overview" className="min-h-0 flex-1 overflow-y-auto">
-        <Section title={t('pages:packageOverview.contents')}>
-          <Counts pkg={pkg} />
-        </Section>
+        {begins && <EmptyPackage />}
+        <PackageFindings packageId={pkg.id} onlyWhenFound={begins} />
+        {!(begins && hasTreeBeside) && (
+          <Section title={t('pages:packageOverview.contents')}>
+            {hasTreeBeside ? <CountCards packageId={pkg.id} /> : <PackageResourceTree pkg={pkg} isInOverview />}
+          </Section>
+        )}
+        {/* There is nothing yet that a first package could use. */}
+        {(!begins || project.packages.size > 1 || pkg.dependencies.size > 0) && <DependencyList />}
       </main>
       <PackageDialogs dialog={dialog} onClose={() => setDialog(null)} />
     </>
   )
 }
 
-/** How much there is of everything that a package can hold. */
-function Counts({ pkg }: { pkg: Package }) {
-  const t = useTranslate()
-  const counts = [
-    [t('common:tree.domainModels'), pkg.domainTypes.size],
-    [t('common:tree.masterData'), pkg.masterDataResources.size],
-    [t('common:tree.userData'), pkg.userDataResources.size],
-    [t('common:tree.actionTransforms'), pkg.actionTransforms.size],
-    [t('common:tree.uiComponents'), pkg.uiComponents.size],
-  ] as const
-  return (
-    <dl className="grid max-w-4xl grid-cols-5 overflow-hidden rounded-md border border-border bg-surface @max-[672px]/page:grid-cols-2">
-      {counts.map(([label, count]) => (
-        <div
-          key={label}
-          className="flex flex-col-reverse border-border border-l px-3 py-2 shadow-[0_-1px] shadow-border first:border-l-0"
-        >
-          <dt className="text-muted">{label}</dt>
-          <dd className="text-lg tabular-nums">{count}</dd>
-        </div>
-      ))}
-    </dl>
-  )
-}
+const holdsNothing = ({
+  domainTypes,
+  masterDataResources,
+  userDataResources,
+  actionTransforms,
+  uiComponents,
+}: Package): boolean =>
+  [domainTypes, masterDataResources, userDataResources, actionTransforms, uiComponents].every(({ isEmpty }) => isEmpty)
 
 /** Change of ID and deletion take the shown page along. */
 function PackageDialogs({ dialog, onClose }: { dialog: PackageAction | null; onClose: () => void }) {

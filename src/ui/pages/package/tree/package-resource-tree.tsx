@@ -5,7 +5,7 @@ import type { Package } from '#core/model/packages/package.ts'
 import { Tree } from '#ui/kit/tree/tree.tsx'
 import { TreeItem } from '#ui/kit/tree/tree-item.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
-import { useAskFor } from '#ui/pages/package/package-dialogs.tsx'
+import { useAskFor } from '#ui/pages/package/dialog-requests.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { usePackageValidation } from '#ui/shell/hooks/use-package-validation.ts'
 import { usePageScroll, usePageState } from '#ui/shell/workspace/page-state.ts'
@@ -17,8 +17,14 @@ import { pendingRevealStore, settleReveal, treeHighlightStore } from './tree-sto
 
 const NOTHING_OPENED: TreeState['opened'] = {}
 
+type PackageResourceTreeProps = {
+  readonly pkg: Package
+  /** It stands on the overview itself, as high as its lines are. */
+  readonly isInOverview?: boolean
+}
+
 /** What the package holds, by name. A thing that has no page yet stands there as text. */
-export function PackageResourceTree({ pkg }: { readonly pkg: Package }) {
+export function PackageResourceTree({ pkg, isInOverview = false }: PackageResourceTreeProps) {
   const t = useTranslate()
   const ask = useAskFor()
   const { nodes, entries } = usePackageTreeModel(pkg.id)
@@ -77,8 +83,16 @@ export function PackageResourceTree({ pkg }: { readonly pkg: Package }) {
     [opened, setOpened, marks, wording, highlighted, isEditable, ask],
   )
   return (
-    <Tree ref={ref} label={t('common:tree.label')} className="h-full p-1.5" testId="package-resource-tree">
-      <TreeItem label={t('common:tree.overview')} to={AppRoutes.packageUrl(pkg.id)} testId="tree-link-overview" />
+    <Tree
+      ref={ref}
+      label={t('common:tree.label')}
+      // Its categories begin where the titles of the page do.
+      className={isInOverview ? '-ml-6' : 'h-full p-1.5'}
+      testId="package-resource-tree"
+    >
+      {!isInOverview && (
+        <TreeItem label={t('common:tree.overview')} to={AppRoutes.packageUrl(pkg.id)} testId="tree-link-overview" />
+      )}
       <TreeStateContext value={state}>
         {nodes.map((node) => (
           <PackageTreeNode key={node.nodeId} node={node} />

@@ -10,17 +10,17 @@ import { type ProjectPackage, requirePackage } from '#core/model/project/project
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { UiComponentTarget } from '#core/model/ui-components/component-target.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
-import { assertNever } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
-import { isRequestAnswered, type PackageDialogRequest } from '#ui/pages/package/package-dialogs.tsx'
+import type { PackageDialogRequest } from '#ui/pages/package/dialog-requests.ts'
+import { isRequestAnswered } from '#ui/pages/package/package-dialogs.tsx'
 import { resourceLabelerOf } from '#ui/shell/hooks/use-catalog-display-label.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { resourceNodes } from './resource-nodes.ts'
-import type { OfferedRequest, TreeNode } from './tree-nodes.ts'
+import { type OfferedRequest, type TreeNode, thingIdOf } from './tree-nodes.ts'
 
 /** What a package holds, as its tree lists it. */
 export type PackageTreeModel = {
@@ -189,7 +189,7 @@ function entriesOf(nodes: readonly TreeNode[]): ReadonlyMap<string, TreeEntry> {
   function visit(node: TreeNode, above: readonly string[]): void {
     const { kind, nodeId, subject, children } = node
     const path = [...above, nodeId]
-    const id = subject && idOf(subject)
+    const id = subject && thingIdOf(subject)
     if (id !== undefined && !entries.has(id)) {
       const sections = kind === 'rootResource' ? children.map((section) => section.nodeId) : []
       entries.set(id, { node, nodesToOpen: [...path, ...sections] })
@@ -198,22 +198,4 @@ function entriesOf(nodes: readonly TreeNode[]): ReadonlyMap<string, TreeEntry> {
   }
   for (const node of nodes) visit(node, [])
   return entries
-}
-
-function idOf(subject: ProblemSubject): string {
-  switch (subject.kind) {
-    case 'package':
-      return subject.packageId
-    case 'domainType':
-      return subject.domainTypeId
-    case 'masterDataResource':
-    case 'userDataResource':
-      return subject.resourceId
-    case 'actionTransform':
-      return subject.actionTransformId
-    case 'uiComponent':
-      return subject.definitionId
-    default:
-      return assertNever(subject)
-  }
 }

@@ -1,6 +1,6 @@
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { assertNever } from '#core/values/invariant.ts'
-import type { PackageDialogRequest } from '#ui/pages/package/package-dialogs.tsx'
+import type { PackageDialogRequest } from '#ui/pages/package/dialog-requests.ts'
 
 export type TreeNodeKind =
   | 'domainModels'
@@ -78,5 +78,24 @@ export function treeLineTestId({ kind, nodeId, children, notes }: TreeNode): str
       return `tree-section-${nodeId.replaceAll(':', '-')}`
     default:
       return assertNever(kind)
+  }
+}
+
+/** Tells the things of one package apart. */
+export function thingIdOf(subject: ProblemSubject): string {
+  switch (subject.kind) {
+    case 'package':
+      return subject.packageId
+    case 'domainType':
+      return subject.domainTypeId
+    case 'masterDataResource':
+    case 'userDataResource':
+      return subject.resourceId
+    case 'actionTransform':
+      return subject.actionTransformId
+    case 'uiComponent':
+      return subject.definitionId
+    default:
+      return assertNever(subject)
   }
 }

@@ -36,11 +36,11 @@ export type AdditionContext = {
 }
 
 /** Adds packages to the open project in one commit. The caller shows the error. */
-export const runAddition = (
+export const runAddition = <Added extends Addition>(
   target: TargetPackage,
   { signal: cancelled, onProgress = () => {} }: AdditionOptions,
-  add: (context: AdditionContext) => Promise<Result<Addition, DisplayError | Cancelled>>,
-): Promise<AdditionOutcome> =>
+  add: (context: AdditionContext) => Promise<Result<Added, DisplayError | Cancelled>>,
+): Promise<Result<Added, DisplayError> | null> =>
   executeAsyncProjectCommand(
     async ({ project: before, lockEntries, signal }) => {
       const prepared = withTargetPackage(before, target)

@@ -1,0 +1,51 @@
+import { PackageDependency } from '#core/model/package-sources/package-dependency.ts'
+import { PackageSource } from '#core/model/package-sources/package-source.ts'
+import type { RemotePackageLocator } from '#core/model/package-sources/remote-package-locator.ts'
+import type { Package } from '#core/model/packages/package.ts'
+import { declaredRangesNotMet, type UnmetRange } from '#core/model/project/installation/declared-ranges.ts'
+import { ProjectLock } from '#core/model/project/installation/project-lock.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import type { DependencyLoadFailure, TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
+
+/** A dependency of the shown package, as its page lists it. */
+export type DependencyRow = {
+  readonly packageId: PackageId
+  readonly versionRange: string | undefined
+  /** Of what the project has, or will fetch. */
+  readonly version: string | undefined
+  readonly origin: PackageSource['kind']
+  /** Other versions can be fetched. */
+  readonly isRemote: boolean
+  /** Declared in place of the package of this id that the project has from elsewhere. */
+  readonly reinstallSource: RemotePackageLocator | undefined
+  readonly problem: DependencyProblem | undefined
+}
+
+export type DependencyProblem =
+  /** With the reason, when somebody has tried to load it. */
+  | { readonly kind: 'missing'; readonly failure: DependencyLoadFailure | undefined }
+  | { readonly kind: 'outsideRange'; readonly unmet: UnmetRange }
+
+export function dependencyRows(
+  pkg: Package,
+  { _project: project, lockEntries, dependencyLoadFailures }: TabSnapshot,
+): readonly DependencyRow[] {
+  if (project === null) return []
+  const unmetRanges = declaredRangesNotMet(project, pkg.id)
+  return pkg.dependencies.toArray().map((dependency) => {
+    const { packageId, source, versionRange } = dependency
+    const installed = project.getPackage(packageId)
+    const unmet = unmetRanges.find((range) => range.dependency.packageId === packageId)
+    const failure = dependencyLoadFailures.find((each) => each.packageId === packageId)
+    const isReplaced = installed !== undefined && !PackageSource.equals(installed.source, source)
+    return {
+      packageId,
+      versionRange,
+      version: installed?.version ?? ProjectLock.entryOf(lockEntries, packageId)?.version,
+      origin: installed?.source.kind ?? source.kind,
+      isRemote: PackageDependency.isRemote(dependency),
+      reinstallSource: isReplaced && PackageSource.isRemote(source) ? source : undefined,
+      problem: installed === undefined ? { kind: 'missing', failure } : unmet && { kind: 'outsideRange', unmet },
+    }
+  })
+}

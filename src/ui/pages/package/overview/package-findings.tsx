@@ -1,0 +1,78 @@
+import { useMemo } from 'react'
+import { REF_SEVERITY } from '#core/rows/checks/validation-tiers.ts'
+import type { Finding } from '#core/validation/packages/findings.ts'
+import type { PackageValidationDetails } from '#core/validation/packages/package-details.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { Section } from '#ui/kit/layout/section.tsx'
+import { DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
+import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
+import { useValidationAttempt } from '#ui/shell/hooks/use-package-validation.ts'
+import { usePageState } from '#ui/shell/workspace/page-state.ts'
+
+/** So many lines stand there until somebody wants to see all. */
+const FIRST_LINES = 8
+
+type PackageFindingsProps = {
+  readonly packageId: PackageId
+  /** Keeps no place for findings that may still come. */
+  readonly onlyWhenFound?: boolean
+}
+
+/** All that is wrong in a package, the gravest first. Each line leads to its place. */
+export function PackageFindings({ packageId, onlyWhenFound = false }: PackageFindingsProps) {
+  const t = useTranslate()
+  const { validation, hasFailed, tryAgain } = useValidationAttempt(packageId, { priority: true })
+  const details = validation?.details
+  const findings = useMemo(() => (details === undefined ? [] : findingsByWeight(details)), [details])
+  if (onlyWhenFound && findings.length === 0 && !hasFailed) return null
+  return (
+    <Section
+      title={t('common:severity.findings')}
+      count={findings.length === 0 ? undefined : findings.length}
+      testId="package-findings"
+    >
+      {hasFailed ? (
+        <div className="flex items-center gap-3">
+          <DiagnosticText severity="error">{t('pages:packageOverview.findingsFailed')}</DiagnosticText>
+          <Button size="small" onClick={tryAgain} testId="findings-retry">
+            {t('common:button.tryAgain')}
+          </Button>
+        </div>
+      ) : findings.length === 0 ? (
+        <p className="py-1 text-muted">
+          {details === undefined ? t('pages:packageOverview.checking') : t('pages:packageOverview.noFindings')}
+        </p>
+      ) : (
+        <FindingLines packageId={packageId} findings={findings} />
+      )}
+    </Section>
+  )
+}
+
+const findingsByWeight = ({ subjects, findingsOf }: PackageValidationDetails): readonly Finding[] =>
+  subjects.flatMap(findingsOf).sort((a, b) => REF_SEVERITY[b.tier] - REF_SEVERITY[a.tier])
+
+function FindingLines({ packageId, findings }: { packageId: PackageId; findings: readonly Finding[] }) {
+  const t = useTranslate()
+  const { lineIn } = useFindingWording()
+  const [showsAll, setShowsAll] = usePageState(`package.findings.${packageId}`, false)
+  const isShortened = !showsAll && findings.length > FIRST_LINES
+  return (
+    <div className="-ml-1.5 flex max-w-4xl flex-col items-start">
+      <DiagnosticList
+        label={t('common:severity.findings')}
+        findings={isShortened ? findings.slice(0, FIRST_LINES) : findings}
+        lineOf={lineIn('package')}
+        testId="package-issues"
+      />
+      {isShortened && (
+        <Button variant="quiet" size="small" onClick={() => setShowsAll(true)} testId="all-findings">
+          {t('pages:packageOverview.allFindings', { count: findings.length })}
+        </Button>
+      )}
+    </div>
+  )
+}
