@@ -40,6 +40,10 @@ const PACKAGE_PAGES = {
     const { PackageOverviewPage } = await import('#ui/pages/package/overview/overview-page.tsx')
     return { Component: PackageOverviewPage }
   }),
+  domainType: pageAt(APP_ROUTES.domainType, async () => {
+    const { DomainTypeEditorPage } = await import('#ui/pages/domain-type/domain-type-page.tsx')
+    return { Component: DomainTypeEditorPage }
+  }),
 }
 
 const packageLayout = pageAt(undefined, async () => {

@@ -19,6 +19,7 @@ export const APP_ROUTES = {
   packages: '/packages',
   packageOverview: '/packages/:packageId',
   masterDataRows: '/master-data/:packageId/:domainTypeId',
+  domainType: '/packages/:packageId/types/:domainTypeId',
 } as const
 
 export type AppRoute = keyof typeof APP_ROUTES

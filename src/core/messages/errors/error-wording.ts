@@ -71,6 +71,8 @@ const TEXT_OF_CODE: Readonly<Record<WordedCode, TextBelow<'validation:adapters'>
   PROJECT_NOT_OPENED: 'projectNotOpened',
   HOST_CONTRACT_BROKEN: 'hostContractBroken',
   CLIPBOARD_NOT_WRITTEN: 'clipboardNotWritten',
+  TYPE_NOT_FOUND: 'typeNotFound',
+  INVALID_DOMAIN_TYPE_URL: 'invalidTypeUrl',
 
   PARTIAL_ROW_INSERT: 'rowEdit.partialInsert',
   PARTIAL_CELL_CLEAR: 'rowEdit.partialClear',

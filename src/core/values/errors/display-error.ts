@@ -64,6 +64,8 @@ export const ADAPTER_ERROR_CODES = {
   projectNotOpened: 'PROJECT_NOT_OPENED',
   hostContractBroken: 'HOST_CONTRACT_BROKEN',
   clipboardNotWritten: 'CLIPBOARD_NOT_WRITTEN',
+  typeNotFound: 'TYPE_NOT_FOUND',
+  invalidTypeUrl: 'INVALID_DOMAIN_TYPE_URL',
 } as const
 
 /** Codes for what the user has to mend on the computer. */

@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import { Dialog as Primitive } from 'radix-ui'
 import type { ReactNode } from 'react'
 import { Button } from '#ui/kit/button.tsx'
+import { classNames } from '#ui/kit/class-names.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { DIALOG_BACKDROP_CLASSES, DIALOG_BODY_CLASSES, DIALOG_BOX_CLASSES, keepOpenForDraft } from './dialog-frame.ts'
 import { useFocusReturn } from './use-focus-return.ts'
@@ -20,11 +21,13 @@ type DialogContentProps = {
   title: string
   description?: ReactNode
   children: ReactNode
+  /** For tables. */
+  isWide?: boolean
   testId?: string
 }
 
 /** A dialog for reading: closes by its button, on Escape and on a click outside, unless that is on a toast. */
-export function DialogContent({ title, description, children, testId }: DialogContentProps) {
+export function DialogContent({ title, description, children, isWide = false, testId }: DialogContentProps) {
   const t = useTranslate()
   return (
     <Primitive.Portal>
@@ -32,7 +35,7 @@ export function DialogContent({ title, description, children, testId }: DialogCo
       <Primitive.Content
         {...useFocusReturn()}
         data-testid={testId}
-        className={DIALOG_BOX_CLASSES}
+        className={classNames(DIALOG_BOX_CLASSES, isWide && 'max-w-3xl!')}
         onEscapeKeyDown={keepOpenForDraft}
         onInteractOutside={(event) => {
           if (event.target instanceof Element && event.target.closest('[data-sonner-toast]')) event.preventDefault()

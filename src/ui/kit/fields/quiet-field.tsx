@@ -57,16 +57,30 @@ type QuietSelectProps = Omit<ComponentProps<'button'>, 'onToggle'> & {
   isOpen: boolean
   /** Opens the list at the button or closes it; one `SharedMenu` serves all rows of a table. */
   onToggle: (isOpen: boolean, button: HTMLButtonElement) => void
+  /** What opens, where it is no menu. */
+  popup?: 'menu' | 'dialog'
+  /** Left out where the place is needed for text. */
+  hasArrow?: boolean
   testId?: string
 }
 
 /** Only a button: a list for each cell would take longer to draw than the table. */
-export function QuietSelect({ label, children, isOpen, onToggle, className, testId, ...props }: QuietSelectProps) {
+export function QuietSelect({
+  label,
+  children,
+  isOpen,
+  onToggle,
+  popup = 'menu',
+  hasArrow = true,
+  className,
+  testId,
+  ...props
+}: QuietSelectProps) {
   return (
     <button
       {...props}
       type="button"
-      aria-haspopup="menu"
+      aria-haspopup={popup}
       aria-expanded={isOpen}
       data-testid={testId}
       onPointerDown={(event) => {
@@ -94,13 +108,15 @@ export function QuietSelect({ label, children, isOpen, onToggle, className, test
       <span className="min-w-0 truncate">
         <span className="sr-only">{label}</span> {children}
       </span>
-      <ChevronDown
-        aria-hidden="true"
-        className={classNames(
-          'size-4 shrink-0 text-muted group-enabled:group-hover:visible group-focus:visible',
-          !isOpen && 'invisible',
-        )}
-      />
+      {hasArrow && (
+        <ChevronDown
+          aria-hidden="true"
+          className={classNames(
+            'size-4 shrink-0 text-muted group-enabled:group-hover:visible group-focus:visible',
+            !isOpen && 'invisible',
+          )}
+        />
+      )}
     </button>
   )
 }

@@ -19,6 +19,8 @@ type SearchableSelectProps = {
   disabled?: boolean
   /** For a select that appears because its list is wanted. */
   defaultOpen?: boolean
+  /** Called when the list has closed, whatever was chosen. */
+  onClose?: () => void
   /**
    * Attaches the popup to the document, for a trigger in a box with a transform, which would displace or cut it off.
    * Not inside a modal dialog, which keeps the focus to itself.
@@ -48,13 +50,16 @@ export function SearchableSelect(props: SearchableSelectProps) {
   const trigger = useRef<HTMLButtonElement>(null)
   const popup = useRef<HTMLDivElement>(null)
   const listId = useId()
-  const close = () => setOpen(false)
+  const close = () => {
+    setOpen(false)
+    props.onClose?.()
+  }
   const closeAndReturn = () => {
     close()
     trigger.current?.focus()
   }
   // Enabled again, the list does not come back by itself.
-  if (open && disabled) close()
+  if (open && disabled) setOpen(false)
   const isOpen = open && !disabled
   useDismissal({ isOpen, trigger, popup, sharesEscape, close, closeAndReturn })
 

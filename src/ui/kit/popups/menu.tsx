@@ -83,7 +83,8 @@ export function SharedMenu({ button, ...props }: SharedMenuProps) {
   return <Menu {...props} trigger={<ButtonElsewhere button={button} />} />
 }
 
-function ButtonElsewhere({ button, ref }: { button: HTMLElement | null; ref?: Ref<HTMLElement | null> }) {
+/** For the `trigger` of a popup that is shared by the buttons of several rows. */
+export function ButtonElsewhere({ button, ref }: { button: HTMLElement | null; ref?: Ref<HTMLElement | null> }) {
   useImperativeHandle<HTMLElement | null, HTMLElement | null>(ref ?? null, () => button, [button])
   return null
 }

@@ -1,6 +1,7 @@
 import { Popover as Primitive } from 'radix-ui'
 import type { ReactElement, ReactNode } from 'react'
 import { classNames } from '#ui/kit/class-names.ts'
+import { keepOpenForDraft } from '#ui/kit/dialogs/dialog-frame.ts'
 
 type PopoverProps = {
   /** The button that opens it. */
@@ -36,6 +37,7 @@ export function Popover({
           aria-label={label}
           align={align}
           onCloseAutoFocus={onCloseAutoFocus}
+          onEscapeKeyDown={keepOpenForDraft}
           sideOffset={4}
           collisionPadding={8}
           data-testid={testId}

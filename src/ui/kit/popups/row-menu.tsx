@@ -21,7 +21,8 @@ export function useRowMenu(): RowMenuState {
   return { ...opened, change }
 }
 
-export const isRowMenuOpen = ({ isOpen, rowKey }: RowMenuState, key: string): boolean => isOpen && rowKey === key
+export const isRowMenuOpen = ({ isOpen, rowKey }: Pick<RowMenuState, 'isOpen' | 'rowKey'>, key: string): boolean =>
+  isOpen && rowKey === key
 
 const RIGHT_BUTTON = 2
 
@@ -48,15 +49,22 @@ export function openRowMenuAt(
   menu.change({ rowKey, button, isOpen: true, at })
 }
 
-type RowMenuButtonProps = { menu: RowMenuState; rowKey: string; label: string; testId?: string }
+type RowMenuButtonProps = {
+  menu: Pick<RowMenuState, 'rowKey' | 'isOpen' | 'change'>
+  rowKey: string
+  label: string
+  /** 0 in a row whose cells take the focus one by one. */
+  tabIndex?: number
+  testId?: string
+}
 
-export function RowMenuButton({ menu, rowKey, label, testId }: RowMenuButtonProps) {
+export function RowMenuButton({ menu, rowKey, label, tabIndex = -1, testId }: RowMenuButtonProps) {
   const isOpen = isRowMenuOpen(menu, rowKey)
   return (
     <Button
       variant="quiet"
       size="icon"
-      tabIndex={-1}
+      tabIndex={tabIndex}
       aria-label={label}
       aria-haspopup="menu"
       aria-expanded={isOpen}
@@ -65,6 +73,10 @@ export function RowMenuButton({ menu, rowKey, label, testId }: RowMenuButtonProp
         menu.change({ rowKey, button: event.currentTarget, isOpen: !isOpen })
         // Else the press would take the focus from the menu that it opens.
         if (!isOpen) event.preventDefault()
+      }}
+      onClick={({ detail, currentTarget }) => {
+        // By key or by a screen reader: no press came before it.
+        if (detail === 0) menu.change({ rowKey, button: currentTarget, isOpen: !isOpen })
       }}
       // The keys are those of the row, so that it has the focus also when the menu or a dialog gives it back.
       onFocus={({ currentTarget }) => currentTarget.closest<HTMLElement>('[data-row]')?.focus()}

@@ -1,0 +1,119 @@
+import type { TextKey } from '#core/messages/text-key.ts'
+import type { DomainPropertyType } from '#core/model/domain-types/properties/property-tree.ts'
+import type { PropertyTypeInput } from '#core/model/domain-types/properties/property-type-input.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import type { DomainTypeId } from '#core/values/names/identifiers.ts'
+import { PrimitiveType } from '#core/values/types/primitive-type.ts'
+
+/** What the menu of types offers: a single value by its own type, anything else by its kind. */
+export type PropertyTypeChoice =
+  | PrimitiveType
+  | 'localizedString'
+  | 'enum'
+  | 'ref'
+  | 'inline'
+  | 'inlineElement'
+  | 'verifyAction'
+  | 'consumeAction'
+  | 'acquireAction'
+
+type GroupKey = 'primitive' | 'complex' | 'action'
+
+export type PropertyTypeOptionGroup = {
+  readonly key: GroupKey
+  readonly labelKey: TextKey
+  readonly options: readonly PropertyTypeOption[]
+}
+
+/** Types of single values are called as in the code that is generated, so that they have no text. */
+type PropertyTypeOption = { readonly value: PropertyTypeChoice; readonly labelKey: TextKey | undefined }
+
+/** Where the property stands. */
+export type PropertyTypeContext = { readonly excluded?: readonly PropertyTypeChoice[] }
+
+const GROUPS: Readonly<
+  Record<GroupKey, { readonly labelKey: TextKey; readonly choices: readonly PropertyTypeChoice[] }>
+> = {
+  primitive: { labelKey: 'dialogs:propertyKinds.primitive', choices: PrimitiveType.kinds },
+  complex: {
+    labelKey: 'pages:propertyList.complexTypes',
+    choices: ['localizedString', 'enum', 'ref', 'inline', 'inlineElement'],
+  },
+  action: {
+    labelKey: 'pages:propertyList.actionTypes',
+    choices: ['verifyAction', 'consumeAction', 'acquireAction'],
+  },
+}
+
+export const buildPropertyTypeOptionGroups = ({
+  excluded = [],
+}: PropertyTypeContext = {}): readonly PropertyTypeOptionGroup[] =>
+  (['primitive', 'complex', 'action'] as const)
+    .map((key) => ({
+      key,
+      labelKey: GROUPS[key].labelKey,
+      options: GROUPS[key].choices
+        .filter((value) => !excluded.includes(value))
+        .map((value) => ({ value, labelKey: choiceTextKey(value) })),
+    }))
+    .filter(({ options }) => options.length > 0)
+
+export function choiceTextKey(choice: PropertyTypeChoice): TextKey | undefined {
+  if (PrimitiveType.is(choice)) return undefined
+  return choice === 'inlineElement' ? 'pages:propertyList.recordList' : `common:propertyTypeKind.${choice}`
+}
+
+/** What the menu marks as chosen, whether the property holds one value or a list of them. */
+export function choiceOfType(type: DomainPropertyType): PropertyTypeChoice {
+  const element = type.kind === 'list' ? type.elementType : type
+  return element.kind === 'primitive' ? element.primitiveType : element.kind
+}
+
+/** Texts per language have no list, and records always stand in one. */
+export const canBeListOrSingle = (choice: PropertyTypeChoice): boolean =>
+  choice !== 'localizedString' && choice !== 'inlineElement'
+
+/** The type that follows from a choice. What it leaves open stays as the property has it, when the kind does. */
+export function propertyTypeOfChoice(choice: PropertyTypeChoice, isList: boolean): PropertyTypeInput {
+  if (choice === 'localizedString') return { kind: choice }
+  if (choice === 'inlineElement') return { kind: 'list', elementType: { kind: choice, schema: null } }
+  const elementType = singleTypeOfChoice(choice)
+  return isList ? { kind: 'list', elementType } : elementType
+}
+
+function singleTypeOfChoice(choice: Exclude<PropertyTypeChoice, 'localizedString' | 'inlineElement'>) {
+  if (PrimitiveType.is(choice)) return { kind: 'primitive', primitiveType: choice } as const
+  return choice === 'enum' ? ({ kind: choice, values: [] } as const) : { kind: choice }
+}
+
+/** The type as it is written; `nameOf` is also asked without an id, for records that have no name yet. */
+export function formatAuthoringPropertyType(
+  { type }: { readonly type: DomainPropertyType },
+  nameOf: (id: DomainTypeId | undefined) => string,
+): string {
+  return type.kind === 'list' ? `list<${elementText(type.elementType, nameOf)}>` : elementText(type, nameOf)
+}
+
+type SingleType =
+  | Exclude<DomainPropertyType, { readonly kind: 'list' }>
+  | Extract<DomainPropertyType, { readonly kind: 'list' }>['elementType']
+
+function elementText(type: SingleType, nameOf: (id: DomainTypeId | undefined) => string): string {
+  switch (type.kind) {
+    case 'primitive':
+      return type.primitiveType
+    case 'ref':
+    case 'inline':
+      return `${type.kind}<${nameOf(type.targetTypeId)}>`
+    case 'inlineElement':
+      return `${type.kind}<${type.schema?.name ?? nameOf(undefined)}>`
+    case 'enum':
+    case 'verifyAction':
+    case 'consumeAction':
+    case 'acquireAction':
+    case 'localizedString':
+      return type.kind
+    default:
+      return assertNever(type)
+  }
+}

@@ -1,0 +1,46 @@
+import type { Package } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
+import type { DomainTypeId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeName } from '#core/values/names/names.ts'
+
+/** A type that references of a package may point at. */
+export type RefTargetChoice = {
+  readonly id: DomainTypeId
+  /** At the root. */
+  readonly type: PackageTypeKey
+  readonly name: DomainTypeName
+  /** As the package itself calls it. */
+  readonly displayName: DomainTypeName
+}
+
+const choicesOfStructure = new WeakChainCache<readonly RefTargetChoice[]>()
+
+/** By name. A name that several types of other packages share is none of them, and neither is one of an own type. */
+export const listRefTargetChoicesInPackage = (pkg: Package, project: Project): readonly RefTargetChoice[] =>
+  cachedComputeWeakChain(choicesOfStructure, [project.structure], pkg.id, () => choicesOf(pkg, project))
+
+function choicesOf(pkg: Package, { typeIndex, dependencyGraph }: Project): readonly RefTargetChoice[] {
+  const ids = new Set(
+    dependencyGraph
+      .getDependencyClosurePackages(pkg)
+      .flatMap(({ domainTypes }) => domainTypes.toArray().flatMap(({ kind, id }) => (kind === 'local' ? [id] : []))),
+  )
+  const hosted: RefTargetChoice[] = []
+  const others = new Map<DomainTypeName, RefTargetChoice[]>()
+  for (const id of ids) {
+    const type = typeIndex.canonicalType(pkg, id)
+    const name = type && typeIndex.resolveCanonicalType(pkg, type)?.domainType.name
+    const naming = typeIndex.resolveClosureTypeNaming(pkg, id)
+    if (type === undefined || name === undefined || naming === undefined) continue
+    if (naming.kind === 'hosted') hosted.push({ id, type, name, displayName: naming.declaration.name })
+    else others.set(name, [...(others.get(name) ?? []), { id, type, name, displayName: name }])
+  }
+  const ownNames = new Set(pkg.domainTypes.toArray().map(({ name }) => name))
+  const named = Array.from(others, ([name, choices]) => (ownNames.has(name) || choices.length > 1 ? [] : choices))
+  return [...hosted, ...named.flat()].toSorted(
+    (a, b) => compareIdentifierOrdinal(a.name, b.name) || compareIdentifierOrdinal(a.displayName, b.displayName),
+  )
+}

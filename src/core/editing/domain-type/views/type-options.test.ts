@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest'
+import { requirePackage } from '#core/model/project/project-package.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { buildProject } from '#fixtures/project-builder.ts'
+import { smallCatalog } from '#fixtures/small-catalog.ts'
+import { DomainTypeOptionSession } from './option-session.ts'
+import {
+  buildPropertyTypeOptionGroups,
+  choiceOfType,
+  formatAuthoringPropertyType,
+  propertyTypeOfChoice,
+} from './property-type-options.ts'
+import { listRefTargetChoicesInPackage } from './ref-target-choices.ts'
+
+const project = buildProject({
+  base: { types: { Item: { properties: { price: 'int32', tags: 'ref Item[]' } }, Twin: {}, Note: {}, Seller: {} } },
+  shop: { types: { Twin: { id: 'dt_other' } } },
+  game: {
+    on: ['base', 'shop'],
+    types: { Note: { id: 'dt_note' }, Empty: {} },
+    overlays: { Thing: { of: 'base.Item' } },
+  },
+})
+const { pkg: game } = requirePackage(project, PackageId.trusted('game'))
+
+test('references may point at own types and at types of others whose names are clear', () => {
+  const choices = listRefTargetChoicesInPackage(game, project)
+  expect(choices.map(({ name, displayName }) => [name, displayName])).toEqual([
+    ['Empty', 'Empty'],
+    ['Item', 'Thing'],
+    ['Note', 'Note'],
+    ['Seller', 'Seller'],
+  ])
+  expect(choices.find(({ name }) => name === 'Note')?.id).toBe('dt_note')
+})
+
+test('options of types are made once for a revision, and only for its own packages', () => {
+  const session = DomainTypeOptionSession.forProject(project, smallCatalog)
+  expect(DomainTypeOptionSession.forProject(project, smallCatalog)).toBe(session)
+  const options = session.list(game)
+  expect(session.list(game)).toBe(options)
+  expect(options.find(({ name }) => name === 'Empty')?.availableProperties).toMatchObject([{ isIdentity: true }])
+  const copy = game.withFields({ version: '2.0.0' })
+  expect(() => session.list(copy)).toThrow('game')
+})
+
+test('the menu of types leaves out what a place excludes, and groups without any', () => {
+  const actions = ['verifyAction', 'consumeAction', 'acquireAction'] as const
+  expect(buildPropertyTypeOptionGroups({ excluded: actions }).map(({ key }) => key)).toEqual(['primitive', 'complex'])
+})
+
+test('each choice of the menu gives a type that the menu marks as that choice', () => {
+  for (const { options } of buildPropertyTypeOptionGroups()) {
+    for (const { value } of options) {
+      for (const isList of [false, true]) {
+        const type = propertyTypeOfChoice(value, isList)
+        expect(choiceOfType(type as Parameters<typeof choiceOfType>[0])).toBe(value)
+      }
+    }
+  }
+})
+
+test('a list of references is written with the name of its target', () => {
+  const [item] = requirePackage(project, PackageId.trusted('base')).pkg.domainTypes
+  const [, tags] = item?.declared ?? []
+  expect(tags && formatAuthoringPropertyType(tags, () => 'Item')).toBe('list<ref<Item>>')
+})

@@ -1,0 +1,64 @@
+import { useMemo } from 'react'
+import type { PropertyOwner } from '#core/editing/domain-type/commands/properties.ts'
+import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
+import { BindingHintPolicy } from '#core/model/domain-types/properties/binding-hint-policy.ts'
+import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
+import { Section } from '#ui/kit/layout/section.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
+import type { DomainTypeEditorModel } from './editor-model.ts'
+import { type InheritedGroup, PropertyTable } from './properties/property-table.tsx'
+
+type PropertiesSectionProps = {
+  model: DomainTypeEditorModel
+  selectedId: PropertyId | undefined
+  onSelect: (id: PropertyId) => void
+  onOpenRecords: (id: PropertyId) => void
+  onAskTexts: (id: PropertyId) => void
+  onAskDeletion: (id: PropertyId) => void
+}
+
+export function PropertiesSection({ model, ...tableProps }: PropertiesSectionProps) {
+  const t = useTranslate()
+  const { isEditable } = usePackagePage()
+  const nameOf = usePackageDisplayNameLookup()
+  const { packageId, typeId, view, ownProperties, inheritedProperties, refTargets, issues } = model
+  const owner = useMemo((): PropertyOwner => ({ typeId }), [typeId])
+  const inherited = useMemo(() => {
+    const [ids, others] = [true, false].map((isId) =>
+      inheritedProperties.filter(({ property }) => (property.id === RESERVED_ID) === isId),
+    )
+    const byPackage = Map.groupBy(others ?? [], ({ declaration }) => declaration.packageId)
+    const groups = Array.from(
+      byPackage,
+      ([declaring, properties]): InheritedGroup => ({
+        heading: t('pages:domainTypeEditor.sourceProperties', { package: nameOf(declaring) ?? declaring }),
+        properties,
+      }),
+    )
+    return ids === undefined ? groups : [{ properties: ids }, ...groups]
+  }, [inheritedProperties, nameOf, t])
+  const { compositeKey } = view
+  const allowedHints = ({ id, type }: PropertyView) =>
+    BindingHintPolicy.allowedHints(type, BindingHintPolicy.roleInDomainType(id, compositeKey ?? undefined))
+  return (
+    <Section
+      title={t('pages:propertyList.title')}
+      count={ownProperties.length + inheritedProperties.length}
+      testId="properties-section"
+    >
+      <PropertyTable
+        {...tableProps}
+        packageId={packageId}
+        owner={owner}
+        properties={ownProperties}
+        inherited={inherited}
+        allowedHints={allowedHints}
+        targets={refTargets}
+        findings={issues.byProperty}
+        isEditable={isEditable}
+      />
+    </Section>
+  )
+}

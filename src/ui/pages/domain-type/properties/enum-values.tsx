@@ -1,0 +1,72 @@
+import type { PropertyUpdate } from '#core/editing/domain-type/commands/properties.ts'
+import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
+import { useDraftField } from '#ui/kit/fields/use-draft-field.ts'
+import { ButtonElsewhere } from '#ui/kit/popups/menu.tsx'
+import { Popover } from '#ui/kit/popups/popover.tsx'
+import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { commitOpenEditor } from '#ui/shell/navigation/frame-commands.ts'
+
+type EnumValuesProps = {
+  property: PropertyView | undefined
+  /** At which it opens. */
+  button: HTMLElement | null
+  isOpen: boolean
+  onClose: () => void
+  update: (property: PropertyView, update: PropertyUpdate) => string | undefined
+}
+
+/** The values of a choice as lines of text, so that a list from elsewhere can be pasted. */
+export function EnumValues({ property, button, isOpen, onClose, update }: EnumValuesProps) {
+  const t = useTranslate()
+  return (
+    <Popover
+      trigger={<ButtonElsewhere button={button} />}
+      label={t('pages:propertyList.values.label')}
+      open={isOpen}
+      onOpenChange={() => {
+        // What was typed must be stored before its field goes.
+        commitOpenEditor()
+        onClose()
+      }}
+      className="w-64"
+      testId="enum-values"
+    >
+      {property !== undefined && <ValuesField property={property} update={update} />}
+    </Popover>
+  )
+}
+
+function ValuesField({ property, update }: Pick<EnumValuesProps, 'update'> & { property: PropertyView }) {
+  const t = useTranslate()
+  const before = enumValuesOf(property)
+  const { refusal, fieldProps } = useDraftField({
+    value: before.join('\n'),
+    commit: (text) => update(property, { enumValues: { before, after: linesOf(text) } }),
+  })
+  return (
+    <div className="flex flex-col gap-2">
+      <p className="text-muted">{t('pages:propertyList.values.hint')}</p>
+      <textarea
+        {...fieldProps}
+        aria-label={t('pages:propertyList.values.label')}
+        rows={Math.min(Math.max(before.length + 2, 6), 16)}
+        spellCheck={false}
+        data-testid="enum-values-input"
+        className="w-full resize-y rounded-md border border-control/60 bg-surface px-2 py-1"
+      />
+      {refusal !== undefined && <DiagnosticText severity="error">{refusal}</DiagnosticText>}
+    </div>
+  )
+}
+
+const linesOf = (text: string): readonly string[] =>
+  text
+    .split('\n')
+    .map((line) => line.trim())
+    .filter((line) => line !== '')
+
+function enumValuesOf({ type }: PropertyView): readonly string[] {
+  const element = type.kind === 'list' ? type.elementType : type
+  return element.kind === 'enum' ? element.values : []
+}

@@ -1,0 +1,89 @@
+import { memo, type ReactNode } from 'react'
+import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
+import { propertyNamesOf } from '#core/values/conditions/condition-evaluation.ts'
+import { RESERVED_ID } from '#core/values/names/identifiers.ts'
+import { displayTextIn } from '#ui/pages/domain-type/display-text.ts'
+import { CELL_CLASSES, ROW_CLASSES } from './property-cells.tsx'
+import { PropertyMark, type PropertyMarks } from './property-marks.tsx'
+import type { PropertyTableContext } from './table-context.ts'
+import { typeDetailText, typeText } from './type-text.ts'
+
+type ReadOnlyRowProps = {
+  context: PropertyTableContext
+  property: PropertyView
+  marks?: PropertyMarks | undefined
+  targetName: string | undefined
+  isSelected: boolean
+  /** In place of the plain name. */
+  name?: ReactNode
+}
+
+const TEXT_CLASSES = 'block truncate px-[9px]'
+
+/** Plain text, which can be marked and copied. */
+export const ReadOnlyRow = memo(function ReadOnlyRow({
+  context: { t, language, select, openRecords },
+  property,
+  marks,
+  targetName,
+  isSelected,
+  name: nameField,
+}: ReadOnlyRowProps) {
+  const { id, type, requirement, bindingHint, localizedDisplay } = property
+  const isId = id === RESERVED_ID
+  const { value, fallback } = displayTextIn(localizedDisplay, 'description', language)
+  const description = value || fallback || (isId ? t('pages:propertyList.uniqueIdentifierDescription') : '')
+  const detail = typeDetailText(type, targetName)
+  const isRecords = type.kind === 'list' && type.elementType.kind === 'inlineElement'
+  return (
+    <tr
+      data-testid={`property-${property.name}`}
+      data-row={id}
+      onFocus={() => select(id)}
+      className={`${ROW_CLASSES} min-h-8 rounded-md text-muted ${isSelected ? 'bg-hover/60' : ''}`}
+      {...(!isId && { onClick: () => select(id) })}
+    >
+      <td />
+      <td className={`${CELL_CLASSES.name} flex items-center gap-1`}>
+        {nameField ?? (
+          <span title={property.name} className={`${TEXT_CLASSES} select-text text-foreground`}>
+            {property.name}
+          </span>
+        )}
+        {marks !== undefined && <PropertyMark marks={marks} tabIndex={0} />}
+      </td>
+      <td className={CELL_CLASSES.type}>
+        <span className="truncate px-[9px]">
+          {typeText(t, type)}
+          {isRecords ? (
+            <button
+              type="button"
+              onClick={() => openRecords(id)}
+              className="ml-3 rounded-sm text-accent-hover hover:underline"
+            >
+              {detail || t('common:tree.noneYet')}
+            </button>
+          ) : (
+            detail && <span className="pl-3">{detail}</span>
+          )}
+        </span>
+      </td>
+      <td className={CELL_CLASSES.binding}>
+        {!isId && <span className={TEXT_CLASSES}>{t(`common:bindingHint.${bindingHint}`)}</span>}
+      </td>
+      <td className={CELL_CLASSES.requirement}>{!isId && requirementText(requirement, t)}</td>
+      <td className={CELL_CLASSES.description}>
+        <span title={description} className={TEXT_CLASSES}>
+          {description}
+        </span>
+      </td>
+      <td />
+    </tr>
+  )
+})
+
+function requirementText(requirement: PropertyView['requirement'], t: PropertyTableContext['t']): string {
+  if (requirement.kind !== 'conditional') return requirement.kind === 'always' ? '✓' : ''
+  const names = [...new Set(propertyNamesOf(requirement.condition))].join(', ')
+  return t('pages:propertyList.requirement.dependsOn', { names })
+}

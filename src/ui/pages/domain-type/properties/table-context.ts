@@ -1,0 +1,31 @@
+import type { PropertyUpdate } from '#core/editing/domain-type/commands/properties.ts'
+import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
+import type { Translate } from '#core/messages/translator.ts'
+import type { PropertyId } from '#core/values/names/identifiers.ts'
+
+/** Cells of a row that open something. All rows share what they open. */
+export type OpeningCell = 'type' | 'target' | 'values' | 'binding' | 'requirement' | 'actions'
+
+export type OpenedCell = {
+  readonly cell: OpeningCell
+  readonly propertyId: PropertyId | undefined
+  readonly button: HTMLElement | null
+  readonly isOpen: boolean
+}
+
+/** What all rows of a table share. It stays the same while properties change, so that only changed rows are drawn. */
+export type PropertyTableContext = {
+  readonly t: Translate
+  readonly language: string
+  readonly isEditable: boolean
+  /** A dialog keeps the focus to itself, so that what opens must stand inside it. */
+  readonly isInDialog: boolean
+  /** Gives the reason when the name is refused; `drop` takes back what was typed. */
+  readonly rename: (property: PropertyView, name: string, drop: () => void) => string | undefined
+  /** Gives an inherited property another name in this type alone; a blank one takes that away. */
+  readonly renameInherited: (property: PropertyView, name: string) => string | undefined
+  readonly update: (property: PropertyView, update: PropertyUpdate) => string | undefined
+  readonly open: (opened: OpenedCell) => void
+  readonly openRecords: (propertyId: PropertyId) => void
+  readonly select: (propertyId: PropertyId) => void
+}

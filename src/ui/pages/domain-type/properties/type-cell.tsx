@@ -1,0 +1,141 @@
+import { type ReactNode, useEffect, useRef } from 'react'
+import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
+import type { RefTargetChoice } from '#core/editing/domain-type/views/ref-target-choices.ts'
+import type { PropertyType } from '#core/values/types/property-type.ts'
+import { QuietSelect } from '#ui/kit/fields/quiet-field.tsx'
+import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
+import type { OpeningCell, PropertyTableContext } from './table-context.ts'
+import { typeDetailText, typeText } from './type-text.ts'
+
+type TypeCellProps = {
+  context: PropertyTableContext
+  property: PropertyView
+  /** Of the type that a reference points at. */
+  targetName: string | undefined
+  /** There while the list of targets is open. */
+  targets: readonly RefTargetChoice[] | undefined
+  openCell: OpeningCell | undefined
+  tabIndex: number
+  isInvalid: boolean
+}
+
+/** The kind, and behind it what belongs to it. */
+export function TypeCell({ context, property, targetName, targets, openCell, tabIndex, isInvalid }: TypeCellProps) {
+  const { t, open, openRecords } = context
+  const { id: propertyId, name, type } = property
+  const detail = typeDetailText(type, targetName)
+  const kind = (type.kind === 'list' ? type.elementType : type).kind
+  const opens = kind === 'enum' ? 'values' : 'target'
+  const invalidProps = isInvalid && { 'aria-invalid': true }
+  return (
+    <>
+      <span className={detail === undefined ? 'min-w-0 flex-1' : 'max-w-3/5 shrink-0'}>
+        <QuietSelect
+          {...(detail === undefined && invalidProps)}
+          label={t('pages:propertyList.tableHeader.type')}
+          data-cell="type"
+          hasArrow={detail === undefined}
+          tabIndex={tabIndex}
+          isOpen={openCell === 'type'}
+          onToggle={(isOpen, button) => open({ cell: 'type', propertyId, button, isOpen })}
+          testId={`property-type-${name}`}
+        >
+          {typeText(t, type)}
+        </QuietSelect>
+      </span>
+      {detail !== undefined && (
+        <DetailPlace isChoosingTarget={targets !== undefined}>
+          {targets === undefined ? (
+            <QuietSelect
+              {...invalidProps}
+              label={t(`pages:propertyList.${DETAIL_LABELS[kind] ?? 'values.label'}`)}
+              popup={kind === 'inlineElement' || kind === 'enum' ? 'dialog' : 'menu'}
+              data-cell="detail"
+              tabIndex={tabIndex}
+              isOpen={openCell === opens}
+              onToggle={(isOpen, button) =>
+                kind === 'inlineElement' ? openRecords(propertyId) : open({ cell: opens, propertyId, button, isOpen })
+              }
+              testId={`property-type-detail-${name}`}
+              className="text-muted"
+            >
+              {detail || t(`pages:propertyList.${EMPTY_DETAILS[kind] ?? 'values.add'}`)}
+            </QuietSelect>
+          ) : (
+            <TargetSelect context={context} property={property} targets={targets} />
+          )}
+        </DetailPlace>
+      )}
+    </>
+  )
+}
+
+type TypeKind = PropertyType['kind'] | 'inlineElement'
+
+const DETAIL_LABELS: { readonly [Kind in TypeKind]?: 'target.label' | 'values.label' | 'records.label' } = {
+  ref: 'target.label',
+  inline: 'target.label',
+  enum: 'values.label',
+  inlineElement: 'records.label',
+}
+
+const EMPTY_DETAILS: { readonly [Kind in TypeKind]?: 'target.choose' | 'values.add' | 'records.add' } = {
+  ref: 'target.choose',
+  inline: 'target.choose',
+  enum: 'values.add',
+  inlineElement: 'records.add',
+}
+
+/** Takes the focus back from the list of targets, which goes with its button. */
+function DetailPlace({ isChoosingTarget, children }: { isChoosingTarget: boolean; children: ReactNode }) {
+  const place = useRef<HTMLSpanElement>(null)
+  const wasChoosing = useRef(false)
+  useEffect(() => {
+    const hasClosed = wasChoosing.current && !isChoosingTarget
+    wasChoosing.current = isChoosingTarget
+    if (hasClosed && document.activeElement === document.body) place.current?.querySelector('button')?.focus()
+  }, [isChoosingTarget])
+  return (
+    <span ref={place} className="min-w-0 flex-1">
+      {children}
+    </span>
+  )
+}
+
+type TargetSelectProps = {
+  context: PropertyTableContext
+  property: PropertyView
+  targets: readonly RefTargetChoice[]
+}
+
+function TargetSelect({ context: { t, open, update, isInDialog }, property, targets }: TargetSelectProps) {
+  const { id: propertyId, name, type } = property
+  const element = type.kind === 'list' ? type.elementType : type
+  if (element.kind !== 'ref' && element.kind !== 'inline') return null
+  const { kind, targetTypeId } = element
+  return (
+    <SearchableSelect
+      value={targetTypeId}
+      options={targetOptions(targets)}
+      onValueChange={(id) => {
+        const chosen = { kind, targetTypeId: id }
+        update(property, { type: type.kind === 'list' ? { kind: 'list', elementType: chosen } : chosen })
+      }}
+      placeholder={t('pages:propertyList.target.choose')}
+      searchPlaceholder={t('pages:propertyList.target.search')}
+      emptyText={t('pages:propertyList.target.none')}
+      aria-label={t('pages:propertyList.target.label')}
+      defaultOpen
+      portaled={!isInDialog}
+      onClose={() => open({ cell: 'target', propertyId, button: null, isOpen: false })}
+      testId={`property-target-${name}`}
+    />
+  )
+}
+
+const targetOptions = (targets: readonly RefTargetChoice[]) =>
+  targets.map(({ id, name, displayName }) => ({
+    value: id,
+    label: displayName,
+    ...(name !== displayName && { description: name }),
+  }))

@@ -1,0 +1,40 @@
+import { useMemo } from 'react'
+import { renameInheritedPropertyInPackage } from '#core/editing/domain-type/commands/aliases.ts'
+import { type DomainTypeUpdate, updateDomainTypeInPackage } from '#core/editing/domain-type/commands/metadata.ts'
+import {
+  addPropertyInPackage,
+  type NewProperty,
+  type PropertyOwner,
+  type PropertyUpdate,
+  removePropertyInPackage,
+  reorderPropertiesInPackage,
+  updatePropertyInPackage,
+} from '#core/editing/domain-type/commands/properties.ts'
+import type { PackageCommand } from '#core/model/project/edits/package-command.ts'
+import type { ApplicationError } from '#core/values/errors/application-error.ts'
+import type { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import { runPackageCommand } from '#ui/shell/hooks/use-package-command.ts'
+
+export type DomainTypeCommands = ReturnType<typeof commandsOf>
+
+/** The edits of the types of a package. What sends one shows its refusal; the same object until the package changes. */
+export const useDomainTypeCommands = (packageId: PackageId): DomainTypeCommands =>
+  useMemo(() => commandsOf(packageId), [packageId])
+
+function commandsOf(packageId: PackageId) {
+  const run = <Value>(command: PackageCommand<Value, ApplicationError>) =>
+    runPackageCommand(packageId, command, { silent: true })
+  return {
+    updateDomainType: (typeId: DomainTypeId, update: DomainTypeUpdate) =>
+      run(updateDomainTypeInPackage({ typeId, update })),
+    addProperty: (owner: PropertyOwner, property: NewProperty) => run(addPropertyInPackage({ ...owner, property })),
+    updateProperty: (owner: PropertyOwner, propertyId: PropertyId, update: PropertyUpdate) =>
+      run(updatePropertyInPackage({ ...owner, propertyId, update })),
+    reorderProperties: (owner: PropertyOwner, newOrder: readonly PropertyId[]) =>
+      run(reorderPropertiesInPackage({ ...owner, newOrder })),
+    removeProperty: (owner: PropertyOwner, propertyId: PropertyId) =>
+      run(removePropertyInPackage({ ...owner, propertyId })),
+    renameInheritedProperty: (typeId: DomainTypeId, sourcePropertyId: PropertyId, localName: string | null) =>
+      run(renameInheritedPropertyInPackage({ typeId, sourcePropertyId, localName })),
+  }
+}
