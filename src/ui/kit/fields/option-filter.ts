@@ -11,3 +11,9 @@ export function filterOptions<Option extends SearchableOption>(options: readonly
     return words.every((word) => text.includes(word))
   })
 }
+
+/** Nobody reads thousands of lines; more letters bring the others. */
+const MOST_SHOWN = 100
+
+export const firstHits = <Option extends SearchableOption>(options: readonly Option[], search: string) =>
+  filterOptions(options, search).slice(0, MOST_SHOWN)

@@ -6,7 +6,7 @@ import { useDismissal } from '#ui/kit/dialogs/use-dismissal.ts'
 import { popupStyle } from '#ui/kit/popups/popup-position.ts'
 import { useTrackedPosition } from '#ui/kit/popups/use-tracked-position.ts'
 import { FIELD_CLASSES } from './input.tsx'
-import { filterOptions, type SearchableOption } from './option-filter.ts'
+import { firstHits, type SearchableOption } from './option-filter.ts'
 
 type SearchableSelectProps = {
   id?: string
@@ -123,7 +123,10 @@ type PopupProps = SearchableSelectProps & {
 function Popup(props: PopupProps) {
   const { value, options, searchPlaceholder, emptyText, testId, popup, trigger, listId, onLeave, onChoose } = props
   const [search, setSearch] = useState('')
-  const shown = filterOptions(options, search)
+  const hits = firstHits(options, search)
+  const chosen = options.find((option) => option.value === value)
+  // What is chosen stands in the list, however many others there are.
+  const shown = search !== '' || chosen === undefined || hits.includes(chosen) ? hits : [chosen, ...hits]
   const [activeValue, setActiveValue] = useState(value)
   const activeIndex = Math.max(
     0,

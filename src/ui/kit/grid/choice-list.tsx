@@ -1,16 +1,9 @@
 import { Check } from 'lucide-react'
 import { type RefObject, useEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
-import { filterOptions, type SearchableOption } from '#ui/kit/fields/option-filter.ts'
+import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
 import { popupStyle } from '#ui/kit/popups/popup-position.ts'
 import { useTrackedPosition } from '#ui/kit/popups/use-tracked-position.ts'
-
-/** Nobody reads thousands of lines; more letters bring the others. */
-const MOST_SHOWN = 100
-
-export function shownChoices(choices: readonly SearchableOption[], search: string): readonly SearchableOption[] {
-  return filterOptions(choices, search).slice(0, MOST_SHOWN)
-}
 
 /** The choice that Enter takes after the search was typed: the one that is called so, else the first. */
 export function bestChoice(shown: readonly SearchableOption[], search: string): number | undefined {

@@ -10,8 +10,8 @@ import {
   useState,
 } from 'react'
 import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
-import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
-import { bestChoice, choiceId, FieldPopup, shownChoices } from './choice-list.tsx'
+import { firstHits, type SearchableOption } from '#ui/kit/fields/option-filter.ts'
+import { bestChoice, choiceId, FieldPopup } from './choice-list.tsx'
 import type { GridColumn, GridRow } from './grid-column.ts'
 import { isComposing, useCellEditorCommit } from './use-cell-editor-commit.ts'
 
@@ -74,7 +74,7 @@ export function TypingField<Row extends GridRow>(props: TypingFieldProps<Row>) {
   const isEditing = editing.kind !== 'idle'
   const refusal = isEditing ? editing.refusal : undefined
   const choices = isEditing ? (column.choices?.(row) ?? NO_CHOICES) : NO_CHOICES
-  const shown = useMemo(() => shownChoices(choices, search), [choices, search])
+  const shown = useMemo(() => firstHits(choices, search), [choices, search])
   // Nothing is marked before the person moves or types, or Enter would replace a reference that only looks empty.
   const marked = moved?.search === search ? moved.index : bestChoice(shown, search)
   useLayoutEffect(() => {

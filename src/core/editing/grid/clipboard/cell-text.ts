@@ -84,7 +84,7 @@ export const cellValueOf = (row: Pick<ViewerRow, 'id' | 'values'>, { key }: Pick
   key === RESERVED_ID ? row.id : row.values.get(key)
 
 /** "2026-08-01 15:00", in UTC: the form is read the same way everywhere, and read back. */
-function readableTimestamp(stored: string): string {
+export function readableTimestamp(stored: string): string {
   const instant = parseTimestamp(stored)
   if (instant.kind === 'failure') return stored
   const text = new Date(instant.value).toISOString().replace('T', ' ')

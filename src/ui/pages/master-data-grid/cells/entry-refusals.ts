@@ -1,7 +1,7 @@
 import type { CellLock, GridCellRefusal } from '#core/editing/grid/grid-payload.ts'
 import type { TextKey } from '#core/messages/text-key.ts'
 import type { Translate } from '#core/messages/translator.ts'
-import type { PrimitiveType } from '#core/values/types/primitive-type.ts'
+import { PRIMITIVE_REFUSALS, primitiveRefusalText } from '#ui/pages/value-editors/primitive-refusals.ts'
 
 const LOCKS: Readonly<Record<CellLock, TextKey>> = {
   packageReadOnly: 'pages:masterDataEditor.locked.packageReadOnly',
@@ -26,9 +26,7 @@ const REFUSALS: Readonly<Record<RefusalKind, TextKey>> = {
   listNotClearable: 'pages:masterDataEditor.refusal.clearInPane',
   inlineListNotClearable: 'pages:masterDataEditor.refusal.clearInPane',
   invalidEnum: 'pages:masterDataEditor.refusal.invalidEnum',
-  decimalComma: 'pages:masterDataEditor.refusal.decimalComma',
-  wholeNumberInexact: 'pages:masterDataEditor.refusal.wholeNumberInexact',
-  dateOrderUnclear: 'pages:masterDataEditor.refusal.dateOrderUnclear',
+  ...PRIMITIVE_REFUSALS,
   idNotClearable: 'pages:masterDataEditor.refusal.idNotClearable',
   idNotClearableSingleEntry: 'pages:masterDataEditor.refusal.idNotClearableSingleEntry',
   idNotClearableSingleEntryDrift: 'pages:masterDataEditor.refusal.idNotClearableSingleEntry',
@@ -36,19 +34,9 @@ const REFUSALS: Readonly<Record<RefusalKind, TextKey>> = {
   lineOutsideSelection: 'pages:masterDataEditor.refusal.lineOutsideSelection',
 }
 
-/** What can be read as a value of the type. A text is always one. */
-const READABLE: Readonly<Record<Exclude<PrimitiveType, 'string'>, TextKey>> = {
-  int32: 'pages:masterDataEditor.refusal.enterWholeNumber',
-  int64: 'pages:masterDataEditor.refusal.enterWholeNumber',
-  float32: 'pages:masterDataEditor.refusal.enterNumber',
-  float64: 'pages:masterDataEditor.refusal.enterNumber',
-  bool: 'pages:masterDataEditor.refusal.enterBool',
-  timestamp: 'pages:masterDataEditor.refusal.enterDate',
-}
-
 /** Why a text, or a deletion, does not become the value of a cell. */
 export function refusalText(refusal: GridCellRefusal, t: Translate): string {
   if ('lock' in refusal) return lockText(refusal.lock, t)
-  if (refusal.kind === 'textUnreadable') return t(READABLE[refusal.primitiveType])
+  if (refusal.kind === 'textUnreadable') return primitiveRefusalText(refusal.kind, refusal.primitiveType, t)
   return t(REFUSALS[refusal.kind], { ...refusal })
 }

@@ -1,0 +1,97 @@
+import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
+import { StaticValue } from '#core/values/json/static-value.ts'
+import type { Result } from '#core/values/result.ts'
+import { type DraftField, useDraftField } from '#ui/kit/fields/use-draft-field.ts'
+import { showWarning } from '#ui/kit/notices/toasts.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { registerUnsavedSource } from '#ui/shell/navigation/unsaved-changes-store.ts'
+import type { CommitMode } from './value-editor.ts'
+
+type ValueFieldOptions = {
+  /** Names the field to people who would leave a text in it that is no value. */
+  readonly name: string
+  readonly value: StaticValue | undefined
+  readonly textOf: (value: StaticValue | undefined) => string
+  /** The value that a text means, or in words why it means none. */
+  readonly read: (text: string) => Result<StaticValue, string>
+  readonly onChange: (value: StaticValue) => void
+  readonly commitOn: CommitMode
+}
+
+type Taken = {
+  /** What the field shows for the value from now on. */
+  readonly shown: string
+  readonly refusal?: string
+}
+
+/** A field in which a value is typed. Only texts that can be read become values; others stay, as unsaved work. */
+export function useValueField({ name, value, textOf, read, onChange, commitOn }: ValueFieldOptions): DraftField {
+  const shown = textOf(value)
+  const take = (text: string): Taken => {
+    const typed = read(text)
+    if (typed.kind === 'failure') return { shown, refusal: typed.error }
+    if (!StaticValue.equals(typed.value, value ?? null)) onChange(typed.value)
+    return { shown: textOf(typed.value) }
+  }
+  const commit = (text: string) => take(text).refusal
+  const draft = useDraftField({ value: shown, commit })
+  const immediate = useImmediateField(shown, take)
+  const field = commitOn === 'confirm' ? draft : immediate
+  useHeldText(field, name, commit)
+  return field
+}
+
+/** Hands on each text that can be read. "1." stays as it was typed while the value is 1. */
+function useImmediateField(shown: string, take: (text: string) => Taken): DraftField {
+  const [typed, setTyped] = useState<(Taken & { readonly text: string }) | null>(null)
+  const held = typed?.shown === shown ? typed : undefined
+  const isRefused = held?.refusal !== undefined
+  const drop = () => setTyped(null)
+  return {
+    refusal: held?.refusal,
+    drop,
+    fieldProps: {
+      value: held?.text ?? shown,
+      'data-draft': isRefused || undefined,
+      onChange: ({ target: { value: text } }) => setTyped({ text, ...take(text) }),
+      onBlur() {},
+      onKeyDown(event) {
+        if (event.key !== 'Escape' || !isRefused || event.nativeEvent.isComposing) return
+        event.stopPropagation()
+        drop()
+      },
+    },
+  }
+}
+
+/** What is typed and not written yet is written when the field goes; what cannot be written is given back. */
+function useHeldText(
+  { refusal, drop, fieldProps }: DraftField,
+  name: string,
+  commit: (text: string) => string | undefined,
+): void {
+  const t = useTranslate()
+  const sourceId = useId()
+  const isRefused = refusal !== undefined
+  const draft = fieldProps['data-draft'] === undefined ? undefined : fieldProps.value
+  const latest = useRef({ draft, commit, drop, t })
+  useLayoutEffect(() => {
+    latest.current = { draft, commit, drop, t }
+  })
+  useEffect(() => {
+    if (!isRefused) return
+    const discard = () => {
+      latest.current.drop()
+      latest.current.draft = undefined
+    }
+    return registerUnsavedSource({ sourceId, label: name, discard })
+  }, [isRefused, name, sourceId])
+  useEffect(
+    () => () => {
+      const { draft: text, commit: write, t: translate } = latest.current
+      const reason = text === undefined ? undefined : write(text)
+      if (reason !== undefined) showWarning(translate('common:grid.droppedText', { reason, text }))
+    },
+    [],
+  )
+}
