@@ -1,7 +1,6 @@
 import type { RowPlace } from '#core/deploy/template/preflight/row-places.ts'
 import type { DeployTemplatePreparation } from '#core/deploy/template/preparation/template-preparation.ts'
 import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
-import { wordByCode } from '#core/messages/findings/code-words.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { placedText, placeOf, placeText, type ShownAround } from '#core/messages/findings/finding-places.ts'
 import { findingText, mendableText } from '#core/messages/findings/finding-text.ts'
@@ -12,6 +11,7 @@ import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import { deployFaults } from '#core/validation/deployment/deploy-faults.ts'
 import type { DeployFault, DeployFaultSource } from '#core/validation/deployment/fault-collector.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
+import { wordReportedFault } from './fault-words.ts'
 
 /** One fault of what a package sends, with all rows that have it. */
 export type DeployLine = {
@@ -62,7 +62,9 @@ function linesOf(faults: readonly DeployFault[], names: FindingNames): readonly 
 const rowKeyOf = ({ inside: { rowKey, instanceId } }: RowPlace): string => rowKey ?? `/${instanceId}`
 
 const faultText = (source: DeployFaultSource, place: FindingPlace, names: FindingNames): FindingText =>
-  source.kind === 'finding' ? findingText(source.finding, names) : mendableText(wordByCode(source, names), place, names)
+  source.kind === 'finding'
+    ? findingText(source.finding, names)
+    : mendableText(wordReportedFault(source, names), place, names)
 
 /** The whole line, as far as its place is not shown around it. */
 export function deployLineText({ place, text, rows }: DeployLine, names: FindingNames, shown: ShownAround): string {

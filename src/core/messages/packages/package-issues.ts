@@ -1,7 +1,7 @@
+import { wordTemplateWarning } from '#core/messages/deploy/fault-words.ts'
 import { wordCompositionFailure } from '#core/messages/domain-type/compositions.ts'
 import { wordUnhostedRows } from '#core/messages/domain-type/type-issues.ts'
 import { wordError } from '#core/messages/errors/application-error-texts.ts'
-import { wordByCode } from '#core/messages/findings/code-words.ts'
 import { type Remedy, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import type { RowWithholding } from '#core/rows/composition/withheld-rows.ts'
 import type { PackageIssue } from '#core/validation/packages/package-issues.ts'
@@ -16,7 +16,7 @@ const OWN_WAYS: Readonly<Record<RowWithholding, Remedy>> = {
 const PACKAGE_ISSUES: WordingTable<'findings:packageIssue', PackageIssue, 'kind'> = {
   unboundBindingHintEvaluationFailure: ({ error }, names) => wordError(error, names),
   packageDeployFailure: ({ error }, names) => wordError(error, names),
-  deployWarning: ({ warning }, names) => wordByCode(warning, names),
+  deployWarning: ({ warning }, names) => wordTemplateWarning(warning, names),
   compositionFailure: ({ failure }, names) => wordCompositionFailure(failure, names),
   unhostedRow: ({ row }, names) => wordUnhostedRows(row, names),
   assetFileNameConflict: ['renameOne', ({ fileName, rowIds }) => ({ file: fileName, rows: rowIds })],

@@ -1,9 +1,10 @@
 import { wordBindingError } from '#core/messages/bindings/binding-errors.ts'
 import { wordBindingWarning } from '#core/messages/bindings/binding-warnings.ts'
 import { wordResourceStructure } from '#core/messages/bindings/structure.ts'
+import { wordTemplateWarning } from '#core/messages/deploy/fault-words.ts'
 import { wordError } from '#core/messages/errors/application-error-texts.ts'
-import { wordByCode } from '#core/messages/findings/code-words.ts'
 import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { shownValue } from '#core/messages/shown-value.ts'
 import type { ZuqMountFault } from '#core/transforms/binding-checks/analysis/resource-analysis.ts'
 import type { DeployProblem } from '#core/validation/resources/deploy-problems.ts'
 import type { HierarchyDiagnostic, MasterDataProblemSource } from '#core/validation/resources/resource-problems.ts'
@@ -17,7 +18,10 @@ const ZUQ_MOUNTS: WordingTable<'validation:refusal.zuqFieldMount', ZuqMountFault
 const wordZuqMount = wordedBy('validation:refusal.zuqFieldMount', ZUQ_MOUNTS, ({ code }: ZuqMountFault) => code)
 
 const DEPLOY_PROBLEMS: WordingTable<'findings:deployProblem', DeployProblem, 'code'> = {
-  duplicateRowKey: ['giveRowsOwnKeys'],
+  duplicateRowKey: [
+    'giveRowsOwnKeys',
+    ({ keyValues }) => ({ keys: keyValues.map(({ keyName, value }) => shownValue(value, [keyName])) }),
+  ],
   childNotPlaced: ['chooseOtherParent'],
   duplicateNamespaceName: ['giveOwnNames', ({ namespaceName }) => ({ namespaceName })],
   requiredFieldsUnsent: ['addMissingValues', ({ fields }) => ({ fields: fields.map(({ fieldName }) => fieldName) })],
@@ -31,7 +35,7 @@ const DEPLOY_PROBLEMS: WordingTable<'findings:deployProblem', DeployProblem, 'co
   ],
   rowChecksUnchecked: [({ cause }) => (cause.kind === 'notUnderNamespace' ? 'chooseOtherParent' : 'correctOthers')],
   deployRowsUnreadable: ({ error }, names) => wordError(error, names),
-  deployWarning: ({ warning }, names) => wordByCode(warning, names),
+  deployWarning: ({ warning }, names) => wordTemplateWarning(warning, names),
 }
 
 const wordDeployProblem = wordedBy('findings:deployProblem', DEPLOY_PROBLEMS, ({ code }: DeployProblem) => code)

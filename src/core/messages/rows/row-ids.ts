@@ -34,7 +34,8 @@ const ROW_IDS: WordingTable<'findings:rowId', FoundRowId, 'code'> = {
   'instanceIdentity.singleEntryIdDrift': [identityRemedy, ({ metadata }) => ({ id: metadata?.expectedId })],
 }
 
-const wordRowId = wordedBy('findings:rowId', ROW_IDS, ({ code }: FoundRowId) => code)
+/** What is wrong with the ID of a row. */
+export const wordRowId = wordedBy('findings:rowId', ROW_IDS, ({ code }: FoundRowId) => code)
 
 /** With the row, and with the type and package around it as far as they are not shown. */
 export function rowIdLine(found: FoundRowId, names: FindingNames, shown: ShownAround): string {

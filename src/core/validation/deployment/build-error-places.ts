@@ -9,7 +9,8 @@ import { isStaticList, isStaticObject, type StaticValue } from '#core/values/jso
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { type FaultPlaces, placeAround } from './fault-places.ts'
 
-type SingleBuildError = Exclude<MasterDataBuildError, { readonly kind: 'buildBlocked' }>
+/** Resources that block a build are told one by one. */
+export type SingleBuildError = Exclude<MasterDataBuildError, { readonly kind: 'buildBlocked' }>
 
 /** `rootId` is the resource whose master data was built. */
 export function placesOfBuildError(

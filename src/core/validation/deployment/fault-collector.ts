@@ -1,5 +1,4 @@
 import type { BuildBlockerCause } from '#core/deploy/build/build-blockers.ts'
-import type { MasterDataBuildError } from '#core/deploy/build/build-errors.ts'
 import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
 import type { NamespaceNotBuiltReason } from '#core/deploy/build/namespaces/namespace-judgement.ts'
 import type { UnplacedReason } from '#core/deploy/expansion/unplaced-rows/unplaced-rows.ts'
@@ -10,6 +9,7 @@ import { CellPlace, type FindingPlace } from '#core/rows/checks/finding-place.ts
 import type { InstanceIdentityFinding } from '#core/rows/identity/findings/identity-findings.ts'
 import type { Fault } from '#core/validation/packages/findings.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
+import type { SingleBuildError } from './build-error-places.ts'
 import { CellFindings } from './cell-findings.ts'
 import { type FaultPlaces, placeAround } from './fault-places.ts'
 import type { SingleDeployWarning } from './warning-places.ts'
@@ -23,7 +23,7 @@ export type DeployFaultSource =
       readonly kind: 'namespace'
       readonly reason: Exclude<NamespaceNotBuiltReason, { readonly kind: 'expansionFailed' }>
     }
-  | { readonly kind: 'buildError'; readonly error: MasterDataBuildError }
+  | { readonly kind: 'buildError'; readonly error: SingleBuildError }
   | { readonly kind: 'blocker'; readonly cause: BuildBlockerCause }
   | { readonly kind: 'error'; readonly error: ApplicationError }
   | { readonly kind: 'rowId'; readonly finding: InstanceIdentityFinding }

@@ -1,0 +1,78 @@
+import type { BuildBlockerCause } from '#core/deploy/build/build-blockers.ts'
+import type { KeyMetadataReason } from '#core/deploy/rows/composite-metadata.ts'
+import { wordBindingError } from '#core/messages/bindings/binding-errors.ts'
+import { BINDING_STRUCTURE, RESOURCE_STRUCTURE } from '#core/messages/bindings/structure.ts'
+import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { wordCause } from '#core/messages/rows/cells.ts'
+import { shownValue } from '#core/messages/shown-value.ts'
+import type { ResourceStructureOccurrence } from '#core/model/resources/master-data/resource-structure.ts'
+import type { ModelFieldsFailure } from '#core/transforms/binding-checks/documents/resource-model-fields.ts'
+import type { SingleBuildError } from '#core/validation/deployment/build-error-places.ts'
+
+const KEY_METADATA: WordingTable<'findings:keyMetadata', KeyMetadataReason, 'kind'> = {
+  noMetadataField: ['chooseRowType'],
+  instanceNotFound: ['recomputeIds'],
+  instanceIdAmbiguous: ['giveOwnIds', ({ candidateCount }) => ({ count: candidateCount })],
+  memberValueInvalid: ['enterValue', ({ memberName }) => ({ property: memberName })],
+}
+
+const wordKeyMetadata = wordedBy('findings:keyMetadata', KEY_METADATA, ({ kind }: KeyMetadataReason) => kind)
+
+const BUILD_ERRORS: WordingTable<'findings:build', SingleBuildError, 'kind'> = {
+  parseElementTypeFailed: ['updateVarn', ({ elementName }) => ({ list: elementName })],
+  duplicateKey: [
+    'giveRowsOwnKeys',
+    ({ keyValues }) => ({ keys: Array.from(keyValues, ([name, value]) => shownValue(value, [name])) }),
+  ],
+  missingKeyField: ['chooseProperty'],
+  compositeKeyMetadataUnsupported: ({ reason }, names) => wordKeyMetadata(reason, names),
+  compositeKeyMetadataConflict: ['removeValue'],
+  itemCountBelowMinimum: [
+    'addRows',
+    ({ elementName, actual, minimum }) => ({ list: elementName, count: actual, minimum }),
+  ],
+  itemCountAboveMaximum: [
+    'removeRows',
+    ({ elementName, actual, maximum }) => ({ list: elementName, count: actual, maximum }),
+  ],
+  masterDataValueBelowMinimum: ({ minimum: limit, value }, names) =>
+    wordCause({ kind: 'valueOutOfRange', bound: 'minimum', limit, value }, names),
+  masterDataValueAboveMaximum: ({ maximum: limit, value }, names) =>
+    wordCause({ kind: 'valueOutOfRange', bound: 'maximum', limit, value }, names),
+  nonLocalMountPath: ['extendType'],
+  ownedSourceUnresolved: ['chooseRowType'],
+  rowSourceUnresolved: ['chooseRowType'],
+  unsupportedUnmountedBinding: ['chooseRowType', ({ refusal: { parameterName } }) => ({ parameterName })],
+  unsupportedUnmountedProgram: ['chooseRowType'],
+}
+
+/** Why the master data of a namespace cannot be written, or not be sent. */
+export const wordBuildError = wordedBy('findings:build', BUILD_ERRORS, ({ kind }: SingleBuildError) => kind)
+
+const MISSING_SCHEMAS: WordingTable<'findings:missingSchema', ModelFieldsFailure, 'kind'> = {
+  modelSchemaUnresolved: ['updateVarn', ({ model }) => ({ model: model.modelName })],
+  actionSchemaUnresolved: ['chooseOtherAction', ({ actionName }) => ({ action: actionName })],
+}
+
+const wordMissingSchema = wordedBy('findings:missingSchema', MISSING_SCHEMAS, ({ kind }: ModelFieldsFailure) => kind)
+
+const wordStructure = wordedBy(
+  'validation:structure',
+  { ...BINDING_STRUCTURE, ...RESOURCE_STRUCTURE },
+  ({ code }: ResourceStructureOccurrence['error']) => code,
+)
+
+const BLOCKERS: WordingTable<'findings:blocker', BuildBlockerCause, 'kind'> = {
+  resourceRefUnresolved: ['chooseOtherResource'],
+  resourceRefRequiredForResourceKey: ['chooseResource'],
+  programPlacement: ({ issue }, names) => wordBindingError(issue, names),
+  resourceStructure: ({ error }, names) => wordStructure(error, names),
+  mountPathUnresolved: ['chooseRowType'],
+  actionSchemaRequiredForBuild: ({ reason }, names) => wordMissingSchema(reason, names),
+  actionListAuthoredTwice: ['removeOne', ({ propertyName }) => ({ field: propertyName })],
+  zuqMountTargetUnresolved: ['chooseOtherResource'],
+  zuqMountTargetAmbiguous: ['chooseOtherResource'],
+}
+
+/** What must be mended in a resource before master data can be built. */
+export const wordBuildBlocker = wordedBy('findings:blocker', BLOCKERS, ({ kind }: BuildBlockerCause) => kind)

@@ -1,0 +1,168 @@
+import { type StaticArgumentIssue, StaticValueIssue } from '#core/catalog/values/static-value-issue.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import { wordBindingError } from '#core/messages/bindings/binding-errors.ts'
+import { wordFormula } from '#core/messages/bindings/formulas.ts'
+import { wordSource } from '#core/messages/bindings/sources.ts'
+import { wordLocalizedText, wordRequest, wordStaticValue } from '#core/messages/bindings/values.ts'
+import { type FindingNames, packagesInvolved } from '#core/messages/findings/finding-names.ts'
+import { type FindingText, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { wordRowScope } from '#core/messages/rows/row-scopes.ts'
+import { wordWithheldRow } from '#core/messages/rows/withheld-rows.ts'
+import { wordTransformError } from '#core/messages/transforms/transform-errors.ts'
+import type { DelegationPosition } from '#core/transforms/requests/delegation-diagnostics.ts'
+import type { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
+import {
+  wordFormulaResult,
+  wordFormulaValue,
+  wordParentMatch,
+  wordParentRead,
+  wordPropertyRead,
+  wordReferenceRead,
+  wordResourceKey,
+  wordResourceName,
+} from './row-reads.ts'
+
+type OfTransform = { readonly transformPackageId: PackageId; readonly transformId: ActionTransformId }
+
+const transformNamed = ({ transformPackageId, transformId }: OfTransform, names: FindingNames) => ({
+  transform: names.transform(transformPackageId, transformId),
+})
+
+const ARGUMENTS: WordingTable<'findings:request', StaticArgumentIssue, 'kind'> = {
+  shape: ({ detail }, names) => wordStaticValue(detail, names),
+  unknownActionName: ({ actionName }, names) => wordRequest({ kind: 'unknownAction', path: [], actionName }, names),
+  categoryMismatch: (issue, names) =>
+    wordRequest({ ...issue, kind: 'actionCategoryMismatch', path: [], literalActionName: issue.actionName }, names),
+}
+
+const wordArgument = wordedBy('findings:request', ARGUMENTS, ({ kind }: StaticArgumentIssue) => kind)
+
+const placeOfCall = ({
+  delegatingOutputIndex: outputIndex = 0,
+  targetPackageId,
+  targetTransformId,
+}: DelegationPosition) => ({ kind: 'delegation', outputIndex, targetPackageId, targetTransformId }) as const
+
+const REPORTS: WordingTable<'findings:report', MasterDataBuildWarning, 'kind'> = {
+  sourceThroughDependencyResource: ['chooseOtherProperty'],
+  sourcePathInvalid: ({ issue }, names) => wordSource(issue, names),
+  propertyNotFound: (report, names) =>
+    report.reason === 'valueMissing' && report.propertyName === undefined
+      ? wordSource({ kind: 'propertyMissing' }, names)
+      : wordPropertyRead(report, names),
+  propertyValueTypeMismatch: ({ issue }, names) =>
+    issue.kind === 'localizedString'
+      ? wordLocalizedText(issue.issue, names)
+      : wordStaticValue(StaticValueIssue.propertyValueDetail(issue), names),
+  refTargetNotFound: wordReferenceRead,
+  parentResourceNotFound: wordParentRead,
+  circularParentReference: ['chooseOtherParent'],
+  ambiguousParentInstance: wordParentMatch,
+  refValueTargetNotSent: ({ reason, refId, targetType }, names) =>
+    reason.kind === 'missing'
+      ? wordReferenceRead({ reason: 'noInstance', refId, targetType }, names)
+      : wordWithheldRow({ row: refId, withheldBy: reason.withheldBy }, names),
+  parentScopeUnresolved: ({ issue }, names) => wordRowScope(issue, names),
+  rowScopeUnresolved: ({ issue }, names) => wordRowScope(issue, names),
+  ambiguousAncestorRef: ['chooseRowsTogether'],
+  parentInstanceIdsMixed: ['chooseRowsTogether'],
+  childRowsWithoutParentRow: ['addRows', ({ rowCount }) => ({ count: rowCount })],
+
+  aggregationHostIdentityIssue: ['changeKeyValues'],
+  aggregationElementOmitted: ['giveOwnKeys'],
+  expressionParseError: ({ error }, names) => wordFormula(error, names),
+  expressionCircularRef: ['correctFormula'],
+  expressionEvalError: ({ error }, names) => wordFormulaResult(error, names),
+  expressionUnresolvedRef: wordFormulaValue,
+
+  unsupportedMasterDataBindingKind: ['fillOtherwise'],
+  conflictingBindingWrites: ['removeOne', ({ otherParameterName }) => ({ other: otherParameterName })],
+  bindingSlotIssue: ({ cause }, names) => wordBindingError(cause, names),
+
+  transformArgumentValueMismatch: ({ issue }, names) => wordArgument(issue, names),
+  transformStoredArgumentValueMismatch: ({ issue }, names) => wordStaticValue(issue, names),
+  actionTransformRefMultipleOutputsForSingleAction: [
+    'chooseOtherTransform',
+    ({ argumentName, matchedCount }) => ({ argument: argumentName, count: matchedCount }),
+  ],
+  transformArgumentsMissing: [
+    ({ isEmptyInRow }) => (isEmptyInRow ? 'enterValue' : 'fillArgument'),
+    ({ argumentNames }) => ({ arguments: argumentNames }),
+  ],
+  transformNotFound: ['chooseOtherTransform'],
+  transformReferenceCircular: ['chooseOtherTransform'],
+  transformConditionRuntimeUnresolved: ['changeCondition', ({ sourceParameter }) => ({ parameter: sourceParameter })],
+  transformConditionFailed: ['changeCondition', ({ sourceParameter }) => ({ parameter: sourceParameter })],
+  transformResourceKeyMissing: [
+    'chooseOtherResource',
+    (report, names) => ({ ...transformNamed(report, names), keys: report.resourceKeyNames }),
+  ],
+  transformSparseArray: [
+    'fillGaps',
+    (report, names) => ({ ...transformNamed(report, names), fields: report.requestParameters }),
+  ],
+  transformMultipleOutputsNonList: ['keepOne', ({ matchedCount }) => ({ count: matchedCount })],
+  transformDelegationFailed: ({ issue }, names) => wordTransformError({ ...issue, where: placeOfCall(issue) }, names),
+  requiredTargetParameterUnbound: ['enterValue', ({ parameterNames }) => ({ arguments: parameterNames })],
+  transformResourceRefUnresolved: [
+    'chooseOtherResource',
+    ({ resourceRefKey, ownerPackageId }, names) => ({ resource: names.resourceRef(resourceRefKey, ownerPackageId) }),
+  ],
+  transformRequestValueInvalid: [
+    'enterOtherValue',
+    ({ requestParameter, issue }, names) => ({ field: requestParameter, cause: wordStaticValue(issue, names) }),
+  ],
+  requestSchemaUnresolved: ['updateVarn', ({ actionName }) => ({ action: actionName })],
+  requiredRequestFieldMissing: ['enterValue', ({ requestParameter }) => ({ field: requestParameter })],
+  transformTargetShapeUnknown: [
+    ({ reason }) => (reason === 'modelMissing' ? 'updateVarn' : 'removeTransform'),
+    ({ reason, parameterName }) => ({ context: reason, field: parameterName }),
+  ],
+  transformReplaceConflict: [
+    'keepOneVersion',
+    ({ hostPackageIds }, names) =>
+      packagesInvolved(
+        hostPackageIds.map((packageId) => ({ packageId })),
+        names,
+      ),
+  ],
+
+  resourceKeyResolutionSkipped: wordResourceKey,
+  zuqKeyParentKeyResolutionSkipped: ['enterFixedValue', ({ keyName }) => ({ key: keyName })],
+  zuqAssemblySkipped: wordResourceName,
+
+  serviceMismatch: [
+    'updateVarn',
+    ({ elementName, expectedService, actualService }) => ({
+      list: elementName,
+      expected: expectedService,
+      actual: actualService,
+    }),
+  ],
+  noResourceForElement: ['addResource', ({ elementName }) => ({ list: elementName })],
+  conditionModelUnresolved: ['updateVarn', ({ modelName }) => ({ model: modelName })],
+  actionValueInvalid: ['chooseAction'],
+  actionRequestIssue: ({ issue }, names) => wordRequest(issue, names),
+  primitiveArrayTypeMismatch: ['enterOtherValue'],
+  primitiveArrayMissing: [
+    'addEntry',
+    ({ actualLength = 0, minimumItems }) => ({ count: actualLength, minimum: minimumItems }),
+  ],
+  requiredFieldMissing: [({ fieldFill }) => (fieldFill === 'sameForEveryRow' ? 'chooseProperty' : 'enterValue')],
+  requiredPropertiesMissing: ['enterValue', ({ fieldPaths }) => ({ fields: fieldPaths })],
+  valueNotListed: [
+    'chooseValue',
+    ({ hiddenFields }) => (hiddenFields.length === 0 ? {} : { context: 'hiding', fields: hiddenFields }),
+  ],
+  listElementMissing: ['enterValue'],
+  timestampValueUnconverted: ['enterOtherValue'],
+  directChildResourceDropped: ['chooseOtherParent'],
+  arrayElementResourceDropped: ['chooseOtherParent'],
+}
+
+/** What the build of master data reports of a resource or its rows. */
+export const wordReport: (report: MasterDataBuildWarning, names: FindingNames) => FindingText = wordedBy(
+  'findings:report',
+  REPORTS,
+  ({ kind }: MasterDataBuildWarning) => kind,
+)
