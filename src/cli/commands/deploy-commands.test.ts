@@ -89,12 +89,12 @@ test.each<[string, () => void, RegExp]>([
   [
     'a namespace without its name',
     () => change('md_guilds', (stored) => ({ ...stored, declaredBindings: [] })),
-    /guilds: guild Namespace \(md_guilds\): the namespace has no name; enter one/,
+    /guilds: Namespace \(md_guilds\) › name: The key has no value\. Choose a property, or enter a value\.$/,
   ],
   [
     'an action where none can be',
     () => change('md_guildModel', (stored) => ({ ...stored, actionProgram: { ...PROGRAM, requestBindings: [] } })),
-    /guilds: guild Namespace \(md_guilds\): md_guildModel: it has an action, .*; remove the action/,
+    /guilds: GuildModel \(md_guildModel\): The resource has an action, but .* Remove the action\.$/,
   ],
   [
     'a key that reads a property which is gone',
@@ -102,12 +102,12 @@ test.each<[string, () => void, RegExp]>([
       change('md_guildModel', (stored) =>
         JSON.parse(JSON.stringify(stored).replace('"propertyId":"id"', '"propertyId":"prop_gone"')),
       ),
-    /guilds: guild GuildModel \(md_guildModel\): the key "name" gets no value that can be one; bind it/,
+    /guilds: GuildModel \(md_guildModel\) › name: The chosen property does not exist\. Choose another property\.$/,
   ],
   [
     'another package that lost its dependency on it',
     () => edit('season/package.json', (text) => text.replace('"guilds": "*"', '')),
-    /the package season has rows of the type dt_GuildKind of package guilds, which it cannot reach/,
+    /guilds.*: season: The package has rows of the type "GuildKind", but does not depend on the package of this type/,
   ],
   [
     'a damaged file',
@@ -246,14 +246,24 @@ test('a package without resources is not sent, and that is no failure', async ()
 })
 
 test.each<[string, string | RegExp, string, string]>([
-  ['CLI_ACTION_TRANSFORM_INCOMPLETE', /,\s*"sourceParameter": "item"/, '', 'no value for "itemName" yet'],
-  ['CLI_ACTION_TRANSFORM_INVALID', '"parameterName": "itemName"', '"parameterName": "itemname"', 'no such field'],
+  [
+    'CLI_ACTION_TRANSFORM_INCOMPLETE',
+    /,\s*"sourceParameter": "item"/,
+    '',
+    'itemName: The field has no value. Choose a parameter',
+  ],
+  [
+    'CLI_ACTION_TRANSFORM_INVALID',
+    '"parameterName": "itemName"',
+    '"parameterName": "itemname"',
+    'The action has no such field. Remove the value.',
+  ],
 ])('%s: nothing is given away for a transform that gives no action', async (code, before, after, told) => {
   edit('goods/action-transforms/at_giveItem.json', (text) => text.replace(before, after))
   const { status, out } = await generate(projectDir, '--json')
   const { error } = JSON.parse(out)
   expect({ status, code: error.code, detail: error.detail }).toEqual({ status: 1, code, detail: ['goods'] })
-  expect(error.message).toMatch(new RegExp(`goods: transform at_giveItem of package goods: .*${told}`))
+  expect(error.message).toMatch(new RegExp(`goods: giveItem › Output 1 › .*${told}`))
 })
 
 test('rows that belong to no parent row are left out with a word', async () => {
@@ -287,6 +297,6 @@ test('rows that belong to no parent row are left out with a word', async () => {
   expect(await generate(forThisTest(await savedProjectFolder(buildProject(project))))).toEqual({
     status: 0,
     out: `${outDir}/core.yaml: 2 resources`,
-    err: '[info] core: guild RoleModel (md_Ranks): 1 row is not sent: no row above matches. Rows: spare',
+    err: '[info] core: RoleModel (md_Ranks): The row is not sent, because it belongs to no row of the parent. Choose which rows belong together. Rows: spare',
   })
 })

@@ -69,7 +69,7 @@ function buildTemplates(deployed: ProjectToDeploy): Result<BuiltTemplates, CliFa
   const notes = entries.flatMap(({ packageId, preparation }) => {
     const pkg = deployed.project.getPackage(packageId)
     const isBuilt = preparation.kind === 'ready' || preparation.kind === 'noResources'
-    return pkg !== undefined && isBuilt ? templateNotes(pkg, preparation.template, deployed) : []
+    return pkg !== undefined && isBuilt ? templateNotes(pkg, preparation, deployed) : []
   })
   return Result.success({
     templates: entries.flatMap((entry) => {
@@ -99,7 +99,7 @@ function refusalOf(entry: DeployTemplateExportEntry, deployed: ProjectToDeploy):
   const refusal = pkg && templateRefusalOf(pkg, preparation, deployed)
   if (refusal !== undefined) return refusal
   const reason = fileName && fileNameRefusal(fileName)
-  return reason === undefined ? undefined : { packageId, reasons: [reason] }
+  return reason === undefined ? undefined : { packageId, reasons: [{ text: reason }] }
 }
 
 function fileNameRefusal(fileName: ExportFileName): string | undefined {

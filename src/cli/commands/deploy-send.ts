@@ -173,7 +173,7 @@ function buildPackageTemplate(
     return invariantViolation('Invariant violation: a template that is not refused is built')
   }
   const { template } = preparation
-  const diagnostics = [...deployed.diagnostics, ...templateNotes(pkg, template, deployed)]
+  const diagnostics = [...deployed.diagnostics, ...templateNotes(pkg, preparation, deployed)]
   const origin = `package ${pkg.id}`
   if (preparation.kind === 'ready') return Result.success({ stackName, yaml: template.yaml, origin, diagnostics })
   const message =

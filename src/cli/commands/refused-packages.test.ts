@@ -12,7 +12,8 @@ function reasonsFor(packages: ShortProject, packageId = 'core'): readonly string
   const project = buildProject(packages)
   const pkg = project.getPackage(PackageId.trusted(packageId)) ?? expect.fail(`there is no package ${packageId}`)
   const { sendPreparation } = prepareDeployTemplatePreview({ project, catalog, pkg })
-  return templateRefusalOf(pkg, sendPreparation, { project, catalog })?.reasons ?? []
+  const { reasons = [] } = templateRefusalOf(pkg, sendPreparation, { project, catalog }) ?? {}
+  return reasons.map(({ text, mendedIn }) => (mendedIn?.packageId === pkg.id ? text : (mendedIn?.text ?? text)))
 }
 
 const give = { action: 'KvxInventory:AcquireItemSetByUserId' }
@@ -143,31 +144,31 @@ test.each<[string, ShortProject]>([
   expect(reasonsFor(packages)).toEqual([])
 })
 
-test.each<[string, ShortProject, RegExp]>([
+test.each<[string, ShortProject, string]>([
   [
     'rows of another package that cannot reach their type',
     { core: rewarding, event: { rows: { 'core.Rate': { axe: {} } } } },
-    /^the package event has rows of the type dt_Rate of package core, .* Rows: axe$/,
+    'event: The package has rows of the type "Rate", but does not depend on the package of this type. Check on which packages this one depends.',
   ],
   [
     'an unfinished transform that is laid over rewards',
     eventWith(UNSELECTED),
-    /^Rate of package event transforms the action "reward": no transform is chosen yet; choose one$/,
+    'event › Rate › reward: No action transform is chosen yet. Choose an action transform.',
   ],
   [
     'one whose type cannot be reached any more',
     eventWith(calls('at_gift', []), { on: [] }),
-    /^Rate of package event transforms the action "prop_reward": the type that it changes cannot be reached; restore/,
+    'event › Rate › prop_reward: The type that is extended here cannot be reached. Restore the type, or delete the extension.',
   ],
   [
     'one with an argument whose parameter has another name',
     eventWith(calls('at_gift', [fixed('item', 'sword'), fixed('count', 1), fixed('amount', 1)])),
-    /^Rate of package event transforms the action "reward": argument "amount", the transform has no such parameter;/,
+    'event › Rate › reward: The action transform does not take this argument. Remove the argument.',
   ],
   [
     'a call with such an argument',
     { core: gives({ item: 'Rate.item', count: 'Rate.count', amount: 'static 1' }) },
-    /^exchange RateModel \(md_Rates\): "acquireActions", argument "amount", the transform has no such parameter;/,
+    'RateModel (md_Rates) › acquireActions: The action transform does not take this argument. Remove the argument.',
   ],
   [
     'references to a row whose id another one took over, which only a transform laid over rewards reads',
@@ -185,48 +186,47 @@ test.each<[string, ShortProject, RegExp]>([
         rows: { Rate: { daily: { prize: 'sword' } } },
       },
     },
-    /^rows of Rate refer to "sword" of Item, which another package hides or replaces .* Rows: daily$/,
+    'Rate › prize: The package "season" hides the row "sword". Choose another row, or show this one again in season. Rows: daily',
   ],
   [
     'a gap in a fixed list',
     levelsWith({ 'rankThreshold.values': 'static [100, null, 900]' }),
-    /^experience ExperienceModel \(md_Player\): "rankThreshold\.values\[1\]" is an empty place in a list; enter/,
+    'ExperienceModel (md_Player) › rankThreshold.values[1]: The value is not a whole number. Enter another value.',
   ],
   [
     'an empty list inside an object that needs one',
     levelsWith({ 'rankThreshold.values': 'static []' }),
-    /^experience ExperienceModel \(md_Player\): "rankThreshold\.values" is required and empty; fill it$/,
+    'ExperienceModel (md_Player) › rankThreshold.values: The backend needs a value here. Enter a value.',
   ],
   [
     'a blank key',
     levelsWith({ name: 'static " "' }),
-    /^experience ExperienceModel \(md_Player\): the key "name" gets no value that can be one; bind it/,
+    'ExperienceModel (md_Player) › name: The key has no value. Choose a property, or enter a value.',
   ],
   [
     'an action that is not chosen yet, among others',
     {
       core: { ...rewarding, rows: { Rate: { sword: { reward: [{ action: '', request: {} }] } } } },
     },
-    /^exchange RateModel \(md_Rates\): .* reads a value of "reward" that is no action; correct it\. Rows: sword$/,
+    'Rate › reward: The value is not an action. Choose an action. Rows: sword',
   ],
   [
     'values of a property that is gone',
     guildWith({ parent: 'blue' }),
-    /^rows of Clan in package core store "prop_parent", which does not exist; restore the property, .* Rows: red$/,
+    'Clan: The row has a value of the property "prop_parent", which no longer exists. Remove the old values on the page of the type. Rows: red',
   ],
   [
     'misspelt values that only a sum reads',
     {
       core: {
-        types: { Item: { properties: { price: 'int32' } } },
-        rows: { Item: { sword: { price: 5 }, axe: { prise: 7 } } },
+        types: { ...GUILD_PACKAGE.types, Item: { properties: { price: 'int32' } } },
+        rows: { ...GUILD_PACKAGE.rows, Item: { sword: { price: 5 }, axe: { prise: 7 } } },
         masterData: {
-          Guilds: GUILD_PACKAGE.masterData.Guilds,
+          ...GUILD_PACKAGE.masterData,
           Clans: {
-            model: 'guild/GuildModelMaster',
-            parent: 'Guilds',
+            ...GUILD_PACKAGE.masterData.Clans,
             bindings: {
-              name: 'static clan',
+              ...GUILD_PACKAGE.masterData.Clans.bindings,
               maximumMemberCount: {
                 kind: 'expression',
                 expression: 'SUM("dt_Item", "prop_price")',
@@ -237,18 +237,18 @@ test.each<[string, ShortProject, RegExp]>([
         },
       },
     },
-    /^rows of Item in package core store "prop_prise", which does not exist; .* Rows: axe$/,
+    'Item: The row has a value of the property "prop_prise", which no longer exists. Remove the old values on the page of the type. Rows: axe',
   ],
   [
     'misspelt members of elements',
     guildWith({ ranks: [{ code: 'master' }, { code: 'member', titel: 'Knight' }] }),
-    /^rows of Clan in package core store "ranks\.prop_titel", which does not exist; .* Rows: red$/,
+    'Clan › ranks: The element has a value of the property "prop_titel", which no longer exists. Remove the old values on the page of the type. Rows: red',
   ],
   [
     'an object in place of a list of elements',
     guildWith({ ranks: { code: 'master' } }),
-    /^rows of Clan in package core store "ranks", which is no list; correct it. Rows: red$/,
+    'Clan › ranks: The value is not a list. Enter another value. Rows: red',
   ],
 ])('%s keep the package from being sent', (_, packages, reason) => {
-  expect(reasonsFor(packages)).toContainEqual(expect.stringMatching(reason))
+  expect(reasonsFor(packages)).toEqual([reason])
 })

@@ -148,7 +148,10 @@ const REPORTS: WordingTable<'findings:report', MasterDataBuildWarning, 'kind'> =
     'addEntry',
     ({ actualLength = 0, minimumItems }) => ({ count: actualLength, minimum: minimumItems }),
   ],
-  requiredFieldMissing: [({ fieldFill }) => (fieldFill === 'sameForEveryRow' ? 'chooseProperty' : 'enterValue')],
+  requiredFieldMissing: [
+    ({ fieldFill }) => (fieldFill === 'sameForEveryRow' ? 'chooseProperty' : 'enterValue'),
+    ({ fieldFill }) => (fieldFill === 'sameForEveryRow' ? { context: 'resource' } : {}),
+  ],
   requiredPropertiesMissing: ['enterValue', ({ fieldPaths }) => ({ fields: fieldPaths })],
   valueNotListed: [
     'chooseValue',

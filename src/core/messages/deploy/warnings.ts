@@ -46,7 +46,7 @@ const WARNINGS: WordingTable<'findings:deploy', SingleDeployWarning, 'kind'> = {
   compositeKeyStoredIdShadowed: ['recomputeIds'],
   storedValueUnread: [
     ({ reason }) => (reason === 'notAList' ? 'enterOtherValue' : 'restoreProperty'),
-    ({ reason }) => ({ context: reason }),
+    ({ reason, path }) => ({ context: reason, property: path.at(-1) }),
   ],
   referenceTakenOver: ['chooseRow', ({ refId }) => ({ row: refId })],
 }

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
+import { placeOf } from '#core/validation/packages/place-of.ts'
 import { PropertyId } from '#core/values/names/identifiers.ts'
 import { PropertyName } from '#core/values/names/names.ts'
 import { CELLS, cellFinding } from '#fixtures/findings/cell-samples.ts'
 import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { translateFindings } from './english-findings.ts'
-import { placeOf, placeText } from './finding-places.ts'
+import { placeText } from './finding-places.ts'
 import { findingLine } from './finding-text.ts'
 import { findingNamesOf } from './project-names.ts'
 

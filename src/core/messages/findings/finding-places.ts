@@ -1,100 +1,10 @@
 import { AppRoutes, type FieldTarget, linkTo } from '#core/contract/app-routes.ts'
 import type { Translate } from '#core/messages/translator.ts'
+import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
-import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
-import { CellPlace, type CellStep, type FindingPlace, type PlaceInside } from '#core/rows/checks/finding-place.ts'
-import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
-import type { Finding, FindingFamily } from '#core/validation/packages/findings.ts'
-import type { TypeIssue } from '#core/validation/types/type-issues.ts'
+import type { CellStep, FindingPlace, PlaceInside } from '#core/rows/checks/finding-place.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { FindingNames } from './finding-names.ts'
-
-/** What the words of a finding follow from. Those of a draft have nothing else. */
-export type WordedFinding = {
-  [Family in FindingFamily]: Pick<Finding<Family>, 'family' | 'subject' | 'source'>
-}[FindingFamily]
-
-/** Where the finding is mended. */
-export function placeOf(finding: WordedFinding): FindingPlace {
-  const inside = placeInside(finding)
-  return inside === undefined ? { subject: finding.subject } : { subject: finding.subject, inside }
-}
-
-function placeInside({ family, source }: WordedFinding): PlaceInside | undefined {
-  switch (family) {
-    case 'cell':
-      return CellPlace.of(source)
-    case 'typeDefinition': {
-      const { propertyId, propertyName } = source
-      const memberPath = 'memberPath' in source ? source.memberPath : undefined
-      return { kind: 'property', path: [{ propertyId, propertyName }, ...(memberPath ?? [])] }
-    }
-    case 'unboundHint':
-      return { kind: 'property', path: [source] }
-    case 'masterData':
-      return source.kind === 'bindingError' || source.kind === 'bindingWarning'
-        ? fieldPlace(source.issue, source.scope)
-        : undefined
-    case 'userData':
-      return source.kind === 'bindingError' || source.kind === 'bindingWarning' ? fieldPlace(source.issue) : undefined
-    case 'actionTransform':
-      return source.kind === 'gap'
-        ? outputPlace(
-            source.gap.outputIndex,
-            'requestParameter' in source.gap ? source.gap.requestParameter : undefined,
-          )
-        : placeOfTransformError(source.issue.error)
-    case 'typeIssue':
-      return typePlace(source)
-    case 'resourceTree':
-    case 'package':
-      return undefined
-    default:
-      return assertNever(family)
-  }
-}
-
-/** Issues of a type as a whole name no property. */
-function typePlace(issue: TypeIssue): PlaceInside | undefined {
-  if ('propertyPath' in issue) {
-    const path = issue.propertyNames.flatMap((propertyName, index) => {
-      const propertyId = issue.propertyPath[index]
-      return propertyId === undefined ? [] : [{ propertyId, propertyName }]
-    })
-    return { kind: 'property', path }
-  }
-  const isOfProperty =
-    issue.kind === 'assetDeliveryInlineRefused' || issue.kind === 'assetDeliveryInlineUnrepresentable'
-  return isOfProperty ? { kind: 'property', path: [issue] } : undefined
-}
-
-/** Issues of a resource as a whole have no parameter. */
-const fieldPlace = (issue: object, program?: ProgramScope): PlaceInside | undefined =>
-  'parameterName' in issue && typeof issue.parameterName === 'string'
-    ? { kind: 'field', parameterName: issue.parameterName, program }
-    : undefined
-
-const outputPlace = (outputIndex: number, parameterName?: string): PlaceInside => ({
-  kind: 'output',
-  outputIndex,
-  parameterName,
-})
-
-function placeOfTransformError({ where }: TransformValidationError): PlaceInside | undefined {
-  switch (where.kind) {
-    case 'transform':
-    case 'parameter':
-      return undefined
-    case 'output':
-      return outputPlace(where.outputIndex)
-    case 'mapping':
-      return outputPlace(where.outputIndex, where.requestParameter)
-    case 'delegation':
-      return outputPlace(where.outputIndex, where.targetParameter)
-    default:
-      return assertNever(where)
-  }
-}
 
 /** What the reader sees already, from the whole project down to the row or field itself. */
 export type ShownAround = 'project' | 'package' | 'subject' | 'row' | 'place'
@@ -129,8 +39,9 @@ function stepsInside(subject: ProblemSubject, inside: PlaceInside, names: Findin
       return inside.path.map(stepText)
     case 'field': {
       const { parameterName, program } = inside
-      const field = names.field(subject, parameterName)
-      return program?.kind === 'actionProperty' ? [names.field(subject, program.propertyName), field] : [field]
+      // The whole action of a field, or of the resource, has no field of its own.
+      const fields = parameterName === ACTION_PROGRAM_PATH ? [] : [names.field(subject, parameterName)]
+      return program?.kind === 'actionProperty' ? [names.field(subject, program.propertyName), ...fields] : fields
     }
     case 'output': {
       const { outputIndex, parameterName } = inside

@@ -7,10 +7,11 @@ import { wordCell } from '#core/messages/rows/cells.ts'
 import { wordTransform } from '#core/messages/transforms/transform-errors.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import type { FindingFamily, FindingSources } from '#core/validation/packages/findings.ts'
+import { placeOf, type WordedFinding } from '#core/validation/packages/place-of.ts'
 import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
 import { RESERVED_ID } from '#core/values/names/identifiers.ts'
 import type { FindingNames } from './finding-names.ts'
-import { placedText, placeOf, placeText, type ShownAround, type WordedFinding } from './finding-places.ts'
+import { placedText, placeText, type ShownAround } from './finding-places.ts'
 import { type FindingText, textLine } from './wording-table.ts'
 
 /** The words of each family; a new one does not compile without them. */

@@ -6,7 +6,7 @@ import type { DeployedPackage } from '#core/deploy/template/template-build-conte
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
-import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
+import type { MasterDataResourceId, PropertyId } from '#core/values/names/identifiers.ts'
 import { type FaultPlaces, placeAround } from './fault-places.ts'
 
 /** Resources that block a build are told one by one. */
@@ -36,9 +36,13 @@ export function placesOfBuildError(
     }
     case 'compositeKeyMetadataUnsupported':
     case 'compositeKeyMetadataConflict':
+      return placesOf([placeInResource({ ...error, rowId: error.instanceId }, built)], built)
     case 'itemCountBelowMinimum':
-    case 'itemCountAboveMaximum':
-      return placesOf([placeInResource({ resourceId: rootId, ...error, rowId: error.instanceId }, built)], built)
+    case 'itemCountAboveMaximum': {
+      const { resourceId = rootId, instanceId: rowId, elementName } = error
+      const propertyId = listOfElement(resourceId, elementName, built)
+      return placesOf([placeInResource({ resourceId, rowId, propertyId }, built)], built)
+    }
     case 'masterDataValueBelowMinimum':
     case 'masterDataValueAboveMaximum':
       return placesOf([placeOfBuiltValue(error.path, rootId, built)], built)
@@ -66,6 +70,22 @@ function placesOf(found: readonly ReportPlace[], built: DeployedPackage): FaultP
   const [first] = rows
   if (first !== undefined && first.inside.path.length > 0) return { place: placeAround(first), rows }
   return { place: found[0]?.field ?? placeInResource({}, built).field, rows }
+}
+
+/** The list in the row of a resource whose elements become those of the backend's list; nothing for other rows. */
+function listOfElement(
+  holderId: MasterDataResourceId,
+  elementName: string,
+  { pkg: { masterDataResources } }: DeployedPackage,
+): PropertyId | undefined {
+  const lists = masterDataResources.toArray().flatMap((child) => {
+    const { parent } = child
+    const isElement = parent.kind === 'arrayElement' ? parent.arrayProperty === elementName : parent.kind === 'direct'
+    const mount = masterDataResources.resolveEffectiveMountPath(child)
+    const isBelow = isElement && 'parentId' in parent && parent.parentId === holderId
+    return isBelow && mount?.kind === 'inlineElement' ? [mount.propertyPath.at(-1)] : []
+  })
+  return lists.length === 1 ? lists[0] : undefined
 }
 
 /** The first key of the resource's model; most have no other. */

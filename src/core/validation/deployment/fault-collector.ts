@@ -4,14 +4,16 @@ import type { NamespaceNotBuiltReason } from '#core/deploy/build/namespaces/name
 import type { UnplacedReason } from '#core/deploy/expansion/unplaced-rows/unplaced-rows.ts'
 import type { RowPlace } from '#core/deploy/template/preflight/row-places.ts'
 import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
-import type { GradedCellError, ValidationTier } from '#core/rows/checks/cell-causes.ts'
+import type { InstanceCellCauseKind, ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import { CellPlace, type FindingPlace } from '#core/rows/checks/finding-place.ts'
 import type { InstanceIdentityFinding } from '#core/rows/identity/findings/identity-findings.ts'
 import type { Fault } from '#core/validation/packages/findings.ts'
+import { placeOf } from '#core/validation/packages/place-of.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { SingleBuildError } from './build-error-places.ts'
 import { CellFindings } from './cell-findings.ts'
 import { type FaultPlaces, placeAround } from './fault-places.ts'
+import { fieldFindingsAt } from './field-findings.ts'
 import type { SingleDeployWarning } from './warning-places.ts'
 
 /** The record that tells what is wrong. */
@@ -38,28 +40,37 @@ export type DeployFault = {
   readonly rows: readonly RowPlace[]
 }
 
+/** Findings about properties that no column shows any more stand at the IDs of their rows. */
+const OF_NO_CELL: ReadonlySet<InstanceCellCauseKind> = new Set(['unknownAuthoredProperty', 'unknownOverriddenProperty'])
+
 /** Tells each fault once, and in the words of the findings where these have it. */
 export class FaultCollector {
   readonly built: DeployedPackage
   readonly blocking: DeployFault[] = []
   readonly others: DeployFault[] = []
   readonly #findings: CellFindings
-  readonly #told = new Set<GradedCellError>()
+  readonly #told = new Set<Fault['source']>()
 
   constructor(built: DeployedPackage) {
     this.built = built
     this.#findings = new CellFindings(built)
   }
 
-  /** With the rows that no finding explains. A fault whose rows are all explained needs no line of its own. */
+  /** With the rows that no finding explains. What findings explain whole needs no line of its own. */
   tell(source: DeployFaultSource, tier: ValidationTier, { place, rows = [], isToldBy }: FaultPlaces): void {
     const unexplained = rows.filter((row) => !this.explain(row, tier, isToldBy))
-    if (rows.length === 0 || unexplained.length > 0) this.#add({ source, tier, place, rows: unexplained })
+    const ofField = rows.length === 0 ? fieldFindingsAt(place, this.built) : []
+    for (const finding of ofField) this.tellFinding(finding, tier)
+    if (unexplained.length > 0 || (rows.length === 0 && ofField.length === 0)) {
+      this.#add({ source, tier, place, rows: unexplained })
+    }
   }
 
   /** For findings that name their rows themselves, or have none. */
   tellFinding(finding: Fault, tier: ValidationTier): void {
-    this.#add({ source: { kind: 'finding', finding }, tier, place: { subject: finding.subject }, rows: [] })
+    if (this.#told.has(finding.source)) return
+    this.#told.add(finding.source)
+    this.#add({ source: { kind: 'finding', finding }, tier, place: placeOf(finding), rows: [] })
   }
 
   /** Tells what the findings have at the cell, in all rows that have it, and whether they have anything. */
@@ -73,7 +84,8 @@ export class FaultCollector {
       if (this.#told.has(source)) continue
       this.#told.add(source)
       const cell = { ...row, subject, inside: CellPlace.of(source) }
-      this.#add({ source: { kind: 'finding', finding }, tier, place: placeAround(cell), rows: [cell] })
+      const place = OF_NO_CELL.has(source.cause.kind) ? { subject } : placeAround(cell)
+      this.#add({ source: { kind: 'finding', finding }, tier, place, rows: [cell] })
     }
     return found.length > 0
   }

@@ -3,13 +3,7 @@ import type { DeployTemplatePreparation } from '#core/deploy/template/preparatio
 import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
 import { type DeployLine, type DeployLines, deployLines, deployLineText } from '#core/messages/deploy/deploy-lines.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
-import {
-  placeOf,
-  placeText,
-  placeUrl,
-  type ShownAround,
-  type WordedFinding,
-} from '#core/messages/findings/finding-places.ts'
+import { placeText, placeUrl, type ShownAround } from '#core/messages/findings/finding-places.ts'
 import { findingLine, findingText, placedLine } from '#core/messages/findings/finding-text.ts'
 import { findingNamesOf } from '#core/messages/findings/project-names.ts'
 import type { FindingText } from '#core/messages/findings/wording-table.ts'
@@ -17,6 +11,7 @@ import { languageOf } from '#core/messages/language.ts'
 import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
+import { placeOf, type WordedFinding } from '#core/validation/packages/place-of.ts'
 import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
 import type { Severity } from '#ui/kit/status/status-tokens.ts'
 import { useLanguage, useTranslateFindings } from '#ui/kit/use-translate.ts'

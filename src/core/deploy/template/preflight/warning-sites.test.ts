@@ -3,7 +3,7 @@ import type { BuildBlocker } from '#core/deploy/build/build-blockers.ts'
 import { masterDataBuildRefusals } from '#core/deploy/build/namespaces/build-refusals.ts'
 import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { CLANS, DEPLOY_WARNINGS } from '#fixtures/deploy-warnings.ts'
-import { deployWarningBuildRefusals, standaloneSites, warningRepairTarget } from './warning-sites.ts'
+import { deployWarningBuildRefusals, standaloneSites } from './warning-sites.ts'
 
 const packageId = PackageId.trusted('core')
 const { resourceId } = CLANS
@@ -37,12 +37,4 @@ test('warnings lead to the resources that they blame', () => {
   expect(standaloneSites(packageId, namespaceMissingName)).toEqual([site])
   expect(standaloneSites(packageId, namespaceExpansionFailed)).toEqual([site])
   expect(standaloneSites(packageId, settingsBuildFailed)).toEqual([])
-})
-
-test.each([
-  ['inlineElementKeyDuplicate', { kind: 'inlineElement', hostRowKey: 'row_red', index: 1 }],
-  ['compositeKeyDeployIdCollision', { kind: 'storedRow', rowKey: 'row_red' }],
-  ['referenceTakenOver', { kind: 'storedRow', rowKey: 'row_red' }],
-] as const)('%s is mended at its row', (kind, target) => {
-  expect(warningRepairTarget(DEPLOY_WARNINGS[kind])).toMatchObject(target)
 })

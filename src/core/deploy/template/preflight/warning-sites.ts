@@ -3,50 +3,8 @@ import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.t
 import { masterDataBuildRefusals } from '#core/deploy/build/namespaces/build-refusals.ts'
 import type { MasterDataBuildRefusal, NamespaceNotBuilt } from '#core/deploy/build/namespaces/namespace-judgement.ts'
 import { type DeployTemplateWarning, isExplainedWarning } from '#core/deploy/template/deploy-warnings.ts'
-import type { InlineRowIssue } from '#core/model/instances/inline-element-rows.ts'
-import type { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
-
-/** The row, or the element in one, where a person mends the cause of a warning. */
-export type WarningRepairTarget =
-  | { readonly kind: 'storedRow'; readonly packageId: PackageId; readonly rowKey: AuthoredValueRowKey }
-  | ({ readonly kind: 'inlineElement'; readonly packageId: PackageId } & Pick<
-      InlineRowIssue,
-      'hostRowKey' | 'parentPath' | 'propertyPath' | 'index'
-    >)
-
-export function warningRepairTarget(warning: DeployTemplateWarning): WarningRepairTarget | undefined {
-  switch (warning.kind) {
-    case 'inlineElementIdentityUnresolved':
-    case 'inlineElementKeyDuplicate':
-      return elementTarget(warning.hostAuthorPackageId, warning.issue)
-    case 'masterDataBuildWarning':
-    case 'namespaceBuildWarning':
-      return reportRepairTarget(warning.reports[0])
-    case 'compositeKeyDeployIdInvalid':
-    case 'compositeKeyDeployIdCollision':
-    case 'compositeKeyStoredIdShadowed':
-      return { kind: 'storedRow', packageId: warning.authorPackageId, rowKey: warning.rowKey }
-    case 'referenceTakenOver': {
-      const { packageId, rowKey } = warning
-      return rowKey && { kind: 'storedRow', packageId, rowKey }
-    }
-    default:
-      return undefined
-  }
-}
-
-function reportRepairTarget(report: MasterDataBuildWarning | undefined): WarningRepairTarget | undefined {
-  if (report?.kind === 'aggregationElementOmitted') return elementTarget(report.hostAuthorPackageId, report)
-  if (report?.kind !== 'aggregationHostIdentityIssue') return undefined
-  return { kind: 'storedRow', packageId: report.owner, rowKey: report.issue.rowKey }
-}
-
-const elementTarget = (
-  packageId: PackageId,
-  { hostRowKey, parentPath, propertyPath, index }: InlineRowIssue,
-): WarningRepairTarget => ({ kind: 'inlineElement', packageId, hostRowKey, parentPath, propertyPath, index })
 
 /** A resource that a warning blames. */
 export type WarningSite = {

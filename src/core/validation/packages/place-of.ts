@@ -1,0 +1,93 @@
+import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
+import { CellPlace, type FindingPlace, type PlaceInside } from '#core/rows/checks/finding-place.ts'
+import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
+import type { TypeIssue } from '#core/validation/types/type-issues.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import type { Finding, FindingFamily } from './findings.ts'
+
+/** What the words of a finding follow from. Those of a draft have nothing else. */
+export type WordedFinding = {
+  [Family in FindingFamily]: Pick<Finding<Family>, 'family' | 'subject' | 'source'>
+}[FindingFamily]
+
+/** Where the finding is mended. */
+export function placeOf(finding: WordedFinding): FindingPlace {
+  const inside = placeInside(finding)
+  return inside === undefined ? { subject: finding.subject } : { subject: finding.subject, inside }
+}
+
+function placeInside({ family, source }: WordedFinding): PlaceInside | undefined {
+  switch (family) {
+    case 'cell':
+      return CellPlace.of(source)
+    case 'typeDefinition': {
+      const { propertyId, propertyName } = source
+      const memberPath = 'memberPath' in source ? source.memberPath : undefined
+      return { kind: 'property', path: [{ propertyId, propertyName }, ...(memberPath ?? [])] }
+    }
+    case 'unboundHint':
+      return { kind: 'property', path: [source] }
+    case 'masterData':
+      return source.kind === 'bindingError' || source.kind === 'bindingWarning'
+        ? fieldPlace(source.issue, source.scope)
+        : undefined
+    case 'userData':
+      return source.kind === 'bindingError' || source.kind === 'bindingWarning' ? fieldPlace(source.issue) : undefined
+    case 'actionTransform':
+      return source.kind === 'gap'
+        ? outputPlace(
+            source.gap.outputIndex,
+            'requestParameter' in source.gap ? source.gap.requestParameter : undefined,
+          )
+        : placeOfTransformError(source.issue.error)
+    case 'typeIssue':
+      return typePlace(source)
+    case 'resourceTree':
+    case 'package':
+      return undefined
+    default:
+      return assertNever(family)
+  }
+}
+
+/** Issues of a type as a whole name no property. */
+function typePlace(issue: TypeIssue): PlaceInside | undefined {
+  if ('propertyPath' in issue) {
+    const path = issue.propertyNames.flatMap((propertyName, index) => {
+      const propertyId = issue.propertyPath[index]
+      return propertyId === undefined ? [] : [{ propertyId, propertyName }]
+    })
+    return { kind: 'property', path }
+  }
+  const isOfProperty =
+    issue.kind === 'assetDeliveryInlineRefused' || issue.kind === 'assetDeliveryInlineUnrepresentable'
+  return isOfProperty ? { kind: 'property', path: [issue] } : undefined
+}
+
+/** Issues of a resource as a whole have no parameter. */
+const fieldPlace = (issue: object, program?: ProgramScope): PlaceInside | undefined =>
+  'parameterName' in issue && typeof issue.parameterName === 'string'
+    ? { kind: 'field', parameterName: issue.parameterName, program }
+    : undefined
+
+const outputPlace = (outputIndex: number, parameterName?: string): PlaceInside => ({
+  kind: 'output',
+  outputIndex,
+  parameterName,
+})
+
+function placeOfTransformError({ where }: TransformValidationError): PlaceInside | undefined {
+  switch (where.kind) {
+    case 'transform':
+    case 'parameter':
+      return undefined
+    case 'output':
+      return outputPlace(where.outputIndex)
+    case 'mapping':
+      return outputPlace(where.outputIndex, where.requestParameter)
+    case 'delegation':
+      return outputPlace(where.outputIndex, where.targetParameter)
+    default:
+      return assertNever(where)
+  }
+}
