@@ -1,6 +1,7 @@
 export type SearchableOption = { readonly value: string; readonly label: string; readonly description?: string }
 
-const folded = (text: string) => text.normalize('NFKC').toLowerCase()
+/** As it is searched: whatever its case and width. */
+export const folded = (text: string) => text.normalize('NFKC').toLowerCase()
 
 /** Options that hold every word of the search in their label or description, whatever its case or width. */
 export function filterOptions<Option extends SearchableOption>(options: readonly Option[], search: string) {

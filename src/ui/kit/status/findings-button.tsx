@@ -6,7 +6,9 @@ import { diagnosticBadgeClass } from './diagnostic-badge.tsx'
 import { DiagnosticList, type DiagnosticListProps } from './diagnostic-list.tsx'
 import { statusIcon } from './status-tokens.ts'
 
-type FindingsButtonProps<Finding> = Pick<DiagnosticListProps<Finding>, 'findings' | 'lineOf'> & {
+type FindingsButtonProps<Finding> = Pick<DiagnosticListProps<Finding>, 'lineOf'> & {
+  /** A function is called when the list opens. */
+  findings: readonly Finding[] | (() => readonly Finding[])
   errorCount: number
   warningCount: number
 }
@@ -20,6 +22,7 @@ export function FindingsButton<Finding>({ errorCount, warningCount, findings, li
   if (errorCount === 0 && warningCount === 0) return null
   const [severity, count] = errorCount > 0 ? (['error', errorCount] as const) : (['warning', warningCount] as const)
   const Icon = statusIcon(severity)
+  const listed = findings instanceof Function ? (isOpen ? findings() : []) : findings
   const name =
     errorCount > 0
       ? t('common:severity.headerErrorCount', { count })
@@ -48,7 +51,7 @@ export function FindingsButton<Finding>({ errorCount, warningCount, findings, li
     >
       <DiagnosticList
         label={t('common:severity.findings')}
-        findings={findings}
+        findings={listed}
         lineOf={(finding, position) => {
           const line = lineOf(finding, position)
           if (line.to === undefined && line.onSelect === undefined) return line

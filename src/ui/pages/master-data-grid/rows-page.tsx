@@ -1,34 +1,27 @@
-import { type ClipboardEvent, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
-import {
-  repeatedOver,
-  resolveGridClipboardSelection,
-  serializeGridClipboardSelection,
-} from '#core/editing/grid/clipboard/clipboard-selection.ts'
-import { parseTSV } from '#core/editing/grid/clipboard/tsv.ts'
+import { type ReactNode, useCallback, useMemo, useRef } from 'react'
 import type { ResolvedGridContext } from '#core/editing/grid/planning/editing-context.ts'
-import { languageOf } from '#core/messages/language.ts'
 import type { Package } from '#core/model/packages/package.ts'
-import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { Grid, type GridHandle } from '#ui/kit/grid/grid.tsx'
-import { PageHeader } from '#ui/kit/layout/page-header.tsx'
-import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
-import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
-import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
-import { usePageScroll, usePageState } from '#ui/shell/workspace/page-state.ts'
-import { cellReaderIn } from './cells/cell-contents.tsx'
-import { useMasterColumns } from './cells/use-master-columns.ts'
-import { useGridColumnWidths } from './column-widths.ts'
-import type { EditedTable } from './rows/edited-table.ts'
-import { useRowFindings } from './rows/row-findings.ts'
-import { useDisplayRows } from './rows/use-display-rows.ts'
-import { useNoticeWording } from './rows/use-notice-wording.ts'
-import { type EditedPlace, useRowEdits } from './rows/use-row-edits.ts'
-import { followRenamedRows } from './selection/row-selection.ts'
+import { openRowMenuAt, RowMenu, useRowMenu } from '#ui/kit/popups/row-menu.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { TAKES_EDIT_COMMANDS } from '#ui/shell/frame/edit-commands.ts'
+import { usePageScroll } from '#ui/shell/workspace/page-state.ts'
+import { ColumnFiltersContext } from './rows/column-filters.tsx'
+import type { MasterRow } from './rows/display-order.ts'
+import { EmptyRows } from './rows/empty-rows.tsx'
+import { FilterField } from './rows/filter-field.tsx'
+import { isFiltering } from './rows/row-filter.ts'
+import { buildRowMenuItems } from './rows/row-menu.ts'
+import { drawRowNumber, rowMarks } from './rows/row-number-cell.tsx'
+import { RowsHeader } from './rows/rows-header.tsx'
+import { useEditMenu } from './rows/use-edit-menu.ts'
+import { useRefusedEntry } from './rows/use-refused-entry.ts'
+import { useRowNotes } from './rows/use-row-notes.ts'
 import { SelectionAnnouncer } from './selection/selection-announcer.tsx'
-import { EMPTY_GRID_SELECTION } from './selection/selection-controller.ts'
-import { useGridSelection } from './selection/use-grid-selection.ts'
+import { useRowTable } from './use-row-table.ts'
+import { useTableEditing } from './use-table-editing.ts'
 
 type RowsPageProps = {
   readonly editPkg: Package
@@ -36,149 +29,116 @@ type RowsPageProps = {
   readonly banner: ReactNode
 }
 
+/** The page of a table: its header, and the grid below. */
 export function RowsPage({ editPkg, context, banner }: RowsPageProps) {
   const t = useTranslate()
-  const language = languageOf(useLanguage())
-  const { tabId, project } = useProjectPage()
-  const { type, view, definition } = context
-  const scope = `rows/${editPkg.id}/${PackageTypeKey.toKeyString(type)}`
   const grid = useRef<GridHandle>(null)
-
-  const findings = useRowFindings(tabId, { project, pkg: editPkg, type })
-  const { rows, onInsertions } = useDisplayRows(context, editPkg, findings.index)
-  const reader = useMemo(() => cellReaderIn(language, t), [language, t])
-  const { resolvedColumns: columns, onColumnResize } = useGridColumnWidths(
-    scope,
-    useMasterColumns(context, editPkg.id, reader),
+  const { table, onInsertions, onColumnResize } = useRowTable(context, editPkg)
+  const { rows, allRows, columns, filter, onFilter, scope } = table
+  const { view, isEditable } = context
+  const editing = useTableEditing(grid, table, onInsertions)
+  const { edits, clipboard, selection, activeRow, active, range, addRow, showRow } = editing
+  const menu = useRowMenu()
+  const subject = useMemo(
+    (): ProblemSubject => ({ kind: 'domainType', packageId: editPkg.id, domainTypeId: view.id }),
+    [editPkg.id, view.id],
   )
-  const properties = useMemo(() => columns.map(({ property }) => property), [columns])
-
-  const [kept, setKept] = usePageState(`${scope}/selection`, EMPTY_GRID_SELECTION)
-  const [place, setPlace] = useState<EditedPlace>()
-  const table = useMemo(
-    (): EditedTable => ({
-      tabId,
-      edited: { packageId: editPkg.id, type },
-      definition: {
-        definitionDomainTypeId: definition.domainTypeId,
-        definitionPackageId: definition.definitionPackageId,
-      },
-    }),
-    [tabId, editPkg.id, type, definition.domainTypeId, definition.definitionPackageId],
-  )
-  const edits = useRowEdits({
-    table,
-    context,
-    language,
-    wordNotice: useNoticeWording(view.name),
-    onRowKeyRename: (renamed) => setKept((present) => ({ ...present, rows: followRenamedRows(present.rows, renamed) })),
-    onInsertions,
-    onPlace: setPlace,
+  const rowNotes = useRowNotes(subject)
+  const isRowSelected = useCallback(({ rowKey }: MasterRow) => selection.rows.keys.has(rowKey), [selection])
+  const filters = useMemo(() => ({ filter, rows: allRows, onFilter }), [filter, allRows, onFilter])
+  useEditMenu(grid, {
+    undo: () => edits.restore('undo'),
+    redo: () => edits.restore('redo'),
+    cut: clipboard.cut,
+    copy: clipboard.copy,
+    paste: clipboard.paste,
+    selectAll: editing.selectAll,
   })
-
-  const { active, range, selection, onKey, onPress, showCell } = useGridSelection({
-    grid,
-    rows,
-    columns,
-    selection: kept,
-    onSelect: setKept,
-    onCommand(command) {
-      const selected = selectedCells()
-      if (command === 'undo' || command === 'redo') edits.restore(command)
-      else if (command === 'addRow') edits.addRow(active ? rows[active.row] : undefined, properties)
-      else if (command === 'delete' && selection.rows.keys.size > 0) {
-        edits.remove(
-          rows,
-          rows.filter(({ rowKey }) => selection.rows.keys.has(rowKey)),
-        )
-      } else if (command === 'delete' && selected !== null) edits.clear(rows, properties, selected)
-    },
-  })
-  const selectedCells = () => resolveGridClipboardSelection(rows, columns.length, range, selection.rows.keys)
-
-  // An edit leads to a cell that is drawn only after it.
-  useEffect(() => {
-    if (place === undefined) return
-    const row = rows.findIndex(place.isRow)
-    if (row === -1) return
-    const col = columns.findIndex(({ key }) => key === place.propertyId)
-    setPlace(undefined)
-    showCell({ row, col: col === -1 ? kept.cells.anchor.col : col })
-  }, [place, rows, columns, kept, showCell])
-
-  const onClipboard = (event: ClipboardEvent<HTMLElement>) => {
-    const selected = selectedCells()
-    event.preventDefault()
-    if (event.type === 'paste') {
-      const cells = parseTSV(event.clipboardData.getData('text/plain'))
-      if (cells.length === 0) return
-      const at = selected ?? { range: { startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 } }
-      edits.paste({
-        cells: repeatedOver(cells, at),
-        startRow: at.range.startRow,
-        startCol: at.range.startColumn,
-        rows: rows.map(({ row }) => row),
-        displayedCount: rows.length,
-        columns: properties,
-        targetRowIndices: at.targetRowIndices,
-      })
-      return
-    }
-    if (selected === null) return
-    const { text, html } = serializeGridClipboardSelection(
-      rows.map(({ row }) => row),
-      properties,
-      selected,
-      language,
-    )
-    event.clipboardData.setData('text/plain', text)
-    event.clipboardData.setData('text/html', html)
-    if (event.type === 'cut') edits.clear(rows, properties, selected)
+  const showAll = () => {
+    table.showAllRows()
+    if (activeRow !== undefined) showRow(activeRow)
   }
-
-  const packageName = usePackageDisplayNameLookup()(editPkg.id) ?? editPkg.name
-  const isRowSelected = useCallback(
-    ({ rowKey }: { rowKey: (typeof rows)[number]['rowKey'] }) => selection.rows.keys.has(rowKey),
-    [selection],
+  const addButton = (variant?: 'primary') => (
+    <Button size="small" variant={variant} testId="add-row" onClick={addRow}>
+      {t('pages:masterDataEditor.addRow')}
+    </Button>
   )
   return (
-    <div data-testid="rows-page" className="@container/page flex h-full min-w-0 flex-col">
+    <div data-testid="rows-page" data-region="page" className="@container/page flex h-full min-w-0 flex-col">
       <SelectionAnnouncer range={range} columns={columns} />
-      <PageHeader
-        back={{ label: packageName, to: linkTo(AppRoutes.packageUrl(editPkg.id)) }}
-        title={view.name}
-        note={t('pages:masterDataEditor.rowCount', { count: rows.length })}
-        actions={
-          context.isEditable && (
-            <Button
-              size="small"
-              testId="add-row"
-              onClick={() => edits.addRow(active ? rows[active.row] : undefined, properties)}
-            >
-              {t('pages:masterDataEditor.addRow')}
-            </Button>
-          )
-        }
-      />
+      <RowsHeader table={table} subject={subject} showRow={showRow} showAll={showAll}>
+        <FilterField
+          text={filter.text}
+          onText={(text) => onFilter({ text })}
+          onEnter={() => rows[0] && showRow(rows[0])}
+          onEnd={showAll}
+        />
+        {isEditable && addButton()}
+      </RowsHeader>
       {banner}
-      <div className="min-h-0 flex-1">
-        <Grid
-          ref={grid}
+      <div className="relative min-h-0 flex-1" {...TAKES_EDIT_COMMANDS}>
+        <ColumnFiltersContext value={filters}>
+          <Grid
+            ref={grid}
+            label={view.name}
+            rows={rows}
+            columns={columns}
+            active={active}
+            range={range}
+            isRowSelected={isRowSelected}
+            drawRowNumber={drawRowNumber}
+            rowMarks={rowMarks}
+            rowNotes={rowNotes}
+            scrollRef={usePageScroll(`${scope}/place`)}
+            onKey={editing.onKey}
+            onPress={editing.onPress}
+            onCommit={(row, { key }, text) => {
+              const property = table.properties.find((each) => each.key === key)
+              return property && edits.commit(row, property, text)
+            }}
+            onRefusedText={useRefusedEntry(view.name)}
+            onClipboard={clipboard.onClipboard}
+            onContextMenu={(event) => openRowMenuAt(menu, '', grid.current?.field() ?? null, event)}
+            onResize={onColumnResize}
+          />
+        </ColumnFiltersContext>
+        {rows.length === 0 && (
+          <EmptyRows
+            text={
+              isFiltering(filter)
+                ? t('pages:masterDataEditor.empty.noHits')
+                : t('pages:masterDataEditor.empty.noRows', { type: view.name })
+            }
+            action={
+              isFiltering(filter) ? (
+                <Button onClick={showAll}>{t('pages:masterDataEditor.showAllRows')}</Button>
+              ) : (
+                isEditable && addButton('primary')
+              )
+            }
+            onCommand={editing.onCommand}
+            onClipboard={clipboard.onClipboard}
+          />
+        )}
+        <RowMenu
+          menu={menu}
           label={view.name}
-          rows={rows}
-          columns={columns}
-          active={active}
-          range={range}
-          isRowSelected={isRowSelected}
-          scrollRef={usePageScroll(`${scope}/place`)}
-          onKey={onKey}
-          onPress={onPress}
-          onCommit={(row, column, text) => {
-            const own = columns.find(({ key }) => key === column.key)
-            return own && edits.commit(row, own.property, text)
-          }}
-          onClipboard={onClipboard}
-          onResize={onColumnResize}
+          testId="row-menu"
+          actions={
+            menu.isOpen && activeRow !== undefined
+              ? buildRowMenuItems({
+                  t,
+                  context,
+                  edits,
+                  row: activeRow,
+                  selected: editing.selectedRows(),
+                  property: active === null ? undefined : table.properties[active.col],
+                  copy: clipboard.copy,
+                  addRow,
+                  copiedRows: clipboard.copiedRows,
+                })
+              : []
+          }
         />
       </div>
     </div>

@@ -11,6 +11,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
 import { runFrameCommand, useFrameCommands } from '#ui/shell/navigation/frame-commands.ts'
 import { shortcutText } from '#ui/shell/navigation/shortcuts.ts'
+import { takesEditCommands } from './edit-commands.ts'
 import { closeOnQuit, type MenuEntry, readMenus } from './menu-actions.ts'
 
 /** The menu that the host has made for this platform; nothing where the system shows one itself. */
@@ -95,7 +96,7 @@ function useEditedElement() {
     remember({ relatedTarget }: FocusEvent) {
       if (relatedTarget instanceof Element && relatedTarget.closest('[role=menubar],[role=menu]') !== null) return
       edited.current = relatedTarget instanceof HTMLElement ? relatedTarget : null
-      setIsTextField(edited.current?.matches(':read-write') ?? false)
+      setIsTextField(takesEditCommands(edited.current))
     },
     act(run: () => void) {
       chosen.current = run

@@ -3,6 +3,7 @@ import type { TextKey } from '#core/messages/text-key.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
 import type { FrameCommand } from '#ui/shell/navigation/frame-commands.ts'
 import { installPathCommand } from '#ui/shell/notices/path-command-offer.tsx'
+import { type EditCommand, offerEditCommand } from './edit-commands.ts'
 
 type MenuAction = { readonly textKey: TextKey } & (
   | {
@@ -26,7 +27,12 @@ export type Menu = {
   readonly entries: readonly MenuEntry[]
 }
 
-const edit = (command: string) => () => void document.execCommand(command)
+/** What has the focus comes first: the browser would act on the text of its field alone. */
+const edit =
+  (command: EditCommand, byBrowser: () => unknown = () => document.execCommand(command)) =>
+  () => {
+    if (!offerEditCommand(command)) byBrowser()
+  }
 
 const OWN_ACTIONS: Readonly<Record<MenuItemId, MenuAction>> = {
   createProject: { textKey: 'common:menu.createProject', command: 'createProject' },
@@ -47,7 +53,7 @@ const STANDARD_ACTIONS: ReadonlyMap<string, MenuAction> = new Map<string, MenuAc
   ['redo', { textKey: 'common:menu.redo', run: edit('redo'), isEdit: true }],
   ['cut', { textKey: 'common:menu.cut', run: edit('cut'), isEdit: true }],
   ['copy', { textKey: 'common:menu.copy', run: edit('copy') }],
-  ['paste', { textKey: 'common:menu.paste', run: paste, isEdit: true }],
+  ['paste', { textKey: 'common:menu.paste', run: edit('paste', paste), isEdit: true }],
   ['selectAll', { textKey: 'common:menu.selectAll', run: edit('selectAll'), isEdit: true }],
   ['reload', { textKey: 'common:menu.reload', run: () => location.reload() }],
   ['togglefullscreen', { textKey: 'common:menu.togglefullscreen', run: toggleFullScreen }],

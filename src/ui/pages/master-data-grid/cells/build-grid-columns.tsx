@@ -23,7 +23,9 @@ import { RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
 import type { GridColumn, GridMark } from '#ui/kit/grid/grid-column.ts'
+import { ColumnFilterButton } from '#ui/pages/master-data-grid/rows/column-filters.tsx'
 import type { MasterRow } from '#ui/pages/master-data-grid/rows/display-order.ts'
+import { isFilterable } from '#ui/pages/master-data-grid/rows/row-filter.ts'
 import { type CellReader, drawCell } from './cell-contents.tsx'
 import { resolveCellEditorKind } from './editor-kind.ts'
 import { lockText } from './entry-refusals.ts'
@@ -65,9 +67,10 @@ function masterColumn(property: GridProperty, context: GridColumnsContext, pinne
     key,
     title,
     head: (
-      <span title={title} className="flex min-w-0 items-center gap-1.5">
+      <span title={title} className="flex min-w-0 flex-1 items-center gap-1.5">
         {key !== RESERVED_ID && <Icon aria-hidden="true" className="size-3.5 shrink-0 opacity-70" />}
         <span className="truncate">{title}</span>
+        {isFilterable(property) && <ColumnFilterButton column={property} />}
       </span>
     ),
     width: key === RESERVED_ID ? ID_WIDTH : Math.max(width, Math.min(title.length * 8 + 40, MOST_TITLE_WIDTH)),

@@ -38,16 +38,18 @@ export type EditedPlace = {
   readonly propertyId?: string | undefined
 }
 
-type RowEditsInput = Omit<RowEditHooks, 'onNotices'> & {
+export type RowEditsInput = Omit<RowEditHooks, 'onNotices'> & {
   readonly table: EditedTable
   readonly context: ResolvedGridContext
   readonly language: Language
+  /** In their order, also those that a filter hides. */
+  readonly allRows: readonly MasterRow[]
   readonly wordNotice: (notice: GridNotice, deleted: readonly PlacedRow[]) => string
   readonly onPlace: (place: EditedPlace) => void
 }
 
 /** All that people do to the rows of a table. What is left out is told, and why. */
-export function useRowEdits({ table, context, language, wordNotice, onPlace, ...taken }: RowEditsInput) {
+export function useRowEdits({ table, context, language, allRows, wordNotice, onPlace, ...taken }: RowEditsInput) {
   const t = useTranslate()
   const wording = useErrorWording()
 
@@ -137,10 +139,10 @@ export function useRowEdits({ table, context, language, wordNotice, onPlace, ...
       )
     },
 
-    /** `rows` are all rows in their order, also those that a filter hides. */
-    remove(rows: readonly MasterRow[], selected: readonly MasterRow[]) {
+    /** Own rows are deleted, others hidden. */
+    remove(selected: readonly MasterRow[]) {
       const planned = resolveGridDeleteSelection(
-        rows.map(({ row }) => row),
+        allRows.map(({ row }) => row),
         selected.map(({ rowKey }) => rowKey),
       )
       if (planned.kind === 'failure') return showError(deleteSelectionDisplayError(planned.error))
@@ -165,10 +167,9 @@ export function useRowEdits({ table, context, language, wordNotice, onPlace, ...
       if (isDone && movedCount > 0) showSuccess(t('pages:masterDataEditor.pastedById', { count: movedCount }))
     },
 
-    setHidden({ row }: MasterRow, isHidden: boolean) {
+    showAgain({ row }: MasterRow) {
       if (row.origin === 'local' || row.overlayTarget === undefined) return
-      const { overlayTarget } = row
-      const outcome = run({ type: isHidden ? 'SUPPRESS_ROW' : 'UNSUPPRESS_ROW', overlayTarget })
+      const outcome = run({ type: 'UNSUPPRESS_ROW', overlayTarget: row.overlayTarget })
       if (outcome.kind === 'failure') fail(outcome.error)
     },
 
@@ -193,6 +194,8 @@ export function useRowEdits({ table, context, language, wordNotice, onPlace, ...
     restore,
   }
 }
+
+export type RowEdits = ReturnType<typeof useRowEdits>
 
 const displayErrorOf = (failure: RowEditFailure): DisplayError =>
   failure.kind === 'missingTypeId'

@@ -7,6 +7,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 /** A cell to which another page leads, as the address names it. */
 export type CellFocusRequest = {
   readonly propertyId?: string
+  /** Of a row that another package writes; else the key under which the row is stored. */
   readonly rowInstanceId?: string
   /** Steps into lists inside the cell, one "list:index" each. */
   readonly elementPath: readonly string[]
@@ -17,15 +18,18 @@ export type ResolvedCellFocus =
   /** `cell` is the nearest that can be shown. */
   | { readonly kind: 'cell' | 'rowMissing'; readonly cell: CellCoord }
 
+type NamedRow = { readonly id: string; readonly key: string }
+
 /** Without a row it leads to the column, without a property to the row. */
 export function resolveCellFocusRequest(
   { propertyId, rowInstanceId }: CellFocusRequest,
-  rows: readonly { readonly id: string }[],
+  rows: readonly NamedRow[],
   columns: readonly { readonly key: string }[],
 ): ResolvedCellFocus {
   const col = propertyId === undefined ? 0 : columns.findIndex(({ key }) => key === propertyId)
   if (col === -1) return { kind: 'columnMissing' }
-  const row = rowInstanceId === undefined ? 0 : rows.findIndex(({ id }) => id === rowInstanceId)
+  const row =
+    rowInstanceId === undefined ? 0 : rows.findIndex(({ id, key }) => key === rowInstanceId || id === rowInstanceId)
   return row === -1 ? { kind: 'rowMissing', cell: { row: 0, col } } : { kind: 'cell', cell: { row, col } }
 }
 
@@ -44,7 +48,7 @@ function requestIn(parameters: URLSearchParams): CellFocusRequest | undefined {
 }
 
 type CellFocusTarget = {
-  readonly rows: readonly { readonly id: string }[]
+  readonly rows: readonly NamedRow[]
   readonly columns: readonly { readonly key: string }[]
   /** The rows are not known yet, or another page stands over the grid. */
   readonly isSuspended: boolean

@@ -116,8 +116,7 @@ export class GridSelectionController {
     }
     const command = gridCommandOf(event.nativeEvent, onMac)
     if (command === 'selectAll') {
-      const { rowCount, colCount } = this.#size()
-      this.#select({ anchor: { row: 0, col: 0 }, focus: { row: within(rowCount, rowCount), col: colCount - 1 } })
+      this.selectAll()
       return true
     }
     if (command !== undefined) {
@@ -130,6 +129,11 @@ export class GridSelectionController {
     else this.#goTo(target.cell)
     if (event.key === 'Home') this.#inputs().grid?.box()?.scrollTo({ left: 0, behavior: 'instant' })
     return true
+  }
+
+  readonly selectAll = (): void => {
+    const { rowCount, colCount } = this.#size()
+    this.#select({ anchor: { row: 0, col: 0 }, focus: { row: within(rowCount, rowCount), col: colCount - 1 } })
   }
 
   /** Nothing to collapse leaves the key to whoever stands around the grid. */

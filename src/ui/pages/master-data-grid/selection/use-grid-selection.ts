@@ -44,6 +44,7 @@ export function useGridSelection({ grid, selection: kept, rows, columns, onSelec
     range,
     onKey: controller.onKey,
     onPress: controller.onPress,
+    selectAll: controller.selectAll,
     /** For findings, searches and addresses that lead to a cell. */
     showCell(cell: CellCoord) {
       grid.current?.leaveEditor()

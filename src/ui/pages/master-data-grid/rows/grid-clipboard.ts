@@ -1,0 +1,97 @@
+import type { ClipboardEvent } from 'react'
+import {
+  type GridClipboardSelection,
+  repeatedOver,
+  selectedRows,
+  serializeGridClipboardSelection,
+} from '#core/editing/grid/clipboard/clipboard-selection.ts'
+import { parseTSV } from '#core/editing/grid/clipboard/tsv.ts'
+import type { GridColumn } from '#core/editing/grid/grid-payload.ts'
+import type { Language } from '#core/messages/language.ts'
+import type { InstanceValues } from '#core/model/instances/instance-records.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { MasterRow } from './display-order.ts'
+import type { RowEdits } from './use-row-edits.ts'
+
+type GridClipboard = {
+  readonly type: PackageTypeKey
+  readonly rows: readonly MasterRow[]
+  /** Those that a filter hides. */
+  readonly hiddenRows: () => readonly MasterRow[]
+  readonly columns: readonly GridColumn[]
+  readonly selected: () => GridClipboardSelection | null
+  readonly language: Language
+  readonly edits: RowEdits
+}
+
+/** Whole rows as they were copied last, with what no text can hold. */
+let copiedRows: { readonly type: PackageTypeKey; readonly rows: readonly InstanceValues[] } | undefined
+
+const FIRST_CELL: GridClipboardSelection = { range: { startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 } }
+
+/** Copies and pastes cells, by the keys of the clipboard and by menus. */
+export function gridClipboard({ type, rows, hiddenRows, columns, selected, language, edits }: GridClipboard) {
+  const shown = () => rows.map(({ row }) => row)
+
+  const take = () => {
+    const selection = selected()
+    if (selection === null) return undefined
+    const isWholeRows = selection.selectedRowKeys !== undefined
+    copiedRows = isWholeRows ? { type, rows: selectedRows(shown(), selection).map(({ values }) => values) } : undefined
+    return serializeGridClipboardSelection(shown(), columns, selection, language)
+  }
+  const clear = () => {
+    const selection = selected()
+    if (selection !== null) edits.clear(rows, columns, selection)
+  }
+  const paste = (text: string) => {
+    const cells = parseTSV(text)
+    if (cells.length === 0) return
+    const selection = selected() ?? FIRST_CELL
+    const { range, targetRowIndices } = selection
+    edits.paste({
+      cells: repeatedOver(cells, selection),
+      startRow: range.startRow,
+      startCol: range.startColumn,
+      rows: [...rows, ...hiddenRows()].map(({ row }) => row),
+      displayedCount: rows.length,
+      columns,
+      targetRowIndices,
+    })
+  }
+
+  const copy = async () => {
+    const taken = take()
+    if (taken === undefined) return
+    const [plain, table] = [
+      new Blob([taken.text], { type: 'text/plain' }),
+      new Blob([taken.html], { type: 'text/html' }),
+    ]
+    await navigator.clipboard.write([new ClipboardItem({ [plain.type]: plain, [table.type]: table })])
+  }
+
+  return {
+    copy,
+    clear,
+    async cut() {
+      await copy()
+      clear()
+    },
+    async paste() {
+      paste(await navigator.clipboard.readText())
+    },
+
+    onClipboard(event: ClipboardEvent<HTMLElement>) {
+      event.preventDefault()
+      if (event.type === 'paste') return paste(event.clipboardData.getData('text/plain'))
+      const taken = take()
+      if (taken === undefined) return
+      event.clipboardData.setData('text/plain', taken.text)
+      event.clipboardData.setData('text/html', taken.html)
+      if (event.type === 'cut') clear()
+    },
+
+    /** Rows of this type that can be inserted once more. */
+    copiedRows: () => (copiedRows !== undefined && PackageTypeKey.equals(copiedRows.type, type) ? copiedRows.rows : []),
+  }
+}

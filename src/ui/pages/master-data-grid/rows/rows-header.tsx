@@ -1,0 +1,70 @@
+import type { ReactNode } from 'react'
+import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
+import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
+import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
+import { PageHeader } from '#ui/kit/layout/page-header.tsx'
+import { FindingsButton } from '#ui/kit/status/findings-button.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import type { RowTable } from '#ui/pages/master-data-grid/use-row-table.ts'
+import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
+import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
+import type { MasterRow } from './display-order.ts'
+import { buildErrorSummaryEntries, cellFinding } from './error-summary.ts'
+import { isFiltering } from './row-filter.ts'
+
+type RowsHeaderProps = {
+  readonly table: RowTable
+  readonly subject: ProblemSubject
+  readonly showRow: (row: MasterRow, propertyId?: string) => void
+  readonly showAll: () => void
+  /** What stands at the right. */
+  readonly children: ReactNode
+}
+
+/** Whose rows of which type are shown, how many, and what is wrong in them. */
+export function RowsHeader({ table, subject, showRow, showAll, children }: RowsHeaderProps) {
+  const t = useTranslate()
+  const { editPkg, context, rows, allRows, filter, findings } = table
+  const packageName = usePackageDisplayNameLookup()(editPkg.id) ?? editPkg.name
+  const { lineIn } = useFindingWording()
+  const countOf = (tier: ValidationTier) => findings.errors.filter((error) => error.tier === tier).length
+  const count = allRows.length
+  return (
+    <PageHeader
+      back={{ label: packageName, to: linkTo(AppRoutes.packageUrl(editPkg.id)) }}
+      title={context.view.name}
+      note={isFiltering(filter) ? undefined : t('pages:masterDataEditor.rowCount', { count })}
+      marks={
+        <>
+          {isFiltering(filter) && (
+            <button
+              type="button"
+              title={t('pages:masterDataEditor.showAllRows')}
+              data-testid="show-all-rows"
+              onClick={showAll}
+              className="min-w-0 truncate rounded-sm text-accent-hover hover:underline"
+            >
+              {t('pages:masterDataEditor.rowCountOf', { shown: rows.length, count })}
+            </button>
+          )}
+          <FindingsButton
+            errorCount={countOf('error')}
+            warningCount={countOf('warning')}
+            findings={() => buildErrorSummaryEntries(findings.errors, allRows)}
+            lineOf={({ finding, rowIdx }, position) => {
+              const { severity, message } = lineIn('subject')(cellFinding(finding, subject))
+              const row = rowIdx === undefined ? undefined : allRows[rowIdx]
+              return {
+                key: `${position}`,
+                severity,
+                message,
+                onSelect: row && (() => showRow(row, finding.propertyId)),
+              }
+            }}
+          />
+        </>
+      }
+      actions={children}
+    />
+  )
+}

@@ -1,0 +1,119 @@
+import { type RefObject, useEffect, useMemo, useState } from 'react'
+import { resolveGridClipboardSelection } from '#core/editing/grid/clipboard/clipboard-selection.ts'
+import type { GridHandle } from '#ui/kit/grid/grid.tsx'
+import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
+import { usePageState } from '#ui/shell/workspace/page-state.ts'
+import type { MasterRow } from './rows/display-order.ts'
+import type { EditedTable } from './rows/edited-table.ts'
+import { gridClipboard } from './rows/grid-clipboard.ts'
+import { useNoticeWording } from './rows/use-notice-wording.ts'
+import { type EditedPlace, type RowEditsInput, useRowEdits } from './rows/use-row-edits.ts'
+import { useCellFocusRequest } from './selection/cell-focus-request.ts'
+import type { GridKeyCommand } from './selection/clipboard-keys.ts'
+import { followRenamedRows } from './selection/row-selection.ts'
+import { EMPTY_GRID_SELECTION } from './selection/selection-controller.ts'
+import { useGridSelection } from './selection/use-grid-selection.ts'
+import type { RowTable } from './use-row-table.ts'
+
+/** What is selected in a table, and all that keys, clipboard and menus do with it. */
+export function useTableEditing(
+  grid: RefObject<GridHandle | null>,
+  { editPkg, context, scope, language, allRows, rows, columns, properties, filter, reveal }: RowTable,
+  onInsertions: RowEditsInput['onInsertions'],
+) {
+  const { tabId } = useProjectPage()
+  const { type, view, definition } = context
+  const [kept, setKept] = usePageState(`${scope}/selection`, EMPTY_GRID_SELECTION)
+  /** An edit leads to a cell that is drawn only after it. */
+  const [place, setPlace] = useState<EditedPlace>()
+
+  const edited = useMemo(
+    (): EditedTable => ({
+      tabId,
+      edited: { packageId: editPkg.id, type },
+      definition: {
+        definitionDomainTypeId: definition.domainTypeId,
+        definitionPackageId: definition.definitionPackageId,
+      },
+    }),
+    [tabId, editPkg.id, type, definition.domainTypeId, definition.definitionPackageId],
+  )
+  const edits = useRowEdits({
+    table: edited,
+    context,
+    language,
+    allRows,
+    wordNotice: useNoticeWording(view.name),
+    onRowKeyRename: (renamed) => setKept((present) => ({ ...present, rows: followRenamedRows(present.rows, renamed) })),
+    onInsertions,
+    onPlace: setPlace,
+  })
+
+  const { active, range, selection, onKey, onPress, selectAll, showCell } = useGridSelection({
+    grid,
+    rows,
+    columns,
+    selection: kept,
+    onSelect: setKept,
+    onCommand: (command) => onCommand(command),
+  })
+  const activeRow = active === null ? undefined : rows[active.row]
+  const selectedRows = (): readonly MasterRow[] => {
+    const { keys } = selection.rows
+    if (keys.size > 0) return rows.filter(({ rowKey }) => keys.has(rowKey))
+    return range === null ? [] : rows.slice(range.startRow, range.endRow + 1)
+  }
+  const clipboard = gridClipboard({
+    type,
+    rows,
+    hiddenRows: () => allRows.filter(({ key }) => filter.hidden.has(key)),
+    columns: properties,
+    selected: () => resolveGridClipboardSelection(rows, columns.length, range, selection.rows.keys),
+    language,
+    edits,
+  })
+  const addRow = () => edits.addRow(activeRow, properties)
+  const onCommand = (command: GridKeyCommand) => {
+    if (command === 'undo' || command === 'redo') edits.restore(command)
+    else if (command === 'addRow') addRow()
+    else if (command === 'delete' && selection.rows.keys.size > 0) edits.remove(selectedRows())
+    else if (command === 'delete') clipboard.clear()
+  }
+
+  useEffect(() => {
+    const target = place && allRows.find(place.isRow)
+    if (target === undefined) return
+    const row = rows.indexOf(target)
+    if (row === -1) return reveal(target)
+    const col = columns.findIndex(({ key }) => key === place?.propertyId)
+    setPlace(undefined)
+    showCell({ row, col: col === -1 ? kept.cells.anchor.col : col })
+  }, [place, allRows, rows, columns, kept, reveal, showCell])
+
+  const showRow = ({ key }: MasterRow, propertyId?: string) => setPlace({ isRow: (row) => row.key === key, propertyId })
+  useCellFocusRequest({
+    rows: allRows,
+    columns,
+    isSuspended: false,
+    onCell({ row, col }) {
+      const target = allRows[row]
+      if (target !== undefined) showRow(target, columns[col]?.key)
+    },
+  })
+
+  return {
+    edits,
+    clipboard,
+    selection,
+    active,
+    activeRow,
+    range,
+    onKey,
+    onPress,
+    onCommand,
+    selectAll,
+    selectedRows,
+    addRow,
+    showRow,
+  }
+}
