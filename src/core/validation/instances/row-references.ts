@@ -37,9 +37,11 @@ export function referenceScopeOf(
 type ErrorsOfRecord = (record: StoredRecord) => readonly InstanceCellError[]
 
 type Judged = {
-  readonly inputs: readonly object[]
-  readonly structure: ProjectStructure
+  inputs: readonly object[]
+  structure: ProjectStructure
   readonly errors: WeakMap<StoredRecord, readonly InstanceCellError[]>
+  /** Whether there are any. They name types and packages, which may get other names. */
+  hasErrors: boolean
 }
 
 const lastJudged = new WeakMap<ResolvedType, Map<PackageId, Judged>>()
@@ -56,21 +58,24 @@ export function referenceErrors({ type, context, inputs }: ReferenceScope): Erro
   const ofType = entryOf(lastJudged, type, () => new Map<PackageId, Judged>())
   const last = ofType.get(pkg.id)
   const changedIds = last && idsChangedSince(last.inputs, inputs)
-  const isSameProject = last?.structure === structure
-  if (last !== undefined && isSameProject && changedIds?.size === 0) {
-    return (record) => entryOf(last.errors, record, () => errorsOf(record, type, context))
+  const hasSameNames = last?.structure === structure
+  const isSame = last !== undefined && changedIds?.size === 0 && (hasSameNames || !last.hasErrors)
+  const judged: Judged = isSame ? last : { inputs, structure, errors: new WeakMap(), hasErrors: false }
+  judged.inputs = inputs
+  judged.structure = structure
+  ofType.set(pkg.id, judged)
+  const errorsBefore = (record: StoredRecord): readonly InstanceCellError[] | undefined => {
+    if (last === undefined || last === judged || changedIds === undefined) return undefined
+    const before = last.errors.get(record)
+    if (before === undefined || (before !== SOUND && !hasSameNames)) return undefined
+    const isNamed = changedIds.size > 0 && refersToOneOf(changedIds, type, storedValuesOf(record).values)
+    return isNamed ? undefined : before
   }
-  const isSame = (record: StoredRecord, before: readonly InstanceCellError[]): boolean =>
-    // Findings name types and packages, which may have other names now.
-    (before === SOUND || isSameProject) &&
-    changedIds !== undefined &&
-    (changedIds.size === 0 || !refersToOneOf(changedIds, type, storedValuesOf(record).values))
-  const errors: Judged['errors'] = new WeakMap()
-  ofType.set(pkg.id, { inputs, structure, errors })
   return (record) =>
-    entryOf(errors, record, () => {
-      const before = last?.errors.get(record)
-      return before !== undefined && isSame(record, before) ? before : errorsOf(record, type, context)
+    entryOf(judged.errors, record, () => {
+      const errors = errorsBefore(record) ?? errorsOf(record, type, context)
+      if (errors !== SOUND) judged.hasErrors = true
+      return errors
     })
 }
 

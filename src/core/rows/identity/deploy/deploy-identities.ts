@@ -59,16 +59,22 @@ type KeyedRow = {
   readonly deployId: Result<DomainTypeInstanceId, CompositeKeyFailure>
 }
 
+type RowsToIdentify = readonly Pick<ComposedRow, 'instance'>[]
+
 /**
  * The ids under which a deployment sends the rows of a type; the stored ones when the type does not resolve. The
- * resolver tells which ids referenced rows are deployed under. It is made only when a key has a reference.
+ * resolver tells which ids referenced rows are deployed under. It is made only when a key has a reference. `previous`
+ * is an earlier state of the rows, in which type and references meant the same.
  */
 export function deriveDeployIdentities(
   type: ResolvedType | undefined,
-  rows: readonly Pick<ComposedRow, 'instance'>[],
+  rows: RowsToIdentify,
   createResolver: () => KeyReferenceResolver,
+  previous?: DeployIdentities,
 ): DeployIdentities {
   const deployIdOf = deployIdComposer(type, createResolver)
+  const asBefore = previous && withSameIds(rows, previous, deployIdOf)
+  if (asBefore !== undefined) return asBefore
   const keyed = rows.map(
     ({ instance }, inputIndex): KeyedRow => ({ instance, inputIndex, deployId: deployIdOf(instance) }),
   )
@@ -106,6 +112,29 @@ export function deriveDeployIdentities(
 }
 
 const NO_IDS: readonly DomainTypeInstanceId[] = []
+
+/** After edits that leave all ids alone, only the edited rows are looked at. */
+function withSameIds(
+  rows: RowsToIdentify,
+  previous: DeployIdentities,
+  deployIdOf: (instance: AuthoredDomainInstance) => KeyedRow['deployId'],
+): DeployIdentities | undefined {
+  const keptAllIds = previous.rows === previous.sentRows
+  if (!keptAllIds || previous.rows.length !== rows.length) return undefined
+  const kept: DeployIdentityRow[] = []
+  for (const [inputIndex, { instance }] of rows.entries()) {
+    const before = previous.rows[inputIndex]
+    if (before?.originalInstance.record === instance) {
+      kept.push(before)
+      continue
+    }
+    const deployId = deployIdOf(instance)
+    const isSame = instance.id === before?.originalInstance.id && Result.valueOrUndefined(deployId) === instance.id
+    if (!isSame) return undefined
+    kept.push(deployRow({ instance, inputIndex, deployId }, NO_IDS))
+  }
+  return { rows: kept, sentRows: kept, issueOrigins: [] }
+}
 
 /** Every row is sent under the id that it stores, and no two share one. */
 const keepAllIds = (rows: readonly KeyedRow[]): boolean =>
