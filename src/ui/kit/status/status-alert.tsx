@@ -11,7 +11,13 @@ const VARIANT_CLASSES: Readonly<Record<AlertVariant, string>> = {
   success: 'border-success/35 bg-success/6',
 }
 
-type AlertAction = { readonly label: string; readonly onSelect: () => void; readonly testId?: string }
+type AlertAction = {
+  readonly label: string
+  /** Accessible name, where several actions share a label. */
+  readonly name?: string
+  readonly onSelect: () => void
+  readonly testId?: string
+}
 
 type AlertLine = { readonly text: string; readonly action?: AlertAction | undefined }
 
@@ -61,6 +67,7 @@ export function StatusAlert({
                 {line.action !== undefined && (
                   <button
                     type="button"
+                    aria-label={line.action.name}
                     onClick={line.action.onSelect}
                     data-testid={line.action.testId}
                     className="shrink-0 rounded-sm text-accent-hover hover:underline"

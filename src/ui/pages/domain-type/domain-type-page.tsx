@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useRef, useState } from 'react'
+import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { Link, useLocation, useParams, useSearchParams } from 'react-router'
 import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
 import { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
@@ -6,19 +6,28 @@ import { Result } from '#core/values/result.ts'
 import { buttonClassName } from '#ui/kit/button.tsx'
 import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
+import { Section } from '#ui/kit/layout/section.tsx'
 import { SplitPanes } from '#ui/kit/layout/split-panes.tsx'
+import { MenuItem } from '#ui/kit/popups/menu.tsx'
 import { FindingsButton } from '#ui/kit/status/findings-button.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useAskFor } from '#ui/pages/package/dialog-requests.ts'
+import { isRequestAnswered } from '#ui/pages/package/package-dialogs.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useRouteErrorNavigation } from '#ui/shell/hooks/use-route-error-navigation.ts'
+import { DescriptionSection } from './description-section.tsx'
 import { type DomainTypeEditorModel, useDomainTypeEditorModel } from './editor-model.ts'
+import { IdentitySection } from './identity/identity-section.tsx'
+import { OverlayHeader } from './overlay-header.tsx'
 import { cellElement } from './properties/cell-keys.ts'
+import { RecordsDialog } from './properties/records-dialog.tsx'
 import { PropertiesSection } from './properties-section.tsx'
 import { DeletePropertyDialog, PropertyTextsDialog } from './property-dialogs.tsx'
 import { TypeName } from './type-name.tsx'
 import { UsagePanel } from './usage/usage-panel.tsx'
+import { useIsLowPage } from './use-is-low-page.ts'
 
 /** The page of one type of a package. */
 export function DomainTypeEditorPage() {
@@ -44,28 +53,48 @@ function FoundType({ typeId }: { typeId: DomainTypeId }) {
   return model.kind === 'failure' ? null : <DomainTypeEditor model={model.value} />
 }
 
-type PropertyDialog = { readonly kind: 'texts' | 'deletion'; readonly propertyId: PropertyId }
+type PropertyDialog = { readonly kind: 'texts' | 'deletion' | 'records'; readonly propertyId: PropertyId }
 
 function DomainTypeEditor({ model }: { model: DomainTypeEditorModel }) {
   const t = useTranslate()
   const { pkg, isEditable } = usePackagePage()
   const { typeId, view, ownProperties, inheritedProperties } = model
+  const ask = useAskFor()
   const packageName = usePackageDisplayNameLookup()(pkg.id) ?? pkg.name
   const rowsUrl = linkTo(AppRoutes.masterDataViewUrl(pkg.id, typeId))
   const sections = useRef<HTMLElement>(null)
   const [selectedId, select] = useState<PropertyId>()
   const [dialog, setDialog] = useState<PropertyDialog | null>(null)
-  useFirstFocus(sections, ownProperties.length === 0, select)
-  const held = [...ownProperties, ...inheritedProperties.map(({ property }) => property)]
-  const selected = held.find(({ id }) => id === selectedId)
-  const asked = ownProperties.find(({ id }) => id === dialog?.propertyId)
-  const dialogProps = asked && {
-    packageId: pkg.id,
-    owner: { typeId },
-    property: asked,
-    isEditable,
-    onClose: () => setDialog(null),
-  }
+  const openRecords = useCallback((propertyId: PropertyId) => setDialog({ kind: 'records', propertyId }), [])
+  const isLow = useIsLowPage()
+  useFirstFocus(sections, view.kind === 'local' && ownProperties.length === 0, select)
+  const selected = [...ownProperties, ...inheritedProperties.map(({ property }) => property)].find(
+    ({ id }) => id === selectedId,
+  )
+  const canDelete = isEditable && isRequestAnswered('deleteDomainType')
+  const usage = (
+    <UsagePanel subject={{ packageId: pkg.id, typeId, typeName: view.name, ...(selected && { property: selected }) }} />
+  )
+  const page = (
+    <main ref={sections} data-testid="domain-type-page" className="min-h-0 flex-1 overflow-y-auto">
+      <OverlayHeader model={model} isEditable={isEditable} />
+      <PropertiesSection
+        model={model}
+        selectedId={selectedId}
+        onSelect={select}
+        onOpenRecords={openRecords}
+        onAskTexts={(propertyId) => setDialog({ kind: 'texts', propertyId })}
+        onAskDeletion={(propertyId) => setDialog({ kind: 'deletion', propertyId })}
+      />
+      <IdentitySection model={model} isEditable={isEditable} />
+      <DescriptionSection model={model} isEditable={isEditable} />
+      {isLow && (
+        <Section title={t('pages:domainTypeEditor.usage.title', { name: (selected ?? view).name })} defaultCollapsed>
+          {usage}
+        </Section>
+      )}
+    </main>
+  )
   return (
     <>
       <PageHeader
@@ -79,32 +108,59 @@ function DomainTypeEditor({ model }: { model: DomainTypeEditorModel }) {
             </Link>
           )
         }
+        menu={
+          canDelete ? (
+            <MenuItem
+              destructive
+              onSelect={() => ask({ kind: 'deleteDomainType', domainTypeId: typeId })}
+              testId="delete-type"
+            >
+              {t('pages:domainTypeEditor.delete')}
+            </MenuItem>
+          ) : undefined
+        }
         testId="domain-type-header"
       />
-      <SplitPanes
-        id="domain-type-editor-split"
-        upper={
-          <main ref={sections} data-testid="domain-type-page" className="min-h-0 flex-1 overflow-y-auto">
-            <PropertiesSection
-              model={model}
-              selectedId={selectedId}
-              onSelect={select}
-              onOpenRecords={() => {}}
-              onAskTexts={(propertyId) => setDialog({ kind: 'texts', propertyId })}
-              onAskDeletion={(propertyId) => setDialog({ kind: 'deletion', propertyId })}
-            />
-          </main>
-        }
-        lower={
-          <UsagePanel
-            subject={{ packageId: pkg.id, typeId, typeName: view.name, ...(selected && { property: selected }) }}
-          />
-        }
-      />
-      {dialogProps !== undefined && dialog?.kind === 'texts' && <PropertyTextsDialog {...dialogProps} />}
-      {dialogProps !== undefined && dialog?.kind === 'deletion' && <DeletePropertyDialog {...dialogProps} />}
+      {isLow ? page : <SplitPanes id="domain-type-editor-split" upper={page} lower={usage} />}
+      <PropertyDialogs model={model} isEditable={isEditable} dialog={dialog} onClose={() => setDialog(null)} />
     </>
   )
+}
+
+type PropertyDialogsProps = {
+  model: DomainTypeEditorModel
+  isEditable: boolean
+  dialog: PropertyDialog | null
+  onClose: () => void
+}
+
+function PropertyDialogs({ model, isEditable, dialog, onClose }: PropertyDialogsProps) {
+  const { packageId, typeId, ownProperties, inheritedProperties, rejectedDeclarations } = model
+  if (dialog === null) return null
+  const { kind, propertyId } = dialog
+  const owner = { typeId }
+  const own = ownProperties.find(({ id }) => id === propertyId)
+  if (kind === 'records') {
+    const list = own ?? inheritedProperties.find(({ property }) => property.id === propertyId)?.property
+    if (list === undefined) return null
+    return <RecordsDialog model={model} list={list} isEditable={isEditable && list === own} onClose={onClose} />
+  }
+  if (kind === 'texts') {
+    if (own === undefined) return null
+    return (
+      <PropertyTextsDialog
+        packageId={packageId}
+        owner={owner}
+        property={own}
+        isEditable={isEditable}
+        onClose={onClose}
+      />
+    )
+  }
+  const rejected = rejectedDeclarations.find((declaration) => declaration.propertyId === propertyId)
+  const property = own ?? (rejected && { id: propertyId, name: rejected.propertyName })
+  if (property === undefined) return null
+  return <DeletePropertyDialog packageId={packageId} owner={owner} property={property} onClose={onClose} />
 }
 
 /** A type without properties wants some; else the address may name a property. */

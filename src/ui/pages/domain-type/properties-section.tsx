@@ -8,6 +8,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
 import type { DomainTypeEditorModel } from './editor-model.ts'
+import { DeclarationNotices } from './properties/declaration-notices.tsx'
 import { type InheritedGroup, PropertyTable } from './properties/property-table.tsx'
 
 type PropertiesSectionProps = {
@@ -59,6 +60,7 @@ export function PropertiesSection({ model, ...tableProps }: PropertiesSectionPro
         findings={issues.byProperty}
         isEditable={isEditable}
       />
+      <DeclarationNotices model={model} isEditable={isEditable} onAskDeletion={tableProps.onAskDeletion} />
     </Section>
   )
 }

@@ -43,8 +43,12 @@ export function PropertyTextsDialog({ packageId, owner, property, isEditable, on
   )
 }
 
+type DeletePropertyDialogProps = Pick<PropertyDialogProps, 'packageId' | 'owner' | 'onClose'> & {
+  property: Pick<PropertyView, 'id' | 'name'>
+}
+
 /** Open as long as it is mounted. */
-export function DeletePropertyDialog({ packageId, owner, property, onClose }: PropertyDialogProps) {
+export function DeletePropertyDialog({ packageId, owner, property, onClose }: DeletePropertyDialogProps) {
   const t = useTranslate()
   const { errorLine } = useErrorWording()
   const { removeProperty } = useDomainTypeCommands(packageId)

@@ -1,15 +1,24 @@
 import { useMemo } from 'react'
 import { renameInheritedPropertyInPackage } from '#core/editing/domain-type/commands/aliases.ts'
+import {
+  type CompositeKeyUpdate,
+  type ElementKeyMember,
+  setElementKeyMemberInPackage,
+  updateDomainTypeCompositeKeyInPackage,
+} from '#core/editing/domain-type/commands/composite-key.ts'
 import { type DomainTypeUpdate, updateDomainTypeInPackage } from '#core/editing/domain-type/commands/metadata.ts'
 import {
   addPropertyInPackage,
   type NewProperty,
   type PropertyOwner,
   type PropertyUpdate,
+  removeOldValuesInPackage,
   removePropertyInPackage,
   reorderPropertiesInPackage,
   updatePropertyInPackage,
 } from '#core/editing/domain-type/commands/properties.ts'
+import { setDomainTypeSortInProject } from '#core/editing/domain-type/commands/sort.ts'
+import type { DomainTypeSort } from '#core/model/domain-types/domain-type-sort.ts'
 import type { PackageCommand } from '#core/model/project/edits/package-command.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
@@ -27,6 +36,10 @@ function commandsOf(packageId: PackageId) {
   return {
     updateDomainType: (typeId: DomainTypeId, update: DomainTypeUpdate) =>
       run(updateDomainTypeInPackage({ typeId, update })),
+    setSort: (typeId: DomainTypeId, sort: DomainTypeSort) => run(setDomainTypeSortInProject({ typeId, sort })),
+    updateCompositeKey: (typeId: DomainTypeId, update: CompositeKeyUpdate) =>
+      run(updateDomainTypeCompositeKeyInPackage({ typeId, update })),
+    setElementKeyMember: (member: ElementKeyMember) => run(setElementKeyMemberInPackage(member)),
     addProperty: (owner: PropertyOwner, property: NewProperty) => run(addPropertyInPackage({ ...owner, property })),
     updateProperty: (owner: PropertyOwner, propertyId: PropertyId, update: PropertyUpdate) =>
       run(updatePropertyInPackage({ ...owner, propertyId, update })),
@@ -34,6 +47,7 @@ function commandsOf(packageId: PackageId) {
       run(reorderPropertiesInPackage({ ...owner, newOrder })),
     removeProperty: (owner: PropertyOwner, propertyId: PropertyId) =>
       run(removePropertyInPackage({ ...owner, propertyId })),
+    removeOldValues: (typeId: DomainTypeId) => run(removeOldValuesInPackage(typeId)),
     renameInheritedProperty: (typeId: DomainTypeId, sourcePropertyId: PropertyId, localName: string | null) =>
       run(renameInheritedPropertyInPackage({ typeId, sourcePropertyId, localName })),
   }

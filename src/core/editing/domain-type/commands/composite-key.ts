@@ -101,7 +101,7 @@ function keyIssuesOf(project: Project, pkg: Package, typeId: DomainTypeId): read
 /** A key that is broken already can be mended member by member. */
 const textOf = ({ code, memberPropertyId }: CompositeKeyResolvabilityIssue): string => `${code}/${memberPropertyId}`
 
-type ElementKeyMember = {
+export type ElementKeyMember = {
   readonly typeId: DomainTypeId
   /** Down to the list whose elements have the key. */
   readonly propertyPath: readonly [PropertyId, ...PropertyId[]]

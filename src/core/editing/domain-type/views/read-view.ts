@@ -171,7 +171,7 @@ function overlayView({ overlay }: CompiledSnapshot): Pick<DomainTypeReadView, 'o
 const propertyViews = new WeakMap<DomainTypeProperty, PropertyView>()
 
 /** One view serves all types that hold the property. */
-const propertyView = (property: DomainTypeProperty): PropertyView =>
+export const propertyView = (property: DomainTypeProperty): PropertyView =>
   cachedCompute(propertyViews, property, () => ({
     ...property,
     localizedDisplay: property.localizedDisplay.toSnapshotDto(),

@@ -164,7 +164,10 @@ export type SortKeyClassification = 'sortable' | 'missing' | 'notComparable' | '
 const COMPARABLE: readonly PropertyType['kind'][] = ['primitive', 'enum', 'ref']
 
 /** Each row needs a place in the order, so each needs a value. */
-export function classifySortKey({ byId }: EffectiveProperties, propertyId: PropertyId): SortKeyClassification {
+export function classifySortKey(
+  { byId }: { readonly byId: ReadonlyMap<PropertyId, Pick<DomainTypeProperty, 'type' | 'requirement'>> },
+  propertyId: PropertyId,
+): SortKeyClassification {
   const property = byId.get(propertyId)
   if (property === undefined) return 'missing'
   if (!COMPARABLE.includes(property.type.kind)) return 'notComparable'

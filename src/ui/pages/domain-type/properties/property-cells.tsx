@@ -19,12 +19,18 @@ export const ROW_CLASSES =
   'grid grid-cols-[24px_minmax(0,5fr)_minmax(0,8fr)_minmax(116px,3fr)_80px_minmax(0,6fr)_28px] items-center gap-x-1 ' +
   '@max-[672px]/page:grid-cols-[24px_minmax(0,1fr)_32px_minmax(0,1fr)_28px]'
 
+/** The same with a column for the key of records. */
+export const KEYED_ROW_CLASSES =
+  'grid grid-cols-[24px_minmax(0,5fr)_minmax(0,8fr)_minmax(116px,3fr)_80px_48px_minmax(0,4fr)_28px] items-center gap-x-1 ' +
+  '@max-[672px]/page:grid-cols-[24px_minmax(0,1fr)_32px_32px_minmax(0,1fr)_28px]'
+
 export const CELL_CLASSES = {
   handle: '',
   name: 'min-w-0',
-  type: 'flex min-w-0 items-center @max-[672px]/page:col-span-2',
+  type: 'flex min-w-0 items-center @max-[672px]/page:col-start-3 @max-[672px]/page:-col-end-2',
   binding: 'min-w-0 @max-[672px]/page:order-1 @max-[672px]/page:col-start-2',
   requirement: 'min-w-0 px-2 @max-[672px]/page:order-1',
+  key: 'min-w-0 px-2 @max-[672px]/page:order-1',
   description: 'min-w-0 @max-[672px]/page:order-1',
   actions: '',
 } as const
@@ -42,10 +48,13 @@ type PropertyRowProps = {
   isSelected: boolean
   /** Whether the row can be taken by its handle. */
   isMovable: boolean
+  /** Only given for properties of records. */
+  isKeyMember?: boolean | undefined
 }
 
 export const PropertyRow = memo(function PropertyRow(props: PropertyRowProps) {
-  const { context, property, marks, targetName, targets, openCell, isCurrent, isSelected, isMovable } = props
+  const { context, property, marks, targetName, targets, openCell, isCurrent, isSelected, isMovable, isKeyMember } =
+    props
   const { t, open, update, select } = context
   const { id: propertyId, name, bindingHint } = property
   const row = useRef<HTMLTableRowElement>(null)
@@ -56,7 +65,7 @@ export const PropertyRow = memo(function PropertyRow(props: PropertyRowProps) {
       data-row={propertyId}
       data-testid={`property-${name}`}
       onFocus={() => select(propertyId)}
-      className={`${ROW_CLASSES} group/row relative min-h-8 rounded-md @max-[672px]/page:py-1 ${isSelected ? 'bg-hover/60' : ''}`}
+      className={`${isKeyMember === undefined ? ROW_CLASSES : KEYED_ROW_CLASSES} group/row relative min-h-8 rounded-md @max-[672px]/page:py-1 ${isSelected ? 'bg-hover/60' : ''}`}
     >
       <td className={`${CELL_CLASSES.handle} opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100`}>
         {isMovable && <SortingHandle id={propertyId} row={row} />}
@@ -99,6 +108,19 @@ export const PropertyRow = memo(function PropertyRow(props: PropertyRowProps) {
           }
         />
       </td>
+      {isKeyMember !== undefined && (
+        <td className={CELL_CLASSES.key}>
+          <CheckBox
+            quiet
+            aria-label={t('pages:propertyList.tableHeader.key')}
+            data-cell="key"
+            tabIndex={tabIndex}
+            checked={isKeyMember}
+            onCheckedChange={(isMember) => context.toggleKey?.(propertyId, isMember)}
+            testId={`property-key-${name}`}
+          />
+        </td>
+      )}
       <td className={CELL_CLASSES.description}>
         <DescriptionCell context={context} property={property} tabIndex={tabIndex} />
       </td>

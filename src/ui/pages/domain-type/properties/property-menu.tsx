@@ -125,7 +125,7 @@ function TypeMenu(props: PropertyMenuProps & { property: PropertyView }) {
           <MenuSeparator />
         </>
       )}
-      {buildPropertyTypeOptionGroups({ excluded: ['inlineElement'] }).map(({ key, labelKey, options }) => (
+      {buildPropertyTypeOptionGroups().map(({ key, labelKey, options }) => (
         <MenuChoices
           key={key}
           label={t(labelKey)}

@@ -20,7 +20,7 @@ import { AddProperty } from './add-property.tsx'
 import { cellElement, moveInColumn, rowStepOf } from './cell-keys.ts'
 import { EnumValues } from './enum-values.tsx'
 import { InheritedRow } from './inherited-row.tsx'
-import { CELL_CLASSES, PropertyRow, ROW_CLASSES } from './property-cells.tsx'
+import { CELL_CLASSES, KEYED_ROW_CLASSES, PropertyRow, ROW_CLASSES } from './property-cells.tsx'
 import { propertyMarks } from './property-marks.tsx'
 import { PropertyMenu } from './property-menu.tsx'
 import { ReadOnlyRow } from './read-only-row.tsx'
@@ -35,6 +35,9 @@ type PropertyTableProps = {
   /** Above them stand the id and what comes from elsewhere, of which only the name can be changed. */
   inherited?: readonly InheritedGroup[]
   allowedHints: (property: PropertyView) => readonly BindingHint[]
+  /** Only for records: the properties by which they are told apart. */
+  elementKey?: readonly PropertyId[]
+  onToggleKey?: (id: PropertyId, isMember: boolean) => void
   targets: readonly RefTargetChoice[]
   findings: ReadonlyMap<PropertyId, readonly Finding[]>
   isEditable: boolean
@@ -66,20 +69,20 @@ export function PropertyTable(props: PropertyTableProps) {
     owner,
     properties,
     inherited = [],
+    elementKey,
     targets,
     findings,
     isEditable,
     isInDialog = false,
     selectedId,
   } = props
-  const { onSelect, onOpenRecords } = props
+  const { onSelect, onOpenRecords, onToggleKey } = props
   const t = useTranslate()
   const language = useLanguage()
   const { errorLine } = useErrorWording()
   const wording = useFindingWording()
   const commands = useDomainTypeCommands(packageId)
   const table = useRef<HTMLDivElement>(null)
-  const addInput = useRef<HTMLInputElement>(null)
   const [opened, open] = useState(CLOSED)
   const [replacement, setReplacement] = useState<Replacement | null>(null)
   const [isPointedAt, setIsPointedAt] = useState(false)
@@ -105,6 +108,7 @@ export function PropertyTable(props: PropertyTableProps) {
       isInDialog,
       open,
       update,
+      toggleKey: onToggleKey,
       select: onSelect,
       openRecords: onOpenRecords,
       rename({ id }, name, drop) {
@@ -118,7 +122,7 @@ export function PropertyTable(props: PropertyTableProps) {
         return outcome.kind === 'failure' ? errorLine(outcome.error) : undefined
       },
     }
-  }, [t, language, isEditable, isInDialog, owner, commands, errorLine, refusalOf, onSelect, onOpenRecords])
+  }, [t, language, isEditable, isInDialog, owner, commands, errorLine, refusalOf, onSelect, onOpenRecords, onToggleKey])
 
   const targetNames = useMemo(
     () => new Map<DomainTypeId, string>(targets.map(({ id, displayName }) => [id, displayName])),
@@ -164,12 +168,12 @@ export function PropertyTable(props: PropertyTableProps) {
       onKeyDownCapture={onKeyDownCapture}
       onKeyDown={moveInColumn}
       onPointerEnter={() => setIsPointedAt(true)}
-      // The handles stand in the margin.
-      className="-ml-7"
+      // The handles stand in the margin of the page.
+      className={isInDialog ? '' : '-ml-7'}
     >
       <SortingArea ids={ids} onMove={(id, over) => move(id, ids.indexOf(over))}>
         <table aria-label={t('pages:propertyList.title')} data-testid="property-table" className="block">
-          <TableHead />
+          <TableHead hasKey={elementKey !== undefined} />
           {inherited.map(({ heading, properties: rows }) => (
             <tbody key={heading ?? ''} className="block">
               {heading !== undefined && <GroupHead>{heading}</GroupHead>}
@@ -204,6 +208,7 @@ export function PropertyTable(props: PropertyTableProps) {
                   isCurrent={id === currentId}
                   isSelected={id === selectedId}
                   isMovable={isPointedAt}
+                  isKeyMember={elementKey?.includes(id)}
                 />
               ) : (
                 <ReadOnlyRow
@@ -213,6 +218,7 @@ export function PropertyTable(props: PropertyTableProps) {
                   marks={marks.get(id)}
                   targetName={targetNameOf(property)}
                   isSelected={id === selectedId}
+                  isKeyMember={elementKey?.includes(id)}
                 />
               )
             })}
@@ -222,7 +228,7 @@ export function PropertyTable(props: PropertyTableProps) {
       {isEditable && (
         <AddProperty
           t={t}
-          input={addInput}
+          isInDialog={isInDialog}
           newId={PropertyId.generate}
           add={(name, id, drop) => {
             const outcome = commands.addProperty(owner, { id, name })
@@ -274,13 +280,13 @@ const GroupHead = ({ children }: { children: string }) => (
   </tr>
 )
 
-const TableHead = () => {
+const TableHead = ({ hasKey }: { hasKey: boolean }) => {
   const t = useTranslate()
   return (
     <thead className="block @max-[672px]/page:sr-only">
-      <tr className={`${ROW_CLASSES} h-8 text-left text-muted`}>
+      <tr className={`${hasKey ? KEYED_ROW_CLASSES : ROW_CLASSES} h-8 text-left text-muted`}>
         <td />
-        {(['name', 'type', 'binding', 'requirement', 'description'] as const).map((column) => (
+        {(hasKey ? KEYED_COLUMNS : COLUMNS).map((column) => (
           <th key={column} scope="col" className={`${CELL_CLASSES[column]} truncate px-[9px] font-normal`}>
             {t(`pages:propertyList.tableHeader.${column}`)}
           </th>
@@ -290,6 +296,9 @@ const TableHead = () => {
     </thead>
   )
 }
+
+const COLUMNS = ['name', 'type', 'binding', 'requirement', 'description'] as const
+const KEYED_COLUMNS = ['name', 'type', 'binding', 'requirement', 'key', 'description'] as const
 
 function replacedNames(error: DisplayError): AliasedPropertyReplacement | undefined {
   if (error.kind !== 'validationError' || error.code !== 'inheritedPropertyReplaced') return undefined

@@ -3,7 +3,7 @@ import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
 import { propertyNamesOf } from '#core/values/conditions/condition-evaluation.ts'
 import { RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { displayTextIn } from '#ui/pages/domain-type/display-text.ts'
-import { CELL_CLASSES, ROW_CLASSES } from './property-cells.tsx'
+import { CELL_CLASSES, KEYED_ROW_CLASSES, ROW_CLASSES } from './property-cells.tsx'
 import { PropertyMark, type PropertyMarks } from './property-marks.tsx'
 import type { PropertyTableContext } from './table-context.ts'
 import { typeDetailText, typeText } from './type-text.ts'
@@ -14,6 +14,8 @@ type ReadOnlyRowProps = {
   marks?: PropertyMarks | undefined
   targetName: string | undefined
   isSelected: boolean
+  /** Only given for properties of records. */
+  isKeyMember?: boolean | undefined
   /** In place of the plain name. */
   name?: ReactNode
 }
@@ -27,6 +29,7 @@ export const ReadOnlyRow = memo(function ReadOnlyRow({
   marks,
   targetName,
   isSelected,
+  isKeyMember,
   name: nameField,
 }: ReadOnlyRowProps) {
   const { id, type, requirement, bindingHint, localizedDisplay } = property
@@ -40,7 +43,7 @@ export const ReadOnlyRow = memo(function ReadOnlyRow({
       data-testid={`property-${property.name}`}
       data-row={id}
       onFocus={() => select(id)}
-      className={`${ROW_CLASSES} min-h-8 rounded-md text-muted ${isSelected ? 'bg-hover/60' : ''}`}
+      className={`${isKeyMember === undefined ? ROW_CLASSES : KEYED_ROW_CLASSES} min-h-8 rounded-md text-muted ${isSelected ? 'bg-hover/60' : ''}`}
       {...(!isId && { onClick: () => select(id) })}
     >
       <td />
@@ -72,7 +75,8 @@ export const ReadOnlyRow = memo(function ReadOnlyRow({
         {!isId && <span className={TEXT_CLASSES}>{t(`common:bindingHint.${bindingHint}`)}</span>}
       </td>
       <td className={CELL_CLASSES.requirement}>{!isId && requirementText(requirement, t)}</td>
-      <td className={CELL_CLASSES.description}>
+      {isKeyMember !== undefined && <td className={CELL_CLASSES.key}>{isKeyMember && '✓'}</td>}
+      <td className={`${CELL_CLASSES.description} ${isId ? '@max-[672px]/page:hidden' : ''}`}>
         <span title={description} className={TEXT_CLASSES}>
           {description}
         </span>

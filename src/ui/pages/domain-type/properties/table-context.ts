@@ -28,4 +28,6 @@ export type PropertyTableContext = {
   readonly open: (opened: OpenedCell) => void
   readonly openRecords: (propertyId: PropertyId) => void
   readonly select: (propertyId: PropertyId) => void
+  /** Only for properties of records. */
+  readonly toggleKey: ((propertyId: PropertyId, isMember: boolean) => void) | undefined
 }

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { modeControlOf } from './mode-control.ts'
+
+const other = { kind: 'blocked', reason: 'otherModeOn' } as const
+const source = { kind: 'blocked', reason: 'inheritedFromSource' } as const
+const both = { kind: 'conflicting', reason: 'otherModeOn' } as const
+
+test.each([
+  ['free', { kind: 'available' } as const, true, false, { isSwitchDisabled: false, areMembersLocked: false }],
+  ['read only', { kind: 'available' } as const, false, true, { isSwitchDisabled: true, note: { kind: 'readOnly' } }],
+  ['the other one is on', other, true, false, { isSwitchDisabled: true, note: other }],
+  ['decided by the source', source, true, true, { isSwitchDisabled: true, areMembersLocked: true, note: source }],
+  ['both are on', both, true, true, { isSwitchDisabled: false, areMembersLocked: true, note: { kind: 'conflicting' } }],
+])('a mode that is %s', (_, availability, isEditable, isOn, expected) => {
+  expect(modeControlOf({ availability, isEditable, isOn })).toMatchObject(expected)
+})
