@@ -37,6 +37,36 @@ const SOUND: InstanceValidation = { errors: [] }
 
 /** Judged again as far as it follows from what changed. What stays the same is the same object. */
 export function cachedInstanceValidation(written: WrittenRows): InstanceValidation {
+  const found = judgementOf(written)
+  if ('errors' in found) return found
+  return cachedComputeWeakChain(validations, found.inputs, found.variant, () => {
+    const steps = found.judge()
+    for (;;) {
+      const step = steps.next()
+      if (step.done) return step.value
+    }
+  })
+}
+
+/** The same with pauses, in which a window can draw. */
+export function* judgeInstancesInSteps(written: WrittenRows): Judging<InstanceValidation> {
+  const found = judgementOf(written)
+  if ('errors' in found) return found
+  const validation = yield* found.judge()
+  return cachedComputeWeakChain(validations, found.inputs, found.variant, () => validation)
+}
+
+/** Pauses after every few rows. */
+type Judging<Value> = Generator<void, Value, undefined>
+
+type Judgement = {
+  /** All that it follows from. */
+  readonly inputs: readonly object[]
+  readonly variant: string
+  readonly judge: () => Judging<InstanceValidation>
+}
+
+function judgementOf(written: WrittenRows): Judgement | InstanceValidation {
   const bound = requirePackageRevision(written.project, written.pkg)
   const { project, pkg } = bound
   const { type, catalog } = written
@@ -52,15 +82,17 @@ export function cachedInstanceValidation(written: WrittenRows): InstanceValidati
   const references = referenceScopeOf(bound, resolved, targetsInRecords(assets))
   const ids = idErrors(bound, type, resolved, composition)
   const inputs = [project.structure, catalog, authored, changes, composition ?? SOUND, ids, ...references.inputs]
-  return cachedComputeWeakChain(validations, inputs, `${pkg.id}/${PackageTypeKey.toKeyString(type)}`, () => {
-    const judged = { project, catalog, pkg, type, resolved, plan, composition }
-    const records = [...authored, ...changesInEffect(judged, changes)]
-    const errors = dropRedundantKeyCauses([
-      ...errorsOfRecords(judged, records, { references, ids, assets }),
-      ...errorsInRowsOfOthers(judged),
-    ])
-    return errors.length === 0 ? SOUND : { errors }
-  })
+  return {
+    inputs,
+    variant: `${pkg.id}/${PackageTypeKey.toKeyString(type)}`,
+    *judge() {
+      const judged = { project, catalog, pkg, type, resolved, plan, composition }
+      const records = [...authored, ...changesInEffect(judged, changes)]
+      const ofRecords = yield* errorsOfRecords(judged, records, { references, ids, assets })
+      const errors = dropRedundantKeyCauses([...ofRecords, ...errorsInRowsOfOthers(judged)])
+      return errors.length === 0 ? SOUND : { errors }
+    },
+  }
 }
 
 /** With the ids that the package gives its rows, and with those that a deployment gives them. */
@@ -90,7 +122,9 @@ function changesInEffect({ composition, pkg }: JudgedRows, changes: OverlayBucke
 
 const NOTHING: readonly InstanceCellError[] = []
 
-function errorsOfRecords(
+const ROWS_A_STEP = 50
+
+function* errorsOfRecords(
   judged: JudgedRows,
   records: readonly StoredRecord[],
   {
@@ -98,13 +132,14 @@ function errorsOfRecords(
     ids,
     assets,
   }: { readonly references: ReferenceScope; readonly ids: ErrorsByRow; readonly assets: AssetRecords },
-): readonly GradedCellError[] {
+): Judging<readonly GradedCellError[]> {
   const referenceErrorsOf = referenceErrors(references)
   const assetContext = { references: references.context, rowPackageEditable: judged.plan.rowPackageEditable }
   const unsent = unsentValues(judged)
   const catalogErrors = catalogErrorsOf(judged)
   const errors: InstanceCellError[] = []
-  for (const record of records) {
+  for (const [index, record] of records.entries()) {
+    if (index % ROWS_A_STEP === 0) yield
     const { values, lists, undeclared } = rowFindings(judged.plan, record)
     const isRow = 'rowKey' in record
     const missing = isRow ? missingInOwnRow(judged, record) : NOTHING

@@ -70,16 +70,16 @@ const hasSameRows = (before: readonly ViewerRow[], after: readonly ViewerRow[]):
   })
 
 function placesOf({ rows, sort, pendingInsertions, previousState }: DisplayedRows): readonly number[] {
+  const places: number[] = Array.from({ length: rows.length })
+  if (previousState === undefined) {
+    for (const [position, index] of sortedRows(rows, sort).entries()) places[index] = position
+    return places
+  }
   const drawnKeys = new Map(rows.map((row) => [row.rowKey, keyOf(row)]))
-  const order =
-    previousState === undefined
-      ? sortedRows(rows, sort).map(keyOf)
-      : applyGridRowOrder(
-          previousState.rows.map(({ key }) => key),
-          { pending: pendingInsertions, drawnKeys },
-        )
-  const places = new Map(order.map((key, position) => [key, position]))
-  return rows.map((row, index) => places.get(keyOf(row)) ?? index)
+  const before = previousState.rows.map(({ key }) => key)
+  const order = applyGridRowOrder(before, { pending: pendingInsertions, drawnKeys })
+  const positions = new Map(order.map((key, position) => [key, position]))
+  return rows.map((row, index) => positions.get(keyOf(row)) ?? index)
 }
 
 const drawnRows = new WeakMap<ViewerRow, MasterRow>()
@@ -99,14 +99,14 @@ function masterRowOf(row: ViewerRow, { diagnostics, changes }: DisplayedRows): M
 const isSameList = (a: readonly unknown[], b: readonly unknown[]): boolean =>
   a === b || (a.length === b.length && a.every((item, index) => item === b[index]))
 
-/** By the value that the type names, then by id; numbers inside ids count as numbers, and rows without a value come last. */
-function sortedRows(rows: readonly ViewerRow[], sort: DomainTypeReadView['sort']): readonly ViewerRow[] {
+/** Their positions, by the value that the type names, then by id; numbers inside ids count as numbers, and rows without a value come last. */
+function sortedRows(rows: readonly ViewerRow[], sort: DomainTypeReadView['sort']): readonly number[] {
   const direction = sort.direction === 'asc' ? 1 : -1
   const key = sort.kind === 'id' ? RESERVED_ID : sort.propertyId
-  const entries = rows.map((row) => {
+  const entries = rows.map((row, index) => {
     const value = cellValueOf(row, { key }) ?? undefined
     return {
-      row,
+      index,
       id: naturalText(row.id),
       value: value === undefined || typeof value === 'number' ? value : naturalText(textOf(value)),
     }
@@ -122,7 +122,7 @@ function sortedRows(rows: readonly ViewerRow[], sort: DomainTypeReadView['sort']
           : compareIdentifierOrdinal(String(a.value), String(b.value))
       return order === 0 ? compareIdentifierOrdinal(a.id, b.id) : order * direction
     })
-    .map(({ row }) => row)
+    .map(({ index }) => index)
 }
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : JSON.stringify(value))

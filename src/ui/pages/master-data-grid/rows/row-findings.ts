@@ -4,9 +4,14 @@ import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { GradedCellError } from '#core/rows/checks/cell-causes.ts'
-import { cachedInstanceValidation, type InstanceValidation } from '#core/validation/instances/instance-validation.ts'
+import {
+  cachedInstanceValidation,
+  type InstanceValidation,
+  judgeInstancesInSteps,
+} from '#core/validation/instances/instance-validation.ts'
 import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import { useScheduledComputation } from '#ui/shell/compute-queue/use-scheduled-computation.ts'
+import { inSlices } from '#ui/shell/in-slices.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { pageStateOf } from '#ui/shell/workspace/page-state.ts'
 
@@ -35,6 +40,12 @@ export const judgeRows = ({ project, pkg, type }: JudgedRows): RowFindings =>
     }))
   })
 
+/** The first time takes longer than a frame. */
+async function judgeInSlices(rows: JudgedRows): Promise<void> {
+  await inSlices(judgeInstancesInSteps({ ...rows, catalog: useCatalogStore.getState().catalog }))
+  judgeRows(rows)
+}
+
 const judgedRows = ({ project, ...rows }: JudgedRows): RowFindings | undefined =>
   judgements.get(project)?.get(textOf(rows))
 
@@ -46,7 +57,7 @@ const NOT_JUDGED: RowFindings = { index: new DiagnosticIndex<GradedCellError>([]
 /** What is wrong with the rows; after an edit elsewhere, what was wrong before, until they are judged again. */
 export function useRowFindings(tabId: string, { project, pkg, type }: JudgedRows): RowFindings {
   const rows = useMemo((): JudgedRows => ({ project, pkg, type }), [project, pkg, type])
-  const computation = useScheduledComputation(rows, judgeRows, { peek: judgedRows, priority: true })
+  const computation = useScheduledComputation(rows, judgeInSlices, { peek: judgedRows, priority: true })
   const findings = computation?.status === 'done' ? computation.value : undefined
   const last = pageStateOf(tabId, `rows.findings.${textOf(rows)}`, NOT_JUDGED)
   useEffect(() => {
