@@ -38,6 +38,13 @@ function judge(project: Project): void {
   for (const pkg of project) collectPackageValidationDetails({ pkg, project, catalog })
 }
 
+/** As the window asks while somebody types: what only a deployment finds stays as it was. */
+const earlier = { ofDeployment: [] }
+
+function judgeTyped(project: Project): void {
+  for (const pkg of project) collectPackageValidationDetails({ pkg, project, catalog, earlier })
+}
+
 let fresh = build()
 let judged = build()
 judge(judged)
@@ -102,8 +109,15 @@ export const findings: readonly Bench[] = [
     name: 'a cell changed and its package judged',
     bar: 0.05,
     edit: editCell,
-    ask: (project) => collectPackageValidationDetails({ pkg: packageOfLargest(project), project, catalog }),
+    ask: (project) => collectPackageValidationDetails({ pkg: packageOfLargest(project), project, catalog, earlier }),
     floor: judge,
   }),
-  afterEdit({ name: 'a cell changed and all packages judged', bar: 0.15, edit: editCell, ask: judge }),
+  afterEdit({
+    name: 'a cell changed and all packages judged',
+    bar: 0.15,
+    edit: editCell,
+    ask: judgeTyped,
+    floor: judge,
+  }),
+  afterEdit({ name: 'a cell changed and all packages judged as deployed', bar: 0.3, edit: editCell, ask: judge }),
 ]

@@ -2,6 +2,8 @@ import { rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { buildProjectDeployTemplates } from '#core/deploy/template/preparation/project-preparation.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { collectPackageValidationDetails } from '#core/validation/packages/package-details.ts'
 import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import { filesIn } from '#fixtures/project-folders.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
@@ -13,11 +15,20 @@ const PATIENCE_MS = 300_000
 
 type Templates = Readonly<Record<string, string>>
 
-/** What is written for each package; nothing when the project is refused. */
-async function templatesOf(projectDir: string): Promise<Templates | undefined> {
+/** Nothing when the folder is refused. */
+async function loadedProject(projectDir: string): Promise<Project | undefined> {
   const loaded = await createProjectFolderRepository().load(projectDir, realCatalog)
-  if (loaded.kind === 'failure' || loaded.value.diagnostics.length > 0) return undefined
-  const entries = buildProjectDeployTemplates(loaded.value.data.project, realCatalog)
+  return loaded.kind === 'failure' || loaded.value.diagnostics.length > 0 ? undefined : loaded.value.data.project
+}
+
+const hasMarks = (project: Project): boolean =>
+  Array.from(project, (pkg) => collectPackageValidationDetails({ pkg, project, catalog: realCatalog })).some(
+    ({ counts }) => Object.values(counts).some((count) => count > 0),
+  )
+
+/** What is written for each package; nothing when the project is refused. */
+function templatesOf(project: Project): Templates | undefined {
+  const entries = buildProjectDeployTemplates(project, realCatalog)
   const templates: Record<string, string> = {}
   for (const { packageId, preparation } of entries) {
     if (preparation.kind === 'ready') templates[`${packageId}.yaml`] = preparation.template.yaml
@@ -77,13 +88,16 @@ test.each<[string, Readonly<Record<string, readonly string[]>>]>([
   // The season leaves the guilds as large as they are.
   ['packages/season', { 'dt_GuildKind/clan.json overrides.prop_maxMembers removed': ['maximumMemberCount: 100'] }],
 ])(
-  'whatever is missing in %s, the project is refused, or the same is sent',
+  'whatever is missing in %s, the project is refused where a mark tells why, or the same is sent',
   async (part, expected) => {
     const projectDir = copySampleProject()
     onTestFinished(() => rmSync(projectDir, { recursive: true }))
-    const whole = (await templatesOf(projectDir)) ?? expect.fail('the sample is refused')
+    const sample = (await loadedProject(projectDir)) ?? expect.fail('the sample cannot be loaded')
+    expect(hasMarks(sample)).toBe(false)
+    const whole = templatesOf(sample) ?? expect.fail('the sample is refused')
     expect(whole).toEqual(filesIn(SAMPLE_TEMPLATES_DIR))
     const changed: Record<string, readonly string[]> = {}
+    const unmarked: string[] = []
     const files = Object.entries(filesIn(SAMPLE_PROJECT_DIR)).filter(([file]) => file.startsWith(part))
     for (const [file, text] of files) {
       const path = join(projectDir, file)
@@ -94,7 +108,10 @@ test.each<[string, Readonly<Record<string, readonly string[]>>]>([
       }
       for (const [place, spoilt] of spoiltCopiesOf(JSON.parse(text))) {
         rewrite(JSON.stringify(spoilt))
-        const templates = await templatesOf(projectDir)
+        const project = await loadedProject(projectDir)
+        if (project === undefined) continue
+        const templates = templatesOf(project)
+        if (!hasMarks(project) && templates === undefined) unmarked.push(`${file} ${place}`)
         if (templates !== undefined && JSON.stringify(templates) !== JSON.stringify(whole)) {
           changed[`${file.split('/').slice(-2).join('/')} ${place}`] = newLinesOf(whole, templates)
         }
@@ -102,6 +119,7 @@ test.each<[string, Readonly<Record<string, readonly string[]>>]>([
       rewrite(text)
     }
     expect(changed).toEqual(expected)
+    expect(unmarked).toEqual([])
   },
   PATIENCE_MS,
 )

@@ -95,8 +95,8 @@ test('findings keep their keys when packages, types and properties get other nam
 test('each error counts once, for what people open to mend it', () => {
   const { counts } = detailsOf(buildProject(FAULTY)).details
   expect(counts).toEqual({
-    // Guilds, Clans, Same, Astray, Members, Visits
-    resourceErrorCount: 6,
+    // Guilds, Clans, Below, Same, Astray, Members, Visits
+    resourceErrorCount: 7,
     // Rank, Guild, Lost, and Item, whose changes nobody sends
     domainTypeErrorCount: 4,
     actionTransformErrorCount: 0,
@@ -134,16 +134,26 @@ test.each<[string, string, object, string]>([
   const { details } = detailsOf(
     buildProject({
       game: {
-        types: { Clan: { properties: { title, ranks: { elements: { name: 'string' } } } } },
+        types: { Clan: { properties: { title, ranks: { elements: { name: 'string' }, key: ['name'] } } } },
         rows: { Clan: rows },
         masterData: {
-          Guilds: { model: 'guild/Namespace', bindings: { name: 'static guilds' } },
-          Clans: { model: 'guild/GuildModel', parent: 'Guilds', mount: 'Clan', bindings: { name: 'Clan.id' } },
+          Levels: { model: 'experience/Namespace', bindings: { name: 'static levels' } },
+          Clans: {
+            model: 'experience/ExperienceModel',
+            parent: 'Levels',
+            mount: 'Clan',
+            bindings: {
+              name: 'Clan.id',
+              defaultRankCap: 'static 1',
+              maxRankCap: 'static 1',
+              'rankThreshold.values': 'static [1]',
+            },
+          },
           Ranks: {
-            model: 'guild/RoleModel',
+            model: 'experience/AcquireActionRate',
             parent: 'Clans',
             mount: 'Clan/ranks',
-            bindings: { name: 'Clan/ranks.name' },
+            bindings: { name: 'Clan/ranks.name', mode: 'static double', rates: 'static [1]' },
           },
         },
       },

@@ -1,11 +1,14 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type { DeployTemplateWarning } from '#core/deploy/template/deploy-warnings.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
-import { requirePackageRevision } from '#core/model/project/project-package.ts'
+import { requirePackage, requirePackageRevision } from '#core/model/project/project-package.ts'
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { REF_SEVERITY } from '#core/rows/checks/validation-tiers.ts'
 import { rowFaults } from '#core/validation/instances/row-checks.ts'
 import { masterDataFaults } from '#core/validation/resources/master-data-checks.ts'
+import { collectPackageMasterDataIntegrity } from '#core/validation/resources/master-data-integrity.ts'
 import { resourceTreeFaults } from '#core/validation/resources/resource-tree-checks.ts'
 import { userDataFaults } from '#core/validation/resources/user-data-checks.ts'
 import { transformFaults } from '#core/validation/transforms/transform-checks.ts'
@@ -20,7 +23,7 @@ import {
 } from '#core/values/collections/identity-cache.ts'
 import { isSameData } from '#core/values/json/static-value.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
-import { type Fault, Finding, type PackageCheck } from './findings.ts'
+import { type CheckedPackage, type Fault, Finding, isCounted, type PackageCheck } from './findings.ts'
 import { packageFaults } from './package-checks.ts'
 import { type MasterDataRowErrorTable, rowErrorTables } from './row-error-tables.ts'
 import { PackageValidationCounts } from './validation-counts.ts'
@@ -34,6 +37,8 @@ export type PackageValidationDetails = {
   /** By the text key of the rows' type; only types whose rows have errors or warnings. */
   readonly tables: ReadonlyMap<string, MasterDataRowErrorTable>
   readonly counts: PackageValidationCounts
+  /** What only a deployment finds wrong, as it was last found. */
+  readonly ofDeployment: readonly Fault[]
 }
 
 /** A further kind of checks is a further line here. Findings of equal weight stand in this order. */
@@ -57,20 +62,80 @@ export function collectPackageValidationDetails({
   pkg,
   project,
   catalog,
+  earlier,
 }: {
   readonly pkg: Package
   readonly project: Project
   readonly catalog: Catalog
+  /** Saves the build of all master data, which takes many times as long as the rest: its faults are taken from here. */
+  readonly earlier?: Pick<PackageValidationDetails, 'ofDeployment'> | undefined
 }): PackageValidationDetails {
   const bound = requirePackageRevision(project, pkg)
-  const results = CHECKS.map((check) => check({ bound, catalog }))
-  return cachedComputeWeakChain(detailsOfFaults, [catalog, ...results], pkg.id, () => {
+  const results = checkResults({ bound, catalog })
+  const built = earlier?.ofDeployment ?? collectPackageMasterDataIntegrity({ pkg, project, catalog })
+  const untold = built.flatMap((fault) => untoldFault(fault, built, { bound, catalog }) ?? [])
+  const ofDeployment = isSameList(untold, built) ? built : untold
+  return cachedComputeWeakChain(detailsOfFaults, [catalog, ...results, ofDeployment], pkg.id, () => {
     const last = entryOf(lastDetails, catalog, () => new Map())
-    const found = foundDetails(results.flat(), last.get(pkg.id))
+    const found = foundDetails([...results.flat(), ...ofDeployment], ofDeployment, last.get(pkg.id))
     last.set(pkg.id, found)
     return found.details
   })
 }
+
+const checkResults = (checked: CheckedPackage): readonly (readonly Fault[])[] => CHECKS.map((check) => check(checked))
+
+/** What merely follows from an error that is told already needs no finding of its own. */
+function untoldFault(fault: Fault, built: readonly Fault[], { bound, catalog }: CheckedPackage): Fault | undefined {
+  const { source, subject } = fault
+  const { project, pkg } = bound
+  if (followsFromTypes(source)) {
+    const isTold = Array.from(project).some((other) =>
+      checkResults({ bound: requirePackage(project, other.id), catalog }).some((faults) =>
+        faults.some((each) => isCounted(each) && (each.family === 'typeIssue' || each.family === 'typeDefinition')),
+      ),
+    )
+    return isTold ? undefined : fault
+  }
+  if (!('warning' in source)) return fault
+  const isOwn = subject.packageId === pkg.id
+  const holder = isOwn ? bound : requirePackage(project, subject.packageId)
+  const key = ProblemSubject.toKeyString(subject)
+  const causes = [...checkResults({ bound: holder, catalog }).flat(), ...built.filter((other) => other !== fault)]
+  const isTold = causes.some(
+    (other) =>
+      isCounted(other) &&
+      (ProblemSubject.toKeyString(other.subject) === key ||
+        (other.subject.kind === 'masterDataResource' && followsFromOtherResources(source.warning))),
+  )
+  if (isTold) return undefined
+  if (isOwn) return fault
+  // Nothing is wrong with it in its own package.
+  const { warning } = source
+  return {
+    family: 'package',
+    subject: { kind: 'package', packageId: pkg.id },
+    tier: 'error',
+    source: { kind: 'deployWarning', counted: true, warning },
+  }
+}
+
+/** Rows cannot be read while their types contradict each other. */
+const followsFromTypes = (source: Fault['source']): boolean =>
+  ('code' in source && source.code === 'deployRowsUnreadable') ||
+  ('kind' in source && source.kind === 'packageDeployFailure')
+
+const KEY_REPORTS: ReadonlySet<MasterDataBuildWarning['kind']> = new Set([
+  'transformResourceKeyMissing',
+  'transformResourceRefUnresolved',
+  'resourceKeyResolutionSkipped',
+  'zuqKeyParentKeyResolutionSkipped',
+  'noResourceForElement',
+])
+
+/** Names and rows that other resources should give. */
+const followsFromOtherResources = (warning: DeployTemplateWarning): boolean =>
+  'reports' in warning && warning.reports.every(({ kind }) => KEY_REPORTS.has(kind))
 
 type FindingLists = ReadonlyMap<string, readonly Finding[]>
 
@@ -78,7 +143,11 @@ type FoundDetails = { readonly lists: FindingLists; readonly details: PackageVal
 
 const NO_FINDINGS: readonly Finding[] = []
 
-function foundDetails(faults: readonly Fault[], last: FoundDetails | undefined): FoundDetails {
+function foundDetails(
+  faults: readonly Fault[],
+  ofDeployment: readonly Fault[],
+  last: FoundDetails | undefined,
+): FoundDetails {
   const bySubject = Map.groupBy(faults, ({ subject }) => ProblemSubject.toKeyString(subject))
   const lists = new Map(
     Array.from(bySubject, ([subject, ofSubject]) => [subject, findingList(ofSubject, last?.lists.get(subject))]),
@@ -92,7 +161,7 @@ function foundDetails(faults: readonly Fault[], last: FoundDetails | undefined):
   const tables = keptMembers(rowErrorTables(cells), last?.details.tables)
   const findingsOf = (subject: ProblemSubject) => lists.get(ProblemSubject.toKeyString(subject)) ?? NO_FINDINGS
   const subjects = Array.from(lists.values()).flatMap(([first]) => (first === undefined ? [] : [first.subject]))
-  return { lists, details: { findingsOf, subjects, tables, counts: countsOf(lists, tables) } }
+  return { lists, details: { findingsOf, subjects, tables, counts: countsOf(lists, tables), ofDeployment } }
 }
 
 const findingOfFault = new WeakMap<Fault, Finding>()
@@ -105,8 +174,11 @@ function findingList(faults: readonly Fault[], last: readonly Finding[] = NO_FIN
     const before = last[index]
     return before !== undefined && isSameFinding(before, finding) ? before : finding
   })
-  return list.length === last.length && list.every((finding, index) => finding === last[index]) ? last : list
+  return isSameList(list, last) ? last : list
 }
+
+const isSameList = (a: readonly unknown[], b: readonly unknown[]): boolean =>
+  a.length === b.length && a.every((item, index) => item === b[index])
 
 /** Several checks may come upon one fault. Each cell is judged once. */
 function withoutRepeated(findings: readonly Finding[]): readonly Finding[] {

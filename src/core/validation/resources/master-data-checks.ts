@@ -17,6 +17,7 @@ import { inoperableBindingMounts } from '#core/transforms/binding-checks/resourc
 import { type CheckedPackage, type Fault, NO_FAULTS } from '#core/validation/packages/findings.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { assertNever } from '#core/values/invariant.ts'
+import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { type MasterDataProblemSource, masterDataResourceBindingProblems } from './resource-problems.ts'
 
 const faultsOfPackages = new WeakChainCache<readonly Fault[]>()
@@ -90,8 +91,16 @@ function tierOf(source: MasterDataProblemSource, { hiddenModelFields }: Resource
       const site = source.programSite
       return site?.kind === 'actionProperty' && hiddenModelFields.has(site.propertyName) ? 'warning' : 'error'
     }
-    case 'bindingWarning':
-      return WARNING_TIERS[source.issue.kind] ?? 'warning'
+    case 'bindingWarning': {
+      const { issue } = source
+      // The deployment refuses fields that read a property which is gone.
+      if (issue.kind !== 'sourceStateWarning' || issue.code !== 'bindingSourceUnresolvable') {
+        return WARNING_TIERS[issue.kind] ?? 'warning'
+      }
+      return hiddenModelFields.has(BindingParameterPath.topLevelName(BindingParameterPath.trusted(issue.parameterName)))
+        ? 'warning'
+        : 'error'
+    }
     default:
       return assertNever(source)
   }

@@ -10,6 +10,7 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 import { useScheduledProjectPackageComputed } from '#ui/shell/compute-queue/use-scheduled-computation.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { pageStateOf, usePageState } from '#ui/shell/workspace/page-state.ts'
+import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 import { useProjectPage } from './use-project-page.ts'
 
 export type PackageValidation = {
@@ -21,8 +22,12 @@ export type PackageValidation = {
 type Judgement = { readonly kind: 'done'; readonly details: PackageValidationDetails } | { readonly kind: 'failed' }
 
 const judgements = new WeakMap<Project, Map<PackageId, Judgement>>()
+/** With what only a deployment finds. */
+const deployedJudgements = new WeakMap<Project, Map<PackageId, Judgement>>()
 
 const QUIET_PERIOD_MS = 150
+/** To build all master data takes longer than a frame, so that it waits until nobody types. */
+const QUIET_DEPLOYMENT_MS = 1000
 
 type ValidationOptions = {
   /** For the package that is shown. */
@@ -44,9 +49,13 @@ export function useValidationAttempt(packageId: PackageId, { priority = false }:
     quietPeriodMs: QUIET_PERIOD_MS,
     priority,
   })
-  const judgement = computation?.status === 'done' ? computation.value : undefined
+  const deployed = useScheduledProjectPackageComputed(packageId, judgeDeployed, {
+    peek: deployedJudgementOf,
+    quietPeriodMs: QUIET_DEPLOYMENT_MS,
+  })
+  const [judgement] = [deployed, computation].flatMap((found) => (found?.status === 'done' ? [found.value] : []))
   const details = judgement?.kind === 'done' ? judgement.details : undefined
-  const last = pageStateOf<PackageValidationDetails | undefined>(tabId, `validation.last.${packageId}`, undefined)
+  const last = lastDetailsOf(tabId, packageId)
   useEffect(() => {
     if (details !== undefined) last.setState({ value: details })
   }, [details, last])
@@ -57,20 +66,40 @@ export function useValidationAttempt(packageId: PackageId, { priority = false }:
     hasFailed: judgement?.kind === 'failed',
     tryAgain() {
       judgements.get(project)?.delete(packageId)
+      deployedJudgements.get(project)?.delete(packageId)
       setAttempt((attempt) => attempt + 1)
     },
   }
 }
 
+const lastDetailsOf = (tabId: string | null, packageId: PackageId) =>
+  pageStateOf<PackageValidationDetails | undefined>(tabId, `validation.last.${packageId}`, undefined)
+
 const judgementOf = (project: Project, { id }: Package): Judgement | undefined => judgements.get(project)?.get(id)
 
+const deployedJudgementOf = (project: Project, { id }: Package): Judgement | undefined =>
+  deployedJudgements.get(project)?.get(id)
+
+/** What only a deployment finds stays as it was last found. */
 const judge = (project: Project, pkg: Package): Judgement =>
   cachedComputeTwoLevel(judgements, project, pkg.id, () => {
-    try {
-      const { catalog } = useCatalogStore.getState()
-      return { kind: 'done', details: collectPackageValidationDetails({ pkg, project, catalog }) }
-    } catch (error) {
-      console.error(`The package ${pkg.id} could not be judged:`, error)
-      return { kind: 'failed' }
-    }
+    const last = lastDetailsOf(useWorkspaceStore.getState().activeTabId, pkg.id).getState().value
+    return attemptJudgement(project, pkg, last ?? { ofDeployment: [] })
   })
+
+const judgeDeployed = (project: Project, pkg: Package): Judgement =>
+  cachedComputeTwoLevel(deployedJudgements, project, pkg.id, () => attemptJudgement(project, pkg))
+
+function attemptJudgement(
+  project: Project,
+  pkg: Package,
+  earlier?: Pick<PackageValidationDetails, 'ofDeployment'>,
+): Judgement {
+  try {
+    const { catalog } = useCatalogStore.getState()
+    return { kind: 'done', details: collectPackageValidationDetails({ pkg, project, catalog, earlier }) }
+  } catch (error) {
+    console.error(`The package ${pkg.id} could not be judged:`, error)
+    return { kind: 'failed' }
+  }
+}

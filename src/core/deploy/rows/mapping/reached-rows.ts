@@ -19,7 +19,8 @@ export const rowsReachedByMasterData = (bound: ProjectPackage): readonly object[
 
 const typesOfStructure = new WeakMap<ProjectStructure, Map<PackageId, readonly PackageTypeKey[]>>()
 
-const reachedTypesOf = (bound: ProjectPackage): readonly PackageTypeKey[] =>
+/** Types of which the master data of a package can have anything. */
+export const reachedTypesOf = (bound: ProjectPackage): readonly PackageTypeKey[] =>
   cachedComputeTwoLevel(typesOfStructure, bound.project.structure, bound.pkg.id, () => {
     const graph = referenceGraphOf(bound.project.structure)
     const reached = new Set(

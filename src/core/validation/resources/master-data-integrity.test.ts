@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest'
+import { collectPackageValidationDetails } from '#core/validation/packages/package-details.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
+import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
+
+/** Counted findings of a game by the resources that they are about. */
+function countedIn(game: ShortPackage): readonly (readonly [string, unknown])[] {
+  const project = buildProject({ game })
+  const pkg = project.getPackage(PackageId.trusted('game')) ?? expect.fail('The project has the game')
+  const { subjects, findingsOf } = collectPackageValidationDetails({ pkg, project, catalog })
+  return subjects.flatMap((subject) =>
+    findingsOf(subject).flatMap(({ isCounted, source }) =>
+      isCounted ? [['resourceId' in subject ? subject.resourceId : subject.kind, source] as const] : [],
+    ),
+  )
+}
+
+const TRADES = { model: 'exchange/Namespace', bindings: { name: 'static trades' } }
+const tradesOf = (name: string) => ({
+  model: 'exchange/RateModel',
+  parent: 'Trades',
+  mount: 'Offer',
+  bindings: { name },
+})
+
+test.each<[string, ShortPackage, readonly (readonly [string, object])[]]>([
+  [
+    'a field that nothing fills',
+    {
+      types: { Item: {} },
+      rows: { Item: { sword: {}, axe: {} } },
+      masterData: {
+        Bags: { model: 'inventory/Namespace', bindings: { name: 'static bags' } },
+        Bag: {
+          model: 'inventory/InventoryModel',
+          parent: 'Bags',
+          mount: 'Item',
+          bindings: { name: 'Item.id', initialCapacity: 'static 1' },
+        },
+      },
+    },
+    [['md_Bag', { code: 'requiredFieldsUnsent', fields: [{ fieldName: 'maxCapacity' }] }]],
+  ],
+  [
+    'rows that share a key',
+    {
+      types: { Offer: { properties: { code: 'string' } } },
+      rows: { Offer: { first: { code: 'a' }, second: { code: 'a' } } },
+      masterData: { Trades: TRADES, Offers: tradesOf('Offer.code') },
+    },
+    [['md_Offers', { code: 'duplicateRowKey', keyValues: [{ value: 'a' }] }]],
+  ],
+  [
+    'namespaces that share a name',
+    { masterData: { Trades: TRADES, Others: TRADES } },
+    [
+      ['md_Trades', { code: 'duplicateNamespaceName', namespaceName: 'trades' }],
+      ['md_Others', { code: 'duplicateNamespaceName', namespaceName: 'trades' }],
+    ],
+  ],
+  [
+    'a resource outside any namespace',
+    { masterData: { Alone: { model: 'exchange/RateModel', bindings: { name: 'static a' } } } },
+    [['md_Alone', { code: 'rowChecksUnchecked', cause: { kind: 'notUnderNamespace' } }]],
+  ],
+  [
+    'a resource for which its parent has no place',
+    {
+      masterData: {
+        Trades: TRADES,
+        Bag: { model: 'inventory/ItemModel', parent: 'Trades', bindings: { name: 'static a' } },
+      },
+    },
+    [['md_Bag', { code: 'childNotPlaced' }]],
+  ],
+  [
+    'a guild that the references of all roles pass by',
+    {
+      types: { Guild: {}, Role: { properties: { guild: 'ref Guild' } } },
+      rows: { Guild: { red: {}, blue: {} }, Role: { master: { guild: 'red' } } },
+      masterData: {
+        Guilds: { model: 'guild/Namespace', bindings: { name: 'static guilds' } },
+        Clans: {
+          model: 'guild/GuildModel',
+          parent: 'Guilds',
+          mount: 'Guild',
+          bindings: {
+            name: 'Guild.id',
+            defaultMaximumMemberCount: 'static 1',
+            maximumMemberCount: 'static 1',
+            guildMasterRole: 'static master',
+            guildMemberDefaultRole: 'static master',
+          },
+        },
+        Roles: {
+          model: 'guild/RoleModel',
+          parent: 'Clans',
+          mount: 'Role',
+          bindings: { name: 'Role.id', policyDocument: 'static "{}"' },
+        },
+      },
+    },
+    [
+      [
+        'md_Clans',
+        {
+          code: 'deployWarning',
+          warning: { detail: { error: { kind: 'itemCountBelowMinimum', instanceId: 'blue', minimum: 1 } } },
+        },
+      ],
+    ],
+  ],
+])('what only a deployment refuses counts once, at the resource: %s', (_, game, expected) => {
+  expect(countedIn(game)).toMatchObject(expected)
+})
