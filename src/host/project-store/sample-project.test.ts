@@ -5,7 +5,7 @@ import { Result } from '#core/values/result.ts'
 import { filesIn } from '#fixtures/project-folders.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { copySampleProject, SAMPLE_PROJECT_DIR } from '#fixtures/sample-project.ts'
-import { marksOf, spoiltCellsOf } from '#fixtures/spoilt-cells.ts'
+import { marksOf, refusalOfCell, refusalsOf, spoiltCellsOf } from '#fixtures/spoilt-cells.ts'
 import { createProjectFolderRepository } from './load/project-folder-repository.ts'
 
 test('the sample project loads without a diagnostic, and a save changes none of its bytes', async () => {
@@ -33,7 +33,9 @@ test('of the sample project exactly that is marked for which a deployment refuse
   const { choices, spoil, isAsset } = spoiltCellsOf(data.project)
   fc.assert(
     fc.property(choices, ({ cell, value }) => {
-      const { isRefused, ...counts } = marksOf(spoil(cell, value))
+      const spoilt = spoil(cell, value)
+      const { isRefused, ...counts } = marksOf(spoilt)
+      expect(refusalsOf(spoilt)).toEqual(isRefused ? refusalOfCell(cell) : [])
       if (isAsset(cell) && !isRefused) return
       expect(counts).toEqual(isRefused ? { rowErrorCount: 1, errorCount: 1 } : { rowErrorCount: 0, errorCount: 0 })
     }),

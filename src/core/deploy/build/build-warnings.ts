@@ -62,7 +62,12 @@ export type ElementWarning =
       readonly expectedService: KvxServiceName
       readonly actualService: KvxServiceName
     })
-  | (OfElement & { readonly kind: 'noResourceForElement'; readonly elementType: string })
+  | (OfElement & {
+      readonly kind: 'noResourceForElement'
+      readonly elementType: string
+      /** Absent for a list at the top. */
+      readonly parentResourceId?: MasterDataResourceId
+    })
   | RowJsonWarning
   | (OfResource & OfElement & OfRow & { readonly kind: 'actionValueInvalid'; readonly issue: ActionValueIssue })
   | (PrimitiveArray & { readonly kind: 'primitiveArrayTypeMismatch' })

@@ -141,7 +141,11 @@ type WarningFields = {
   readonly overlayOnSuppressedRow: SkippedOverlay
   readonly inlineElementIdentityUnresolved: InlineElementDeployIssue
   readonly inlineElementKeyDuplicate: InlineElementDeployIssue
-  readonly compositeKeyDeployIdInvalid: OfDeployedRow & { readonly cause: CompositeKeyFailureDetail }
+  readonly compositeKeyDeployIdInvalid: OfDeployedRow & {
+    readonly cause: CompositeKeyFailureDetail
+    /** The value at fault; absent when the id as a whole is. */
+    readonly memberId?: PropertyId | undefined
+  }
   readonly compositeKeyDeployIdCollision: OfDeployId & { readonly count: number }
   readonly compositeKeyStoredIdShadowed: OfDeployId & {
     readonly shadowingRowIds: readonly DomainTypeInstanceId[]

@@ -3,18 +3,28 @@ import type { RowPlace } from '#core/deploy/template/preflight/row-places.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import type { GradedCellError } from '#core/rows/checks/cell-causes.ts'
+import type { GradedCellError, InstanceCellCauseKind } from '#core/rows/checks/cell-causes.ts'
 import { CellPlace, type CellStep, subjectOfRows } from '#core/rows/checks/finding-place.ts'
 import { cachedInstanceValidation } from '#core/validation/instances/instance-validation.ts'
 import { type CellFault, cellFaultOf } from '#core/validation/instances/row-checks.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
+import type { PropertyId } from '#core/values/names/identifiers.ts'
+
+/** A wrong value is also missing, and gives no part of an id: whoever mends it has mended these. */
+const MAY_FOLLOW: ReadonlySet<InstanceCellCauseKind> = new Set([
+  'catalogRequired',
+  'compositeKeyValueInvalid',
+  'electedCompositeKeyValueInvalid',
+])
 
 /** What is wrong with the rows of one type, in every package that writes or declares it. */
 class RowTypeFindings {
   readonly #byRow: ReadonlyMap<string, readonly CellFault[]>
   readonly #byFault: ReadonlyMap<string, readonly CellFault[]>
 
-  constructor(faults: readonly CellFault[]) {
+  constructor(all: readonly CellFault[]) {
+    const causes = new Set(all.flatMap(({ source }) => (MAY_FOLLOW.has(source.cause.kind) ? [] : [cellKey(source)])))
+    const faults = all.filter(({ source }) => !MAY_FOLLOW.has(source.cause.kind) || !causes.has(cellKey(source)))
     this.#byRow = Map.groupBy(faults, ({ source }) => source.instanceId)
     this.#byFault = Map.groupBy(faults, ({ source }) => faultKey(source))
   }
@@ -26,11 +36,18 @@ class RowTypeFindings {
     })
   }
 
+  inProperties(propertyIds: readonly PropertyId[]): readonly CellFault[] {
+    return [...this.#byRow.values()].flat().filter(({ source }) => propertyIds.includes(source.propertyId))
+  }
+
   /** The same fault in the same property of all rows. */
   sharing(fault: CellFault): readonly CellFault[] {
     return this.#byFault.get(faultKey(fault.source)) ?? [fault]
   }
 }
+
+const cellKey = (error: GradedCellError): string =>
+  JSON.stringify([error.rowKey ?? error.instanceId, CellPlace.of(error).path])
 
 const faultKey = (error: GradedCellError): string =>
   JSON.stringify([
@@ -67,6 +84,15 @@ export class CellFindings {
       .at(place)
       .filter(({ source }) => isMeant(source))
       .flatMap((fault) => findings.sharing(fault))
+  }
+
+  /** Errors in these properties, whatever the rows are. */
+  errorsIn(type: PackageTypeKey, propertyIds: readonly PropertyId[]): readonly CellFault[] {
+    return propertyIds.length === 0
+      ? []
+      : this.#ofType(type)
+          .inProperties(propertyIds)
+          .filter(({ tier }) => tier === 'error')
   }
 
   #ofType(type: PackageTypeKey): RowTypeFindings {

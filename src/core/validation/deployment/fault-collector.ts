@@ -2,11 +2,13 @@ import type { BuildBlockerCause } from '#core/deploy/build/build-blockers.ts'
 import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
 import type { NamespaceNotBuiltReason } from '#core/deploy/build/namespaces/namespace-judgement.ts'
 import type { UnplacedReason } from '#core/deploy/expansion/unplaced-rows/unplaced-rows.ts'
+import { propertiesBehindField } from '#core/deploy/template/preflight/report-places.ts'
 import type { RowPlace } from '#core/deploy/template/preflight/row-places.ts'
 import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
 import type { InstanceCellCauseKind, ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import { CellPlace, type FindingPlace } from '#core/rows/checks/finding-place.ts'
 import type { InstanceIdentityFinding } from '#core/rows/identity/findings/identity-findings.ts'
+import type { CellFault } from '#core/validation/instances/row-checks.ts'
 import type { Fault } from '#core/validation/packages/findings.ts'
 import { placeOf } from '#core/validation/packages/place-of.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
@@ -59,11 +61,18 @@ export class FaultCollector {
   /** With the rows that no finding explains. What findings explain whole needs no line of its own. */
   tell(source: DeployFaultSource, tier: ValidationTier, { place, rows = [], isToldBy }: FaultPlaces): void {
     const unexplained = rows.filter((row) => !this.explain(row, tier, isToldBy))
-    const ofField = rows.length === 0 ? fieldFindingsAt(place, this.built) : []
+    const isExplained = rows.length === 0 ? this.#explainField(place, tier) : unexplained.length === 0
+    if (!isExplained) this.#add({ source, tier, place, rows: unexplained })
+  }
+
+  /** By what the resource shows at the field, or by what is wrong with the values that fill it. */
+  #explainField(place: FindingPlace, tier: ValidationTier): boolean {
+    const ofField = fieldFindingsAt(place, this.built)
     for (const finding of ofField) this.tellFinding(finding, tier)
-    if (unexplained.length > 0 || (rows.length === 0 && ofField.length === 0)) {
-      this.#add({ source, tier, place, rows: unexplained })
-    }
+    const behind = ofField.length === 0 ? propertiesBehindField(place, this.built) : undefined
+    const ofValues = behind === undefined ? [] : this.#findings.errorsIn(behind.rowType, behind.propertyIds)
+    for (const finding of ofValues) this.#tellCell(finding, tier)
+    return ofField.length + ofValues.length > 0
   }
 
   /** For findings that name their rows themselves, or have none. */
@@ -79,15 +88,17 @@ export class FaultCollector {
     const found = this.#findings.explaining(row, (error) =>
       isToldBy === undefined ? tier !== 'error' || error.tier === 'error' : isToldBy(error.cause),
     )
-    for (const finding of found) {
-      const { source, subject } = finding
-      if (this.#told.has(source)) continue
-      this.#told.add(source)
-      const cell = { ...row, subject, inside: CellPlace.of(source) }
-      const place = OF_NO_CELL.has(source.cause.kind) ? { subject } : placeAround(cell)
-      this.#add({ source: { kind: 'finding', finding }, tier, place, rows: [cell] })
-    }
+    for (const finding of found) this.#tellCell(finding, tier)
     return found.length > 0
+  }
+
+  #tellCell(finding: CellFault, tier: ValidationTier): void {
+    const { source, subject } = finding
+    if (this.#told.has(source)) return
+    this.#told.add(source)
+    const cell = { subject, inside: CellPlace.of(source), rowType: source.rowType }
+    const place = OF_NO_CELL.has(source.cause.kind) ? { subject } : placeAround(cell)
+    this.#add({ source: { kind: 'finding', finding }, tier, place, rows: [cell] })
   }
 
   #add(fault: DeployFault): void {

@@ -2,7 +2,7 @@ import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import type { Project } from '#core/model/project/project.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
-import { marksOf, spoiltCellsOf } from '#fixtures/spoilt-cells.ts'
+import { marksOf, refusalOfCell, refusalsOf, spoiltCellsOf } from '#fixtures/spoilt-cells.ts'
 
 const ALWAYS = { requirement: { kind: 'always' } }
 const WHEN_RARE = {
@@ -244,14 +244,19 @@ test.each<[string, Project]>([
   ['elements and references', WITH_ELEMENTS],
   ['keys and several packages', WITH_KEYS],
   ['values that only the backend asks for', WITH_DEMANDS],
-])('of a game with %s exactly that is marked for which a deployment refuses it', (_, game) => {
-  expect(marksOf(game)).toEqual({ isRefused: false, rowErrorCount: 0, errorCount: 0 })
-  const { choices, spoil } = spoiltCellsOf(game)
-  fc.assert(
-    fc.property(choices, ({ cell, value }) => {
-      const { isRefused, ...counts } = marksOf(spoil(cell, value))
-      expect(counts).toEqual(isRefused ? { rowErrorCount: 1, errorCount: 1 } : { rowErrorCount: 0, errorCount: 0 })
-    }),
-    { numRuns: 60 },
-  )
-})
+])(
+  'of a game with %s exactly that is marked for which a deployment refuses it, which tells it in one line',
+  (_, game) => {
+    expect(marksOf(game)).toEqual({ isRefused: false, rowErrorCount: 0, errorCount: 0 })
+    const { choices, spoil } = spoiltCellsOf(game)
+    fc.assert(
+      fc.property(choices, ({ cell, value }) => {
+        const spoilt = spoil(cell, value)
+        const { isRefused, ...counts } = marksOf(spoilt)
+        expect(refusalsOf(spoilt)).toEqual(isRefused ? refusalOfCell(cell) : [])
+        expect(counts).toEqual(isRefused ? { rowErrorCount: 1, errorCount: 1 } : { rowErrorCount: 0, errorCount: 0 })
+      }),
+      { numRuns: 60 },
+    )
+  },
+)

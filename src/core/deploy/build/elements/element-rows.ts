@@ -101,7 +101,8 @@ export function collectElementResourceRows(
   if (mismatch !== undefined) state.report(mismatch)
   else if (resources.length === 0 && minimumItems > 0) {
     state.unfilledElements.add(elementName)
-    state.report({ kind: 'noResourceForElement', elementName, elementType })
+    const parent = parentResourceId === undefined ? {} : { parentResourceId }
+    state.report({ kind: 'noResourceForElement', elementName, elementType, ...parent })
   }
   const { service: serviceName, model: modelName } = modelRef
   const model = input.scope.catalog.getModel(serviceName, modelName)

@@ -127,8 +127,10 @@ export function toDeployIdentityWarning(
   const { authorPackageId, rowKey, instanceId: rowId } = issue
   const ofRow = { domainType, authorPackageId, rowKey, rowId, ...repairSiteOf(project, authorPackageId, canonicalType) }
   switch (issue.kind) {
-    case 'compositeKeyValueInvalid':
-      return { kind: 'compositeKeyDeployIdInvalid', ...ofRow, cause: CompositeKeyFailureDetail.from(issue.failure) }
+    case 'compositeKeyValueInvalid': {
+      const cause = CompositeKeyFailureDetail.from(issue.failure)
+      return { kind: 'compositeKeyDeployIdInvalid', ...ofRow, cause, memberId: issue.failure.member?.propertyId }
+    }
     case 'deployIdCollision': {
       const { deployId, keyPropertyIds, count } = issue
       return { kind: 'compositeKeyDeployIdCollision', ...ofRow, deployId, canonicalType, keyPropertyIds, count }

@@ -54,9 +54,16 @@ export function placeOfElement(project: Project, element: OmittedInlineElement):
 }
 
 /** Nothing for a row that the package does not write. */
-export function placeOfRow(project: Project, packageId: PackageId, rowKey: AuthoredValueRowKey): RowPlace | undefined {
+export function placeOfRow(
+  project: Project,
+  {
+    packageId,
+    rowKey,
+    propertyId,
+  }: Pick<StoredCell, 'packageId' | 'propertyId'> & { readonly rowKey: AuthoredValueRowKey },
+): RowPlace | undefined {
   const stored = project.getPackage(packageId)?.authoredInstances.get(rowKey)
-  return stored && rowPlace(project, { packageId, type: stored.type, instanceId: stored.id, rowKey })
+  return stored && rowPlace(project, { packageId, type: stored.type, instanceId: stored.id, rowKey, propertyId })
 }
 
 /** Nothing when nobody can tell who wrote the cell. */
