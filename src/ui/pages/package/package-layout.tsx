@@ -2,6 +2,7 @@ import { Outlet } from 'react-router'
 import { ListAndPage } from '#ui/kit/layout/list-and-page.tsx'
 import { Badge } from '#ui/kit/status/badge.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
+import { packageOrigin } from '#ui/pages/packages/package-origin.ts'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
 import { PackageDialogs } from './package-dialogs.tsx'
 import { PackageResourceTree } from './tree/package-resource-tree.tsx'
@@ -22,9 +23,11 @@ export function PackageLayout() {
               {name}
             </span>
             {!isEditable && (
-              <Badge variant="outline" testId="package-read-only-badge">
-                {t('pages:packageOverview.readOnly')}
-              </Badge>
+              <span title={packageOrigin(t, pkg)} className="flex shrink-0">
+                <Badge variant="outline" testId="package-read-only-badge">
+                  {t('pages:packageOverview.readOnly')}
+                </Badge>
+              </span>
             )}
           </>
         }

@@ -1,6 +1,5 @@
 import { type ReactNode, type RefObject, useEffect, useId } from 'react'
 import type { Translate } from '#core/messages/translator.ts'
-import type { PackageSource } from '#core/model/package-sources/package-source.ts'
 import type { PackageRef } from '#core/model/packages/package.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { classNames } from '#ui/kit/class-names.ts'
@@ -18,6 +17,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackageDisplayNameLookup, usePackageNameList } from '#ui/shell/hooks/package-display-names.ts'
 import type { UIPackageModel } from '#ui/shell/stores/project-read-model.ts'
 import { PackageErrorBadge } from './package-error-badge.tsx'
+import { packageOrigin } from './package-origin.ts'
 
 export type PackageAction = 'editDetails' | 'changeId' | 'delete'
 
@@ -214,19 +214,9 @@ function PackageRow({ t, pkg, name, users, isShown, rowProps, menu, actions, onO
 
 /** What tells one package from another, and for an added one who wants it. */
 function packageFacts(t: Translate, pkg: UIPackageModel, users: string): string {
-  if (pkg.source.kind === 'project') return pkg.id
-  const facts = [pkg.id, packageOrigin(t, pkg.version, pkg.source)]
+  const origin = packageOrigin(t, pkg)
+  if (origin === undefined) return pkg.id
+  const facts = [pkg.id, origin]
   if (users !== '') facts.push(t('pages:packages.usedBy', { packages: users }))
   return facts.join(' · ')
-}
-
-const packageOrigin = (t: Translate, version: string, source: Exclude<PackageSource, { kind: 'project' }>): string =>
-  source.kind === 'localFile'
-    ? t('pages:packages.origin.localFile', { version, folder: sourceFolderName(source.path) })
-    : t(`pages:packages.origin.${source.kind}`, { version })
-
-/** Of the project that the package is from; its own folder is named like the package. */
-function sourceFolderName(path: string): string {
-  const names = path.split(/[\\/]/).filter((name) => name !== '' && name !== '..')
-  return (names.at(-2) === 'packages' ? names.at(-3) : undefined) ?? names.at(-1) ?? path
 }

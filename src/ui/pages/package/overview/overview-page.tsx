@@ -13,6 +13,7 @@ import { DeletePackageDialog } from '#ui/pages/packages/delete-package-dialog.ts
 import { EditPackageMetadataDialog } from '#ui/pages/packages/edit-package-metadata-dialog.tsx'
 import { packageDeletion } from '#ui/pages/packages/package-deletion.ts'
 import type { PackageAction } from '#ui/pages/packages/package-list.tsx'
+import { packageOrigin } from '#ui/pages/packages/package-origin.ts'
 import { RenamePackageIdDialog } from '#ui/pages/packages/rename-package-id-dialog.tsx'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
 import { usePackageManagement } from '#ui/shell/hooks/use-package-management.ts'
@@ -33,7 +34,7 @@ export function PackageOverviewPage() {
     <>
       <PageHeader
         title={name}
-        note={pkg.id}
+        note={[pkg.id, packageOrigin(t, pkg)].filter(Boolean).join(' · ')}
         menu={
           <>
             {isEditable && (
