@@ -1,3 +1,5 @@
+import { changedFields } from '#core/editing/resources/edited-fields.ts'
+import { storedResource } from '#core/editing/resources/resource-commands.ts'
 import { AuthoredInstanceCollection, OverlayInstanceCollection } from '#core/model/instances/instance-collections.ts'
 import type { InstanceValues } from '#core/model/instances/instance-records.ts'
 import { PackageSource } from '#core/model/package-sources/package-source.ts'
@@ -7,6 +9,7 @@ import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
 import type { PackageIdRename } from '#core/model/project/edits/project-revisions.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { MasterDataResourceCollection, UserDataResourceCollection } from '#core/model/resources/resource-collections.ts'
 import { writerViewsOf } from '#core/rows/composition/writer-views.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
@@ -176,18 +179,35 @@ const lostMetadata = ({ base, disk, merged }: PackageStates): readonly MetadataC
 
 function losesOtherContent({ base, disk, merged }: PackageStates): boolean {
   if (disk.structure === base?.structure || disk.structure === merged?.structure) return false
+  if (losesResourceChange({ base, disk, merged })) return true
   const toldBefore = merged && { name: merged.name, version: merged.version }
   const [before, onDisk, now] = [base, disk, merged].map(
-    (pkg) => pkg && { ...packageToSnapshotDto(withoutRows(pkg)), ...toldBefore },
+    (pkg) => pkg && { ...packageToSnapshotDto(withoutListed(pkg)), ...toldBefore },
   )
   return losesChange(before, onDisk, now)
 }
 
-const withoutRows = (pkg: Package): Package =>
+/** Without rows and resources, which are compared by themselves. */
+const withoutListed = (pkg: Package): Package =>
   pkg.withFields({
     authoredInstances: AuthoredInstanceCollection.empty(),
     overlayInstances: OverlayInstanceCollection.empty(),
+    masterDataResources: MasterDataResourceCollection.empty(),
+    userDataResources: UserDataResourceCollection.empty(),
   })
+
+function losesResourceChange({ base, disk, merged }: PackageStates): boolean {
+  const named = [...(base?.iterateResources() ?? []), ...disk.iterateResources()]
+  return named.some((resource) => {
+    const [before, onDisk, now] = [base, disk, merged].map((pkg) => pkg && storedResource(pkg, resource))
+    if (before === onDisk || onDisk === now) return false
+    if (onDisk === undefined) return true
+    // Of a resource that is new on disk, everything has changed there.
+    const changed = before && new Set(changedFields({ base: before, edited: onDisk }))
+    if (now === undefined) return changed?.size !== 0
+    return changedFields({ base: onDisk, edited: now }).some((field) => changed?.has(field) !== false)
+  })
+}
 
 /** Looks member by member, so that an edit beside a change of the disk does not count. */
 function losesChange(before: unknown, onDisk: unknown, now: unknown): boolean {

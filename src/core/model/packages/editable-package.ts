@@ -1,3 +1,4 @@
+import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
 import type { DomainType } from '#core/model/domain-types/domain-type.ts'
 import {
   type AuthoredDomainInstance,
@@ -15,6 +16,7 @@ import {
 } from '#core/model/package-sources/package-error.ts'
 import type { PackageSource } from '#core/model/package-sources/package-source.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { ResourceError } from '#core/model/resources/resource-error.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import { ApplicationError, type PackageNotEditable } from '#core/values/errors/application-error.ts'
@@ -104,11 +106,29 @@ export const EditablePackage = {
   updateDomainType: (pkg: EditablePackage, type: DomainType): Result<EditablePackage, DuplicateError | NotFoundError> =>
     edited(pkg, 'domainTypes', pkg.domainTypes.replace(type)),
 
+  addMasterDataResource: (pkg: EditablePackage, resource: MasterDataResource): Result<EditablePackage, ResourceError> =>
+    edited(pkg, 'masterDataResources', pkg.masterDataResources.addNew(resource)),
+
+  updateMasterDataResource: (
+    pkg: EditablePackage,
+    resource: MasterDataResource,
+  ): Result<EditablePackage, ResourceError> =>
+    edited(pkg, 'masterDataResources', pkg.masterDataResources.replace(resource)),
+
   addUserDataResource: (pkg: EditablePackage, resource: UserDataResource): Result<EditablePackage, ResourceError> =>
     edited(pkg, 'userDataResources', pkg.userDataResources.addNew(resource)),
 
   updateUserDataResource: (pkg: EditablePackage, resource: UserDataResource): Result<EditablePackage, ResourceError> =>
     edited(pkg, 'userDataResources', pkg.userDataResources.replace(resource)),
+
+  addActionTransform: (pkg: EditablePackage, transform: ActionTransform): Result<EditablePackage, DuplicateError> =>
+    edited(pkg, 'actionTransforms', pkg.actionTransforms.addNew(transform)),
+
+  updateActionTransform: (
+    pkg: EditablePackage,
+    transform: ActionTransform,
+  ): Result<EditablePackage, DuplicateError | NotFoundError> =>
+    edited(pkg, 'actionTransforms', pkg.actionTransforms.replace(transform)),
 
   /** New values by row key; ids and types stay. */
   updateInstanceValuesByRowKey: (

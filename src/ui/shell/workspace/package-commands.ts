@@ -1,5 +1,6 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ProjectEditReplay } from '#core/editing/journal/project-edit-journal.ts'
+import type { StoredResourceEdit } from '#core/editing/resources/resource-commands.ts'
 import {
   commitPackageMutation,
   type PackageCommand,
@@ -16,6 +17,8 @@ import { committedProjectEdit, writeActiveProject } from './write-active-project
 type CommitOptions<Value, Refusal> = {
   /** Names the edit that the command takes back, when nothing else depends on that one. */
   readonly revertedBy?: (result: Value) => number | undefined
+  /** Of a command that changes one resource and nothing else. */
+  readonly resourceEdit?: (result: Value) => StoredResourceEdit
   /** An edit of its own that has to come first. It is made only when the command changes something. */
   readonly preparing?: ProjectCommand<unknown, Refusal> | undefined
 }
@@ -25,7 +28,7 @@ type LoadedState = ProjectState & { readonly _project: Project }
 /** Edits the active project. A refused command, and one that changes nothing, leave the tab as it is. */
 export function executeProjectCommand<Value, Refusal>(
   command: ProjectCommand<Value, Refusal>,
-  { revertedBy, preparing }: CommitOptions<Value, Refusal> = {},
+  { preparing, ...told }: CommitOptions<Value, Refusal> = {},
 ): Result<Value, Refusal | StoreMutationError> {
   let outcome: Result<Value, Refusal | StoreMutationError> = Result.failure(StoreMutationError.projectNotLoaded)
   writeActiveProject((tab) => {
@@ -34,7 +37,7 @@ export function executeProjectCommand<Value, Refusal>(
     const loaded = { ...tab, _project }
     const prepared = preparing === undefined ? undefined : committed(loaded, preparing)
     const begun = prepared?.kind === 'success' ? prepared.value.state : loaded
-    const applied = prepared?.kind === 'failure' ? prepared : committed(begun, command, revertedBy)
+    const applied = prepared?.kind === 'failure' ? prepared : committed(begun, command, told)
     outcome = Result.map(applied, ({ result }) => result)
     return applied.kind === 'failure' || applied.value.state === begun ? undefined : applied.value.state
   })
@@ -45,13 +48,20 @@ export function executeProjectCommand<Value, Refusal>(
 function committed<Value, Refusal>(
   state: LoadedState,
   command: ProjectCommand<Value, Refusal>,
-  revertedBy?: (result: Value) => number | undefined,
+  { revertedBy, resourceEdit }: Pick<CommitOptions<Value, Refusal>, 'revertedBy' | 'resourceEdit'> = {},
 ): Result<{ readonly state: LoadedState; readonly result: Value }, Refusal> {
   const applied = command({ project: state._project, catalog: useCatalogStore.getState().catalog })
   return Result.map(applied, ({ project, rename, result }) => {
     if (project === state._project) return { state, result }
     const reverts = revertedBy?.(result)
-    const edit = { project, ...(rename && { rename }), ...(reverts && { reverts }), replay: replayOf(command) }
+    const resource = resourceEdit?.(result)
+    const edit = {
+      project,
+      ...(rename && { rename }),
+      ...(reverts && { reverts }),
+      ...(resource && { resource }),
+      replay: replayOf(command),
+    }
     return { state: { ...committedProjectEdit(state, edit), _project: project }, result }
   })
 }
@@ -62,7 +72,7 @@ const replayOf =
   (project, catalog) =>
     Result.map(command({ project, catalog }), (value) => value.project)
 
-export type PackageCommitOptions<Value, Refusal> = Pick<CommitOptions<Value, Refusal>, 'revertedBy'> & {
+export type PackageCommitOptions<Value, Refusal> = Omit<CommitOptions<Value, Refusal>, 'preparing'> & {
   readonly preparing?: PackageCommand<unknown, Refusal> | undefined
 }
 

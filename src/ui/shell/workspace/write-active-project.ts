@@ -8,7 +8,7 @@ import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts
 import { ProjectLock } from '#core/model/project/installation/project-lock.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { NO_ROW_HISTORIES, RowHistories } from './row-history.ts'
-import type { ProjectState } from './tab-snapshot.ts'
+import { type ProjectState, TabSnapshot } from './tab-snapshot.ts'
 import { activeTab, type TabChanges, useWorkspaceStore, withTabChanges } from './workspace-store.ts'
 
 const NO_PROJECT: ProjectState = {
@@ -29,7 +29,13 @@ export function writeActiveProject(update: (active: ProjectState) => TabChanges 
   })
 }
 
-export type CommittedEdit = Pick<ProjectEdit, 'replay' | 'rename' | 'reverts'> & {
+/** Whether no save or reload is at work on the edits of the active tab. */
+function isDiskIdle(): boolean {
+  const tab = activeTab()
+  return tab !== undefined && !TabSnapshot.isBusy(tab)
+}
+
+export type CommittedEdit = Pick<ProjectEdit, 'replay' | 'rename' | 'reverts' | 'resource'> & {
   readonly project: Project
   /** Of an edit that brings its own pins. */
   readonly lockEntries?: readonly ProjectLockEntry[]
@@ -38,7 +44,7 @@ export type CommittedEdit = Pick<ProjectEdit, 'replay' | 'rename' | 'reverts'> &
 /** The tab after an edit that gave another project. */
 export function committedProjectEdit(
   { _project: before, ...tab }: ProjectState & { readonly _project: Project },
-  { project, replay, rename, reverts, lockEntries }: CommittedEdit,
+  { project, replay, rename, reverts, resource, lockEntries }: CommittedEdit,
 ): ProjectState {
   const dirtyVersion = tab.dirtyVersion + 1
   const fetchedPins = lockEntries?.filter((entry) => !tab.lockEntries.includes(entry))
@@ -48,6 +54,7 @@ export function committedProjectEdit(
     before,
     ...(rename && { rename }),
     ...(reverts && { reverts }),
+    ...(resource && { resource }),
     ...(fetchedPins && { fetchedPins }),
   }
   return {
@@ -55,7 +62,7 @@ export function committedProjectEdit(
     lockEntries: lockEntries ?? ProjectLock.entriesAfterEdit({ before, after: project, lockEntries: tab.lockEntries }),
     dependencyLoadFailures: failuresStillMissing(project, tab.dependencyLoadFailures),
     dirtyVersion,
-    editJournal: ProjectEditJournal.append(tab.editJournal, edit),
+    editJournal: ProjectEditJournal.append(tab.editJournal, edit, isDiskIdle()),
     packageIdChanges: rename ? [...tab.packageIdChanges, rename] : tab.packageIdChanges,
     rowHistories: rename ? RowHistories.withoutPackage(tab.rowHistories, rename.oldId) : tab.rowHistories,
   }

@@ -1,0 +1,62 @@
+import { editPackageInProject } from '#core/editing/packages/package-commands.ts'
+import { EditablePackage, editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
+import type { Package } from '#core/model/packages/package.ts'
+import type { PackageCommand } from '#core/model/project/edits/package-command.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { MappableError } from '#core/values/errors/application-error-mapping.ts'
+import { CoreError } from '#core/values/errors/core-error.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+import { type EditedResource, type ResourceEdit, rebaseResource } from './edited-fields.ts'
+
+/** What an edit did to a stored resource: `base` is what it found there, `edited` what it left. */
+export type StoredResourceEdit = ResourceEdit & { readonly packageId: PackageId }
+
+/**
+ * Puts what the edit changes into the resource as it is stored now. It never refuses for findings: the page asks before
+ * it, and an edit that is made again over changes of others would be lost as a whole.
+ */
+export const applyResourceEdit =
+  (edit: ResourceEdit): PackageCommand<StoredResourceEdit, MappableError> =>
+  ({ pkg }) =>
+    Result.map(withResourceEdit(pkg, edit), (applied) => ({
+      edit: applied.pkg,
+      result: { packageId: pkg.id, base: applied.base, edited: applied.edited },
+    }))
+
+function withResourceEdit(
+  pkg: Package,
+  edit: ResourceEdit,
+): Result<ResourceEdit & { readonly pkg: Package }, MappableError> {
+  const editable = editablePackageFromPackage(pkg)
+  if (editable.kind === 'failure') return editable
+  const present = storedResource(pkg, edit.edited)
+  if (present === undefined) return Result.failure(CoreError.notFound('Resource', edit.edited.id))
+  const edited = rebaseResource({ ...edit, present })
+  const updated =
+    'projectionBindings' in edited
+      ? EditablePackage.updateUserDataResource(editable.value, edited)
+      : EditablePackage.updateMasterDataResource(editable.value, edited)
+  return Result.map(updated, (next) => ({ pkg: next, base: present, edited }))
+}
+
+/** The resource with the same id that the package holds now. */
+export const storedResource = (pkg: Package, resource: EditedResource): EditedResource | undefined =>
+  'projectionBindings' in resource ? pkg.userDataResources.get(resource.id) : pkg.masterDataResources.get(resource.id)
+
+/** Two edits in a row as one; nothing when they are about different resources. */
+export function joinedResourceEdit(
+  first: StoredResourceEdit | undefined,
+  second: StoredResourceEdit | undefined,
+): StoredResourceEdit | undefined {
+  const isSame = first?.packageId === second?.packageId && first?.edited.id === second?.edited.id
+  if (first === undefined || second === undefined || !isSame) return undefined
+  // Others may have changed the resource between the two, which is no part of either edit.
+  const base = rebaseResource({ base: first.edited, edited: first.base, present: second.base })
+  return { ...second, base }
+}
+
+export const replayOfResourceEdit =
+  ({ packageId, ...edit }: StoredResourceEdit) =>
+  (project: Project): Result<Project, unknown> =>
+    editPackageInProject(project, packageId, (pkg) => Result.map(withResourceEdit(pkg, edit), (applied) => applied.pkg))
