@@ -12,14 +12,18 @@ export function moveFocus(element: HTMLElement, options?: FocusOptions): void {
 /** Gives the focus back to what had it. A dialog without a button of its own would leave it nowhere. */
 export function useFocusReturn() {
   const opener = useRef<Element>(null)
+  /** Knows which line is next when that of the opener was deleted. */
+  const tree = useRef<Element>(null)
+  const returnTarget = () => (opener.current?.isConnected ? opener.current : tree.current)
   return {
     onOpenAutoFocus() {
       opener.current = document.activeElement
+      tree.current = document.activeElement?.closest('[role=tree]') ?? null
     },
     onCloseAutoFocus(event: Event) {
       event.preventDefault()
       // Whoever closed the dialog may have led the focus on already.
-      const next = successor ?? (document.activeElement === document.body ? opener.current : null)
+      const next = successor ?? (document.activeElement === document.body ? returnTarget() : null)
       successor = null
       if (next instanceof HTMLElement) next.focus()
     },
