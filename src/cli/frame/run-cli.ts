@@ -1,9 +1,9 @@
 import { errorText } from '#core/values/errors/error-text.ts'
+import { nearestName } from '#core/values/names/nearest-name.ts'
 import { Result } from '#core/values/result.ts'
 import type { CliCommand, CliIo, CliOptionSpec, CliProgram } from './cli-command.ts'
 import { CliFailure, type CliOutcome } from './cli-result.ts'
 import { formatUsage } from './format-usage.ts'
-import { nearestName } from './nearest-name.ts'
 import { parseOptions } from './parse-options.ts'
 import { reportFailure, reportOutcome } from './report-result.ts'
 

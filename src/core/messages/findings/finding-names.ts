@@ -9,6 +9,7 @@ import type { ResourceId } from '#core/model/references/parent-ref.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { ResourceRef } from '#core/model/references/resource-ref.ts'
+import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { ActionTransformId, PackageId, UiComponentDefinitionId } from '#core/values/names/identifiers.ts'
 
@@ -37,6 +38,8 @@ export type NameLookups = {
   readonly transform: (packageId: PackageId, transformId: ActionTransformId) => string | undefined
   readonly uiComponent: (packageId: PackageId, definitionId: UiComponentDefinitionId) => string | undefined
   readonly field: (holder: FieldHolder, path: string) => string | undefined
+  /** What is probably meant at the place by a name that nothing has. */
+  readonly nearest: (place: FindingPlace) => string | undefined
 }
 
 /** What the reader calls the things in findings and errors. What is gone meanwhile is called by its id. */
@@ -54,6 +57,8 @@ export type FindingNames = {
   readonly subject: (subject: ProblemSubject) => string
   /** `path` may lead into the field. */
   readonly field: (holder: FieldHolder, path: string) => string
+  /** What is probably meant at the place by a name that nothing has. */
+  readonly nearest: (place: FindingPlace) => string | undefined
   /** The first names, and how many more there are. */
   readonly list: (names: readonly string[]) => string
 }
@@ -97,6 +102,7 @@ export function createFindingNames(t: Translate, lookups: Partial<NameLookups> =
       }
     },
     field: (holder, path) => shortened(lookups.field?.(holder, path) ?? path),
+    nearest: (place) => lookups.nearest?.(place),
     list: (listed) =>
       NameList.formatCapped(t, {
         names: listed.map(shortened),

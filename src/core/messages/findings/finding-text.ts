@@ -37,7 +37,7 @@ export const findingText = (finding: WordedFinding, names: FindingNames): Findin
 
 /** The remedy can be followed, wherever the place is. */
 export function mendableText(text: FindingText, place: FindingPlace, names: FindingNames): FindingText {
-  const remedy = remedyFromOutside(place, names)
+  const remedy = remedyFromOutside(place, names) ?? remedyForMisspelling(place, names)
   return remedy === undefined ? text : { ...text, remedy }
 }
 
@@ -56,6 +56,11 @@ const wordFinding = <Family extends FindingFamily>(
   { family, source }: { readonly family: Family; readonly source: FindingSources[Family] },
   names: FindingNames,
 ): FindingText => FAMILIES[family](source, names)
+
+function remedyForMisspelling(place: FindingPlace, names: FindingNames): string | undefined {
+  const name = names.nearest(place)
+  return name && names.t('validation:remedy.changeTo', { name })
+}
 
 /** Nobody can edit an added package, but its values can be changed from another one. */
 function remedyFromOutside({ subject, inside }: FindingPlace, names: FindingNames): string | undefined {

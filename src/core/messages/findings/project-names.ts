@@ -11,11 +11,12 @@ import type { ResourceId } from '#core/model/references/parent-ref.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { createFindingNames, type FieldHolder, type FindingNames, type NameLookups } from './finding-names.ts'
+import { nearestNameAt } from './nearest-names.ts'
 
 /** The window uses its language and the catalog's words, commands what stands in the files. */
 type Reader =
   | { readonly reader: 'window'; readonly catalog: Catalog; readonly language: Language }
-  | { readonly reader: 'commands' }
+  | { readonly reader: 'commands'; readonly catalog?: Catalog }
 
 type NamedProject = Reader & { readonly structure: ProjectStructure; readonly t: Translate }
 
@@ -23,8 +24,8 @@ const remembered = new WeakChainCache<FindingNames>()
 
 /** The same names until something other than a row changes, or the language. */
 export const findingNamesOf = (named: NamedProject): FindingNames => {
-  const { structure, t } = named
-  const inputs = named.reader === 'window' ? [structure, t, named.catalog] : [structure, t]
+  const { structure, t, catalog } = named
+  const inputs = catalog === undefined ? [structure, t] : [structure, t, catalog]
   return cachedComputeWeakChain(remembered, inputs, named.reader, () => createFindingNames(t, lookupsOf(named)))
 }
 
@@ -69,6 +70,8 @@ function lookupsOf(named: NamedProject): NameLookups {
       const target = structure.get(packageId)?.uiComponents.get(definitionId)?.target
       return target && typeName({ packageId, domainTypeId: target.hostTypeId })
     },
+    nearest: ({ subject, ...place }) =>
+      named.catalog && nearestNameAt({ subject, ...place }, structure.get(subject.packageId), named.catalog),
     field(holder: FieldHolder, path) {
       if (named.reader === 'commands') return undefined
       const { catalog, language } = named

@@ -33,6 +33,7 @@ import { Result } from '#core/values/result.ts'
 import { placesOfBuildError } from './build-error-places.ts'
 import { type DeployFault, FaultCollector } from './fault-collector.ts'
 import { placeAround } from './fault-places.ts'
+import { resourcesLackingKeys } from './named-resources.ts'
 import { anyOf, placesOfWarning } from './warning-places.ts'
 
 export type DeployFaults = {
@@ -66,8 +67,10 @@ export const deployFaults = (preparation: DeployTemplatePreparation, built: Depl
         assertNever(preparation)
     }
     collectWarnings(DeployTemplatePreparation.warningsOf(preparation), 'warning', faults)
-    const { blocking, others } = faults
-    return { blocking, others }
+    return {
+      blocking: faults.faults.filter(({ tier }) => tier === 'error'),
+      others: faults.faults.filter(({ tier }) => tier !== 'error'),
+    }
   })
 
 function collectWarnings(
@@ -104,7 +107,7 @@ function collectReport({ report, consequences }: LeadingReport, tier: Validation
   const { field, row } = reportPlace(report, faults.built)
   const source = { kind: 'report', report } as const
   if (blockingCauseOfDeployReport(report) === 'resourceDefinition') {
-    faults.tell(source, tier, { place: field })
+    faults.tell(source, tier, { place: field, follows: resourcesLackingKeys(report, faults.built.project) })
     return
   }
   const isExplained = row !== undefined && faults.explain(row, tier)

@@ -5,6 +5,7 @@ import type { UnplacedReason } from '#core/deploy/expansion/unplaced-rows/unplac
 import { propertiesBehindField } from '#core/deploy/template/preflight/report-places.ts'
 import type { RowPlace } from '#core/deploy/template/preflight/row-places.ts'
 import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
+import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { InstanceCellCauseKind, ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import { CellPlace, type FindingPlace } from '#core/rows/checks/finding-place.ts'
 import type { InstanceIdentityFinding } from '#core/rows/identity/findings/identity-findings.ts'
@@ -48,8 +49,7 @@ const OF_NO_CELL: ReadonlySet<InstanceCellCauseKind> = new Set(['unknownAuthored
 /** Tells each fault once, and in the words of the findings where these have it. */
 export class FaultCollector {
   readonly built: DeployedPackage
-  readonly blocking: DeployFault[] = []
-  readonly others: DeployFault[] = []
+  readonly #faults: (DeployFault & Pick<FaultPlaces, 'follows'>)[] = []
   readonly #findings: CellFindings
   readonly #told = new Set<Fault['source']>()
 
@@ -58,11 +58,19 @@ export class FaultCollector {
     this.#findings = new CellFindings(built)
   }
 
+  /** Without those that follow from others. */
+  get faults(): readonly DeployFault[] {
+    const causes = new Set(
+      this.#faults.flatMap(({ follows, place }) => (follows?.size ? [] : [ProblemSubject.toKeyString(place.subject)])),
+    )
+    return this.#faults.filter(({ follows }) => !follows || !Array.from(follows).some((subject) => causes.has(subject)))
+  }
+
   /** With the rows that no finding explains. What findings explain whole needs no line of its own. */
-  tell(source: DeployFaultSource, tier: ValidationTier, { place, rows = [], isToldBy }: FaultPlaces): void {
+  tell(source: DeployFaultSource, tier: ValidationTier, { place, rows = [], isToldBy, follows }: FaultPlaces): void {
     const unexplained = rows.filter((row) => !this.explain(row, tier, isToldBy))
     const isExplained = rows.length === 0 ? this.#explainField(place, tier) : unexplained.length === 0
-    if (!isExplained) this.#add({ source, tier, place, rows: unexplained })
+    if (!isExplained) this.#faults.push({ source, tier, place, rows: unexplained, follows })
   }
 
   /** By what the resource shows at the field, or by what is wrong with the values that fill it. */
@@ -79,7 +87,7 @@ export class FaultCollector {
   tellFinding(finding: Fault, tier: ValidationTier): void {
     if (this.#told.has(finding.source)) return
     this.#told.add(finding.source)
-    this.#add({ source: { kind: 'finding', finding }, tier, place: placeOf(finding), rows: [] })
+    this.#faults.push({ source: { kind: 'finding', finding }, tier, place: placeOf(finding), rows: [] })
   }
 
   /** Tells what the findings have at the cell, in all rows that have it, and whether they have anything. */
@@ -98,11 +106,6 @@ export class FaultCollector {
     this.#told.add(source)
     const cell = { subject, inside: CellPlace.of(source), rowType: source.rowType }
     const place = OF_NO_CELL.has(source.cause.kind) ? { subject } : placeAround(cell)
-    this.#add({ source: { kind: 'finding', finding }, tier, place, rows: [cell] })
-  }
-
-  #add(fault: DeployFault): void {
-    const faults = fault.tier === 'error' ? this.blocking : this.others
-    faults.push(fault)
+    this.#faults.push({ source: { kind: 'finding', finding }, tier, place, rows: [cell] })
   }
 }

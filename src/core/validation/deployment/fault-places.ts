@@ -8,6 +8,8 @@ export type FaultPlaces = {
   readonly rows?: readonly RowPlace[] | undefined
   /** Whether a finding at one of the rows tells the same. Without it all that do at the very cell. */
   readonly isToldBy?: ((cause: InstanceCellCause) => boolean) | undefined
+  /** Subjects whose own faults are the cause. */
+  readonly follows?: ReadonlySet<string> | undefined
 }
 
 /** What all rows with a fault have in common: the type, and the property in it. */

@@ -42,11 +42,14 @@ const UNREAD_VALUES = anyOf(
 )
 
 export function placesOfWarning(warning: SingleDeployWarning, built: DeployedPackage): FaultPlaces {
-  const { project } = built
+  const { project, pkg } = built
   switch (warning.kind) {
     case 'noServiceCatalog':
-    case 'noRootModel':
-      return { place: { subject: subjectOf(built) } }
+    case 'noRootModel': {
+      const { serviceName } = warning
+      const resource = pkg.masterDataResources.toArray().find(({ location }) => location.service === serviceName)
+      return { place: placeInResource({ resourceId: resource?.id }, built).field }
+    }
     case 'unsupportedRootResource':
     case 'parentOutsideNamespaces':
     case 'namespaceNonStaticBindings':
@@ -57,8 +60,12 @@ export function placesOfWarning(warning: SingleDeployWarning, built: DeployedPac
     case 'namespaceMissingName':
     case 'namespaceChildMissingName':
       return { place: placeInResource({ ...warning, field: { parameterName: 'name' } }, built).field }
-    case 'boundFieldInvalid':
-      return { place: placeInResource({ ...warning, field: { parameterName: warning.fieldName } }, built).field }
+    case 'boundFieldInvalid': {
+      const { resourceId, fieldName: parameterName, actionName } = warning
+      const inRequest = { resourceId, request: { path: [parameterName], actionName } }
+      const inModel = { resourceId, field: { parameterName } }
+      return { place: placeInResource(actionName === undefined ? inModel : inRequest, built).field }
+    }
     case 'transformCallInvalid': {
       const { scope, resourceId } = warning
       const actionProperty = scope.kind === 'actionProperty' ? scope.propertyName : undefined

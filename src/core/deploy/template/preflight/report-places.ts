@@ -32,7 +32,7 @@ export function reportPlace(report: MasterDataBuildWarning, built: DeployedPacka
     {
       resourceId: resourceOf(report),
       field: fieldOf(report),
-      request: report.kind === 'actionRequestIssue' ? report.issue.path : undefined,
+      request: report.kind === 'actionRequestIssue' ? report.issue : undefined,
       propertyId: propertyRead(report, built),
       rowId: isOfResource ? undefined : rowIdOf(report),
     },
@@ -42,13 +42,15 @@ export function reportPlace(report: MasterDataBuildWarning, built: DeployedPacka
   return row === undefined ? place : { ...place, row }
 }
 
+type RequestField = { readonly path: ValuePath; readonly actionName?: string | undefined }
+
 type PlaceInResource = {
   readonly resourceId?: MasterDataResourceId | undefined
   readonly field?: ReportedField | undefined
   /** The property at fault, where no field leads to it. */
   readonly propertyId?: PropertyId | undefined
-  /** A field of an action's request; which action it is nobody says. */
-  readonly request?: ValuePath | undefined
+  /** A field of an action's request. */
+  readonly request?: RequestField | undefined
   /** As the resource sends the row. */
   readonly rowId?: string | undefined
 }
@@ -58,9 +60,31 @@ export function placeInResource({ resourceId, ...place }: PlaceInResource, built
   const resource = resourceId && masterDataResources.get(resourceId)
   if (resource === undefined) return { field: { subject: { kind: 'package', packageId } } }
   const subject = { kind: 'masterDataResource', packageId, resourceId: resource.id } as const
+  const written = place.request && writtenRequestField(resource, place.request)
+  const field = place.field ?? written?.field
   return {
-    field: place.field === undefined ? { subject } : { subject, inside: placeOfField(place.field) },
-    row: place.rowId === undefined ? undefined : rowOfResource(place.rowId, resource, place, built),
+    field: field === undefined ? { subject } : { subject, inside: placeOfField(field) },
+    row: place.rowId === undefined || written?.isFixed ? undefined : rowOfResource(place.rowId, resource, place, built),
+  }
+}
+
+/** The field in the request that a resource itself writes; nothing for actions that its rows hold. */
+function writtenRequestField(
+  resource: MasterDataResource,
+  { path, actionName }: RequestField,
+): { readonly field: ReportedField; readonly isFixed: boolean } | undefined {
+  const site = programScopesOf(resource, false).find(
+    ({ program }) => program?.kind === 'concrete' && program.actionName === actionName,
+  )
+  if (site === undefined) return undefined
+  const parameterName = path.length === 0 ? ACTION_PROGRAM_PATH : ValuePath.format(path)
+  const binding = materializedRequestBindings(site.program).getPreferredByParameterName(parameterName)
+  return {
+    field: {
+      parameterName,
+      actionProperty: site.scope.kind === 'actionProperty' ? site.scope.propertyName : undefined,
+    },
+    isFixed: binding === undefined || binding.kind === 'static',
   }
 }
 
@@ -152,7 +176,7 @@ function rowOfResource(
     (sources &&
       (request === undefined
         ? field && propertyBehind(field, sources)
-        : propertyInRequest(resource, ValuePath.format(request), sources)))
+        : propertyInRequest(resource, ValuePath.format(request.path), sources)))
   if (propertyId !== undefined) return placeOfReadCell(project, referenceReadCell(provenance, propertyId))
   const row = placeOfReadCell(project, referenceReadCell(provenance, RESERVED_ID))
   return row && { ...row, inside: { ...row.inside, path: row.inside.path.slice(0, -1) } }
