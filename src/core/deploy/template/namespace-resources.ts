@@ -58,7 +58,10 @@ export function buildNamespaceRoot(context: DeployTemplateBuildContext, judged: 
       const { properties, nameValue: name, masterData } = deployment
       logBuildReports(warnings, 'namespaceBuildWarning', site, properties.warnings)
       const identity = namespaceDeployResourceIdentity(root.location.service, name)
-      const registered = registerGeneratedResource(context, identity, { properties: properties.properties })
+      const registered = registerGeneratedResource(context, identity, {
+        properties: properties.properties,
+        declaredBy: root.id,
+      })
       if (registered.kind === 'failure') return registered
       return buildNamespaceContent(context, root, { name, resourceName: identity.resourceName }, masterData)
     }
@@ -130,6 +133,7 @@ export function buildMasterDataSettingsResource(
       ['Mode', 'direct'],
     ]),
     dependsOn: [namespace.resourceName],
+    declaredBy: root.id,
   })
 }
 
@@ -200,5 +204,6 @@ export function buildNamespaceChildResource(
   return registerGeneratedResource(context, identity, {
     properties: new Map<string, StaticValue>([['NamespaceName', namespace.name], ...ofChild]),
     dependsOn: [namespace.resourceName],
+    declaredBy: child.id,
   })
 }

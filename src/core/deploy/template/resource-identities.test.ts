@@ -1,11 +1,13 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
+import { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import {
   DeployResourceNameRegistry,
   masterDataSettingsDeployResourceIdentity,
   namespaceChildDeployResourceIdentity,
   namespaceDeployResourceIdentity,
+  resourceIdentityOfName,
 } from './resource-identities.ts'
 
 const guild = KvxServiceName.trusted('guild')
@@ -34,15 +36,22 @@ test('two resources never share a name', () => {
   fc.assert(
     fc.property(names, names, (a, b) => {
       expect(nameOf(a) === nameOf(b)).toBe(a[0] === b[0] && a[1] === b[1])
+      expect(resourceIdentityOfName(nameOf(a))).toEqual({ service: 'script', modelName: 'Script', names: a })
     }),
   )
 })
 
+test.each(['Any', 'guilds-namespace', 'Guild__Namespace', 'Guild__my_namespace__a'])(
+  'the name %s was given by another tool',
+  (name) => expect(resourceIdentityOfName(name)).toBeUndefined(),
+)
+
 test('a second resource of a name is refused and leaves the first one', () => {
+  const declaredBy = MasterDataResourceId.trusted('r')
   const registry = new DeployResourceNameRegistry()
   const identity = namespaceDeployResourceIdentity(guild, 'guilds')
-  expect(registry.register(identity, { properties: new Map([['Name', 'guilds']]) }).kind).toBe('success')
-  expect(registry.register(identity, { properties: new Map() })).toMatchObject({
+  expect(registry.register(identity, { properties: new Map([['Name', 'guilds']]), declaredBy }).kind).toBe('success')
+  expect(registry.register(identity, { properties: new Map(), declaredBy })).toMatchObject({
     kind: 'failure',
     error: { code: 'deployTemplate.resourceNameTaken' },
   })

@@ -1,7 +1,7 @@
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { type ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import type { KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
-import { upperFirst } from '#core/values/names/letter-case.ts'
+import { lowerFirst, upperFirst } from '#core/values/names/letter-case.ts'
 import { Result } from '#core/values/result.ts'
 import type { GeneratedResource } from './template-yaml.ts'
 
@@ -46,6 +46,24 @@ function identityOf(service: string, model: string, ...names: readonly string[])
 /** No part holds two underscores in a row, so that no two resources get one name. */
 const resourceNamePart = (text: string): string =>
   text.replace(/[^A-Za-z0-9]/g, (unit) => `_${unit.charCodeAt(0).toString(16).padStart(4, '0')}`)
+
+/** What the name of a resource in a template says of it. */
+export type NamedResource = {
+  readonly service: string
+  readonly modelName: string
+  /** Its namespace; for what stands below that, also its own name. */
+  readonly names: readonly string[]
+}
+
+/** For resources that the project no longer has. Nothing for names that other tools gave. */
+export function resourceIdentityOfName(resourceName: string): NamedResource | undefined {
+  const [service, modelName, ...names] = resourceName
+    .split('__')
+    .map((part) => part.replace(/_([0-9a-f]{4})/g, (_, unit) => String.fromCharCode(Number.parseInt(unit, 16))))
+  if (service === undefined || modelName === undefined || names.length === 0) return undefined
+  const isOurs = [service, modelName, ...names].map(resourceNamePart).join('__') === resourceName
+  return isOurs ? { service: lowerFirst(service), modelName, names } : undefined
+}
 
 type RegisteredResource = { readonly identity: DeployResourceIdentity; readonly resource: GeneratedResource }
 

@@ -1,7 +1,9 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { parse } from 'yaml'
-import { serializeDeployTemplate, writeYaml, type YamlNode } from './template-yaml.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
+import { MasterDataResourceId } from '#core/values/names/identifiers.ts'
+import { resourceTypesIn, serializeDeployTemplate, writeYaml, type YamlNode } from './template-yaml.ts'
 
 /** Signs that mean something to YAML, or that a block cannot hold. */
 const SIGNS = [
@@ -63,6 +65,8 @@ test.each<[string, Exclude<YamlNode, string>, string]>([
   expect(writeYaml(value)).toBe(expected)
 })
 
+const declaredBy = MasterDataResourceId.trusted('r')
+
 test('sorts only the resources, by code unit', () => {
   const resource = {
     type: 'KVX::Guild::Namespace',
@@ -70,6 +74,7 @@ test('sorts only the resources, by code unit', () => {
       ['Name', 'b'],
       ['Description', 'a'],
     ]),
+    declaredBy,
   }
   const resources = new Map(['b', 'a', 'B'].map((name) => [name, { resource }]))
   const { yaml, resourceCount } = serializeDeployTemplate(resources, [])
@@ -84,4 +89,37 @@ test('sorts only the resources, by code unit', () => {
     '      Description: "a"',
   ])
   expect(serializeDeployTemplate(new Map(), []).yaml).toBe('KVXTemplateFormatVersion: "2019-05-01"\nResources: {}\n')
+})
+
+test('resources are found in the text of a template, and nothing that only looks like one', () => {
+  const types = new Map([
+    ['Guild__Namespace__guilds', 'KVX::Guild::Namespace'],
+    [`Script__Script__${'a_002d'.repeat(300)}__b`, 'KVX::Script::Script'],
+  ])
+  const properties = new Map([['Description', '  Quest__Namespace__q:\n    Type: "KVX::Quest::Namespace"']])
+  const resources = new Map(Array.from(types, ([name, type]) => [name, { resource: { type, properties, declaredBy } }]))
+  expect(resourceTypesIn(serializeDeployTemplate(resources, []).yaml)).toEqual(types)
+})
+
+test('a template is shown without its credentials, also those inside requests, and sent with them', () => {
+  const request = JSON.stringify({ name: 'a', clientSecret: 's3cret' })
+  const properties = new Map<string, StaticValue>([
+    ['Name', 'login'],
+    ['AwsSecretAccessKey', 's3cret'],
+    ['Settings', { actions: [{ request }], password: ['s3cret'] }],
+    ['Description', '{ "a": 1 }'],
+  ])
+  const { yaml, shownYaml } = serializeDeployTemplate(
+    new Map([['A', { resource: { type: 'T', properties, declaredBy } }]]),
+    [],
+  )
+  expect(yaml.match(/s3cret/g)).toHaveLength(3)
+  expect(shownYaml).not.toContain('s3cret')
+  const { Properties: shown } = parse(shownYaml).Resources.A
+  expect(shown).toEqual({
+    Name: 'login',
+    AwsSecretAccessKey: '(hidden)',
+    Settings: { actions: [{ request: '{"name":"a","clientSecret":"(hidden)"}' }], password: '(hidden)' },
+    Description: '{ "a": 1 }',
+  })
 })

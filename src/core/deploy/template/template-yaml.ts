@@ -1,5 +1,8 @@
+import { HIDDEN, namesSecret, textWithoutSecrets } from '#core/catalog/values/without-secrets.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
+import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
+import { lowerFirst } from '#core/values/names/letter-case.ts'
 import type { DeployTemplateWarning } from './deploy-warnings.ts'
 
 /** What the template says about one resource of the backend. */
@@ -8,14 +11,20 @@ export type GeneratedResource = {
   readonly properties: ReadonlyMap<string, StaticValue>
   /** Names of resources that must exist first. */
   readonly dependsOn?: readonly string[]
+  /** The resource of the package that says so. */
+  readonly declaredBy: MasterDataResourceId
 }
 
 /** What a package sends to the backend. */
 export type DeployTemplate = {
   /** Made on the first read: a check needs only the warnings. */
   readonly yaml: string
+  /** The same for people who look at it: without the credentials that the template holds. */
+  readonly shownYaml: string
   readonly resourceCount: number
   readonly warnings: readonly DeployTemplateWarning[]
+  /** The resource of the package behind a name of the template, such as "Guild__Namespace__guilds". */
+  resourceOf(resourceName: string): MasterDataResourceId | undefined
 }
 
 /** A value of the document; maps keep the order of their members whatever their names are. */
@@ -30,14 +39,46 @@ export function serializeDeployTemplate(
   warnings: readonly DeployTemplateWarning[],
 ): DeployTemplate {
   let yaml: string | undefined
+  let shownYaml: string | undefined
   return {
     get yaml() {
       yaml ??= writeYaml(documentOf(resources))
       return yaml
     },
+    get shownYaml() {
+      shownYaml ??= writeYaml(membersWithoutSecrets(documentOf(resources)))
+      return shownYaml
+    },
     resourceCount: resources.size,
     warnings,
+    resourceOf: (resourceName) => resources.get(resourceName)?.resource.declaredBy,
   }
+}
+
+/** Types of the resources in the text of a template, by their names. Reading a large one as YAML takes seconds. */
+export const resourceTypesIn = (yaml: string): ReadonlyMap<string, string> =>
+  new Map(Array.from(yaml.matchAll(RESOURCE_HEAD), ([, name = '', type = '']) => [name, type]))
+
+/** A long name stands behind a question mark. All else in a resource is indented deeper. */
+const RESOURCE_HEAD = /^ {2}(?:\? )?(\w+)(?:\n {2})?:\n {4}Type: "([^"\n]+)"$/gm
+
+/** Members of properties begin with a capital letter, those of master data do not. */
+const membersWithoutSecrets = (members: Iterable<readonly [string, YamlNode | undefined]>): YamlMap =>
+  new Map(
+    Array.from(members, ([name, value]): [string, YamlNode] => [
+      name,
+      namesSecret(lowerFirst(name)) ? HIDDEN : withoutSecrets(value ?? null),
+    ]),
+  )
+
+function withoutSecrets(value: YamlNode): YamlNode {
+  if (typeof value === 'string') {
+    const text = textWithoutSecrets(value)
+    return text.includes(HIDDEN) ? text : value
+  }
+  if (value === null || typeof value !== 'object') return value
+  if (isList(value)) return value.map(withoutSecrets)
+  return membersWithoutSecrets(value instanceof Map ? value : Object.entries(value))
 }
 
 function documentOf(resources: ReadonlyMap<string, { readonly resource: GeneratedResource }>): YamlMap {

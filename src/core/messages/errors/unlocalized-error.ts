@@ -1,5 +1,6 @@
 import { CREDENTIAL_FIELDS } from '#core/catalog/values/credential-fields.ts'
-import { shownValue, textWithoutSecrets } from '#core/messages/shown-value.ts'
+import { textWithoutSecrets } from '#core/catalog/values/without-secrets.ts'
+import { shownValue } from '#core/messages/shown-value.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 
 /** Code of an error and what it carries, for errors that no message words. */

@@ -1,0 +1,26 @@
+import { isPlainObject } from '#core/values/json/json-kind.ts'
+import { CREDENTIAL_FIELDS } from './credential-fields.ts'
+
+/** Stands in place of a secret. */
+export const HIDDEN = '(hidden)'
+
+/** Bindings also name fields inside others, such as "setting.clientSecret". */
+export const namesSecret = (path: string): boolean => path.split(/[.[\]]/).some((name) => CREDENTIAL_FIELDS.has(name))
+
+/** Requests of actions are stored as JSON texts, which may hold further ones. Other texts stay as they are. */
+export function textWithoutSecrets(text: string): string {
+  if (!/^\s*[[{]/.test(text)) return text
+  try {
+    return JSON.stringify(JSON.parse(text, withoutSecret))
+  } catch {
+    return text
+  }
+}
+
+/** A binding holds its value beside the name of the field. */
+function withoutSecret(name: string, member: unknown): unknown {
+  if (namesSecret(name)) return HIDDEN
+  if (typeof member === 'string') return textWithoutSecrets(member)
+  const isSecret = isPlainObject(member) && namesSecret(String(member.parameterName)) && 'value' in member
+  return isSecret ? { ...member, value: HIDDEN } : member
+}
