@@ -3,6 +3,7 @@ import { readlink } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { Readable, Writable } from 'node:stream'
 import { setTimeout as delay } from 'node:timers/promises'
+import { preventStoredPasswords } from './browser-preferences.ts'
 import { connectDevtools, type DevtoolsConnection } from './devtools-connection.ts'
 
 export type BrowserSetup = {
@@ -41,6 +42,7 @@ const PROFILE_IN_USE = 21
 export async function startBrowser(setup: BrowserSetup): Promise<BrowserProcess> {
   const givenUp = Date.now() + PROFILE_WAIT_MS
   for (;;) {
+    await preventStoredPasswords(setup.profileFolder)
     const child = spawn(
       setup.program,
       [...commonArguments(setup), '--remote-debugging-pipe', '--no-startup-window', ...setup.extraArguments],
@@ -159,6 +161,8 @@ function commonArguments({ profileFolder }: BrowserSetup): readonly string[] {
     // Offers that make sense for web pages only: to translate the window, to restore the last one after a crash.
     '--disable-features=Translate',
     '--hide-crash-restore-bubble',
+    // A minimised window would watch its deployments once a minute.
+    '--disable-background-timer-throttling',
     // The profile keeps no passwords: nobody is to be asked for the one of the keyring, or of the keychain.
     '--password-store=basic',
     '--use-mock-keychain',

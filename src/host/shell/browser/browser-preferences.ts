@@ -1,0 +1,24 @@
+import { randomUUID } from 'node:crypto'
+import { mkdir, readFile } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { isPlainObject } from '#core/values/json/json-kind.ts'
+import { parseJson } from '#core/values/json/parse-json.ts'
+import { replaceFile } from '#host/files/replace-file.ts'
+
+/** Anybody who reads the profile could read passwords in it, so that the browser is not to offer to store any. */
+const OFFERS_TO_STORE_PASSWORDS = 'credentials_enable_service'
+
+/** To be called before the browser starts, and leaves its other preferences as they are. */
+export async function preventStoredPasswords(profileFolder: string): Promise<void> {
+  const path = join(profileFolder, 'Default', 'Preferences')
+  const stored = parseJson(await readFile(path, 'utf8').catch(() => ''))
+  const preferences = isPlainObject(stored) ? stored : {}
+  if (preferences[OFFERS_TO_STORE_PASSWORDS] === false) return
+  await mkdir(dirname(path), { recursive: true, mode: 0o700 })
+  await replaceFile({
+    path,
+    tempPath: `${path}.${randomUUID()}.tmp`,
+    text: JSON.stringify({ ...preferences, [OFFERS_TO_STORE_PASSWORDS]: false }),
+    mode: 0o600,
+  })
+}
