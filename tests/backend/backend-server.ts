@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http'
 import { createServer } from 'node:https'
 import { gunzipSync } from 'node:zlib'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { closeAtOnce, listenLocally } from '#fixtures/listen-locally.ts'
 import { type Answer, errorAnswer, jsonAnswer, sendAnswer, TROUBLES } from './answers.ts'
 import { createCertificate } from './certificate.ts'
@@ -26,8 +27,10 @@ export type Backend = {
   readonly environment: Readonly<Record<`KVX_${string}`, string>>
   /** Everything that arrived, in order. */
   readonly requests: readonly ReceivedRequest[]
-  /** What a stack holds, by the names that its templates gave. */
+  /** What a stack of the first project holds, by the names that its templates gave. */
   resourcesOf(stackName: string): ReadonlyMap<string, StackResource>
+  /** Ends all rights that were given out: to deploy, or also the sign-ins. */
+  expire(tokens: 'projects' | 'all'): void
   close(): Promise<void>
 }
 
@@ -45,26 +48,39 @@ export const ACCOUNT = { email: 'engineer@example.com', password: 'correct "hors
 export const GUARDED_ACCOUNT = { email: 'guarded@example.com', password: ACCOUNT.password, otp: '482913' }
 const REGION = 'region-1'
 export const PROJECT = { projectId: 'project-1', name: 'harbour', regions: [{ regionName: REGION }] }
+const PROJECTS = [
+  PROJECT,
+  { projectId: 'project-2', name: 'lagoon', regions: [{ regionName: REGION }, { regionName: 'region-2' }] },
+]
+
+/** The first template for this stack arrives, and its answer gets lost. */
+export const LOST_ANSWER_STACK = 'answer-lost'
 
 const STACK_OPERATIONS: Readonly<Record<string, StackOperation>> = {
   'GET /stack': 'list',
   'POST /stack': 'create',
   'GET /stack/*': 'read',
   'PUT /stack/*': 'update',
+  'POST /stack/*': 'compare',
   'DELETE /stack/*': 'delete',
   'GET /stack/*/status': 'status',
+  'GET /stack/*/resource': 'resources',
   'GET /stack/*/event': 'events',
   'GET /stack/*/output': 'outputs',
 }
 
-/** Plays the backend on this machine: accounts, one project, and stacks that settle while they are read. */
+/** Plays the backend on this machine: accounts, two projects, and stacks that settle while they are read. */
 export async function startBackend(options: BackendOptions = {}): Promise<Backend> {
   const { settleAfterReads = 2, pageSize = 20, answer = () => undefined, onChange } = options
   const requests: ReceivedRequest[] = []
   const { key, certificate } = createCertificate()
   const accountTokens = new Set<string>()
-  const projectTokens = new Set<string>()
-  const stacks = createStacks({ settleAfterReads, pageSize, onChange })
+  /** With the project that each of them opens. */
+  const projectTokens = new Map<string, string>()
+  const lostAnswers = new Set<string>()
+  const stacksOfRegions = new Map<string, ReturnType<typeof createStacks>>()
+  const stacksIn = (projectName: string, region: string) =>
+    entryOf(stacksOfRegions, `${projectName} ${region}`, () => createStacks({ settleAfterReads, pageSize, onChange }))
 
   function answerRequest(request: ReceivedRequest): Answer {
     const [method = '', service, path = ''] = request.line.split(' ')
@@ -73,14 +89,21 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
     const name = parts[2] ?? String(request.body?.name)
     const trouble = TROUBLES[name]
     if (trouble !== undefined) return trouble()
-    if (!projectTokens.has(bearerToken(request))) {
+    const projectName = projectTokens.get(bearerToken(request))
+    if (projectName === undefined) {
       return errorAnswer(401, [{ component: 'projectToken', message: 'The project token is not valid' }])
     }
     const route = parts.map((part, index) => (index === 2 ? '*' : part)).join('/')
     const operation = STACK_OPERATIONS[`${method} ${route}`]
     if (operation === undefined) return errorAnswer(404, [])
     const template = String(request.body?.template ?? '')
-    return stacks.answer(operation, { name, template, pageToken: request.query.pageToken })
+    const stacks = stacksIn(projectName, request.region)
+    const given = stacks.answer(operation, { name, template, pageToken: request.query.pageToken })
+    const isTaken =
+      (operation === 'create' || operation === 'update') && given.kind === 'answer' && given.status === 200
+    if (!isTaken || name !== LOST_ANSWER_STACK || lostAnswers.has(request.region)) return given
+    lostAnswers.add(request.region)
+    return { kind: 'hangUp' }
   }
 
   function answerAccount(method: string, parts: readonly string[], request: ReceivedRequest): Answer {
@@ -90,11 +113,13 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
     if (!accountTokens.has(String(accountToken))) {
       return errorAnswer(401, [{ component: 'accountToken', message: 'The sign-in is not valid' }])
     }
-    if (method === 'GET' && path === '/account/me/project') return jsonAnswer({ items: [PROJECT] })
-    const isProject = parts.includes(PROJECT.name)
-    if (method === 'GET' && path.startsWith('/account/me/project/') && isProject) return jsonAnswer({ item: PROJECT })
-    if (method === 'POST' && path.endsWith('/projectToken') && isProject) {
-      return jsonAnswer({ projectToken: issue(projectTokens) })
+    if (method === 'GET' && path === '/account/me/project') return pageOfProjects(request.query.pageToken)
+    const project = PROJECTS.find(({ name }) => parts.includes(name))
+    if (method === 'GET' && path.startsWith('/account/me/project/') && project) return jsonAnswer({ item: project })
+    if (method === 'POST' && path.endsWith('/projectToken') && project) {
+      const projectToken = randomUUID()
+      projectTokens.set(projectToken, project.name)
+      return jsonAnswer({ projectToken })
     }
     return errorAnswer(404, [{ component: 'project', message: 'The project was not found' }])
   }
@@ -109,7 +134,9 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
     if (account === GUARDED_ACCOUNT && otp !== GUARDED_ACCOUNT.otp) {
       return errorAnswer(401, [{ component: 'account', message: 'The account asks for its MFA code' }])
     }
-    return jsonAnswer({ accountToken: issue(accountTokens) })
+    const accountToken = randomUUID()
+    accountTokens.add(accountToken)
+    return jsonAnswer({ accountToken })
   }
 
   const server = createServer({ key, cert: certificate }, async (message, response) => {
@@ -129,15 +156,23 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
       KVX_REGION: REGION,
     },
     requests,
-    resourcesOf: stacks.resourcesOf,
+    resourcesOf: (stackName) => stacksIn(PROJECT.name, REGION).resourcesOf(stackName),
+    expire(tokens) {
+      projectTokens.clear()
+      if (tokens === 'all') accountTokens.clear()
+    },
     close: () => closeAtOnce(server),
   }
 }
 
-function issue(tokens: Set<string>): string {
-  const token = randomUUID()
-  tokens.add(token)
-  return token
+/** One project a page. */
+function pageOfProjects(pageToken: string | undefined): Answer {
+  const index = Number(pageToken) || 0
+  const next = index + 1
+  return jsonAnswer({
+    items: PROJECTS.slice(index, next),
+    ...(next < PROJECTS.length && { nextPageToken: String(next) }),
+  })
 }
 
 function bearerToken({ headers }: ReceivedRequest): string {

@@ -48,7 +48,7 @@ test('a template becomes a stack with the requests that it takes', async () => {
     'GET deploy /stack/harbour/status',
   ])
   expect(backend.requests.at(-2)?.body?.template).toBe(TEMPLATE)
-  expect(JSON.parse((await send('my harbour', '--json')).out)).toEqual({
+  expect(JSON.parse((await send('my harbour', '--project', 'lagoon', '--json')).out)).toEqual({
     ok: true,
     data: { stackName: 'my-harbour', action: 'created', status: 'CREATE_COMPLETE' },
     diagnostics: [],

@@ -17,7 +17,8 @@ const WITHOUT_EXIT = 'process.exit = () => {}'
 const folder = mkdtempSync(join(tmpdir(), 'varn-program-'))
 const template = join(folder, 'template.yaml')
 const certificate = join(folder, 'certificate.pem')
-const send = ['deploy', 'send', '--template', template, '--stack', 'harbour']
+/** A stack that is still being changed takes no other template. */
+let stackCount = 0
 let backend: Backend
 let onSilence: () => void
 
@@ -67,7 +68,11 @@ function startProgram(args: readonly string[], surroundings = ''): { child: Chil
 
 /** Sends signals to the program while it watches a stack. */
 async function signalDuringWatch(signals: readonly NodeJS.Signals[], surroundings?: string): Promise<Run> {
-  const { child, ended } = startProgram(send, surroundings)
+  stackCount += 1
+  const { child, ended } = startProgram(
+    ['deploy', 'send', '--template', template, '--stack', `harbour-${stackCount}`],
+    surroundings,
+  )
   child.stderr?.on('data', (text) => {
     if (text.includes('_PROCESSING')) for (const signal of signals) child.kill(signal)
   })
@@ -100,7 +105,7 @@ describe.skipIf(process.platform === 'win32')('an interrupted program', () => {
     expect({ status, out, last: err.trimEnd().split('\n').at(-1) }).toEqual({
       status: 1,
       out: '',
-      last: expect.stringContaining('KVX goes on with it: kvxvarn stack status --stack harbour shows where it stands'),
+      last: expect.stringMatching(/KVX goes on with it: kvxvarn stack status --stack harbour-\d shows where it stands/),
     })
   })
 

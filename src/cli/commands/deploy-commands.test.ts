@@ -233,7 +233,8 @@ test('packages of one name need a stack that only one of them is sent to', async
     status: 2,
     err: expect.stringMatching(/^The packages goods, guilds share the stack name Guilds, .* Pass --stack/),
   })
-  expect(await sendPackage('guilds', projectDir, '--stack', 'clubs')).toMatchObject({ status: 0 })
+  const elsewhere = ['--stack', 'clubs', '--project', 'lagoon']
+  expect(await sendPackage('guilds', projectDir, ...elsewhere)).toMatchObject({ status: 0 })
 })
 
 test('a package without resources is not sent, and that is no failure', async () => {

@@ -29,7 +29,7 @@ export async function deployGenerateCommand(parsed: ParsedOptions, host: CliHost
   }
   const loaded = await loadProjectToDeploy(parsed, host)
   if (loaded.kind === 'failure') return loaded
-  const misplaced = await checkOutsidePackages(outDir, parsed.options.get('dir') ?? '')
+  const misplaced = await checkOutsidePackages(outDir)
   if (misplaced !== undefined) return Result.failure(misplaced)
   const built = buildTemplates(loaded.value)
   if (built.kind === 'failure') return built

@@ -16,13 +16,13 @@ import type { Project } from '#core/model/project/project.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
+import { isDeployTemplate } from '#host/backend/sessions/template-resources.ts'
 import { upsertStack } from '#host/backend/stack-upsert.ts'
 import { errorCode } from '#host/files/error-code.ts'
 import { templateBuildRefusal } from './deploy-refusal.ts'
 import { loadProjectToDeploy, type ProjectToDeploy, templateNotes, templateRefusalOf } from './package-template.ts'
 import { DEFAULT_STACK_NAME, readStackName, readTimeout } from './stack-options.ts'
 import { awaitDeployedStack, cancelledSending, type ProgressReporter } from './stack-waits.ts'
-import { isDeployTemplate } from './template-resources.ts'
 
 /** A file, or a package of the project that the other options name. */
 type TemplateSource =

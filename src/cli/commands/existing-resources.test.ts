@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { backendFailure } from '#host/backend/backend-failure.ts'
+import { parseTemplateResources } from '#host/backend/sessions/template-resources.ts'
 import { explainExistingResources, findDeclaringStacks } from './existing-resources.ts'
-import { parseTemplateResources } from './template-resources.ts'
 
 const template = (name: string): string =>
   `Resources:\n  Any:\n    Type: KVX::Quest::Namespace\n    Properties:\n      Name: ${name}\n`

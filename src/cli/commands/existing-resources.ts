@@ -3,8 +3,8 @@ import { DELETED_STACK_STATUS } from '#core/deploy/sending/stack-status.ts'
 import { APP_NAME } from '#core/values/app-identity.ts'
 import { classifyBackendFailure } from '#host/backend/backend-failure.ts'
 import type { DeployRestClient } from '#host/backend/deploy-rest-client.ts'
+import { parseTemplateResources, type TemplateResource } from '#host/backend/sessions/template-resources.ts'
 import { describeAllStacks, type ListedStack, type StackListing } from './stack-listing.ts'
-import { parseTemplateResources, type TemplateResource } from './template-resources.ts'
 
 type StackReader = Pick<DeployRestClient, 'getStack'>
 

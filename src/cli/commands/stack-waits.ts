@@ -20,7 +20,7 @@ import { Result } from '#core/values/result.ts'
 import { classifyBackendFailure } from '#host/backend/backend-failure.ts'
 import type { DeployRestClient } from '#host/backend/deploy-rest-client.ts'
 import { readStackStatus } from '#host/backend/stack-access.ts'
-import { collectStackEvents } from '#host/backend/stack-events.ts'
+import { collectStackEvents, EVENT_PAGE_CAP } from '#host/backend/stack-events.ts'
 
 type StackWait = {
   readonly client: DeployRestClient
@@ -32,8 +32,6 @@ type StackWait = {
 }
 
 export type ProgressReporter = (progress: StackPollProgress) => void
-
-const EVENT_PAGE_CAP = 10
 
 const CLOCK: WatchClock = {
   now: () => performance.now(),

@@ -6,15 +6,16 @@ import { fileErrorRemedy } from '#cli/frame/file-error-remedy.ts'
 import { TEMPLATE_VERSION_KEY } from '#core/deploy/template/template-yaml.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { errorCode } from '#host/files/error-code.ts'
-import { isInsidePackages } from '#host/files/inside-packages.ts'
-import { replaceFile } from '#host/files/replace-file.ts'
+import { writeGeneratedFiles } from '#host/files/export/write-files.ts'
+import { projectAround } from '#host/project-store/project-around.ts'
 
 /** The file that takes the template of a package. */
 export type TemplateFileEntry = { readonly fileName: string; readonly packageId: PackageId }
 
 /** Among its packages a project takes nothing else, and would not be opened again. */
-export async function checkOutsidePackages(outDir: string, projectDir: string): Promise<CliFailure | undefined> {
-  if (!(await isInsidePackages(outDir, projectDir))) return undefined
+export async function checkOutsidePackages(outDir: string): Promise<CliFailure | undefined> {
+  const projectDir = await projectAround(outDir)
+  if (projectDir === undefined) return undefined
   const message =
     `${outDir} lies in ${join(projectDir, 'packages')}, which holds the packages of the project and nothing else; no template was ` +
     'written. Pass an --out outside it'
@@ -46,28 +47,27 @@ export async function checkTemplateTargets(
   return undefined
 }
 
-/** Each file is complete or as it was. Templates hold credentials, so that only their owner may read them. */
+/** Makes the directory where there is none. */
 export async function writeTemplates(
   outDir: string,
   templates: readonly (TemplateFileEntry & { readonly yaml: string })[],
 ): Promise<CliFailure | undefined> {
-  const written: string[] = []
-  let path = outDir
   try {
     await mkdir(outDir, { recursive: true })
-    for (const { fileName, yaml } of templates) {
-      path = join(outDir, fileName)
-      const tempPath = join(outDir, `.${crypto.randomUUID()}.tmp`)
-      await replaceFile({ path, tempPath, text: yaml, mode: 0o600 })
-      written.push(fileName)
-    }
-    return undefined
   } catch (error) {
-    const code = errorCode(error) ?? 'unknown error'
-    const before = written.length === 0 ? 'no template was written' : `only ${written.join(', ')} was written before`
-    const message = `${path} could not be written (${code}); ${before}. ${fileErrorRemedy(code)}`
-    return CliFailure.operation('CLI_TEMPLATE_WRITE_FAILED', message, code)
+    return unwritten(outDir, error, [])
   }
+  const files = templates.map(({ fileName, yaml }) => ({ fileName, content: yaml }))
+  const { writtenFiles, failedFiles } = await writeGeneratedFiles(outDir, files)
+  const [failed] = failedFiles
+  return failed && unwritten(join(outDir, failed.fileName), failed.cause, writtenFiles)
+}
+
+function unwritten(path: string, error: unknown, written: readonly string[]): CliFailure {
+  const code = errorCode(error) ?? 'unknown error'
+  const others = written.length === 0 ? 'no template was written' : `only ${written.join(', ')} was written`
+  const message = `${path} could not be written (${code}); ${others}. ${fileErrorRemedy(code)}`
+  return CliFailure.operation('CLI_TEMPLATE_WRITE_FAILED', message, code)
 }
 
 /** What tells a file from all others; some file systems have nothing to offer. */

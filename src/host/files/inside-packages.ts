@@ -9,7 +9,8 @@ import { isInside } from './guarded-file.ts'
 export const isInsidePackages = async (path: string, projectFolder: string): Promise<boolean> =>
   isInside(await futureRealPath(join(projectFolder, 'packages')), await futureRealPath(path))
 
-async function futureRealPath(path: string): Promise<string> {
+/** Through all links, also where nothing stands yet. */
+export async function futureRealPath(path: string): Promise<string> {
   const absolute = resolve(path)
   try {
     return await realpath(absolute)

@@ -5,6 +5,8 @@ export type TemplateResource = {
   readonly type: string
   /** Its name on the backend. */
   readonly name: string
+  /** Of what stands below a namespace. */
+  readonly namespaceName?: string
 }
 
 /** Whether the text says which resources a stack is to have. They may be none: an empty mapping says so. */
@@ -20,8 +22,11 @@ export function parseTemplateResources(template: string): ReadonlyMap<string, Te
   const resources = new Map<string, TemplateResource>()
   for (const [logicalId, resource] of entriesOf(memberOf(content.value, 'Resources'))) {
     const type = memberOf(resource, 'Type')
-    const name = memberOf(memberOf(resource, 'Properties'), 'Name')
-    if (typeof type === 'string' && typeof name === 'string') resources.set(String(logicalId), { type, name })
+    const properties = memberOf(resource, 'Properties')
+    const name = memberOf(properties, 'Name')
+    const namespaceName = memberOf(properties, 'NamespaceName')
+    if (typeof type !== 'string' || typeof name !== 'string') continue
+    resources.set(String(logicalId), { type, name, ...(typeof namespaceName === 'string' && { namespaceName }) })
   }
   return resources
 }
