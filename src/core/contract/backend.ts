@@ -23,6 +23,14 @@ export const DeployUiErrorCode = {
   Unknown: 'DEPLOY_UNKNOWN',
   StackStatusEmpty: 'DEPLOY_STACK_STATUS_EMPTY',
   TemplateTooLarge: 'DEPLOY_TEMPLATE_TOO_LARGE',
+  /** A sign-in needs one, because the backend's address has it. */
+  RegionRequired: 'DEPLOY_REGION_REQUIRED',
+  RegionInvalid: 'DEPLOY_REGION_INVALID',
+  RegionNotInProject: 'DEPLOY_REGION_NOT_IN_PROJECT',
+  /** Nobody has set the backend's address. */
+  EndpointMissing: 'DEPLOY_ENDPOINT_MISSING',
+  EndpointInvalid: 'DEPLOY_ENDPOINT_INVALID',
+  SettingsUnreadable: 'DEPLOY_SETTINGS_UNREADABLE',
 
   /** Whether a refused sign-in asks for a one-time code. */
   isOtpRequired: (code: string): boolean => code === 'OTP_REQUIRED',
@@ -38,9 +46,11 @@ export type BackendFailureReason = {
 }
 
 /** Failure as the window receives it: the code chooses the wording, so a backend failure's message is empty. */
-type FlatBackendFailure = {
+export type FlatBackendFailure = {
   readonly code: string
   readonly message: string
+  /** Parameters of the wording. */
+  readonly params?: Readonly<Record<string, string>>
   readonly reasons?: readonly BackendFailureReason[]
   readonly retryAfterSeconds?: number
 }
@@ -72,4 +82,10 @@ export type StackUpsertOutcome = {
  */
 export function isBackendRegion(text: string): boolean {
   return /^[a-z0-9-]+$/.test(text)
+}
+
+/** Where a project is deployed to: one region of a project on the backend. */
+export type DeployTarget = {
+  readonly projectName: string
+  readonly region: string
 }

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { MAX_TEMPLATE_LENGTH } from './backend.ts'
 import { hostLockEntry, remoteLocator } from './remote-package.ts'
 
 /** Measured over the JSON text of the whole request. */
@@ -9,6 +10,12 @@ const withoutPayload = { maxBytes: SHORT_REQUEST_BYTES, schema: z.undefined() }
 const language = { maxBytes: SHORT_REQUEST_BYTES, schema: z.strictObject({ language: z.string() }) }
 const ofProject = { maxBytes: SHORT_REQUEST_BYTES, schema: z.strictObject({ projectCapabilityId: z.string() }) }
 const lockEntries = z.array(hostLockEntry).readonly()
+const ofStack = z.strictObject({ sessionId: z.string(), stackName: z.string() })
+const stackTemplate = {
+  /** A character takes up to three bytes, and a line feed or a quote two. */
+  maxBytes: 3 * MAX_TEMPLATE_LENGTH + SHORT_REQUEST_BYTES,
+  schema: ofStack.extend({ yaml: z.string() }),
+}
 /** Each request of one registry operation names it. */
 const operationId = z.string()
 
@@ -101,5 +108,36 @@ export const PAYLOAD_FORMS = {
   registryCancelOperation: {
     maxBytes: SHORT_REQUEST_BYTES,
     schema: z.strictObject({ operationId }),
+  },
+
+  accountSignIn: {
+    maxBytes: SHORT_REQUEST_BYTES,
+    schema: z.strictObject({
+      email: z.string(),
+      password: z.string(),
+      /** One-time code. */
+      otp: z.string().optional(),
+      region: z.string().optional(),
+    }),
+  },
+  accountSignOut: withoutPayload,
+  accountListProjects: withoutPayload,
+  deployAcquireSession: {
+    maxBytes: SHORT_REQUEST_BYTES,
+    schema: z.strictObject({ projectName: z.string(), region: z.string() }),
+  },
+  deployReleaseSession: {
+    maxBytes: SHORT_REQUEST_BYTES,
+    schema: z.strictObject({ sessionId: z.string() }),
+  },
+  deployPreviewChangeSet: stackTemplate,
+  deploySendTemplate: stackTemplate,
+  deployGetStackStatus: { maxBytes: SHORT_REQUEST_BYTES, schema: ofStack },
+  deployListStackEvents: { maxBytes: SHORT_REQUEST_BYTES, schema: ofStack },
+  exportDeployTemplates: {
+    maxBytes: 256 * MEBIBYTE,
+    schema: z.strictObject({
+      files: z.array(z.strictObject({ fileName: z.string(), content: z.string() })).readonly(),
+    }),
   },
 } as const

@@ -1,5 +1,15 @@
 import { z } from 'zod'
 import {
+  accountProjectsReply,
+  changeSetReply,
+  deploySessionReply,
+  doneReply,
+  exportReply,
+  sentTemplateReply,
+  stackEventsReply,
+  stackStatusReply,
+} from './deploy-channels.ts'
+import {
   featureCatalogReply,
   fetchReply,
   packageLoadReply,
@@ -66,4 +76,15 @@ export const REPLY_SCHEMAS = {
   registryFetchPackage: fetchReply,
   /** False when the window has no such operation. */
   registryCancelOperation: z.boolean(),
+
+  accountSignIn: doneReply,
+  accountSignOut: doneReply,
+  accountListProjects: accountProjectsReply,
+  deployAcquireSession: deploySessionReply,
+  deployReleaseSession: doneReply,
+  deployPreviewChangeSet: changeSetReply,
+  deploySendTemplate: sentTemplateReply,
+  deployGetStackStatus: stackStatusReply,
+  deployListStackEvents: stackEventsReply,
+  exportDeployTemplates: exportReply,
 } as const satisfies Readonly<Record<keyof typeof PAYLOAD_FORMS, z.ZodType>>

@@ -1,5 +1,6 @@
 import { backendFailure, classifyBackendFailure, classifySignInFailure } from './backend-failure.ts'
 import { ProjectRestClient } from './project-rest-client.ts'
+import { readPages } from './read-pages.ts'
 import { AUTHORIZATION_SCHEME } from './redaction.ts'
 import type { KvxConstant } from './service-client.ts'
 import type { BackendProject } from './service-results.ts'
@@ -7,6 +8,8 @@ import type { BackendProject } from './service-results.ts'
 /** Sign-in to a backend account. Its token never leaves the session; every refusal is thrown as `BackendFailure`. */
 export type AccountSession = {
   signIn(email: string, password: string, otp?: string): Promise<void>
+  /** All that the account may deploy to. */
+  listProjects(): Promise<readonly BackendProject[]>
   /** For the check of project and region before a token is asked for. */
   getProject(projectName: string): Promise<BackendProject>
   getProjectToken(projectName: string): Promise<string>
@@ -23,6 +26,8 @@ type AccountConnection = {
 
 const TIMEOUT_MS = 30_000
 const MAX_ANSWER_BYTES = 4 * 1024 * 1024
+/** Only a backend that repeats its pages has more. */
+const MAX_PROJECT_PAGES = 100
 
 export function createAccountSession({ constant, region, signal }: AccountConnection): AccountSession {
   let accountToken: string | undefined
@@ -55,6 +60,13 @@ export function createAccountSession({ constant, region, signal }: AccountConnec
         throw classifySignInFailure(error)
       }
     },
+
+    listProjects: () =>
+      signedIn(async (accountToken) => {
+        const readPage = (pageToken: string | undefined) => client.describeProjects({ accountToken, pageToken })
+        const { items, truncated } = await readPages(readPage, MAX_PROJECT_PAGES)
+        return truncated ? missingValue() : items
+      }),
 
     getProject: (projectName) =>
       signedIn(async (token) => (await client.getProject({ projectName, accountToken: token })).item),

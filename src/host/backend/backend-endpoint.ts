@@ -12,8 +12,10 @@ type EndpointSources = {
   readonly readSettings: () => Promise<Result<unknown, { readonly message: string }>>
 }
 
-type EndpointProblem = {
+export type EndpointProblem = {
   readonly kind: 'endpointMissing' | 'endpointInvalid' | 'settingsUnreadable'
+  /** The settings file, or the variable that holds the endpoint. */
+  readonly source: string
   /** English: what is wrong and how to set the endpoint. */
   readonly message: string
 }
@@ -24,26 +26,30 @@ const FORM = 'an https address with the placeholders {service} and {region}'
 export async function readBackendEndpoint(sources: EndpointSources): Promise<Result<KvxConstant, EndpointProblem>> {
   const { environment, settingsFile, readSettings } = sources
   const variable = environment[ENDPOINT_VARIABLE]
-  if (variable) return checkedEndpoint(variable, ENDPOINT_VARIABLE)
+  if (variable) return checkedEndpoint(variable, { source: ENDPOINT_VARIABLE, name: ENDPOINT_VARIABLE })
   const settings = await readSettings()
   if (settings.kind === 'failure') {
-    return Result.failure({ kind: 'settingsUnreadable', message: settings.error.message })
+    return Result.failure({ kind: 'settingsUnreadable', source: settingsFile, message: settings.error.message })
   }
   const endpoint = isRecord(settings.value) ? settings.value.endpoint : undefined
   if (endpoint === undefined || endpoint === '') {
     return Result.failure({
       kind: 'endpointMissing',
+      source: settingsFile,
       message: `No KVX endpoint is set. Set ${ENDPOINT_VARIABLE}, or "endpoint" in ${settingsFile}, to ${FORM}`,
     })
   }
-  return checkedEndpoint(endpoint, `"endpoint" in ${settingsFile}`)
+  return checkedEndpoint(endpoint, { source: settingsFile, name: `"endpoint" in ${settingsFile}` })
 }
 
-function checkedEndpoint(endpoint: unknown, source: string): Result<KvxConstant, EndpointProblem> {
+function checkedEndpoint(
+  endpoint: unknown,
+  { source, name }: { readonly source: string; readonly name: string },
+): Result<KvxConstant, EndpointProblem> {
   if (typeof endpoint === 'string' && isEndpoint(endpoint)) {
     return Result.success({ ENDPOINT_HOST: endpoint.replace(/\/+$/, '') })
   }
-  return Result.failure({ kind: 'endpointInvalid', message: `${source} is not ${FORM}` })
+  return Result.failure({ kind: 'endpointInvalid', source, message: `${name} is not ${FORM}` })
 }
 
 function isEndpoint(endpoint: string): boolean {

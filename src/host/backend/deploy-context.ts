@@ -11,7 +11,8 @@ export type DeployContext = {
 
 export type DeployContextManager = {
   create(projectToken: string, region: string, projectName: string): DeployContext
-  createDeployClient(context: DeployContext): DeployRestClient
+  /** The signal ends the client's requests in place of that of the manager. */
+  createDeployClient(context: DeployContext, signal?: AbortSignal): DeployRestClient
   /** Forgets the token; later requests of the context's clients fail as with an expired one. */
   release(context: DeployContext): Promise<void>
 }
@@ -31,12 +32,12 @@ export function createContextManager(constant: KvxConstant, signal?: AbortSignal
       return context
     },
 
-    createDeployClient: (context) =>
+    createDeployClient: (context, ownSignal = signal) =>
       new DeployRestClient({
         constant,
         region: context.region,
         transport: { acceptGzipResponse: true, compressRequest: true },
-        limits: { timeoutMs: TIMEOUT_MS, signal },
+        limits: { timeoutMs: TIMEOUT_MS, signal: ownSignal },
         maxAnswerBytes: MAX_ANSWER_BYTES,
         createAuthorizedHeaders() {
           const token = tokens.get(context)

@@ -47,6 +47,14 @@ export const DescribeEventsResult = {
   ),
 }
 
+/** What a stack has, by the names in its template. */
+export type StackResource = { readonly type?: string; readonly name?: string }
+
+export type DescribeResourcesResult = Page<StackResource>
+export const DescribeResourcesResult = {
+  fromDict: pageOf((item): StackResource => ({ type: textMember(item, 'type'), name: textMember(item, 'name') })),
+}
+
 export type DescribeOutputsResult = Page<StackOutput>
 export const DescribeOutputsResult = { fromDict: pageOf(readOutput) }
 

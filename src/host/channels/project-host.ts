@@ -10,7 +10,9 @@ import { createPackageDirectoryImporter } from '#host/packages/package-directory
 import { composeRemotePackageAccess, type RemotePackageSettings } from '#host/packages/remote-package-access.ts'
 import { RemotePackageOperations } from '#host/packages/remote-package-operations.ts'
 import type { DesktopShell, ShellWindow } from '#host/shell/desktop-shell.ts'
+import { registerBackendChannels } from './backend-channels.ts'
 import type { ChannelRegistry } from './channel-registry.ts'
+import { registerExportChannels } from './export-channels.ts'
 import { createFolderQuestions } from './packages/local-dependency-dialogs.ts'
 import { registerPackageFolderChannels } from './packages/package-folder-channels.ts'
 import { registerRegistryChannels } from './packages/registry-channels.ts'
@@ -25,7 +27,7 @@ export type ProjectHostServices = {
   log(line: string): void
 }
 
-/** All channels that work on projects and their packages. Gives what ends with a window. */
+/** All channels that work on projects and their packages, and deploy them. Gives what ends with a window. */
 export function registerProjectHost(
   channels: ChannelRegistry,
   { shell, packageSources, recentProjects, textFor, log }: ProjectHostServices,
@@ -61,10 +63,13 @@ export function registerProjectHost(
     textFor,
   })
   registerRegistryChannels(channels, operations)
+  const backend = registerBackendChannels(channels, { appDataFolder })
+  registerExportChannels(channels, { dialogs, textFor })
   return {
     onWindowClosed(window) {
       projects.onWindowClosed(window)
       operations.revokeOwner(window)
+      backend.onWindowClosed(window)
     },
   }
 }

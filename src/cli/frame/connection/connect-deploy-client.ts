@@ -6,6 +6,7 @@ import { classifySignInFailure, isBackendFailure } from '#host/backend/backend-f
 import { createContextManager, type DeployContext, type DeployContextManager } from '#host/backend/deploy-context.ts'
 import type { DeployRestClient } from '#host/backend/deploy-rest-client.ts'
 import type { KvxConstant } from '#host/backend/service-client.ts'
+import { checkProjectRegion } from '#host/backend/sessions/project-access.ts'
 import { backendCommandFailure } from './backend-command-failure.ts'
 import type { CredentialSource } from './credential-remedies.ts'
 import type { Credentials } from './credentials.ts'
@@ -27,8 +28,11 @@ type ConnectionRequest = {
   readonly credentialStep?: CredentialSource
 }
 
+/** A command is told its project. */
+type ProjectSession = Omit<AccountSession, 'listProjects'>
+
 export type ConnectionFactories = {
-  createAccountSession(): AccountSession
+  createAccountSession(): ProjectSession
   createContextManager(): DeployContextManager
 }
 
@@ -81,12 +85,13 @@ export async function connectDeployClient(
 
 /** The account must have the project, and the project the region. */
 async function checkProject(
-  session: AccountSession,
+  session: ProjectSession,
   projectName: string,
   region: string,
 ): Promise<Result<{ readonly projectId: string | undefined }, CliFailure>> {
-  const { projectId, regions } = await session.getProject(projectName)
-  if (regions === undefined || regions.includes(region)) return Result.success({ projectId })
+  const checked = await checkProjectRegion(session, projectName, region)
+  if (checked.kind === 'success') return checked
+  const { regions } = checked.error
   const remedy =
     regions.length === 0 ? 'it uses none yet' : `pass --region with one that it uses: ${regions.join(', ')}`
   const message = `The KVX project ${projectName} does not use the region ${region}; ${remedy}`
@@ -105,7 +110,7 @@ async function createClient(manager: DeployContextManager, context: DeployContex
 }
 
 /** Never takes the place of the failure that led here. */
-async function signOut(session: AccountSession): Promise<void> {
+async function signOut(session: ProjectSession): Promise<void> {
   await session.logout().catch((failure) => {
     console.error('[deploy] Failed to sign out', failure)
   })

@@ -53,7 +53,7 @@ async function connect(options: ConnectionOptions, signal: AbortSignal): Promise
   const endpoint = await readBackendEndpoint({
     environment,
     settingsFile,
-    readSettings: async () => (await import('./settings-file.ts')).readSettings(settingsFile),
+    readSettings: async () => (await import('#host/app-data/settings-file.ts')).readSettings(settingsFile),
   })
   if (endpoint.kind === 'failure') {
     return Result.failure(CliFailure.usage('CLI_ENDPOINT_REQUIRED', endpoint.error.message))

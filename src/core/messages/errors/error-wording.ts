@@ -108,6 +108,12 @@ const TEXT_OF_CODE: Readonly<Record<WordedCode, TextBelow<'validation:adapters'>
   DEPLOY_UNKNOWN: 'kvx.unknown',
   DEPLOY_STACK_STATUS_EMPTY: 'kvx.stackStatusEmpty',
   DEPLOY_TEMPLATE_TOO_LARGE: 'kvx.templateTooLarge',
+  DEPLOY_REGION_REQUIRED: 'kvx.regionRequired',
+  DEPLOY_REGION_INVALID: 'kvx.regionInvalid',
+  DEPLOY_REGION_NOT_IN_PROJECT: 'kvx.regionNotInProject',
+  DEPLOY_ENDPOINT_MISSING: 'kvx.endpointMissing',
+  DEPLOY_ENDPOINT_INVALID: 'kvx.endpointInvalid',
+  DEPLOY_SETTINGS_UNREADABLE: 'kvx.settingsUnreadable',
 
   EXPORT_DIRECTORY_MOVED: 'directory.export.moved',
   EXPORT_DIRECTORY_MISSING: 'directory.export.missing',
