@@ -49,7 +49,11 @@ export function useDraftField({ value, commit }: DraftFieldOptions): DraftField 
       onKeyDown(event) {
         // These keys end the input of a Japanese or Korean word first.
         if (event.nativeEvent.isComposing || draft === null) return
-        if (event.key === 'Enter' && event.currentTarget instanceof HTMLInputElement) hand()
+        if (event.key === 'Enter' && event.currentTarget instanceof HTMLInputElement) {
+          // Else the key would press a button of the question that the text may raise.
+          event.preventDefault()
+          hand()
+        }
         if (event.key === 'Escape') {
           event.stopPropagation()
           drop()

@@ -17,6 +17,8 @@ import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useRouteErrorNavigation } from '#ui/shell/hooks/use-route-error-navigation.ts'
+import { ActionPropertyTransformsSection } from './actions/action-transforms.tsx'
+import { DelegatedActionsSection } from './actions/delegated-actions.tsx'
 import { DescriptionSection } from './description-section.tsx'
 import { type DomainTypeEditorModel, useDomainTypeEditorModel } from './editor-model.ts'
 import { IdentitySection } from './identity/identity-section.tsx'
@@ -88,6 +90,8 @@ function DomainTypeEditor({ model }: { model: DomainTypeEditorModel }) {
       />
       <IdentitySection model={model} isEditable={isEditable} />
       <DescriptionSection model={model} isEditable={isEditable} />
+      <DelegatedActionsSection model={model} isEditable={isEditable} />
+      <ActionPropertyTransformsSection model={model} isEditable={isEditable} />
       {isLow && (
         <Section title={t('pages:domainTypeEditor.usage.title', { name: (selected ?? view).name })} defaultCollapsed>
           {usage}

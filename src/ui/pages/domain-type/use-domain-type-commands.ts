@@ -1,4 +1,8 @@
 import { useMemo } from 'react'
+import {
+  type ActionPropertyTransformChange,
+  updateActionPropertyTransformsInPackage,
+} from '#core/editing/domain-type/commands/action-transforms.ts'
 import { renameInheritedPropertyInPackage } from '#core/editing/domain-type/commands/aliases.ts'
 import {
   type CompositeKeyUpdate,
@@ -6,6 +10,13 @@ import {
   setElementKeyMemberInPackage,
   updateDomainTypeCompositeKeyInPackage,
 } from '#core/editing/domain-type/commands/composite-key.ts'
+import {
+  addDelegatedActionInPackage,
+  type DelegatedActionInput,
+  type DelegatedActionUpdate,
+  removeDelegatedActionInPackage,
+  updateDelegatedActionInPackage,
+} from '#core/editing/domain-type/commands/delegated-actions.ts'
 import { type DomainTypeUpdate, updateDomainTypeInPackage } from '#core/editing/domain-type/commands/metadata.ts'
 import {
   addPropertyInPackage,
@@ -47,6 +58,14 @@ function commandsOf(packageId: PackageId) {
       run(reorderPropertiesInPackage({ ...owner, newOrder })),
     removeProperty: (owner: PropertyOwner, propertyId: PropertyId) =>
       run(removePropertyInPackage({ ...owner, propertyId })),
+    addDelegatedAction: (typeId: DomainTypeId, action: DelegatedActionInput) =>
+      run(addDelegatedActionInPackage({ typeId, action })),
+    updateDelegatedAction: (typeId: DomainTypeId, targetStableKey: string, update: DelegatedActionUpdate) =>
+      run(updateDelegatedActionInPackage({ typeId, targetStableKey, update })),
+    removeDelegatedAction: (typeId: DomainTypeId, stableKey: string) =>
+      run(removeDelegatedActionInPackage({ typeId, stableKey })),
+    updateActionPropertyTransforms: (typeId: DomainTypeId, transforms: readonly ActionPropertyTransformChange[]) =>
+      run(updateActionPropertyTransformsInPackage({ typeId, transforms })),
     removeOldValues: (typeId: DomainTypeId) => run(removeOldValuesInPackage(typeId)),
     renameInheritedProperty: (typeId: DomainTypeId, sourcePropertyId: PropertyId, localName: string | null) =>
       run(renameInheritedPropertyInPackage({ typeId, sourcePropertyId, localName })),

@@ -6,10 +6,12 @@ import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { placeText, placeUrl, type ShownAround } from '#core/messages/findings/finding-places.ts'
 import { findingLine, findingText, placedLine } from '#core/messages/findings/finding-text.ts'
 import { findingNamesOf } from '#core/messages/findings/project-names.ts'
-import type { FindingText } from '#core/messages/findings/wording-table.ts'
+import { type FindingText, textLine } from '#core/messages/findings/wording-table.ts'
 import { languageOf } from '#core/messages/language.ts'
+import { wordLaidTransform } from '#core/messages/transforms/laid-transforms.ts'
 import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
+import type { ActionPropertyTransformDiagnostic } from '#core/transforms/transform-checks/overlays/overlay-transform-diagnostics.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
 import { placeOf, type WordedFinding } from '#core/validation/packages/place-of.ts'
 import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
@@ -25,6 +27,8 @@ export type FindingWording = {
   readonly placeText: (place: FindingPlace, shown: ShownAround) => string
   /** A line for lists on a page that shows so much already. */
   readonly lineIn: (shown: ShownAround) => (finding: Finding) => DiagnosticLine
+  /** What is wrong with a transform that an extension lays over an action. */
+  readonly laidTransformLine: (diagnostic: ActionPropertyTransformDiagnostic) => string
   /** What is wrong with what a package sends. `placeText` gives the words before a line, `placeUrl` its address. */
   readonly deployLines: (preparation: DeployTemplatePreparation, built: DeployedPackage) => DeployLines
   /** The whole line with the names of its first rows. */
@@ -39,6 +43,7 @@ const UNREAD: FindingWording = {
   findingLine: () => '',
   placeText: () => '',
   lineIn: () => (finding) => lineOf(finding, ''),
+  laidTransformLine: () => '',
   deployLines: () => ({ blocking: [], others: [] }),
   deployLineText: () => '',
 }
@@ -48,6 +53,7 @@ const wordingWith = (names: FindingNames): FindingWording => ({
   findingLine: (finding) => findingLine(finding, names),
   placeText: (place, shown) => placeText(place, names, shown),
   lineIn: (shown) => (finding) => lineOf(finding, placedLine(finding, names, shown)),
+  laidTransformLine: (diagnostic) => textLine(wordLaidTransform(diagnostic, names), names.t),
   deployLines: (preparation, built) => deployLines(preparation, built, names),
   deployLineText: (line, shown) => deployLineText(line, names, shown),
 })

@@ -285,7 +285,10 @@ function unsupportedDomainPropertyCause(
   }
 }
 
-export function canPassHostProperty({ type }: DomainTypeProperty, catalogType: ParsedCatalogType): boolean {
+export function canPassHostProperty(
+  { type }: Pick<DomainTypeProperty, 'type'>,
+  catalogType: ParsedCatalogType,
+): boolean {
   const to = CatalogTypeParser.scalarOrRefPrimitive(catalogType)
   if (to === undefined) return false
   if (type.kind === 'enum' || type.kind === 'ref') return to === 'string'

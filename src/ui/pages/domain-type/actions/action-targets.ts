@@ -1,0 +1,44 @@
+import { useMemo } from 'react'
+import {
+  type DelegatedActionTarget,
+  listDelegatedActionTargetsInProject,
+} from '#core/editing/domain-type/views/action-targets.ts'
+import { requirePackage } from '#core/model/project/project-package.ts'
+import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
+import { KvxActionName } from '#core/values/names/catalog-names.ts'
+import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { resourceLabelerOf } from '#ui/shell/hooks/use-catalog-display-label.ts'
+import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+
+export type TargetActionCandidate = DelegatedActionTarget & {
+  readonly actionLabel: string
+  /** Of the resource. */
+  readonly resourceLabel: string
+}
+
+/** The actions that a type can offer, with the words of the window. */
+export function useDelegatedActionTargetCandidates(
+  packageId: PackageId,
+  typeId: DomainTypeId,
+): readonly TargetActionCandidate[] {
+  const t = useTranslate()
+  const { project } = useProjectPage()
+  const catalog = useCatalogStore((state) => state.catalog)
+  return useMemo(() => {
+    const { pkg } = requirePackage(project, packageId)
+    const resourceLabel = ({ sourcePackageId, resourceKind, resourceId }: ExternalResourceRef): string => {
+      const bound = requirePackage(project, sourcePackageId)
+      const { masterDataResources, userDataResources } = bound.pkg
+      const resources = resourceKind === 'masterData' ? masterDataResources : userDataResources
+      const resource = [...resources].find(({ id }) => id === resourceId)
+      return resource === undefined ? resourceId : resourceLabelerOf(bound, catalog, t)(resource).label
+    }
+    return listDelegatedActionTargetsInProject({ project, pkg, typeId, catalog }).candidates.map((candidate) => ({
+      ...candidate,
+      actionLabel: KvxActionName.localName(candidate.actionName),
+      resourceLabel: resourceLabel(candidate.identity),
+    }))
+  }, [project, packageId, typeId, catalog, t])
+}

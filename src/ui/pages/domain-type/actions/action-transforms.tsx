@@ -1,0 +1,131 @@
+import { useMemo } from 'react'
+import type { HeldPropertyView, PropertyView } from '#core/editing/domain-type/views/read-view.ts'
+import { NameList } from '#core/messages/name-list.ts'
+import type { ActionPropertyTransformMode } from '#core/model/domain-types/actions/action-property-transform.ts'
+import type { ActionPropertyTransformDiagnostic } from '#core/transforms/transform-checks/overlays/overlay-transform-diagnostics.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
+import { Section } from '#ui/kit/layout/section.tsx'
+import { showError } from '#ui/kit/notices/toasts.tsx'
+import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import type { DomainTypeEditorModel } from '#ui/pages/domain-type/editor-model.ts'
+import { useDomainTypeCommands } from '#ui/pages/domain-type/use-domain-type-commands.ts'
+import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
+import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
+import { usePageState } from '#ui/shell/workspace/page-state.ts'
+import { Choice } from './choice.tsx'
+import { TransformCallEditor } from './transform-call.tsx'
+import { delegationCandidatesOf, type OwnCall, UNSELECTED_CALL } from './transform-calls.ts'
+
+type ActionTransformsProps = { model: DomainTypeEditorModel; isEditable: boolean }
+
+/** What an extension lays over the actions that it inherits. Nothing for a type that extends none. */
+export function ActionPropertyTransformsSection({ model, isEditable }: ActionTransformsProps) {
+  const t = useTranslate()
+  const [isOpen, setIsOpen] = usePageState('domain-type.action-transforms', false)
+  const { view, extension, inheritedProperties } = model
+  if (view.overlay === undefined || extension === undefined) return null
+  const { actionPropertyTransforms: transforms } = view.overlay
+  const nameOf = (id: PropertyView['id']) => view.effectiveProperties.byId.get(id)?.name ?? id
+  const actionProperties = inheritedProperties.filter((held) => categoryOf(held) !== undefined)
+  return (
+    <Section
+      title={t('pages:domainTypeEditor.actionTransform.title')}
+      summary={
+        transforms.length === 0
+          ? t('pages:domainTypeEditor.actionTransform.none')
+          : NameList.format(
+              t,
+              transforms.map(({ targetPropertyId }) => nameOf(targetPropertyId)),
+            )
+      }
+      expanded={isOpen || extension.actionTransformWarnings.length > 0}
+      onToggle={setIsOpen}
+      testId="action-transforms-section"
+    >
+      <div className="flex max-w-4xl flex-col gap-3">
+        <p className="text-muted">
+          {actionProperties.length === 0
+            ? t('pages:domainTypeEditor.actionTransform.noActions')
+            : t('pages:domainTypeEditor.actionTransform.hint')}
+        </p>
+        {actionProperties.map((held) => (
+          <ActionPropertyTransformEditor
+            key={held.property.id}
+            model={model}
+            held={held}
+            warnings={extension.actionTransformWarnings.filter(
+              ({ targetPropertyId }) => targetPropertyId === held.property.id,
+            )}
+            isEditable={isEditable}
+          />
+        ))}
+      </div>
+    </Section>
+  )
+}
+
+function categoryOf({ property: { type } }: HeldPropertyView) {
+  return PropertyType.actionCategory(type.kind === 'list' ? type.elementType : type)
+}
+
+type EditorProps = ActionTransformsProps & {
+  held: HeldPropertyView
+  warnings: readonly ActionPropertyTransformDiagnostic[]
+}
+
+/** What fills one action. Each change counts at once, also that of a call that is not complete. */
+function ActionPropertyTransformEditor({ model, held, warnings, isEditable }: EditorProps) {
+  const t = useTranslate()
+  const { project } = useProjectPage()
+  const { laidTransformLine } = useFindingWording()
+  const { packageId, typeId, view } = model
+  const { updateActionPropertyTransforms } = useDomainTypeCommands(packageId)
+  const candidates = useMemo(() => delegationCandidatesOf(project, packageId), [project, packageId])
+  const { id: targetPropertyId, name } = held.property
+  const transform = view.overlay?.actionPropertyTransforms.find((known) => known.targetPropertyId === targetPropertyId)
+  const category = categoryOf(held)
+  function store(next: { readonly invocation: OwnCall; readonly mode: ActionPropertyTransformMode } | null) {
+    const outcome = updateActionPropertyTransforms(typeId, [{ targetPropertyId, transform: next }])
+    if (outcome.kind === 'failure') showError(outcome.error)
+  }
+  if (category === undefined) return null
+  const { invocation = UNSELECTED_CALL, mode = 'replace' } = transform ?? {}
+  return (
+    <div data-testid={`action-transform-${name}`} className="flex flex-col gap-2">
+      <div className="grid grid-cols-[minmax(0,4fr)_minmax(0,8fr)] items-center gap-2">
+        <span className="truncate font-medium">{name}</span>
+        <Choice
+          label={t('pages:domainTypeEditor.actionTransform.mode')}
+          value={transform === undefined ? 'asInSource' : mode}
+          options={(['asInSource', 'replace', 'append'] as const).map((value) => ({
+            value,
+            label: t(`pages:domainTypeEditor.actionTransform.${value}`),
+          }))}
+          disabled={!isEditable}
+          onChoose={(chosen) => store(chosen === 'asInSource' ? null : { invocation, mode: chosen })}
+          testId={`action-transform-mode-${name}`}
+        />
+      </div>
+      {transform !== undefined && (
+        <div className="border-border border-l pl-3">
+          <TransformCallEditor
+            label={t('pages:domainTypeEditor.actionTransform.target', { name })}
+            call={invocation}
+            category={category}
+            candidates={candidates}
+            properties={view.heldProperties.filter(({ state }) => state === 'effective')}
+            disabled={!isEditable}
+            onChange={(changed) => store({ invocation: changed, mode })}
+          />
+        </div>
+      )}
+      {warnings.map((warning, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: plain lines
+        <DiagnosticText key={index} severity="error">
+          {laidTransformLine(warning)}
+        </DiagnosticText>
+      ))}
+    </div>
+  )
+}
