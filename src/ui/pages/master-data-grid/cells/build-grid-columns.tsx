@@ -80,7 +80,7 @@ function masterColumn(property: GridProperty, context: GridColumnsContext, pinne
     text: textOf,
     input,
     isReadOnly: ({ row }) => cellLockOf(property, row) !== undefined,
-    marks: (row) => marksOf(row, property),
+    marks: (row) => marksOf(row, property, pinned),
     notes: (row) => notesOf(row, property, context),
     ...(pane !== undefined && { hasPane: true }),
     ...(input === 'choice' && {
@@ -125,10 +125,17 @@ const LOOKS = {
 
 const kindOf = (type: PropertyType) => (type.kind === 'primitive' ? type.primitiveType : type.kind)
 
-function marksOf({ row, findings, overrides }: MasterRow, property: GridProperty): readonly GridMark[] | undefined {
+function marksOf(
+  { row, findings, overrides }: MasterRow,
+  property: GridProperty,
+  namesRow: boolean,
+): readonly GridMark[] | undefined {
   if (isInapplicable(property, row)) return INAPPLICABLE
   const marks: GridMark[] = []
-  const tiers = new Set(diagnosticsOfCell(findings, property.key).map(({ tier }) => tier))
+  const ofCell = diagnosticsOfCell(findings, property.key)
+  const tiers = new Set(ofCell.map(({ tier }) => tier))
+  const leadsNowhere = ofCell.some(({ cause }) => cause.kind === 'missingRef')
+  if (leadsNowhere || (namesRow && row.origin === 'suppressed')) marks.push('cell-struck')
   if (tiers.has('error')) marks.push('cell-error')
   else if (tiers.has('warning')) marks.push('cell-warning')
   if (overrides?.has(property.key)) marks.push('cell-changed')
