@@ -11,6 +11,7 @@ import type { RowMove } from '#core/rows/composition/id-changes/id-changes.ts'
 import type { OverlayRecord } from '#core/rows/composition/row-composition.ts'
 import { type AuthoredRowTarget, type OverlayRowTarget, RowKey } from '#core/rows/identity/row-key.ts'
 import type { PropertyIdCondition } from '#core/values/conditions/property-id-condition.ts'
+import type { Requirement } from '#core/values/conditions/requirement.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { StepRefusal } from '#core/values/errors/display-error.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
@@ -80,6 +81,7 @@ export type GridColumn = {
   readonly name: string
   readonly propertyType: PropertyType
   readonly lock?: ColumnLock
+  readonly requirement: Requirement
   /** The column has a value only in rows that meet it. */
   readonly condition?: PropertyIdCondition
 }

@@ -1,5 +1,6 @@
 import type { ColumnLock, GridColumn } from '#core/editing/grid/grid-payload.ts'
 import { PropertyIdCondition } from '#core/values/conditions/property-id-condition.ts'
+import { Requirement } from '#core/values/conditions/requirement.ts'
 import { RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import type { ResolvedGridContext } from './editing-context.ts'
@@ -23,6 +24,7 @@ export function gridColumnsOf({
       key: RESERVED_ID,
       name: 'ID',
       propertyType: PropertyType.primitive('string'),
+      requirement: Requirement.always(),
       ...lockedBy(view.derivesInstanceIdFromCompositeKey ? 'computedId' : undefined),
     },
     ...ordered
@@ -32,6 +34,7 @@ export function gridColumnsOf({
           key: id,
           name,
           propertyType: type,
+          requirement,
           ...lockedBy(transformReplacedPropertyIds.has(id) ? 'replacedByTransform' : undefined),
           ...(requirement.kind === 'conditional' && { condition: conditionOf(requirement.condition) }),
         }),

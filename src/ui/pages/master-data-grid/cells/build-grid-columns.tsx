@@ -27,6 +27,7 @@ import { ColumnFilterButton } from '#ui/pages/master-data-grid/rows/column-filte
 import type { MasterRow } from '#ui/pages/master-data-grid/rows/display-order.ts'
 import { isFilterable } from '#ui/pages/master-data-grid/rows/row-filter.ts'
 import { type CellReader, drawCell } from './cell-contents.tsx'
+import { describeRequirementConstraint } from './constraint-text.ts'
 import { resolveCellEditorKind } from './editor-kind.ts'
 import { lockText } from './entry-refusals.ts'
 
@@ -67,7 +68,10 @@ function masterColumn(property: GridProperty, context: GridColumnsContext, pinne
     key,
     title,
     head: (
-      <span title={title} className="flex min-w-0 flex-1 items-center gap-1.5">
+      <span
+        title={`${title}\n${describeRequirementConstraint(property.requirement, reader.t)}`}
+        className="flex min-w-0 flex-1 items-center gap-1.5"
+      >
         {key !== RESERVED_ID && <Icon aria-hidden="true" className="size-3.5 shrink-0 opacity-70" />}
         <span className="truncate">{title}</span>
         {isFilterable(property) && <ColumnFilterButton column={property} />}
@@ -153,7 +157,8 @@ function notesOf(
   const { t, language } = reader
   const lines = diagnosticsOfCell(row.findings, property.key).map(wordFinding)
   const lock = cellLockOf(property, row.row)
-  if (lock !== undefined && lock !== 'packageReadOnly') lines.push(lockText(lock, t))
+  if (lock === 'conditionNotMet') lines.push(describeRequirementConstraint(property.requirement, t))
+  else if (lock !== undefined && lock !== 'packageReadOnly') lines.push(lockText(lock, t))
   if (row.overrides?.has(property.key)) {
     const { propertyType } = property
     const value = gridCellText({ propertyType, present: authoredValueOf(row, property), language })
