@@ -1,4 +1,5 @@
 import type { BackendFailureCode, DeployUiErrorCode } from '#core/contract/backend.ts'
+import { kvxFailureReasonLines } from '#core/messages/deploy/backend-result.ts'
 import { createFindingNames, type FindingNames } from '#core/messages/findings/finding-names.ts'
 import type { TextBelow, TextKey } from '#core/messages/text-key.ts'
 import type { Translate } from '#core/messages/translator.ts'
@@ -177,7 +178,7 @@ function refusedItemLines({ error }: TaggedRecord, names: FindingNames): readonl
 }
 
 function adapterParts(t: Translate, error: AdapterError): ErrorParts {
-  const details = detailLines(t, error.details)
+  const details = detailLines(t, error)
   const textKey = textKeyOf(error.code)
   if (textKey === undefined) {
     const carried = [error.message, ...carriedLines(error.params, error.code), ...details]
@@ -186,28 +187,24 @@ function adapterParts(t: Translate, error: AdapterError): ErrorParts {
       details: carried.filter((line) => line !== ''),
     }
   }
-  const headline = t(textKey, { ...error.params, ...labelTexts(t, error) })
+  const headline = t(textKey, { ...error.params, ...waitParams(error), ...labelTexts(t, error) })
   const saysMessage = CODES_WITH_MESSAGE.includes(error.code) && error.message !== ''
   return { headline, details: saysMessage ? [error.message, ...details] : details }
 }
+
+/** Where the backend says how long to wait, people read it instead of "a moment". */
+const waitParams = ({ params: { seconds } = {} }: AdapterError): MessageContext =>
+  typeof seconds === 'number' ? { context: 'retryAfter', count: seconds } : {}
 
 const labelTexts = (t: Translate, { labelParams = {}, params }: AdapterError): MessageContext =>
   Object.fromEntries(Object.entries(labelParams).map(([name, { messageKey }]) => [name, t(messageKey, params)]))
 
 /** What the backend objects to, or the number under which the host has noted the failure. */
-function detailLines(t: Translate, details: AdapterError['details']): readonly string[] {
-  if (details === undefined) return []
-  if (isPlainObject(details)) {
-    const { requestId } = details
-    return typeof requestId === 'string' ? [t('validation:adapters.requestId', { requestId })] : []
-  }
-  if (!Array.isArray(details)) return []
-  return details.flatMap((detail: unknown) => {
-    if (!isPlainObject(detail)) return []
-    const { component, message } = detail
-    if (typeof component !== 'string' || typeof message !== 'string') return []
-    return [t('validation:adapters.kvx.reason', { component, message })]
-  })
+function detailLines(t: Translate, error: AdapterError): readonly string[] {
+  const { details } = error
+  if (!isPlainObject(details)) return kvxFailureReasonLines(t, error)
+  const { requestId } = details
+  return typeof requestId === 'string' ? [t('validation:adapters.requestId', { requestId })] : []
 }
 
 const diagnosticLine = (t: Translate, { messageKey, message, metadata }: Diagnostic): string =>

@@ -20,7 +20,7 @@ export type StackNameRefusal = StackPackage & {
     | { readonly kind: 'shared'; readonly packages: readonly StackPackage[] }
 }
 
-const MAX_LENGTH = 128
+export const MAX_STACK_NAME_LENGTH = 128
 
 export const DeployStackName = {
   /** A stack is named after its package, with hyphens for white space. */
@@ -30,7 +30,7 @@ export const DeployStackName = {
   errorOf(name: string): StackNameError | undefined {
     if (name === '') return 'empty'
     if (!/^[A-Za-z0-9_-]+$/.test(name)) return 'invalidCharacters'
-    return name.length > MAX_LENGTH ? 'tooLong' : undefined
+    return name.length > MAX_STACK_NAME_LENGTH ? 'tooLong' : undefined
   },
 
   /** Packages that are ready but must not be sent: two in one stack would delete each other's resources. */
