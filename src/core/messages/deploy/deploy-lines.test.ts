@@ -7,11 +7,15 @@ import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/pr
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { deployLines, deployLineText } from './deploy-lines.ts'
 
-/** What keeps a package from being sent, with the type and all below it. */
-function linesFor(packages: ShortProject, packageId = 'core'): readonly string[] {
+/**
+ * What keeps the package "core" from being sent, with the type and all below it; in the names of another project when
+ * the lines outlive theirs.
+ */
+function linesFor(packages: ShortProject, named: ShortProject = packages): readonly string[] {
   const project = buildProject(packages)
-  const pkg = project.getPackage(PackageId.trusted(packageId)) ?? expect.fail(`there is no package ${packageId}`)
-  const names = findingNamesOf({ structure: project.structure, t: translateFindings, reader: 'commands' })
+  const pkg = project.getPackage(PackageId.trusted('core')) ?? expect.fail('there is no package "core"')
+  const { structure } = buildProject(named)
+  const names = findingNamesOf({ structure, t: translateFindings, reader: 'commands' })
   const { sendPreparation } = prepareDeployTemplatePreview({ project, catalog, pkg })
   const { blocking } = deployLines(sendPreparation, { project, catalog, pkg }, names)
   return blocking.map((line) => deployLineText(line, names, 'package'))
@@ -82,4 +86,47 @@ test.each<[string, Readonly<Record<string, object>>, readonly string[]]>([
   ],
 ])('%s: each fault has one line with all its rows', (_, rows, lines) => {
   expect(linesFor({ core: guilds(rows) })).toEqual(lines)
+})
+
+test('a fault in an added package is mended from another one', () => {
+  const core: ShortPackage = { ...guilds({ red: { ...whole, size: 'many' } }), from: 'npm' }
+  const [line] = linesFor({ core, game: { on: ['core'] } })
+  expect(line).toBe(
+    'Clan › size: The value is not a whole number. Change the value in a package of your own. Rows: red',
+  )
+
+  expect(linesFor({ core, game: { on: ['core'], changes: { 'core.Clan': { red: { size: 10 } } } } })).toEqual([])
+})
+
+test('what is gone meanwhile is called by its ID', () => {
+  const core = guilds({ red: { ...whole, size: 'many' } })
+  expect(linesFor({ core }, { other: {} })).toEqual([
+    'dt_Clan (name unknown) › size: The value is not a whole number. Enter another value. Rows: red',
+  ])
+})
+
+test.each(['string', 'int32', 'timestamp', 'string[]'])('no line shows a secret that is not a %s', (type) => {
+  const secret = type === 'string' ? ['hunter2'] : 'hunter2'
+  const lines = linesFor({
+    core: {
+      types: { Login: { properties: { apiKey: { type, ...ALWAYS } } } },
+      rows: { Login: { main: { apiKey: secret } } },
+      masterData: {
+        Accounts: { model: 'account/Namespace', bindings: { name: 'static accounts' } },
+        Logins: {
+          model: 'account/TakeOverTypeModel',
+          parent: 'Accounts',
+          mount: 'Login',
+          bindings: {
+            type: 'static 1',
+            'openIdConnectSetting.configurationPath': 'static login',
+            'openIdConnectSetting.clientId': 'static game',
+            'openIdConnectSetting.clientSecret': 'Login.apiKey',
+          },
+        },
+      },
+    },
+  })
+  expect(lines).toEqual([expect.stringMatching(/^Login › apiKey: The value is not/)])
+  expect(lines.join()).not.toContain('hunter2')
 })

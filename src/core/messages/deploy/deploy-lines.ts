@@ -45,14 +45,24 @@ export function deployLines(
 }
 
 function linesOf(faults: readonly DeployFault[], names: FindingNames): readonly DeployLine[] {
+  const misspelt = new Set(faults.flatMap(({ place }) => meantField(place, names)))
   const lines = new Map<string, { readonly line: DeployLine; readonly rows: Map<string, DeployLineRow> }>()
   for (const { source, tier, rows, place } of faults) {
+    if (misspelt.has(placeText(place, names, 'project'))) continue
     const text = textLine(faultText(source, place, names), names.t)
     const key = `${placeText(place, names, 'project')} ${text}`
     const found = entryOf(lines, key, () => ({ line: { key, tier, text, place, rows: [] }, rows: new Map() }))
     for (const row of rows) entryOf(found.rows, rowKeyOf(row), () => ({ id: row.inside.instanceId, place: row }))
   }
   return Array.from(lines.values(), ({ line, rows }) => ({ ...line, rows: [...rows.values()] }))
+}
+
+/** A field is not missing where it only stands under a misspelt name. */
+function meantField(place: FindingPlace, names: FindingNames): readonly string[] {
+  const { subject, inside } = place
+  const parameterName = inside?.kind === 'field' ? names.nearest(place) : undefined
+  if (inside?.kind !== 'field' || parameterName === undefined) return []
+  return [placeText({ subject, inside: { ...inside, parameterName } }, names, 'project')]
 }
 
 /** Rows of two packages may share an id. */

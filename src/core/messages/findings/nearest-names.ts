@@ -1,6 +1,7 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
+import type { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import type { PackageStructure } from '#core/model/packages/package.ts'
 import { programScopesOf } from '#core/model/resources/master-data/program-scopes.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
@@ -49,23 +50,29 @@ function nearestField(
   model: ModelCatalog,
   catalog: Catalog,
 ): string | undefined {
+  if (parameterName === ACTION_PROGRAM_PATH) return undefined
   const name = BindingParameterPath.topLevelName(BindingParameterPath.trusted(parameterName))
-  const fields =
-    program?.kind === 'actionProperty' && parameterName !== ACTION_PROGRAM_PATH
-      ? requestFields(program.propertyName, resource, catalog)
-      : model.getPropertyNames()
-  return parameterName === ACTION_PROGRAM_PATH || fields.some((field) => field === name)
-    ? undefined
-    : nearestName(name, fields)
+  const { fields, bindings } =
+    program?.kind === 'actionProperty'
+      ? requestOf(program.propertyName, resource, catalog)
+      : { fields: model.getPropertyNames(), bindings: resource.declaredBindings }
+  if (fields.some((field) => field === name)) return undefined
+  return nearestName(
+    name,
+    fields.filter((field) => bindings?.getPreferredByParameterName(field) === undefined),
+  )
 }
 
-function requestFields(propertyName: string, resource: MasterDataResource, catalog: Catalog): readonly string[] {
-  return programScopesOf(resource, false).flatMap(({ scope, program }) => {
-    const isMeant = scope.kind === 'actionProperty' && scope.propertyName === propertyName
-    const entry =
-      isMeant && program?.kind === 'concrete' ? catalog.getTransactionActionEntry(program.actionName) : undefined
-    const slots =
-      entry && Result.valueOrUndefined(catalog.resolveActionParameters(entry.action, entry.service.serviceName))
-    return (slots ?? []).map(({ name }) => name)
-  })
+type NamedFields = { readonly fields: readonly string[]; readonly bindings?: ValueBindingCollection }
+
+/** What the action that fills the property takes, and what it gets. */
+function requestOf(propertyName: string, resource: MasterDataResource, catalog: Catalog): NamedFields {
+  const site = programScopesOf(resource, false).find(
+    ({ scope }) => scope.kind === 'actionProperty' && scope.propertyName === propertyName,
+  )
+  const program = site?.program?.kind === 'concrete' ? site.program : undefined
+  const entry = program && catalog.getTransactionActionEntry(program.actionName)
+  const parameters =
+    entry && Result.valueOrUndefined(catalog.resolveActionParameters(entry.action, entry.service.serviceName))
+  return { fields: (parameters ?? []).map(({ name }) => name), bindings: program?.requestBindings }
 }
