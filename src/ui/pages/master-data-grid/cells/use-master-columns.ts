@@ -2,12 +2,6 @@ import { useMemo } from 'react'
 import type { GridColumn } from '#core/editing/grid/grid-payload.ts'
 import type { ResolvedGridContext } from '#core/editing/grid/planning/editing-context.ts'
 import { gridColumnsOf } from '#core/editing/grid/planning/grid-columns.ts'
-import {
-  buildMasterDataRefCandidateIndex,
-  type MasterDataRefCandidateIndex,
-} from '#core/editing/grid/planning/reference-candidates.ts'
-import type { Project } from '#core/model/project/project.ts'
-import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { MasterRow } from '#ui/pages/master-data-grid/rows/display-order.ts'
@@ -15,7 +9,7 @@ import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { activeTab } from '#ui/shell/workspace/workspace-store.ts'
 import { buildGridColumns, type MasterColumn } from './build-grid-columns.tsx'
 import type { CellReader } from './cell-contents.tsx'
-import { RefCandidatePresenter } from './ref-candidate-presenter.ts'
+import { referenceOptions } from './ref-options.ts'
 
 /** The columns of a table; the same objects until its type, its package or the language changes. */
 export function useMasterColumns(
@@ -39,21 +33,12 @@ export function useMasterColumns(
         const declaringPackageId = declaringPackages.get(key)
         const targetTypeId = propertyType.kind === 'ref' ? propertyType.targetTypeId : undefined
         if (!project || declaringPackageId === undefined || targetTypeId === undefined) return []
-        const candidates = candidatesIn(project, packageId).candidatesFor({ declaringPackageId, targetTypeId })
-        return RefCandidatePresenter.fromCandidates(candidates).buildOptions(value, { project, language, t })
+        return referenceOptions({ project, packageId, declaringPackageId, targetTypeId, value, language, t })
       },
       authoredValueOf,
     })
   }, [view, isEditable, transformReplacedPropertyIds, packageId, reader, findingLine])
 }
-
-const candidateIndexes = new WeakMap<Project, Map<PackageId, MasterDataRefCandidateIndex>>()
-
-const candidatesIn = (project: Project, packageId: PackageId): MasterDataRefCandidateIndex =>
-  cachedComputeTwoLevel(candidateIndexes, project, packageId, () => {
-    const editDraftPkg = project.getPackage(packageId)
-    return buildMasterDataRefCandidateIndex({ project, ...(editDraftPkg && { editDraftPkg }) })
-  })
 
 /** Of a row that another package writes. */
 function authoredValueOf({ row: { sourceTarget } }: MasterRow, { key }: GridColumn): StaticValue | undefined {

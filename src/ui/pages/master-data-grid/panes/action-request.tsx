@@ -1,0 +1,205 @@
+import { useMemo, useState } from 'react'
+import { isUserIdParameter } from '#core/catalog/actions/action-parameters.ts'
+import { CatalogRequirementEvaluation } from '#core/catalog/schema/catalog-requirement-evaluation.ts'
+import type { FormField } from '#core/catalog/schema/form-schema.ts'
+import { languageOf } from '#core/messages/language.ts'
+import { USER_ID_PLACEHOLDER } from '#core/model/bindings/user-id-placeholder.ts'
+import { bindPackage } from '#core/model/project/project-package.ts'
+import { Requirement } from '#core/values/conditions/requirement.ts'
+import { type StaticObject, StaticValue } from '#core/values/json/static-value.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
+import { ClearValueButton, StoredJson } from '#ui/pages/value-editors/value-marks.tsx'
+import { resourceLabelerOf } from '#ui/shell/hooks/use-catalog-display-label.ts'
+import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { PaneField, PaneFindings } from './pane-field.tsx'
+import { findingsBelow, type PaneFinding } from './pane-findings.ts'
+import { type RequestResource, requestResourcesOf, resourceOfRequest } from './request-resources.ts'
+
+type ActionRequestProps = {
+  readonly packageId: PackageId
+  readonly actionName: string
+  readonly fields: readonly FormField[]
+  readonly request: StaticObject
+  readonly onChange: (request: StaticObject) => void
+  readonly disabled: boolean
+  readonly findings: readonly PaneFinding[]
+}
+
+/** The fields of a request that apply, and from which resource they come. */
+export function ActionRequest(props: ActionRequestProps) {
+  const { packageId, actionName, fields, request, onChange, disabled, findings } = props
+  const resources = useRequestResources(packageId, actionName)
+  const [chosenKey, choose] = useState(() => resourceOfRequest(resources, request)?.key)
+  const chosen = resources.find(({ key }) => key === chosenKey)
+  const evaluation = CatalogRequirementEvaluation.fromObject(request)
+  const shown = evaluation.fieldRequirements(evaluation.visibleProperties(fields)).filter(
+    // The backend fills it in by itself.
+    (field) => !isUserIdParameter(field) || ![undefined, USER_ID_PLACEHOLDER].includes(textOf(request[field.name])),
+  )
+  const unknown = Object.keys(request).filter((name) => !fields.some((field) => field.name === name))
+  const write = (name: string, value: StaticValue) => onChange(withField(request, name, value))
+  return (
+    <>
+      {resources.length > 0 && (
+        <ResourceChoice
+          resources={resources}
+          value={chosen}
+          disabled={disabled}
+          onChoose={(resource) => {
+            choose(resource.key)
+            onChange({ ...request, ...resource.fields })
+          }}
+        />
+      )}
+      {shown.map((field) => (
+        <ActionParameterField
+          key={field.name}
+          parameter={field}
+          value={request[field.name]}
+          onChange={write}
+          keyState={keyStateOf(chosen, field.name, request)}
+          readOnly={disabled}
+          findings={findingsBelow(findings, field.name)}
+        />
+      ))}
+      {unknown.map((name) => (
+        <PaneField key={name} label={name}>
+          <div className="flex min-w-0 items-start gap-1">
+            <StoredJson value={request[name]} />
+            {!disabled && <ClearValueButton onClear={() => write(name, null)} />}
+          </div>
+          <PaneFindings findings={findingsBelow(findings, name)} />
+        </PaneField>
+      ))}
+    </>
+  )
+}
+
+const textOf = (value: StaticValue | undefined): string | undefined =>
+  value === undefined || value === null ? undefined : String(value)
+
+function withField(request: StaticObject, name: string, value: StaticValue): StaticObject {
+  if (value !== null) return { ...request, [name]: value }
+  const { [name]: _removed, ...others } = request
+  return others
+}
+
+function useRequestResources(packageId: PackageId, actionName: string): readonly RequestResource[] {
+  const { project } = useProjectPage()
+  const catalog = useCatalogStore((state) => state.catalog)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: resources follow from the structure alone
+  return useMemo(() => {
+    const pkg = project.getPackage(packageId)
+    return pkg === undefined ? [] : requestResourcesOf({ project, pkg, catalog, actionName })
+  }, [project.structure, packageId, catalog, actionName])
+}
+
+type ResourceChoiceProps = {
+  readonly resources: readonly RequestResource[]
+  readonly value: RequestResource | undefined
+  readonly disabled: boolean
+  readonly onChoose: (resource: RequestResource) => void
+}
+
+/** Fills in the keys of a resource, which would otherwise be typed by hand. */
+function ResourceChoice({ resources, value, disabled, onChoose }: ResourceChoiceProps) {
+  const t = useTranslate()
+  const { project } = useProjectPage()
+  const catalog = useCatalogStore((state) => state.catalog)
+  const label = t('pages:masterDataEditor.requestResource')
+  return (
+    <PaneField label={label}>
+      <SearchableSelect
+        value={value?.key}
+        onValueChange={(key) => {
+          const chosen = resources.find((each) => each.key === key)
+          if (chosen !== undefined) onChoose(chosen)
+        }}
+        options={resources.map(({ key, pkg, resource, fields }) => ({
+          value: key,
+          label: resourceLabelerOf(bindPackage(project, pkg), catalog, t)(resource).label,
+          description: `${resource.location.modelName} · ${Object.values(fields).join(' / ')}`,
+        }))}
+        placeholder={t('pages:masterDataEditor.chooseRequestResource')}
+        searchPlaceholder={t('pages:masterDataEditor.searchResources')}
+        emptyText={t('pages:masterDataEditor.noResourceFound')}
+        disabled={disabled}
+        aria-label={label}
+        testId="request-resource"
+      />
+    </PaneField>
+  )
+}
+
+/** Whether a field still has what the chosen resource gives. */
+type KeyState = 'synced' | 'modified'
+
+const keyStateOf = (
+  resource: RequestResource | undefined,
+  name: string,
+  request: StaticObject,
+): KeyState | undefined => {
+  if (resource === undefined || !Object.hasOwn(resource.fields, name)) return undefined
+  return StaticValue.equals(resource.fields[name], request[name]) ? 'synced' : 'modified'
+}
+
+type ActionParameterFieldProps = {
+  readonly parameter: FormField
+  readonly value: StaticValue | undefined
+  readonly onChange: (name: string, value: StaticValue) => void
+  readonly keyState: KeyState | undefined
+  readonly readOnly: boolean
+  readonly findings: readonly PaneFinding[]
+}
+
+function ActionParameterField(props: ActionParameterFieldProps) {
+  const { parameter, value, onChange, keyState, readOnly, findings } = props
+  const { name, type, requirement, description } = parameter
+  const language = languageOf(useLanguage())
+  // The catalog has names in the first lines of its texts, and explains them below.
+  const [label = '', ...explanation] = (description[language] ?? description.en).split('\n')
+  const isRequired = Requirement.isAlwaysRequired(requirement)
+  return (
+    <PaneField
+      label={label || name}
+      name={name}
+      isRequired={isRequired}
+      description={explanation.join('\n').trim()}
+      mark={keyState && <KeySyncIndicator keyState={keyState} />}
+      testId={`parameter-${name}`}
+    >
+      <PropertyValueEditor
+        type={type}
+        label={label || name}
+        parameterName={name}
+        value={value}
+        onChange={(next) => onChange(name, next)}
+        commitOn="confirm"
+        clearable={!readOnly}
+        defaultExpanded={isRequired}
+        disabled={readOnly}
+        invalid={findings.some(({ severity }) => severity === 'error')}
+        compact
+      />
+      <PaneFindings findings={findings} />
+    </PaneField>
+  )
+}
+
+function KeySyncIndicator({ keyState }: { readonly keyState: KeyState }) {
+  const t = useTranslate()
+  const isSynced = keyState === 'synced'
+  return (
+    <span
+      data-testid="key-sync-indicator"
+      data-status={keyState}
+      className={isSynced ? 'text-sm text-success' : 'text-sm text-warning'}
+    >
+      {t(isSynced ? 'pages:masterDataEditor.keySynced' : 'pages:masterDataEditor.keyModified')}
+    </span>
+  )
+}

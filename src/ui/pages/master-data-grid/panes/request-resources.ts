@@ -1,0 +1,79 @@
+import {
+  classifyActionResourceCandidates,
+  resolveResourceKeyParameterNames,
+} from '#core/catalog/actions/action-resources.ts'
+import type { Catalog } from '#core/catalog/catalog.ts'
+import type { Package } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { bindPackage } from '#core/model/project/project-package.ts'
+import { ExternalResourceRef, ResourceRef } from '#core/model/references/resource-ref.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { resolveResourceRefKeyParameterValues } from '#core/transforms/requests/output-resource-keys.ts'
+import { type StaticObject, StaticValue } from '#core/values/json/static-value.ts'
+import { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
+
+/** A resource from which a request can take fields. */
+export type RequestResource = {
+  readonly key: string
+  readonly pkg: Package
+  readonly resource: MasterDataResource
+  /** Its keys and those of its parents, as far as they are the same for all rows. */
+  readonly fields: StaticObject
+}
+
+type ResourceRequest = {
+  readonly project: Project
+  /** That is edited. */
+  readonly pkg: Package
+  readonly catalog: Catalog
+  readonly actionName: string
+}
+
+/** The resources of the package and of those it depends on. One stands for all that would fill in the same. */
+export function requestResourcesOf(request: ResourceRequest): readonly RequestResource[] {
+  const { project, pkg: editedPkg, catalog } = request
+  const actionName = UnverifiedKvxActionName(request.actionName)
+  const entry = catalog.getTransactionActionEntry(actionName)
+  if (entry === undefined) return []
+  const { serviceName: service } = entry.service
+  const found: RequestResource[] = []
+  for (const pkg of project.dependencyGraph.getDependencyClosurePackages(editedPkg)) {
+    const resources = pkg.masterDataResources.toArray().filter(({ location }) => location.service === service)
+    const models = resources.map(({ location }) => location.modelName)
+    const fits = classifyActionResourceCandidates({ catalog, service, actionModel: entry.action.model }, models)
+    const bound = bindPackage(project, pkg)
+    for (const resource of resources) {
+      if (fits.get(resource.location.modelName) === 'mismatch') continue
+      const values = resolveResourceRefKeyParameterValues(ResourceRef.local('masterData', resource.id), {
+        bound,
+        catalog,
+        resolveBindingValue: (binding) => (binding.kind === 'static' ? binding.value : undefined),
+      })
+      const names = resolveResourceKeyParameterNames({ catalog, actionName, ...resource.location }) ?? []
+      const fields = Object.fromEntries(
+        names.flatMap((name) => {
+          const value = values.get(name)
+          return StaticValue.isEmptyForRequiredCheck(value) || value === undefined ? [] : [[name, value]]
+        }),
+      )
+      const isKnown = found.some((other) => StaticValue.equals(other.fields, fields))
+      if (Object.keys(fields).length === 0 || isKnown) continue
+      found.push({ key: ExternalResourceRef.masterDataKey(pkg.id, resource.id), pkg, resource, fields })
+    }
+  }
+  return found
+}
+
+/** The resource from which the request has most of its fields. */
+export function resourceOfRequest(
+  resources: readonly RequestResource[],
+  request: StaticObject,
+): RequestResource | undefined {
+  const countOf = ({ fields }: RequestResource) => Object.keys(fields).length
+  return resources
+    .filter(({ fields }) => Object.entries(fields).every(([name, value]) => StaticValue.equals(request[name], value)))
+    .reduce<RequestResource | undefined>(
+      (best, each) => (best && countOf(best) >= countOf(each) ? best : each),
+      undefined,
+    )
+}
