@@ -171,7 +171,7 @@ const NO_FEATURE_FILE: FeatureCatalogReply = {
 }
 
 /** The list of packages, or another page. */
-function ShownPackages({ page = <PackagesPage />, ...state }: ShownState & { readonly page?: ReactNode }) {
+export function ShownPackages({ page = <PackagesPage />, ...state }: ShownState & { readonly page?: ReactNode }) {
   answerAsHost(state.hasNoFeatureFile ? { ...ANSWERS, fetchFeatureCatalog: NO_FEATURE_FILE } : ANSWERS)
   const { tabs } = useWorkspaceStore()
   if (tabs.size === 0) openProject(state)

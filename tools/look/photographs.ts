@@ -49,6 +49,13 @@ const typeInGrid = (column: string, text: string) => async (page: Page) => {
   if (column === 'price') await page.keyboard.press('Enter')
 }
 
+/** Both count as the grid counts for screen readers: with titles and row numbers. */
+const openPane = (row: number, column: number) => async (page: Page) => {
+  await page.locator(`[role=row][aria-rowindex="${row}"] [aria-colindex="${column}"]`).click()
+  await page.keyboard.press('Alt+ArrowDown')
+  await page.getByTestId('side-pane').waitFor()
+}
+
 /** Each is taken in both schemes and in all languages. */
 export const PHOTOGRAPHS: readonly Photograph[] = [
   { name: 'controls', sheet: 'controls' },
@@ -90,6 +97,18 @@ export const PHOTOGRAPHS: readonly Photograph[] = [
       await page.getByRole('grid').evaluate((box) => box.scrollTo(180, 0))
     },
   },
+  { name: 'value-editors', sheet: 'value-editors', isLong: true },
+  ...['title', 'reward', 'tags', 'items', 'steps', 'price', 'opensAt', 'note'].map(
+    (property, column): Photograph => ({
+      name: `pane-${property}`,
+      sheet: 'rows',
+      prepare: openPane(2, column + 3),
+      ...(property === 'reward' && { isPage: true }),
+    }),
+  ),
+  { name: 'pane-reward-faulty', sheet: 'rows', prepare: openPane(3, 4) },
+  { name: 'pane-reward-new', sheet: 'rows', prepare: openPane(4, 4) },
+  { name: 'pane-opensAt-faulty', sheet: 'rows', prepare: openPane(3, 9) },
   { name: 'form-dialog', sheet: 'dialogs', prepare: refusedForm },
   { name: 'form-dialog-model', sheet: 'dialogs', prepare: press('open-form', 'form-model') },
   { name: 'confirmation', sheet: 'dialogs', prepare: press('open-refused', 'delete-confirm') },

@@ -56,6 +56,7 @@ import { FINDINGS_SHEETS } from './findings.tsx'
 import { FRAME_SHEETS } from './frame.tsx'
 import { GRID_SHEETS } from './grid.tsx'
 import { PACKAGES_SHEETS } from './packages-page.tsx'
+import { ROWS_SHEETS } from './rows-page.tsx'
 import { START_SHEETS } from './start-page.tsx'
 import { TypePage } from './type-page.tsx'
 import { UnsavedChanges } from './unsaved-changes.tsx'
@@ -551,6 +552,7 @@ export const SHEETS: Readonly<Record<string, ComponentType>> = {
   'type-page': TypePage,
   ...START_SHEETS,
   ...PACKAGES_SHEETS,
+  ...ROWS_SHEETS,
   ...GRID_SHEETS,
   ...FRAME_SHEETS,
   ...FINDINGS_SHEETS,

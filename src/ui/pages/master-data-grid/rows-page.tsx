@@ -8,6 +8,8 @@ import { openRowMenuAt, RowMenu, useRowMenu } from '#ui/kit/popups/row-menu.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { TAKES_EDIT_COMMANDS } from '#ui/shell/frame/edit-commands.ts'
 import { usePageScroll } from '#ui/shell/workspace/page-state.ts'
+import { SidePane } from './panes/side-pane.tsx'
+import { usePaneCell, useSidePane } from './panes/use-side-pane.ts'
 import { ColumnFiltersContext } from './rows/column-filters.tsx'
 import type { MasterRow } from './rows/display-order.ts'
 import { EmptyRows } from './rows/empty-rows.tsx'
@@ -36,8 +38,11 @@ export function RowsPage({ editPkg, context, banner }: RowsPageProps) {
   const { table, onInsertions, onColumnResize } = useRowTable(context, editPkg)
   const { rows, allRows, columns, filter, onFilter, scope } = table
   const { view, isEditable } = context
-  const editing = useTableEditing(grid, table, onInsertions)
+  const pane = useSidePane(grid, scope)
+  const editing = useTableEditing(grid, table, onInsertions, pane.open)
   const { edits, clipboard, selection, activeRow, active, range, addRow, showRow } = editing
+  const activeColumn = active === null ? undefined : columns[active.col]
+  const paneCell = usePaneCell(table, pane.isOpen ? activeRow : undefined, activeColumn)
   const menu = useRowMenu()
   const subject = useMemo(
     (): ProblemSubject => ({ kind: 'domainType', packageId: editPkg.id, domainTypeId: view.id }),
@@ -76,70 +81,83 @@ export function RowsPage({ editPkg, context, banner }: RowsPageProps) {
         {isEditable && addButton()}
       </RowsHeader>
       {banner}
-      <div className="relative min-h-0 flex-1" {...TAKES_EDIT_COMMANDS}>
-        <ColumnFiltersContext value={filters}>
-          <Grid
-            ref={grid}
+      <div className="relative flex min-h-0 flex-1">
+        <div className="relative min-w-0 flex-1" {...TAKES_EDIT_COMMANDS}>
+          <ColumnFiltersContext value={filters}>
+            <Grid
+              ref={grid}
+              label={view.name}
+              rows={rows}
+              columns={columns}
+              active={active}
+              range={range}
+              isRowSelected={isRowSelected}
+              drawRowNumber={drawRowNumber}
+              rowMarks={rowMarks}
+              rowNotes={rowNotes}
+              scrollRef={usePageScroll(`${scope}/place`)}
+              onKey={(event) => pane.onGridKey(event) || editing.onKey(event)}
+              onOpenPane={(row, column) => pane.open({ row, column })}
+              onPress={editing.onPress}
+              onCommit={(row, { key }, text) => {
+                const property = table.properties.find((each) => each.key === key)
+                return property && edits.commit(row, property, text)
+              }}
+              onRefusedText={useRefusedEntry(view.name)}
+              onClipboard={clipboard.onClipboard}
+              onContextMenu={(event) => openRowMenuAt(menu, '', grid.current?.field() ?? null, event)}
+              onResize={onColumnResize}
+            />
+          </ColumnFiltersContext>
+          {rows.length === 0 && (
+            <EmptyRows
+              text={
+                isFiltering(filter)
+                  ? t('pages:masterDataEditor.empty.noHits')
+                  : t('pages:masterDataEditor.empty.noRows', { type: view.name })
+              }
+              action={
+                isFiltering(filter) ? (
+                  <Button onClick={showAll}>{t('pages:masterDataEditor.showAllRows')}</Button>
+                ) : (
+                  isEditable && addButton('primary')
+                )
+              }
+              onCommand={editing.onCommand}
+              onClipboard={clipboard.onClipboard}
+            />
+          )}
+          <RowMenu
+            menu={menu}
             label={view.name}
-            rows={rows}
-            columns={columns}
-            active={active}
-            range={range}
-            isRowSelected={isRowSelected}
-            drawRowNumber={drawRowNumber}
-            rowMarks={rowMarks}
-            rowNotes={rowNotes}
-            scrollRef={usePageScroll(`${scope}/place`)}
-            onKey={editing.onKey}
-            onPress={editing.onPress}
-            onCommit={(row, { key }, text) => {
-              const property = table.properties.find((each) => each.key === key)
-              return property && edits.commit(row, property, text)
-            }}
-            onRefusedText={useRefusedEntry(view.name)}
-            onClipboard={clipboard.onClipboard}
-            onContextMenu={(event) => openRowMenuAt(menu, '', grid.current?.field() ?? null, event)}
-            onResize={onColumnResize}
+            testId="row-menu"
+            actions={
+              menu.isOpen && activeRow !== undefined
+                ? buildRowMenuItems({
+                    t,
+                    context,
+                    edits,
+                    row: activeRow,
+                    selected: editing.selectedRows(),
+                    property: active === null ? undefined : table.properties[active.col],
+                    copy: clipboard.copy,
+                    addRow,
+                    copiedRows: clipboard.copiedRows,
+                  })
+                : []
+            }
           />
-        </ColumnFiltersContext>
-        {rows.length === 0 && (
-          <EmptyRows
-            text={
-              isFiltering(filter)
-                ? t('pages:masterDataEditor.empty.noHits')
-                : t('pages:masterDataEditor.empty.noRows', { type: view.name })
-            }
-            action={
-              isFiltering(filter) ? (
-                <Button onClick={showAll}>{t('pages:masterDataEditor.showAllRows')}</Button>
-              ) : (
-                isEditable && addButton('primary')
-              )
-            }
-            onCommand={editing.onCommand}
-            onClipboard={clipboard.onClipboard}
+        </div>
+        {pane.isOpen && (
+          <SidePane
+            cell={paneCell}
+            packageId={editPkg.id}
+            onChange={(value) => activeRow && activeColumn && edits.write(activeRow, activeColumn.property.key, value)}
+            onClose={pane.close}
+            focus={pane.focus}
+            onFocused={pane.onFocused}
           />
         )}
-        <RowMenu
-          menu={menu}
-          label={view.name}
-          testId="row-menu"
-          actions={
-            menu.isOpen && activeRow !== undefined
-              ? buildRowMenuItems({
-                  t,
-                  context,
-                  edits,
-                  row: activeRow,
-                  selected: editing.selectedRows(),
-                  property: active === null ? undefined : table.properties[active.col],
-                  copy: clipboard.copy,
-                  addRow,
-                  copiedRows: clipboard.copiedRows,
-                })
-              : []
-          }
-        />
       </div>
     </div>
   )

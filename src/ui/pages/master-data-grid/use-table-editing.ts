@@ -3,6 +3,7 @@ import { resolveGridClipboardSelection } from '#core/editing/grid/clipboard/clip
 import type { GridHandle } from '#ui/kit/grid/grid.tsx'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
+import type { MasterCell } from './panes/use-side-pane.ts'
 import type { MasterRow } from './rows/display-order.ts'
 import type { EditedTable } from './rows/edited-table.ts'
 import { gridClipboard } from './rows/grid-clipboard.ts'
@@ -20,6 +21,8 @@ export function useTableEditing(
   grid: RefObject<GridHandle | null>,
   { editPkg, context, scope, language, allRows, rows, columns, properties, filter, reveal }: RowTable,
   onInsertions: RowEditsInput['onInsertions'],
+  /** Somebody is led to an element inside a cell. */
+  onElement: (cell: MasterCell, elementPath: readonly string[]) => void,
 ) {
   const { tabId } = useProjectPage()
   const { type, view, definition } = context
@@ -95,9 +98,11 @@ export function useTableEditing(
     rows: allRows,
     columns,
     isSuspended: false,
-    onCell({ row, col }) {
-      const target = allRows[row]
-      if (target !== undefined) showRow(target, columns[col]?.key)
+    onCell({ row, col }, elementPath) {
+      const [target, column] = [allRows[row], columns[col]]
+      if (target === undefined) return
+      showRow(target, column?.key)
+      if (column !== undefined && elementPath.length > 0) onElement({ row: target, column }, elementPath)
     },
   })
 

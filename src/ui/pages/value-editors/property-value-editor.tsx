@@ -10,7 +10,7 @@ import { PrimitiveValueEditor } from './primitive-value-editor.tsx'
 import { formatEnumSummary, formatSchemaTypeLabel } from './schema-type-label.ts'
 import { classifySchemaValue } from './schema-value.ts'
 import type { ValueEditorProps } from './value-editor.ts'
-import { ClearValueButton, ExpandToggle, NullableToggle, PassiveValueLabel, TypeMismatchBlock } from './value-marks.tsx'
+import { ClearValueButton, ExpandToggle, NullableToggle, TypeMismatchBlock } from './value-marks.tsx'
 
 /** The editor for a fixed value of a catalog field, whatever its type. */
 export function PropertyValueEditor(props: ValueEditorProps) {
@@ -83,7 +83,6 @@ type InnerModelPropertyRowProps = Pick<ValueEditorProps, 'value' | 'onChange' | 
 }
 
 function InnerModelPropertyRow({ property, value, onChange, disabled, commitOn }: InnerModelPropertyRowProps) {
-  const t = useTranslate()
   const { name, type } = property
   const isOptional = acceptsNull(property)
   const isAbsent = isOptional && (value === undefined || value === null)
@@ -108,9 +107,7 @@ function InnerModelPropertyRow({ property, value, onChange, disabled, commitOn }
           />
         )}
       </div>
-      {isAbsent ? (
-        <PassiveValueLabel>{t('common:label.nullValue')}</PassiveValueLabel>
-      ) : (
+      {!isAbsent && (
         <PropertyValueEditor
           type={type}
           value={value}

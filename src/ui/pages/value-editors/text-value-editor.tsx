@@ -37,7 +37,6 @@ export function TextValueEditor(props: ValueEditorProps) {
     'aria-label': id === undefined ? name : label,
     placeholder,
     disabled: disabled || !isShowable,
-    className: classNames(compact && 'min-h-7 py-0.75!'),
     ...(testId !== undefined && { testId }),
   }
   const isSecret = parameterName !== undefined && CREDENTIAL_FIELDS.has(parameterName)
@@ -46,7 +45,12 @@ export function TextValueEditor(props: ValueEditorProps) {
       <HeldText refusal={refusal} invalid={invalid}>
         {(described) =>
           primitiveType === 'string' && !isSecret ? (
-            <TextArea {...field} {...described} onEnter={fieldProps.onBlur} />
+            <TextArea
+              {...field}
+              {...described}
+              onEnter={fieldProps.onBlur}
+              className={classNames(compact && 'min-h-7 py-0.75!')}
+            />
           ) : (
             <Input
               {...field}
@@ -54,6 +58,7 @@ export function TextValueEditor(props: ValueEditorProps) {
               type={isSecret ? 'password' : 'text'}
               autoComplete="off"
               inputMode={inputModeOf(primitiveType)}
+              className={classNames(compact && 'h-7!')}
             />
           )
         }

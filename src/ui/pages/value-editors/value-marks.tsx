@@ -9,11 +9,6 @@ import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { formatSchemaTypeLabel } from './schema-type-label.ts'
 
-/** Stands where an editor would, for a value that is not there. */
-export const PassiveValueLabel = ({ children }: { readonly children: ReactNode }) => (
-  <span className="text-muted italic">{children}</span>
-)
-
 type ClearValueButtonProps = {
   readonly disabled?: boolean | undefined
   readonly onClear: () => void

@@ -4,7 +4,7 @@ import { CatalogRequirementEvaluation } from '#core/catalog/schema/catalog-requi
 import type { FormField } from '#core/catalog/schema/form-schema.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { USER_ID_PLACEHOLDER } from '#core/model/bindings/user-id-placeholder.ts'
-import { bindPackage } from '#core/model/project/project-package.ts'
+import { requirePackage } from '#core/model/project/project-package.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
 import { type StaticObject, StaticValue } from '#core/values/json/static-value.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
@@ -119,9 +119,9 @@ function ResourceChoice({ resources, value, disabled, onChoose }: ResourceChoice
           const chosen = resources.find((each) => each.key === key)
           if (chosen !== undefined) onChoose(chosen)
         }}
-        options={resources.map(({ key, pkg, resource, fields }) => ({
+        options={resources.map(({ key, packageId, resource, fields }) => ({
           value: key,
-          label: resourceLabelerOf(bindPackage(project, pkg), catalog, t)(resource).label,
+          label: resourceLabelerOf(requirePackage(project, packageId), catalog, t)(resource).label,
           description: `${resource.location.modelName} · ${Object.values(fields).join(' / ')}`,
         }))}
         placeholder={t('pages:masterDataEditor.chooseRequestResource')}

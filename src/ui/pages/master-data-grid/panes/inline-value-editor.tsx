@@ -8,6 +8,7 @@ import {
 import type { InlineValueRefusal } from '#core/model/canonical-types/inline-value-shape.ts'
 import { dropUndeclaredInlineMembers, type InlineMemberShape } from '#core/model/instances/undeclared-members.ts'
 import { isStaticObject } from '#core/values/json/static-value.ts'
+import { RESERVED_ID } from '#core/values/names/identifiers.ts'
 import type { InlinePropertyType } from '#core/values/types/property-type.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
@@ -42,6 +43,7 @@ export function InlineValueEditor(props: InlineValueEditorProps) {
 function InlineMembers({ shape, ...props }: InlineValueEditorProps & { readonly shape: InlineShapeView }) {
   const t = useTranslate()
   const { value, onChange, disabled, findings } = props
+  const record = isStaticObject(value) ? value : {}
   const ids = new Set<string | number>(shape.members.map(({ property }) => property.id))
   const declared =
     value === undefined || value === null ? value : dropUndeclaredInlineMembers(value, memberShape(shape))
@@ -67,11 +69,11 @@ function InlineMembers({ shape, ...props }: InlineValueEditorProps & { readonly 
       )}
       <RecordFields
         {...props}
-        record={isStaticObject(value) ? value : {}}
-        fields={shape.members.map(({ property, declaration }) => ({
-          property,
-          declaringPackageId: declaration.packageId,
-        }))}
+        record={record}
+        fields={shape.members
+          // Nothing refers to a value inside a cell, so that it needs no id. One that is stored can be changed.
+          .filter(({ property }) => property.id !== RESERVED_ID || Object.hasOwn(record, property.id))
+          .map(({ property, declaration }) => ({ property, declaringPackageId: declaration.packageId }))}
       />
     </div>
   )

@@ -51,7 +51,7 @@ export function ListFrame(props: ListFrameProps) {
                   {drawElement({
                     index,
                     value: element,
-                    onChange: (next) => replace(index, next),
+                    onChange: (next) => (next === null ? remove(index) : replace(index, next)),
                     findings: findingsBelow(findings, index),
                     isSought,
                     controls: !disabled && (

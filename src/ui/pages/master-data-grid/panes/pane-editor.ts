@@ -18,4 +18,7 @@ export type PaneEditorProps<Type = DomainPropertyType> = {
   readonly onChange: (value: StaticValue) => void
   readonly disabled: boolean
   readonly findings: readonly PaneFinding[]
+  readonly placeholder?: string
+  /** An element of a list, which is removed as a whole. */
+  readonly isElement?: boolean
 }

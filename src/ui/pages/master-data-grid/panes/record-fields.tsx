@@ -38,17 +38,19 @@ export function RecordFields({ record, fields, Editor, onChange, findings, packa
             isRequired={isKey || Requirement.isAlwaysRequired(requirement)}
             testId={`member-${name}`}
           >
-            <Editor
-              type={type}
-              packageId={packageId}
-              declaringPackageId={declaringPackageId}
-              propertyId={id}
-              label={label}
-              value={inlineMemberOf(record, id)}
-              onChange={(value) => onChange(withMember(record, id, value))}
-              disabled={disabled}
-              findings={findingsBelow(findings, id)}
-            />
+            <div className={type.kind === 'inline' ? 'border-border border-l pl-3' : 'contents'}>
+              <Editor
+                type={type}
+                packageId={packageId}
+                declaringPackageId={declaringPackageId}
+                propertyId={id}
+                label={label}
+                value={inlineMemberOf(record, id)}
+                onChange={(value) => onChange(withMember(record, id, value))}
+                disabled={disabled}
+                findings={findingsBelow(findings, id)}
+              />
+            </div>
           </PaneField>
         )
       })}

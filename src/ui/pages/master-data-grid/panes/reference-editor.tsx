@@ -9,7 +9,8 @@ import type { PaneEditorProps } from './pane-editor.ts'
 
 /** A row of another type, by its id. */
 export function ReferenceEditor(props: PaneEditorProps<RefPropertyType>) {
-  const { type, packageId, declaringPackageId, label, value, onChange, disabled, findings } = props
+  const { type, packageId, declaringPackageId, label, value, onChange, disabled, findings, placeholder, isElement } =
+    props
   const t = useTranslate()
   const language = languageOf(useLanguage())
   const { project } = useProjectPage()
@@ -25,14 +26,14 @@ export function ReferenceEditor(props: PaneEditorProps<RefPropertyType>) {
         value={typeof value === 'string' ? value : undefined}
         onValueChange={onChange}
         options={options}
-        placeholder={t('pages:masterDataEditor.chooseRow')}
+        placeholder={placeholder ?? t('pages:masterDataEditor.chooseRow')}
         searchPlaceholder={t('pages:masterDataEditor.searchRows')}
         emptyText={t('pages:masterDataEditor.noRowFound')}
         disabled={disabled}
         aria-label={label}
         aria-invalid={findings.some(({ severity }) => severity === 'error')}
       />
-      {isSet && !disabled && <ClearValueButton onClear={() => onChange(null)} />}
+      {isSet && !disabled && !isElement && <ClearValueButton onClear={() => onChange(null)} />}
     </div>
   )
 }

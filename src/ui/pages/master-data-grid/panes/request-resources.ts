@@ -11,11 +11,12 @@ import type { MasterDataResource } from '#core/model/resources/master-data-resou
 import { resolveResourceRefKeyParameterValues } from '#core/transforms/requests/output-resource-keys.ts'
 import { type StaticObject, StaticValue } from '#core/values/json/static-value.ts'
 import { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
 
 /** A resource from which a request can take fields. */
 export type RequestResource = {
   readonly key: string
-  readonly pkg: Package
+  readonly packageId: PackageId
   readonly resource: MasterDataResource
   /** Its keys and those of its parents, as far as they are the same for all rows. */
   readonly fields: StaticObject
@@ -58,7 +59,7 @@ export function requestResourcesOf(request: ResourceRequest): readonly RequestRe
       )
       const isKnown = found.some((other) => StaticValue.equals(other.fields, fields))
       if (Object.keys(fields).length === 0 || isKnown) continue
-      found.push({ key: ExternalResourceRef.masterDataKey(pkg.id, resource.id), pkg, resource, fields })
+      found.push({ key: ExternalResourceRef.masterDataKey(pkg.id, resource.id), packageId: pkg.id, resource, fields })
     }
   }
   return found

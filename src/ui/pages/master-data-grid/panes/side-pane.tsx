@@ -33,8 +33,8 @@ export type PaneCell = {
   readonly locales?: readonly string[]
 }
 
-/** Asks for the keyboard, or for an element inside the value. Each request is another object. */
-export type PaneFocus = { readonly elementPath: readonly string[] }
+/** The pane takes the keyboard once it shows the cell: in its first field, or in an element inside the value. */
+export type PaneFocus = { readonly cellKey: string; readonly elementPath: readonly string[] }
 
 type SidePaneProps = {
   readonly cell: PaneCell | undefined
@@ -44,18 +44,24 @@ type SidePaneProps = {
   readonly onChange: (value: StaticValue) => string | undefined
   /** By Escape or the cross; the keyboard goes back to the grid. */
   readonly onClose: () => void
-  readonly focus?: PaneFocus | undefined
+  readonly focus: PaneFocus | undefined
+  readonly onFocused: () => void
 }
 
 /** Beside the grid: what a cell is too small for. It follows the selected cell. */
-export function SidePane({ cell, packageId, onChange, onClose, focus }: SidePaneProps) {
+export function SidePane({ cell, packageId, onChange, onClose, focus, onFocused }: SidePaneProps) {
   const t = useTranslate()
   const pane = useRef<HTMLElement>(null)
+  const sought = focus !== undefined && focus.cellKey === cell?.key ? focus : undefined
   useEffect(() => {
-    if (focus === undefined || focus.elementPath.length > 0) return
-    const entry = pane.current?.querySelector<HTMLElement>('[data-pane-body] :is(input, textarea, button):enabled')
-    ;(entry ?? pane.current?.querySelector('button'))?.focus()
-  }, [focus])
+    if (sought === undefined) return
+    // Elements inside the value have taken it by now.
+    if (sought.elementPath.length === 0 || !pane.current?.contains(document.activeElement)) {
+      const found = ENTRIES.map((selector) => pane.current?.querySelector<HTMLElement>(selector))
+      found.find(Boolean)?.focus()
+    }
+    onFocused()
+  }, [sought, onFocused])
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return
     event.stopPropagation()
@@ -71,7 +77,7 @@ export function SidePane({ cell, packageId, onChange, onClose, focus }: SidePane
       data-testid="side-pane"
       aria-label={label}
       onKeyDown={onKeyDown}
-      className="flex w-90 shrink-0 flex-col border-border border-l bg-surface"
+      className="flex w-90 shrink-0 flex-col border-border border-l bg-surface @max-2xl/page:absolute @max-2xl/page:inset-0 @max-2xl/page:z-20 @max-2xl/page:w-auto"
     >
       <header className="flex h-8 shrink-0 items-center gap-2 border-border border-b pr-1 pl-3">
         <span className="min-w-0 truncate font-medium">{cell?.propertyName}</span>
@@ -84,7 +90,7 @@ export function SidePane({ cell, packageId, onChange, onClose, focus }: SidePane
         {cell === undefined ? (
           <p className="text-muted">{t('pages:masterDataEditor.sidePane.noCell')}</p>
         ) : (
-          <ElementFocus value={focus?.elementPath ?? []}>
+          <ElementFocus value={sought?.elementPath ?? NO_PATH}>
             <LocalesInUse value={cell.locales ?? []}>
               <PaneBody key={cell.key} cell={cell} packageId={packageId} onChange={onChange} />
             </LocalesInUse>
@@ -94,6 +100,15 @@ export function SidePane({ cell, packageId, onChange, onClose, focus }: SidePane
     </aside>
   )
 }
+
+/** The chosen day of a calendar, else the first field; without any, the cross. */
+const ENTRIES = [
+  '[data-pane-body] [aria-selected=true] > button',
+  '[data-pane-body] :is(input, textarea, button):enabled',
+  'button',
+]
+
+const NO_PATH: readonly string[] = []
 
 type PaneBodyProps = Pick<SidePaneProps, 'packageId' | 'onChange'> & { readonly cell: PaneCell }
 
@@ -107,15 +122,13 @@ function PaneBody({ cell, packageId, onChange }: PaneBodyProps): ReactNode {
     <>
       {lock !== undefined && <p className="text-muted">{lock}</p>}
       {refusal !== undefined && <DiagnosticText severity="error">{refusal}</DiagnosticText>}
-      {pane === undefined || pane === 'timestamp' ? (
+      {pane === undefined ? (
         <>
           <PaneFindings findings={findings} />
-          {pane === undefined ? (
-            <WholeText text={cell.text} />
-          ) : (
-            <TimestampPane value={value} onChange={write} disabled={disabled} />
-          )}
+          <WholeText text={cell.text} />
         </>
+      ) : pane === 'timestamp' ? (
+        <TimestampPane value={value} onChange={write} disabled={disabled} findings={findings} />
       ) : (
         <TypedEditor
           type={type}

@@ -47,16 +47,17 @@ export function TypedEditor(props: PaneEditorProps) {
 
 type SingleValueProps = PaneEditorProps<PrimitivePropertyType | EnumPropertyType>
 
-const SingleValue = ({ type, label, value, onChange, disabled, findings }: SingleValueProps) => (
+const SingleValue = ({ type, findings, isElement = false, ...props }: SingleValueProps) => (
   <PrimitiveValueEditor
     type={schemaTypeOf(type)}
-    label={label}
-    value={value}
-    onChange={onChange}
-    disabled={disabled}
+    label={props.label}
+    value={props.value}
+    onChange={props.onChange}
+    disabled={props.disabled}
+    placeholder={props.placeholder}
     invalid={findings.some(({ severity }) => severity === 'error')}
     commitOn="confirm"
-    clearable={!disabled}
+    clearable={!props.disabled && !isElement}
     compact
   />
 )

@@ -22,7 +22,7 @@ export function ValueList({ Editor, ...props }: ValueListProps) {
       drawElement={({ index, controls, ...element }) => (
         <div className="flex min-w-0 items-start gap-1">
           <div className="min-w-0 flex-1">
-            <Editor {...props} {...element} type={elementType} label={`${label} ${index + 1}`} />
+            <Editor {...props} {...element} type={elementType} label={`${label} ${index + 1}`} isElement />
           </div>
           {controls}
         </div>
@@ -32,7 +32,9 @@ export function ValueList({ Editor, ...props }: ValueListProps) {
           <Editor
             {...props}
             type={elementType}
-            label={t('common:button.add')}
+            label={t('pages:masterDataEditor.addElement')}
+            placeholder={t('pages:masterDataEditor.addElement')}
+            isElement
             value={undefined}
             findings={[]}
             onChange={(element) => element !== null && add(element)}

@@ -1,15 +1,17 @@
+import type { ViewerRow } from '#core/deploy/rows/views/viewer-rows.ts'
 import type { GridClipboardSelection } from '#core/editing/grid/clipboard/clipboard-selection.ts'
 import type { PastedTable } from '#core/editing/grid/clipboard/paste-places.ts'
 import { planGridClearCellChanges } from '#core/editing/grid/clipboard/plan-clear.ts'
 import { planGridCell, planGridPaste } from '#core/editing/grid/clipboard/plan-paste.ts'
-import type {
-  GridCellRefusal,
-  GridColumn,
-  GridCommandDiagnostic,
-  GridCommandPayload,
-  GridNotice,
-  InstanceRowsChange,
-  PlacedRow,
+import {
+  type GridCellRefusal,
+  type GridColumn,
+  type GridCommandDiagnostic,
+  type GridCommandPayload,
+  type GridNotice,
+  GridRowOperationTarget,
+  type InstanceRowsChange,
+  type PlacedRow,
 } from '#core/editing/grid/grid-payload.ts'
 import { confirmRowLocally } from '#core/editing/grid/planning/confirm-row.ts'
 import { deleteSelectionDisplayError, resolveGridDeleteSelection } from '#core/editing/grid/planning/delete-rows.ts'
@@ -22,6 +24,7 @@ import type { Language } from '#core/messages/language.ts'
 import type { InstanceValues } from '#core/model/instances/instance-records.ts'
 import { type DisplayError, ROW_EDIT_CODES } from '#core/values/errors/display-error.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import { showError, showSuccess, showWarning } from '#ui/kit/notices/toasts.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
@@ -98,6 +101,15 @@ export function useRowEdits({ table, context, language, allRows, wordNotice, onP
     onPlace({ isRow: ({ row }) => isStoredAs(row.sourceTarget, rowKey), propertyId })
   }
 
+  const write = (row: ViewerRow, propertyId: PropertyId, value: StaticValue): string | undefined => {
+    const target = GridRowOperationTarget.of(row)
+    const payload = buildGridSetCellValueCommand({ instanceId: row.id, propertyId, value, target })
+    const outcome = payload && run(payload)
+    if (outcome?.kind !== 'failure') return undefined
+    const { headline, details } = wording.errorParts(displayErrorOf(outcome.error))
+    return details[0] ?? headline
+  }
+
   const restore = (direction: RestoreDirection) => {
     const outcome = restoreRowsOf(table, direction)
     if (outcome === undefined) return
@@ -116,14 +128,11 @@ export function useRowEdits({ table, context, language, allRows, wordNotice, onP
     commit({ row }: MasterRow, column: GridColumn, text: string): string | undefined {
       const planned = planGridCell(row, column, text, language)
       if (planned.kind === 'failure') return refusalText(planned.error, t)
-      if (planned.value === undefined) return undefined
-      const { newValue: value, target } = planned.value
-      const payload = buildGridSetCellValueCommand({ instanceId: row.id, propertyId: column.key, value, target })
-      const outcome = payload && run(payload)
-      if (outcome?.kind !== 'failure') return undefined
-      const { headline, details } = wording.errorParts(displayErrorOf(outcome.error))
-      return details[0] ?? headline
+      return planned.value && write(row, column.key, planned.value.newValue)
     },
+
+    /** The same for a value that was not typed into the cell; null takes it away. */
+    write: ({ row }: MasterRow, propertyId: PropertyId, value: StaticValue) => write(row, propertyId, value),
 
     clear(rows: readonly MasterRow[], columns: readonly GridColumn[], selection: GridClipboardSelection) {
       const { changes, refusals } = planGridClearCellChanges({
