@@ -2,12 +2,10 @@ import { expect, test } from 'vitest'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
-import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import {
   masterDataResourceBindingPhases,
   type ResourceAnalysis,
 } from '#core/transforms/binding-checks/analysis/resource-analysis.ts'
-import { validateResourceBindingDocument } from '#core/transforms/binding-checks/documents/document-validation.ts'
 import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { storedModel, storedProperty } from '#fixtures/catalog-models.ts'
 import { catalogOfFiles } from '#fixtures/catalog-of-files.ts'
@@ -40,12 +38,6 @@ function gameWith(
     },
   })
   return { project, pkg: requirePackage(project, PackageId.trusted('game')).pkg }
-}
-
-function resourceOf({ pkg }: Pick<ReturnType<typeof gameWith>, 'pkg'>): MasterDataResource {
-  const resource = pkg.masterDataResources.get(CHECKED)
-  if (resource === undefined) throw new Error('the fixture has the resource')
-  return resource
 }
 
 function analysisOf(...game: Parameters<typeof gameWith>) {
@@ -162,22 +154,6 @@ test('required fields are missing only where the row of the parent is sent', () 
   const { unsent, analyses } = packageMasterDataAnalysis({ catalog, ...game })
   expect(analyses.get(CHECKED)?.unsentRequiredFields).toEqual(['kind'])
   expect([...unsent.whenParentRowSends]).toEqual([['md_Price', ['amount']]])
-})
-
-test('a stored error stays one, and an edit answers only for what it changes', () => {
-  const sized = (size: string) =>
-    gameWith(named({ kind: 'static bundle', bundleSize: `static ${size}`, replacedItemId: 'static sword' }))
-  const game = sized('five')
-  expect(packageMasterDataAnalysis({ catalog, ...game }).catalogErrorIds).toEqual(new Set([CHECKED]))
-  const previous = resourceOf(game)
-  const findingsAfter = (edited: ReturnType<typeof gameWith>) => {
-    const { core } = validateResourceBindingDocument({ catalog, ...edited, resource: resourceOf(edited), previous })
-    if (core.kind !== 'completed') throw new Error('the catalog has the model')
-    const { errors, warnings } = core.bindingResult
-    return [...errors, ...warnings].map((issue) => ('code' in issue ? issue.code : issue.kind))
-  }
-  expect(findingsAfter(game)).toEqual(['zuqFormatMismatch'])
-  expect(findingsAfter(sized('six'))).toEqual(['valueTypeMismatch', 'zuqFormatMismatch'])
 })
 
 const questFiles = smallCatalogFiles({

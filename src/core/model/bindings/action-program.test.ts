@@ -4,13 +4,13 @@ import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { DomainTypeId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { STORED_BINDINGS, STORED_PROGRAMS } from '#fixtures/stored-bindings.ts'
-import { ActionProgram, restoreStoredActionProgram, retainedProgramTarget } from './action-program.ts'
+import { ActionProgram, restoreStoredActionProgram } from './action-program.ts'
 import { canonicalActionProgram } from './canonical-program.ts'
 import { ActionProgramIssue, collectProgramStructuralErrors } from './checks/program-structure.ts'
 import { clearedSlots, heldInProgram } from './held-values.ts'
 
 const program = (stored: unknown) => Result.unwrap(ActionProgram.restore(stored))
-const { concrete, transform, transformEntries } = STORED_PROGRAMS
+const { concrete, transform } = STORED_PROGRAMS
 
 test('a faulty request binding is left out of a stored program, and named', () => {
   const faulty = { ...STORED_BINDINGS.skip, note: '' }
@@ -30,19 +30,6 @@ const call = (transformId: string, ...args: object[]) => ({
 })
 const entries = (...calls: object[]) => ({ kind: 'transformEntries', entries: calls })
 const [give, take] = [call('at_give'), call('at_take')]
-
-test.each([
-  ['the same action with another request', { ...concrete, requestBindings: [] }, concrete, true],
-  ['another action', { ...concrete, actionName: 'KvxShop:Sell' }, concrete, false],
-  ['another kind', transform, transformEntries, false],
-  ['moved calls', entries(take, give), entries(give, take), true],
-  ['fewer calls', entries(take), entries(give, take), true],
-  ['a call more', entries(take, take), entries(take, give), false],
-  ['no property yet', { kind: 'domainProperty' }, STORED_PROGRAMS.domainProperty, false],
-])('%s: the program keeps its target or not', (_, next, previous, expected) => {
-  expect(retainedProgramTarget(program(next), program(previous))).toBe(expected)
-  expect(retainedProgramTarget(program(next), undefined)).toBe(false)
-})
 
 test('the canonical form of a program forgets the order of its parameters, not that of its calls', () => {
   const form = (stored: object) => DomainFingerprint.canonicalize(canonicalActionProgram(program(stored)))

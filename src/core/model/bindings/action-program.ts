@@ -1,6 +1,5 @@
 import { mapIfChanged } from '#core/values/collections/collection.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
-import { matchOccurrences } from '#core/values/collections/occurrence-matching.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'
 import type { RestoreRejection, SalvagingResult } from '#core/values/errors/restore-rejection.ts'
 import { assertNever } from '#core/values/invariant.ts'
@@ -136,30 +135,6 @@ export function restoreStoredActionProgram(json: unknown): SalvagingResult<Actio
   if (fields.kind === 'concrete') return restoreConcrete(fields)
   const restored = restoreOther(fields)
   return restored.kind === 'failure' ? restored : { ...restored, rejections: NO_REJECTIONS }
-}
-
-/** Whether the edited program still calls what the previous one called. */
-export function retainedProgramTarget(next: ActionProgram, previous: ActionProgram | undefined): boolean {
-  if (previous === undefined) return false
-  switch (next.kind) {
-    case 'concrete':
-      return previous.kind === next.kind && previous.actionName === next.actionName
-    case 'domainProperty':
-      return ActionProgram.equals(next, previous)
-    case 'transform':
-    case 'transformEntries': {
-      if (previous.kind !== next.kind) return false
-      const before = ActionProgram.transformInvocations(previous)
-      const candidates = ActionProgram.transformInvocations(next).map((invocation) =>
-        before.flatMap((other, index) =>
-          TransformInvocation.isSameInvocationTarget(invocation, other) ? [index] : [],
-        ),
-      )
-      return matchOccurrences({ candidates }).every((index) => index !== undefined)
-    }
-    default:
-      return assertNever(next)
-  }
 }
 
 const withRequestBindings = (

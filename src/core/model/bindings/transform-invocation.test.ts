@@ -3,8 +3,8 @@ import { MAX_NESTING_DEPTH } from '#core/values/json/nested-traversal.ts'
 import { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { STORED_PROGRAMS } from '#fixtures/stored-bindings.ts'
-import { addedDuplicateArguments } from './checks/argument-duplicates.ts'
-import { matchedInvocations, TransformCall, TransformInvocation, TransformTarget } from './transform-invocation.ts'
+import { duplicateArguments } from './checks/argument-duplicates.ts'
+import { TransformCall, TransformInvocation, TransformTarget } from './transform-invocation.ts'
 
 type StoredCall = { readonly target: object; readonly arguments: readonly object[] }
 
@@ -83,47 +83,16 @@ test('a package rename leaves the arguments alone that do not name it', () => {
   expect(TransformInvocation.renamePackageId(renamed, base, core)).toBe(renamed)
 })
 
-test.each([
-  ['moved calls continue themselves', ['a 1', 'b 1'], ['b 1', 'a 1'], ['b 1', 'a 1']],
-  ['an equal call comes before one with the same transform', ['a 1', 'a 2'], ['a 2', 'a 3'], ['a 2', 'a 1']],
-  ['an exchanged transform continues what is called no more', ['a 1', 'b 1'], ['a 1', 'c 1'], ['a 1', 'b 1']],
-  ['an unchanged call keeps its own beside a changed one', ['a 1', 'a 2'], ['a 1', 'a 3'], ['a 1', 'a 2']],
-  ['changed calls continue those in their places', ['a 1', 'a 2'], ['a 3', 'a 4'], ['a 1', 'a 2']],
-  ['equal calls continue equal ones', ['a 1', 'a 2', 'a 1'], ['a 1', 'a 1'], ['a 1', 'a 1']],
-  ['a further call is new', ['a 1'], ['a 1', 'a 1', 'b 1'], ['a 1', undefined, undefined]],
-])('%s', (_, previous, next, expected) => {
-  const parse = (text: string) => {
-    const [name = '', value] = text.split(' ')
-    return call(`at_${name}`, argument('value', value))
-  }
-  const before = previous.map(parse)
-  expect(matchedInvocations(before, next.map(parse))).toEqual(expected.map((text) => text && parse(text)))
-})
-
-const duplicates = (previous: StoredCall | undefined, next: StoredCall) =>
-  addedDuplicateArguments(
-    previous && Result.unwrap(TransformInvocation.restore(previous)),
-    Result.unwrap(TransformInvocation.restore(next)),
-  ).map(({ argumentName, argumentPath = [] }) => [...argumentPath, argumentName].join(' > '))
+const duplicates = (faulty: StoredCall) =>
+  duplicateArguments(Result.unwrap(TransformInvocation.restore(faulty))).map(({ argumentName, argumentPath = [] }) =>
+    [...argumentPath, argumentName].join(' > '),
+  )
 
 const withArguments = (...names: string[]) => stored('at_give', ...names.map((name) => argument(name)))
-const inside = (...calls: StoredCall[]) => stored('at_give', ...calls.map((inner) => calling('reward', inner)))
 
-test.each([
-  ['every argument of a new call that shares its parameter', undefined, withArguments('a', 'b', 'a'), ['a', 'a']],
-  ['no old duplicate', withArguments('a', 'a'), withArguments('a', 'b', 'a'), []],
-  ['one argument more', withArguments('a', 'a'), withArguments('a', 'a', 'a'), ['a']],
-  ['an argument in a nested call', undefined, inside(withArguments('a', 'a')), ['reward > a', 'reward > a']],
-  ['no old duplicate in a nested call', inside(withArguments('a', 'a')), inside(withArguments('a', 'a')), []],
-])('an edit of arguments adds %s', (_, previous, next, expected) => {
-  expect(duplicates(previous, next)).toEqual(expected)
-})
-
-test('one nested call explains the duplicates of one other', () => {
-  const faulty = withArguments('a', 'a')
-  expect(duplicates(inside(faulty, withArguments()), inside(faulty, faulty))).toEqual(['reward > a', 'reward > a'])
-})
-
-test('a fault at the bottom of a deep call is found at once', () => {
-  expect(duplicates(undefined, nested(MAX_NESTING_DEPTH, withArguments('a', 'a')))).toHaveLength(2)
+test('arguments that share a parameter are told, also those of calls inside arguments', () => {
+  expect(duplicates(withArguments('a', 'b', 'a'))).toEqual(['a', 'a'])
+  const inner = calling('reward', withArguments('a', 'a'))
+  expect(duplicates(stored('at_give', inner))).toEqual(['reward > a', 'reward > a'])
+  expect(duplicates(nested(MAX_NESTING_DEPTH, withArguments('a', 'a')))).toHaveLength(2)
 })

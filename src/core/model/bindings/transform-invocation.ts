@@ -299,38 +299,6 @@ export function restorePropertyValueSource(json: unknown): Result<OwnPropertySou
   return Result.failure(RestoreError.invalidField(['kind'], 'domainProperty or static source', kind))
 }
 
-/**
- * For each edited invocation the previous one that it continues: an equal one, else one that calls the same transform,
- * else one whose transform is called no more. Of several it is the one at the same position.
- */
-export function matchedInvocations<Property extends PropertySource>(
-  previous: readonly TransformInvocation<Property>[],
-  next: readonly TransformInvocation<Property>[],
-): readonly (TransformInvocation<Property> | undefined)[] {
-  const { isSameInvocationTarget } = TransformInvocation
-  const positionsOf = (isMeant: (invocation: TransformInvocation<Property>) => boolean) =>
-    previous.flatMap((invocation, index) => (isMeant(invocation) ? [index] : []))
-  const preferred = next.map((_, at) => at)
-  const unchanged = matchOccurrences({
-    candidates: next.map((invocation) => positionsOf((other) => TransformInvocation.equals(other, invocation))),
-    preferred,
-  })
-  const taken = new Set(unchanged)
-  const abandoned = positionsOf((invocation) => !next.some((other) => isSameInvocationTarget(other, invocation)))
-  const changed = matchOccurrences({
-    candidates: next.map((invocation) => {
-      const sameTarget = positionsOf((other) => isSameInvocationTarget(other, invocation))
-      return sameTarget.length === 0 ? abandoned : sameTarget.filter((index) => !taken.has(index))
-    }),
-    satisfied: unchanged.map((index) => index !== undefined),
-    preferred,
-  })
-  return next.map((_, at) => {
-    const index = unchanged[at] ?? changed[at]
-    return index === undefined ? undefined : previous[index]
-  })
-}
-
 function samePropertySource(a: PropertySource, b: PropertySource): boolean {
   if ('source' in a) return 'source' in b && BindingSource.equals(a.source, b.source)
   return 'propertyId' in b && a.propertyId === b.propertyId

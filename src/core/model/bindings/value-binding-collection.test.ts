@@ -37,61 +37,6 @@ test('bindings that did not change stay the stored objects', () => {
   expect(second).toEqual(binding('a 2'))
 })
 
-const errors = (
-  previous: ValueBindingCollection | undefined,
-  next: ValueBindingCollection,
-  resourceKind: 'masterData' | 'userData' = 'masterData',
-) =>
-  next
-    .collectStructuralMutationErrors(previous, resourceKind)
-    .map((error) => (error.code === 'bindingPathConflict' ? error.conflict.code : error.code))
-
-test.each([
-  ['a path inside a bound field', ['a 1'], ['a 1', 'a.b 1'], ['MIXED_BINDING_CONFLICT']],
-  ['no old overlap', ['a 1', 'a.b 1'], ['a 2', 'a.b 1', 'c 1'], []],
-  ['a second overlap', ['a 1', 'a.b 1'], ['a 1', 'a.b 1', 'a.c 1'], ['MIXED_BINDING_CONFLICT']],
-  ['a third binding of one parameter', ['a 1', 'a 2'], ['a 1', 'a 2', 'a 3'], ['DUPLICATE_BINDING']],
-  ['no old duplicate', ['a 1', 'a 2'], ['a 2', 'a 1'], []],
-  ['another spelling in front', ['id 1'], ['ID 1', 'id 1'], ['DUPLICATE_BINDING_CASE_MISMATCH']],
-  ['no old spelling', ['id 1', 'ID 1', 'Id 1'], ['Id 1', 'id 1', 'ID 1'], []],
-  ['a gap', ['a[0] 1'], ['a[0] 1', 'a[2] 1'], ['NON_CONTIGUOUS_ARRAY_INDICES']],
-])('an edit of master data adds %s', (_, previous, next, expected) => {
-  expect(errors(collection(...previous), collection(...next))).toEqual(expected)
-})
-
-test('player data is judged for duplicates alone', () => {
-  expect(errors(undefined, collection('a 1', 'a.b 1', 'c[1] 1', 'd 1', 'd 1'), 'userData')).toEqual([
-    'DUPLICATE_BINDING',
-  ])
-})
-
-const { zuqRef } = STORED_BINDINGS
-const mapped = (...names: string[]) => ({
-  ...zuqRef,
-  keyMappings: names.map((extractedKeyName) => ({ ...zuqRef.keyMappings[0], extractedKeyName })),
-})
-
-test('a faulty binding continues the stored one that explains it, wherever that one stands', () => {
-  const stored = restored(mapped(), mapped('a', 'a'), mapped('b'))
-  expect(stored.collectStructuralErrors().map(({ code }) => code)).toEqual([
-    'requiredCollectionEmpty',
-    'duplicateExtractedZuqKey',
-  ])
-  const ofPlayerData = (next: ValueBindingCollection) =>
-    errors(stored, next, 'userData').filter((code) => code !== 'DUPLICATE_BINDING')
-  expect(ofPlayerData(restored(mapped('a', 'a'), mapped('b'), mapped()))).toEqual([])
-  expect(ofPlayerData(restored(mapped(), mapped(), mapped('a', 'a', 'a')))).toEqual([
-    'requiredCollectionEmpty',
-    'duplicateExtractedZuqKey',
-  ])
-})
-
-test('a caller may know that a binding is new', () => {
-  const [stored, next] = [restored(mapped()), restored(mapped())]
-  expect(next.collectStructuralMutationErrors(stored, 'userData')).toEqual([])
-  expect(next.collectStructuralMutationErrors(stored, 'userData', new Map())).toHaveLength(1)
-})
-
 const shop = DomainTypeId.trusted('dt_Shop')
 const ofShop = (kind: string) => ({ kind, typeId: shop, ...(kind === 'local' ? {} : { firstHopPackageId: 'base' }) })
 const read = (kind: string) => ({
@@ -100,7 +45,7 @@ const read = (kind: string) => ({
 })
 
 test('a deleted type takes its reads along, but not those of a dependency’s type of the same id', () => {
-  const { domainProperty, domainProperties, expression, transformDecode } = STORED_BINDINGS
+  const { domainProperty, domainProperties, expression, transformDecode, zuqRef } = STORED_BINDINGS
   const [own, foreign] = [read('local'), read('dependency')]
   const kept = restored(
     { ...domainProperty, source: foreign },

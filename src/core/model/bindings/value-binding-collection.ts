@@ -1,23 +1,10 @@
-import { addedFaults } from '#core/values/collections/occurrence-matching.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
-import type { ResourceKind } from '#core/values/names/resource-key.ts'
 import { valueBindingEquals } from './binding-equality.ts'
 import { renameValueBindingPackageId, withoutLocalType } from './binding-references.ts'
-import { collectStructuralErrors, collectStructuralMutationErrors } from './checks/binding-structure.ts'
-import { addedPathConflicts } from './checks/request-path-conflicts.ts'
+import { collectStructuralErrors } from './checks/binding-structure.ts'
 import type { BindingStructuralError } from './checks/structural-error.ts'
 import { OrderedBindings } from './ordered-bindings.ts'
-import type { TransformDecodeEntry } from './user-data/transform-decode-binding.ts'
 import type { ValueBinding } from './value-binding.ts'
-
-/** The stored binding that an edited one continues, and for a transform decoder the entries that its own continue. */
-export type ContinuedBinding = {
-  readonly previous: ValueBinding
-  readonly entries?: readonly (TransformDecodeEntry | undefined)[]
-}
-
-/** By edited binding; one that is missing is new. */
-export type BindingCorrespondence = ReadonlyMap<ValueBinding, ContinuedBinding>
 
 /** The bindings of one resource or of one action request, in their order. Several may name the same parameter. */
 export class ValueBindingCollection<Binding extends ValueBinding = ValueBinding> extends OrderedBindings<Binding> {
@@ -72,36 +59,6 @@ export class ValueBindingCollection<Binding extends ValueBinding = ValueBinding>
 
   collectStructuralErrors(): readonly BindingStructuralError[] {
     return this.items.flatMap(collectStructuralErrors)
-  }
-
-  /** The errors that an edit adds, also those between its bindings. Without a correspondence they are matched here. */
-  collectStructuralMutationErrors(
-    previous: ValueBindingCollection | undefined,
-    resourceKind: ResourceKind,
-    correspondence?: BindingCorrespondence,
-  ): readonly BindingStructuralError[] {
-    const stored = previous?.toArray() ?? []
-    const errors =
-      correspondence === undefined
-        ? addedFaults<ValueBinding, BindingStructuralError>({
-            previous: stored,
-            next: this.items,
-            continues: (binding, other) => other.kind === binding.kind && other.parameterName === binding.parameterName,
-            faultsAgainst: collectStructuralMutationErrors,
-          }).flat()
-        : this.items.flatMap((binding) => {
-            const continued = correspondence.get(binding)
-            return collectStructuralMutationErrors(continued?.previous, binding, continued?.entries)
-          })
-    const conflicts = addedPathConflicts(stored, this.items, resourceKind)
-    return [
-      ...errors,
-      ...conflicts.map((conflict) => ({
-        code: 'bindingPathConflict' as const,
-        parameterName: conflict.parameterName,
-        conflict,
-      })),
-    ]
   }
 
   renamePackageId(oldId: PackageId, newId: PackageId): ValueBindingCollection<Binding> {

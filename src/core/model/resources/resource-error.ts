@@ -2,7 +2,7 @@ import { ActionProgramIssue } from '#core/model/bindings/checks/program-structur
 import type { BindingStructuralError } from '#core/model/bindings/checks/structural-error.ts'
 import type { ResourceId } from '#core/model/references/parent-ref.ts'
 import type { CoreError } from '#core/values/errors/core-error.ts'
-import { assertNever, invariantViolation } from '#core/values/invariant.ts'
+import { assertNever } from '#core/values/invariant.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { ProgramScope } from './master-data/program-scopes.ts'
 import type { ZuqMountError } from './master-data/zuq-mount-link.ts'
@@ -66,11 +66,4 @@ export const ResourceError = {
     kind: 'invalidResourceStructure',
     errors,
   }),
-}
-
-/** An edit never turns one resource into another. */
-export function assertSameResource(resource: { readonly id: string }, candidate: { readonly id: string }): void {
-  if (resource.id !== candidate.id) {
-    invariantViolation('Invariant violation: An update candidate must keep the resource identity')
-  }
 }

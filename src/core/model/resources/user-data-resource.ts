@@ -5,15 +5,13 @@ import {
   UserDataProjection,
   UserDataProjectionBindings,
 } from '#core/model/bindings/user-data/user-data-projection.ts'
-import { type BindingCorrespondence, ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
+import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import { ParentRef } from '#core/model/references/parent-ref.ts'
 import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { withMembers } from '#core/values/collections/collection.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'
 import type { RestoreRejection, SalvagingResult } from '#core/values/errors/restore-rejection.ts'
-import { FieldPatch } from '#core/values/field-patch.ts'
-import { invariantViolation } from '#core/values/invariant.ts'
 import {
   type DomainTypeId,
   MasterDataResourceId,
@@ -24,7 +22,6 @@ import {
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 import type { TransformMatcher } from './master-data/program-scopes.ts'
-import { assertSameResource, type InvalidResourceStructure, ResourceError } from './resource-error.ts'
 
 /** Describes the data that each player has of one model. */
 export type UserDataResource = {
@@ -39,26 +36,6 @@ export type UserDataResource = {
   /** The flag that tells whether a player has the data. */
   readonly existencePropertyId?: PropertyId
   readonly projectionBindings: UserDataProjectionBindings
-}
-
-type EditedFields = {
-  readonly linkedMasterResourceId: MasterDataResourceId
-  readonly ownMountPath: MountPath
-  readonly existencePropertyId: PropertyId
-}
-
-type FieldPatches = { readonly [Name in keyof EditedFields]?: FieldPatch<EditedFields[Name]> | undefined }
-
-/** What is left out stays. */
-export type UserDataResourcePatch = FieldPatches & {
-  readonly declaredBindings?: ValueBindingCollection | undefined
-  readonly projectionBindings?: UserDataProjectionBindings | undefined
-}
-
-export type UserDataResourceUpdate = FieldPatches & {
-  readonly resourceId: UserDataResourceId
-  readonly declaredBindings?: ValueBindingCollection | undefined
-  readonly projectionUpdates?: ProjectionReplacements | undefined
 }
 
 export type UserDataResourceCreation = Omit<UserDataResource, 'id' | 'projectionBindings'> & {
@@ -85,44 +62,6 @@ export const UserDataResource = {
     id: resourceId,
     projectionBindings: UserDataProjectionBindings.empty().withReplacements(projectionUpdates),
   }),
-
-  updateCandidate: (resource: UserDataResource, patch: UserDataResourcePatch): UserDataResource =>
-    withMembers(resource, {
-      declaredBindings: patch.declaredBindings ?? resource.declaredBindings,
-      projectionBindings: patch.projectionBindings ?? resource.projectionBindings,
-      existencePropertyId: FieldPatch.apply(patch.existencePropertyId ?? FieldPatch.keep, resource.existencePropertyId),
-      linkedMasterResourceId: FieldPatch.apply(
-        patch.linkedMasterResourceId ?? FieldPatch.keep,
-        resource.linkedMasterResourceId,
-      ),
-      ownMountPath: FieldPatch.apply(patch.ownMountPath ?? FieldPatch.keep, resource.ownMountPath),
-    }),
-
-  updateCandidateFromDraft(
-    resource: UserDataResource,
-    { resourceId, projectionUpdates = {}, ...patch }: UserDataResourceUpdate,
-  ): UserDataResource {
-    if (resourceId !== resource.id) {
-      return invariantViolation('Invariant violation: An update draft must target this resource')
-    }
-    const projectionBindings = resource.projectionBindings.withReplacements(projectionUpdates)
-    return UserDataResource.updateCandidate(resource, { ...patch, projectionBindings })
-  },
-
-  /** Refuses a candidate with faults that the resource did not have. */
-  admitUpdate(
-    resource: UserDataResource,
-    candidate: UserDataResource,
-    correspondence?: BindingCorrespondence,
-  ): Result<UserDataResource, InvalidResourceStructure> {
-    assertSameResource(resource, candidate)
-    const { declaredBindings, projectionBindings } = candidate
-    const errors = [
-      ...declaredBindings.collectStructuralMutationErrors(resource.declaredBindings, 'userData', correspondence),
-      ...projectionBindings.collectStructuralMutationErrors(resource.projectionBindings),
-    ]
-    return errors.length === 0 ? Result.success(candidate) : Result.failure(ResourceError.invalidStructure(errors))
-  },
 
   /** The domain types of its package that it names, as often as it names them. */
   referencedTypeIds({ ownMountPath, declaredBindings, projectionBindings }: UserDataResource): readonly DomainTypeId[] {

@@ -1,15 +1,10 @@
 import { ACTION_PROGRAM_PATH, type ActionProgram } from '#core/model/bindings/action-program.ts'
-import {
-  matchedInvocations,
-  TransformInvocation,
-  type TransformTarget,
-} from '#core/model/bindings/transform-invocation.ts'
+import type { TransformInvocation, TransformTarget } from '#core/model/bindings/transform-invocation.ts'
 import type { VisibleTransform } from '#core/model/project/visible-transforms.ts'
 import {
   collectArgumentIssues,
   type InvocationValidationContext,
 } from '#core/transforms/transform-checks/arguments/property-arguments.ts'
-import { isSelectedArgumentIssue } from '#core/transforms/transform-checks/arguments/selected-arguments.ts'
 import { collectActionTransformDiagnostics } from '#core/transforms/transform-checks/transform-diagnostics.ts'
 import {
   canonicalizeActionTransformIssues,
@@ -21,8 +16,8 @@ import type { ActionCategory } from '#core/values/types/property-type.ts'
 import type { ParameterBindingError } from './binding-issues.ts'
 import type { BindingValidationWarning, SourceStateWarning, TransformValidationWarning } from './binding-warnings.ts'
 
-/** An error by which a save decides whether the edit caused it. */
-export type InvocationSaveFact = {
+/** An error of a call with the part of it that is wrong. */
+export type CallError = {
   /** Whether it concerns an argument, or the transform that is called. */
   readonly role: 'argument' | 'target'
   readonly entryIndex?: number | undefined
@@ -33,10 +28,11 @@ export type InvocationSaveFact = {
 export type ProgramFindings = {
   readonly errors: readonly ParameterBindingError[]
   readonly warnings: readonly BindingValidationWarning[]
-  readonly facts: readonly InvocationSaveFact[]
+  /** The errors as often as they are there, with the part of the call that each concerns. */
+  readonly callErrors: readonly CallError[]
 }
 
-const NO_FINDINGS: ProgramFindings = { errors: [], warnings: [], facts: [] }
+const NO_FINDINGS: ProgramFindings = { errors: [], warnings: [], callErrors: [] }
 
 /** Where findings of a call are told: at the program, and in one with several calls at that call. */
 type CallPlace = { readonly parameterName: string; readonly entryIndex?: number | undefined }
@@ -59,30 +55,23 @@ export function lookupInvocationTarget(
 type JudgedInvocation = {
   readonly invocation: TransformInvocation
   readonly context: InvocationValidationContext
-  /** The stored call, when an edit of it is judged: then only the errors of what it touched are told. */
-  readonly previous?: TransformInvocation | undefined
 }
 
 /** Faults of a call and of the transform that it runs. */
 export function validateTransformInvocation(
   target: VisibleTransform,
-  { invocation, context, previous }: JudgedInvocation,
+  { invocation, context }: JudgedInvocation,
   place: CallPlace,
 ): ProgramFindings {
   const issues: readonly TransformValidationIssue[] = [
     ...collectActionTransformDiagnostics(target, context, true),
     ...collectArgumentIssues(target, invocation.arguments, context),
   ]
-  const retained =
-    previous !== undefined && TransformInvocation.isSameInvocationTarget(invocation, previous) ? previous : undefined
-  const isAnsweredFor = ({ phase, error }: TransformValidationIssue): boolean =>
-    retained === undefined ||
-    (phase === 'argumentValidation' && isSelectedArgumentIssue(error, invocation.arguments, retained.arguments))
   const listed = canonicalizeActionTransformIssues(issues, worseIssue)
   return {
-    errors: listed.filter((issue) => issue.blocking && isAnsweredFor(issue)).map((issue) => errorOf(issue, place)),
+    errors: listed.filter(({ blocking }) => blocking).map((issue) => errorOf(issue, place)),
     warnings: listed.filter(({ blocking }) => !blocking).map((issue) => warningOf(issue, place)),
-    facts: captureInvocationSaveFacts(issues, place),
+    callErrors: callErrorsOf(issues, place),
   }
 }
 
@@ -114,10 +103,7 @@ const warningOf = (
   blocksGeneration: isUnfinished === true,
 })
 
-export const captureInvocationSaveFacts = (
-  issues: readonly TransformValidationIssue[],
-  place: CallPlace,
-): readonly InvocationSaveFact[] =>
+const callErrorsOf = (issues: readonly TransformValidationIssue[], place: CallPlace): readonly CallError[] =>
   issues
     .filter(({ blocking }) => blocking)
     .map((issue) => {
@@ -136,7 +122,7 @@ export function collectTransformInvocationValidationIssues({
   readonly expectedCategory?: ActionCategory | undefined
   readonly entryIndex?: number | undefined
 }): ProgramFindings {
-  const { invocation, context, previous } = judged
+  const { invocation, context } = judged
   const place: CallPlace = {
     parameterName: ACTION_PROGRAM_PATH,
     ...(entryIndex === undefined ? {} : { entryIndex }),
@@ -145,8 +131,7 @@ export function collectTransformInvocationValidationIssues({
   if (target === undefined) return warning === undefined ? NO_FINDINGS : { ...NO_FINDINGS, warnings: [warning] }
   const findings = validateTransformInvocation(target, judged, place)
   const actualCategory = target.transform.category
-  const isRetained = TransformInvocation.isSameInvocationTarget(invocation, previous)
-  if (expectedCategory === undefined || expectedCategory === actualCategory || isRetained) return findings
+  if (expectedCategory === undefined || expectedCategory === actualCategory) return findings
   const transformError: TransformValidationError = {
     kind: 'transformCategoryMismatch',
     where: { kind: 'transform' },
@@ -157,37 +142,32 @@ export function collectTransformInvocationValidationIssues({
   return {
     ...findings,
     errors: [...findings.errors, error],
-    facts: [...findings.facts, { role: 'target', entryIndex, error, transformError }],
+    callErrors: [...findings.callErrors, { role: 'target', entryIndex, error, transformError }],
   }
 }
 
-/** All calls of a program with several; each is compared with the stored one that it continues. */
+/** All calls of a program with several. */
 export function collectTransformEntriesIssues(
   { entries }: Extract<ActionProgram, { readonly kind: 'transformEntries' }>,
   {
     context,
     category,
-    previousPrograms = [],
   }: {
     readonly context: InvocationValidationContext
     readonly category?: ActionCategory | undefined
-    readonly previousPrograms?: readonly ActionProgram[] | undefined
   },
 ): ProgramFindings {
-  const stored = previousPrograms.flatMap((program) => (program.kind === 'transformEntries' ? program.entries : []))
-  const matches = matchedInvocations(stored, entries)
   const findings = entries.map((invocation, entryIndex) =>
     collectTransformInvocationValidationIssues({
       invocation,
       context,
       entryIndex,
       expectedCategory: category,
-      previous: matches[entryIndex],
     }),
   )
   return {
     errors: findings.flatMap(({ errors }) => errors),
     warnings: findings.flatMap(({ warnings }) => warnings),
-    facts: findings.flatMap(({ facts }) => facts),
+    callErrors: findings.flatMap(({ callErrors }) => callErrors),
   }
 }

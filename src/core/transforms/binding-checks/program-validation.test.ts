@@ -7,7 +7,7 @@ import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.
 import { Result } from '#core/values/result.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
-import { collectTransformEntriesIssues, collectTransformInvocationValidationIssues } from './invocation-validation.ts'
+import { collectTransformInvocationValidationIssues } from './invocation-validation.ts'
 import { validateConcreteProgram } from './program-validation.ts'
 
 const project = buildProject({
@@ -90,14 +90,14 @@ test.each<[string, TransformInvocation, readonly object[]]>([
     ],
   ],
 ])('%s', (_, invocation, expected) => {
-  const { errors, facts } = collectTransformInvocationValidationIssues({
+  const { errors, callErrors } = collectTransformInvocationValidationIssues({
     invocation,
     context,
     expectedCategory: 'acquire',
   })
   expect(errors).toHaveLength(expected.length)
   expect(errors).toMatchObject(expected)
-  expect(facts).toHaveLength(expected.length)
+  expect(callErrors).toHaveLength(expected.length)
 })
 
 test('a transform that is gone is told, and refuses nothing', () => {
@@ -105,34 +105,6 @@ test('a transform that is gone is told, and refuses nothing', () => {
     errors: [],
     warnings: [{ code: 'transformNotFound', parameterName: '$program', transformId: 'at_gone' }],
   })
-})
-
-test('an edit answers for the arguments that it changes, not for the transform that it keeps', () => {
-  const errorsAfter = (previous: TransformInvocation, invocation: TransformInvocation) =>
-    collectTransformInvocationValidationIssues({
-      invocation,
-      previous,
-      context,
-      expectedCategory: 'consume',
-    }).errors.map((error) => error.code === 'transformInvalid' && error.transformError.kind)
-  const wrong = call('broken', { count: fixed('many') })
-  expect(errorsAfter(wrong, call('broken', { count: fixed('many') }))).toEqual([])
-  expect(errorsAfter(call('broken', { count: fixed(1) }), wrong)).toEqual(['argumentInvalidStaticValue'])
-  expect(errorsAfter(call('pay'), wrong)).toEqual([
-    'unknownActionParameter',
-    'argumentInvalidStaticValue',
-    'transformCategoryMismatch',
-  ])
-})
-
-test('calls that change places keep their history', () => {
-  const entries = [call('broken', { count: fixed(1) }), call('pay')]
-  const program = { kind: 'transformEntries', entries } as const
-  const reordered = { ...program, entries: entries.toReversed() }
-  expect(collectTransformEntriesIssues(reordered, { context, previousPrograms: [program] }).errors).toEqual([])
-  expect(collectTransformEntriesIssues(reordered, { context }).errors).toMatchObject([
-    { entryIndex: 1, transformError: { kind: 'unknownActionParameter' } },
-  ])
 })
 
 function concrete(actionName: string, bindings: Readonly<Record<string, unknown>> = {}): ConcreteProgram {
@@ -154,20 +126,12 @@ function concrete(actionName: string, bindings: Readonly<Record<string, unknown>
 const ACQUIRE = 'KvxShop:AcquirePurchaseByUserId'
 const CONSUME = 'KvxShop:ConsumePurchaseByUserId'
 
-test.each<[string, ConcreteProgram, ConcreteProgram | undefined, readonly string[]]>([
-  ['without an action', concrete(''), undefined, []],
-  ['of an action that the catalog lacks', concrete('KvxShop:Gone'), undefined, ['unknownAction']],
-  ['of another category', concrete(CONSUME), undefined, ['actionCategoryMismatch']],
-  ['of another category since long', concrete(CONSUME), concrete(CONSUME), []],
-  [
-    'whose action is exchanged for one of another category',
-    concrete(CONSUME),
-    concrete(ACQUIRE),
-    ['actionCategoryMismatch'],
-  ],
-  ['with a value that does not fit', concrete(ACQUIRE, { count: 'many' }), undefined, ['valueTypeMismatch']],
-  ['with such a value from before', concrete(ACQUIRE, { count: 'many' }), concrete(ACQUIRE, { count: 'many' }), []],
-])('a program %s', (_, program, previous, codes) => {
-  const { result } = validateConcreteProgram({ program, previous, category: 'acquire', catalog: smallCatalog })
-  expect(result.errors.map(({ code }) => code)).toEqual(codes)
+test.each<[string, ConcreteProgram, readonly string[]]>([
+  ['without an action', concrete(''), []],
+  ['of an action that the catalog lacks', concrete('KvxShop:Gone'), ['unknownAction']],
+  ['of another category', concrete(CONSUME), ['actionCategoryMismatch']],
+  ['with a value that does not fit', concrete(ACQUIRE, { count: 'many' }), ['valueTypeMismatch']],
+])('a program %s', (_, program, codes) => {
+  const { errors } = validateConcreteProgram({ program, category: 'acquire', catalog: smallCatalog })
+  expect(errors.map(({ code }) => code)).toEqual(codes)
 })

@@ -96,10 +96,11 @@ const GRADES: Readonly<
   argumentUnknownAction: BLOCKING,
   argumentCircularReference: BLOCKING,
   argumentSourceThroughDependencyResource: BLOCKING,
-  argumentSourceUnresolvable: BLOCKING,
+  argumentSourceUnresolvable: TOLERATED,
   duplicateArgument: BLOCKING,
   argumentWithoutParameter: BLOCKING,
-  requiredArgumentMissing: BLOCKING,
+  // A call may stay half filled.
+  requiredArgumentMissing: TOLERATED,
 }
 
 export function gradeTransformValidationIssue({

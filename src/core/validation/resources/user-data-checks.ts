@@ -62,7 +62,7 @@ function bindingFindings(resource: UserDataResource, { bound, catalog }: Checked
   const prepared = prepareUserDataModelBindings({ catalog, location, declaredBindings })
   if (prepared.kind === 'failure') return [{ kind: 'validationRefused', refusal: prepared.error }]
   const { model, properties } = prepared.value
-  const { schema, loaderLiterals } = validatePreparedUserDataModelBindings(prepared.value, { catalog })
+  const { schema, loaderLiterals } = validatePreparedUserDataModelBindings(prepared.value, catalog)
   const found = [schema, loaderLiterals, validateUserDataBindingTypes({ model, properties, resource, bound })]
   return [
     ...found.flatMap(({ errors }) => errors.map((issue) => ({ kind: 'bindingError' as const, issue }))),

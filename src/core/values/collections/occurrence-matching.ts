@@ -30,46 +30,6 @@ export function matchOccurrences({
   return entries.map((entry) => previousOf.get(entry))
 }
 
-export type EditedList<Entry, Fault> = {
-  readonly previous: readonly Entry[]
-  readonly next: readonly Entry[]
-  /** Whether an edited entry may stand for the previous one. */
-  readonly continues: (next: Entry, previous: Entry) => boolean
-  /** The faults that the edit added to the entry; without a previous one all count. */
-  readonly faultsAgainst: (previous: Entry | undefined, next: Entry) => readonly Fault[]
-}
-
-/**
- * For each edited entry the faults that the edit added. A faulty entry continues a previous one that explains all its
- * faults, else one that is left.
- */
-export function addedFaults<Entry, Fault>({
-  previous,
-  next,
-  continues,
-  faultsAgainst,
-}: EditedList<Entry, Fault>): readonly (readonly Fault[])[] {
-  const edited = next.map((entry) => {
-    const isFaulty = faultsAgainst(undefined, entry).length > 0
-    const candidates = previous.flatMap((stored, index) => (isFaulty && continues(entry, stored) ? [index] : []))
-    return { entry, candidates }
-  })
-  const explained = matchOccurrences({
-    candidates: edited.map(({ entry, candidates }) =>
-      candidates.filter((index) => faultsAgainst(previous[index], entry).length === 0),
-    ),
-  })
-  const taken = new Set(explained)
-  const others = matchOccurrences({
-    candidates: edited.map(({ candidates }) => candidates.filter((index) => !taken.has(index))),
-    satisfied: explained.map((index) => index !== undefined),
-  })
-  return edited.map(({ entry }, at) => {
-    const index = explained[at] ?? others[at]
-    return faultsAgainst(index === undefined ? undefined : previous[index], entry)
-  })
-}
-
 type EditedEntry = { readonly candidates: readonly number[]; readonly keepsPreferred: boolean }
 
 /** A holder gives its previous entry up when it finds another one. `visited` holds those that this search has tried. */
@@ -103,5 +63,18 @@ export function addedTexts(previous: Iterable<string>, next: readonly string[]):
     if (left === 0) return [{ text, index, isRepeated }]
     unused.set(text, left - 1)
     return []
+  })
+}
+
+/** The items whose name stands in the list before. */
+export function repeatedItems<Item>(
+  items: readonly Item[],
+  nameOf: (item: Item) => string,
+): readonly { readonly item: Item; readonly index: number }[] {
+  const seen = new Set<string>()
+  return items.flatMap((item, index) => {
+    const isRepeated = seen.has(nameOf(item))
+    seen.add(nameOf(item))
+    return isRepeated ? [{ item, index }] : []
   })
 }

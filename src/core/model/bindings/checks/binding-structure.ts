@@ -1,9 +1,6 @@
 import { ElementProjectionBinding } from '#core/model/bindings/user-data/element-projection-binding.ts'
 import { ModelArrayDecodeBinding } from '#core/model/bindings/user-data/model-array-decode-binding.ts'
-import {
-  TransformDecodeBinding,
-  type TransformDecodeEntry,
-} from '#core/model/bindings/user-data/transform-decode-binding.ts'
+import { TransformDecodeBinding } from '#core/model/bindings/user-data/transform-decode-binding.ts'
 import { ZuqRefBinding } from '#core/model/bindings/user-data/zuq-ref-binding.ts'
 import type { ValueBinding } from '#core/model/bindings/value-binding.ts'
 import { assertNever } from '#core/values/invariant.ts'
@@ -11,35 +8,21 @@ import { BindingStructuralError } from './structural-error.ts'
 
 const NONE: readonly BindingStructuralError[] = []
 
-export const collectStructuralErrors = (binding: ValueBinding): readonly BindingStructuralError[] =>
-  collectStructuralMutationErrors(undefined, binding)
-
-/**
- * The errors that an edit of the binding adds; a previous binding of another kind explains none. `settledEntries` are
- * the previous entries that those of a transform decoder continue.
- */
-export function collectStructuralMutationErrors(
-  previous: ValueBinding | undefined,
-  next: ValueBinding,
-  settledEntries?: readonly (TransformDecodeEntry | undefined)[],
-): readonly BindingStructuralError[] {
-  switch (next.kind) {
+/** What is wrong with the binding by itself. */
+export function collectStructuralErrors(binding: ValueBinding): readonly BindingStructuralError[] {
+  switch (binding.kind) {
     case 'zuqRef':
-      return ZuqRefBinding.collectMutationErrors(previous?.kind === next.kind ? previous : undefined, next)
+      return ZuqRefBinding.collectStructuralErrors(binding)
     case 'modelArrayDecode':
-      return ModelArrayDecodeBinding.collectMutationErrors(previous?.kind === next.kind ? previous : undefined, next)
+      return ModelArrayDecodeBinding.collectStructuralErrors(binding)
     case 'elementProjection':
-      return ElementProjectionBinding.collectMutationErrors(previous?.kind === next.kind ? previous : undefined, next)
+      return ElementProjectionBinding.collectStructuralErrors(binding)
     case 'transformDecode':
-      return TransformDecodeBinding.collectMutationErrors(
-        previous?.kind === next.kind ? previous : undefined,
-        next,
-        settledEntries,
-      )
+      return TransformDecodeBinding.collectStructuralErrors(binding)
     case 'domainProperties': {
-      if (next.sources.length > 0 || (previous?.kind === next.kind && previous.sources.length === 0)) return NONE
-      const required = { bindingKind: next.kind, collection: 'sources' } as const
-      return [BindingStructuralError.requiredCollectionEmpty(next.parameterName, required)]
+      if (binding.sources.length > 0) return NONE
+      const required = { bindingKind: binding.kind, collection: 'sources' } as const
+      return [BindingStructuralError.requiredCollectionEmpty(binding.parameterName, required)]
     }
     case 'static':
     case 'domainProperty':
@@ -50,6 +33,6 @@ export function collectStructuralMutationErrors(
     case 'domainPropertyKey':
       return NONE
     default:
-      return assertNever(next)
+      return assertNever(binding)
   }
 }

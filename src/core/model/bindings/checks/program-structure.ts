@@ -3,7 +3,7 @@ import { type TransformInvocation, TransformTarget } from '#core/model/bindings/
 import { assertNever } from '#core/values/invariant.ts'
 import { KvxActionName, type UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import type { TransformParameterName } from '#core/values/names/names.ts'
-import { addedDuplicateArguments } from './argument-duplicates.ts'
+import { duplicateArguments } from './argument-duplicates.ts'
 import { BindingStructuralError, type DuplicateTransformArgument } from './structural-error.ts'
 
 /** A path leads to a call that stands in an argument, outermost first. */
@@ -80,7 +80,7 @@ function actionNameIssues(actionName: UnverifiedKvxActionName): readonly ActionP
 
 const callIssues = (invocation: TransformInvocation): readonly TransformCallIssue[] => [
   ...unselectedCalls(invocation),
-  ...addedDuplicateArguments(undefined, invocation),
+  ...duplicateArguments(invocation),
 ]
 
 /** A call, whoever makes it: the calls inside it stand in its arguments. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
-import { addedArrayGaps, bindingWriteConflicts, findAsciiCaseDuplicates } from './request-path-conflicts.ts'
+import { bindingPathConflicts, bindingWriteConflicts, findAsciiCaseDuplicates } from './request-path-conflicts.ts'
 
 const bindings = (...paths: string[]) =>
   paths.map((path) => ({ kind: 'static', parameterName: BindingParameterPath.trusted(path) }))
@@ -27,22 +27,12 @@ test('a binding that writes nothing is in nobody’s way', () => {
   }
 })
 
-test.each([
-  [[], ['a[1]'], [[1]]],
-  [['a[1]'], ['a[1]'], []],
-  [['a[1]'], ['a[1]', 'a[3]'], [[1, 3]]],
-  [['a[5]'], ['a[1]', 'a[5]'], []],
-  [['a[0]', 'a[1]'], ['a[1]'], [[1]]],
-  [['b[1]'], ['a[1].name'], [[1]]],
-])('after %j the bindings %j leave new gaps in %j', (previous, next, indices) => {
-  const gaps = addedArrayGaps(bindings(...previous), bindings(...next))
-  expect(gaps.map((gap) => 'indices' in gap && gap.indices)).toEqual(indices)
-})
-
-test('a gap names the list and the first binding behind it', () => {
-  expect(addedArrayGaps([], bindings('a[3].name', 'a[0]', 'a[2].name'))).toEqual([
-    { code: 'NON_CONTIGUOUS_ARRAY_INDICES', arrayPath: 'a', indices: [0, 2, 3], parameterName: 'a[2].name' },
-  ])
+test('a gap names the list and the first binding behind it; player data has duplicates alone', () => {
+  const written = bindings('a[3].name', 'a[0]', 'a[2].name', 'b[0]', 'd', 'd')
+  const gap = { code: 'NON_CONTIGUOUS_ARRAY_INDICES', arrayPath: 'a', indices: [0, 2, 3], parameterName: 'a[2].name' }
+  const duplicate = { code: 'DUPLICATE_BINDING', parameterName: 'd', otherParameterName: 'd' }
+  expect(bindingPathConflicts(written, 'masterData')).toEqual([duplicate, gap])
+  expect(bindingPathConflicts(written, 'userData')).toEqual([duplicate])
 })
 
 test('a repeated name is reported once, a name in other letter case against its first form', () => {

@@ -1,6 +1,4 @@
 import type { ValueBindingKind } from '#core/model/bindings/value-binding.ts'
-import { addedTexts } from '#core/values/collections/occurrence-matching.ts'
-import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import { toAsciiLowerCase } from '#core/values/json/json-kind.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { ResourceKind } from '#core/values/names/resource-key.ts'
@@ -32,41 +30,25 @@ export function bindingWriteConflicts(bindings: Iterable<RequestBinding>): reado
   ]
 }
 
-/** Lists whose bound elements leave a gap that they did not leave before. */
-export function addedArrayGaps(
-  previous: Iterable<RequestBinding>,
-  next: Iterable<RequestBinding>,
-): readonly BindingPathConflict[] {
-  const gapsBefore = new Map(gapsOf(previous).map(({ arrayPath, indices }) => [arrayPath, missingIntervals(indices)]))
-  return gapsOf(next).flatMap(({ arrayPath, indices, firstAfterGap }): BindingPathConflict[] => {
-    const before = gapsBefore.get(arrayPath) ?? []
-    const isKnown = missingIntervals(indices).every(({ from, to }) =>
-      before.some((interval) => interval.from <= from && to <= interval.to),
-    )
-    if (isKnown) return []
-    return [{ code: 'NON_CONTIGUOUS_ARRAY_INDICES', parameterName: firstAfterGap.raw, arrayPath, indices }]
-  })
-}
+/** Lists whose bound elements leave a gap. */
+const arrayGaps = (bindings: Iterable<RequestBinding>): readonly BindingPathConflict[] =>
+  PropertyPath.nonContiguousArrayIndices(writtenPaths(bindings), (path) => path).map(
+    ({ arrayPath, indices, firstAfterGap }) => ({
+      code: 'NON_CONTIGUOUS_ARRAY_INDICES',
+      parameterName: firstAfterGap.raw,
+      arrayPath,
+      indices,
+    }),
+  )
 
-/**
- * Conflicts that an edit adds to those that the previous bindings had. Bindings of player data fill whole fields, so
- * that only a field bound twice is one.
- */
-export function addedPathConflicts(
-  previous: Iterable<RequestBinding>,
-  next: Iterable<RequestBinding>,
+/** Bindings of player data fill whole fields, so that only a field bound twice is a conflict. */
+export const bindingPathConflicts = (
+  bindings: Iterable<RequestBinding>,
   resourceKind: ResourceKind,
-): readonly BindingPathConflict[] {
-  const duplicates = addedDuplicates(previous, next)
-  if (resourceKind === 'userData') return duplicates
-  const overlaps = bindingWriteConflicts(next)
-  const added = addedTexts(bindingWriteConflicts(previous).map(identityOf), overlaps.map(identityOf))
-  return [
-    ...added.flatMap(({ index }) => overlaps.slice(index, index + 1)),
-    ...duplicates,
-    ...addedArrayGaps(previous, next),
-  ]
-}
+): readonly BindingPathConflict[] =>
+  resourceKind === 'userData'
+    ? duplicateWrites(bindings)
+    : [...bindingWriteConflicts(bindings), ...duplicateWrites(bindings), ...arrayGaps(bindings)]
 
 /** A name that stands in a list before; the positions count from 0. */
 export type NameDuplicate = {
@@ -97,28 +79,15 @@ export function findAsciiCaseDuplicates(names: Iterable<string>): readonly NameD
   })
 }
 
-/** The names that the edit added are judged behind all others, so that it is one of them that repeats another. */
-function addedDuplicates(
-  previous: Iterable<RequestBinding>,
-  next: Iterable<RequestBinding>,
-): readonly BindingPathConflict[] {
-  const names = writtenPaths(next).map(({ raw }) => raw)
-  const added = addedTexts(
-    writtenPaths(previous).map(({ raw }) => raw),
-    names,
-  )
-  const addedPositions = new Set(added.map(({ index }) => index))
-  const kept = [...new Set(names.filter((_, index) => !addedPositions.has(index)))]
-  const ordered = [...kept, ...added.map(({ text }) => text)]
-  return findAsciiCaseDuplicates(ordered).flatMap(({ kind, previousIndex, inputIndex }): BindingPathConflict[] => {
-    const [parameterName, otherParameterName] = [ordered[inputIndex], ordered[previousIndex]]
-    if (inputIndex < kept.length || parameterName === undefined || otherParameterName === undefined) return []
+function duplicateWrites(bindings: Iterable<RequestBinding>): readonly BindingPathConflict[] {
+  const names = writtenPaths(bindings).map(({ raw }) => raw)
+  return findAsciiCaseDuplicates(names).flatMap(({ kind, previousIndex, inputIndex }): BindingPathConflict[] => {
+    const [parameterName, otherParameterName] = [names[inputIndex], names[previousIndex]]
+    if (parameterName === undefined || otherParameterName === undefined) return []
     const code = kind === 'exact' ? 'DUPLICATE_BINDING' : 'DUPLICATE_BINDING_CASE_MISMATCH'
     return [{ code, parameterName, otherParameterName }]
   })
 }
-
-const identityOf = (overlap: BindingPathConflict): string => DomainFingerprint.canonicalize(overlap)
 
 const writtenPaths = (bindings: Iterable<RequestBinding>): readonly PropertyPath[] =>
   Array.from(bindings)
@@ -130,13 +99,3 @@ const conflict = (code: OverlappingWrites['code'], path: PropertyPath, other: Pr
   parameterName: path.raw,
   otherParameterName: other.raw,
 })
-
-const gapsOf = (bindings: Iterable<RequestBinding>) =>
-  PropertyPath.nonContiguousArrayIndices(writtenPaths(bindings), (path) => path)
-
-/** The runs of positions below the last one that ascending indices leave out. */
-const missingIntervals = (indices: readonly number[]): { readonly from: number; readonly to: number }[] =>
-  indices.flatMap((index, position) => {
-    const from = (indices[position - 1] ?? -1) + 1
-    return from < index ? [{ from, to: index - 1 }] : []
-  })

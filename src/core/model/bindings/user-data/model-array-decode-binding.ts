@@ -1,6 +1,6 @@
 import { BindingStructuralError } from '#core/model/bindings/checks/structural-error.ts'
 import { restoreTargetMount } from '#core/model/bindings/target-mount.ts'
-import { addedTexts } from '#core/values/collections/occurrence-matching.ts'
+import { repeatedItems } from '#core/values/collections/occurrence-matching.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { PropertyId } from '#core/values/names/identifiers.ts'
@@ -24,24 +24,24 @@ export type ModelArrayDecodeBinding = {
 const FIELDS = ['kind', 'parameterName', 'targetMountPath', 'targetPropertyId', 'idSourceField', 'fieldMappings']
 
 export const ModelArrayDecodeBinding = {
-  /** The errors that the previous binding did not have; without one, all errors. */
-  collectMutationErrors(
-    previous: ModelArrayDecodeBinding | undefined,
-    next: ModelArrayDecodeBinding,
-  ): readonly BindingStructuralError[] {
-    const { kind: bindingKind, parameterName, fieldMappings } = next
+  collectStructuralErrors({
+    kind: bindingKind,
+    parameterName,
+    fieldMappings,
+  }: ModelArrayDecodeBinding): readonly BindingStructuralError[] {
     if (fieldMappings.length === 0) {
-      if (previous?.fieldMappings.length === 0) return []
-      return [
-        BindingStructuralError.requiredCollectionEmpty(parameterName, { bindingKind, collection: 'fieldMappings' }),
-      ]
+      const required = { bindingKind, collection: 'fieldMappings' } as const
+      return [BindingStructuralError.requiredCollectionEmpty(parameterName, required)]
     }
-    return addedTexts(targetsOf(previous), targetsOf(next)).flatMap(({ index, isRepeated }) => {
-      const mapping = fieldMappings[index]
-      if (!isRepeated || mapping === undefined) return []
-      const { targetPropertyId } = mapping
-      return [{ code: 'duplicateTargetProperty', parameterName, bindingKind, targetPropertyId, entryIndex: index }]
-    })
+    return repeatedItems(fieldMappings, ({ targetPropertyId }) => targetPropertyId).map(
+      ({ item: { targetPropertyId }, index: entryIndex }) => ({
+        code: 'duplicateTargetProperty',
+        parameterName,
+        bindingKind,
+        targetPropertyId,
+        entryIndex,
+      }),
+    )
   },
 
   restore(parameterName: KvxPropertyName, json: unknown): Result<ModelArrayDecodeBinding, RestoreError> {
@@ -67,6 +67,3 @@ export const ModelArrayDecodeBinding = {
     }))
   },
 }
-
-const targetsOf = (binding: ModelArrayDecodeBinding | undefined): readonly PropertyId[] =>
-  binding?.fieldMappings.map(({ targetPropertyId }) => targetPropertyId) ?? []

@@ -9,14 +9,9 @@ const named = (stored: object, parameterName: string) =>
 const keys = (...names: string[]) => names.map((name) => named(keyProjection, name))
 const memberships = (...names: string[]) => names.map((name) => named(arrayMembership, name))
 
-test('a parameter may have one projection of each kind; more are errors when an edit adds them', () => {
+test('a parameter may have one projection of each kind', () => {
   const projections = UserDataProjectionBindings.of([...keys('a', 'b', 'a'), ...memberships('a', 'b', 'b')])
   expect(projections.collectStructuralErrors().map(({ parameterName }) => parameterName)).toEqual(['b', 'a'])
-  expect(projections.collectStructuralMutationErrors(projections)).toEqual([])
-  const further = UserDataProjectionBindings.of([...projections, ...keys('a')])
-  expect(further.collectStructuralMutationErrors(projections)).toEqual([
-    { code: 'duplicateBindingParameterName', parameterName: 'a' },
-  ])
 })
 
 test('replaced kinds stand behind the others', () => {

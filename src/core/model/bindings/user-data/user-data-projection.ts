@@ -98,18 +98,14 @@ export class UserDataProjectionBindings extends OrderedBindings<UserDataProjecti
     )
   }
 
+  /** Parameters that several projections of one kind name. */
   collectStructuralErrors(): readonly BindingStructuralError[] {
-    return this.collectStructuralMutationErrors(UserDataProjectionBindings.empty())
-  }
-
-  /** Parameters that more projections of one kind name than before. */
-  collectStructuralMutationErrors(previous: UserDataProjectionBindings): readonly BindingStructuralError[] {
-    return KINDS.flatMap((kind) => {
-      const before = previous.duplicateParameterCounts(kind)
-      return Array.from(this.duplicateParameterCounts(kind))
-        .filter(([name, count]) => count > (before.get(name) ?? 1))
-        .map(([parameterName]) => ({ code: 'duplicateBindingParameterName', parameterName }))
-    })
+    return KINDS.flatMap((kind) =>
+      Array.from(this.duplicateParameterCounts(kind).keys(), (parameterName) => ({
+        code: 'duplicateBindingParameterName' as const,
+        parameterName,
+      })),
+    )
   }
 
   /** The new projections stand behind those that stay. */

@@ -1,7 +1,7 @@
 import { BindingStructuralError } from '#core/model/bindings/checks/structural-error.ts'
 import { renameTargetMount, restoreTargetMount } from '#core/model/bindings/target-mount.ts'
 import { mapIfChanged } from '#core/values/collections/collection.ts'
-import { addedTexts } from '#core/values/collections/occurrence-matching.ts'
+import { repeatedItems } from '#core/values/collections/occurrence-matching.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { type PackageId, PropertyId } from '#core/values/names/identifiers.ts'
@@ -32,36 +32,23 @@ export const ZuqRefBinding = {
     return keyMappings === binding.keyMappings ? binding : { ...binding, keyMappings }
   },
 
-  /** The errors that the previous binding did not have; without one, all errors. */
-  collectMutationErrors(previous: ZuqRefBinding | undefined, next: ZuqRefBinding): readonly BindingStructuralError[] {
-    const { parameterName, keyMappings, zuqFormat } = next
-    const unfinished: BindingStructuralError[] = []
-    const contradictions: BindingStructuralError[] = []
-    if (keyMappings.length === 0 && previous?.keyMappings.length !== 0) {
-      const required = { bindingKind: 'zuqRef', collection: 'keyMappings' } as const
-      unfinished.push(BindingStructuralError.requiredCollectionEmpty(parameterName, required))
-    }
-    if (isBlank(zuqFormat) && zuqFormat !== previous?.zuqFormat) {
-      unfinished.push(BindingStructuralError.requiredFieldBlank(parameterName, 'zuqFormat'))
-    }
-    for (const { text, index, isRepeated } of addedTexts(keyNames(previous), keyNames(next))) {
-      if (isBlank(text)) {
-        unfinished.push(BindingStructuralError.requiredFieldBlank(parameterName, 'extractedKeyName', index))
-      } else if (isRepeated) {
-        contradictions.push({
-          code: 'duplicateExtractedZuqKey',
-          parameterName,
-          extractedKeyName: text,
-          entryIndex: index,
-        })
-      }
-    }
-    return [...unfinished, ...contradictions]
+  collectStructuralErrors({ parameterName, keyMappings, zuqFormat }: ZuqRefBinding): readonly BindingStructuralError[] {
+    const { requiredCollectionEmpty, requiredFieldBlank } = BindingStructuralError
+    const required = { bindingKind: 'zuqRef', collection: 'keyMappings' } as const
+    const repeated = repeatedItems(keyMappings, ({ extractedKeyName }) => extractedKeyName)
+    return [
+      ...(keyMappings.length === 0 ? [requiredCollectionEmpty(parameterName, required)] : []),
+      ...(isBlank(zuqFormat) ? [requiredFieldBlank(parameterName, 'zuqFormat')] : []),
+      ...keyMappings.flatMap(({ extractedKeyName }, index) =>
+        isBlank(extractedKeyName) ? [requiredFieldBlank(parameterName, 'extractedKeyName', index)] : [],
+      ),
+      ...repeated.flatMap(({ item: { extractedKeyName }, index: entryIndex }): readonly BindingStructuralError[] =>
+        isBlank(extractedKeyName)
+          ? []
+          : [{ code: 'duplicateExtractedZuqKey', parameterName, extractedKeyName, entryIndex }],
+      ),
+    ]
   },
-
-  /** Whether a mapping of the name is faulty, so that it is admitted only as the stored mapping that it was. */
-  requiresRetainedKey: (binding: ZuqRefBinding, keyName: string): boolean =>
-    isBlank(keyName) || keyNames(binding).filter((name) => name === keyName).length > 1,
 
   restore(parameterName: KvxPropertyName, json: unknown): Result<ZuqRefBinding, RestoreError> {
     const refusal = RestoreError.unlessClosedObject(json, 'ZuqRefBinding', FIELDS)
@@ -76,9 +63,6 @@ export const ZuqRefBinding = {
     )
   },
 }
-
-const keyNames = (binding: ZuqRefBinding | undefined): readonly string[] =>
-  binding?.keyMappings.map(({ extractedKeyName }) => extractedKeyName) ?? []
 
 const isBlank = (text: string): boolean => text.trim() === ''
 

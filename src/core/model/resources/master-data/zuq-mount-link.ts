@@ -1,4 +1,4 @@
-import { addedTexts } from '#core/values/collections/occurrence-matching.ts'
+import { repeatedItems } from '#core/values/collections/occurrence-matching.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { MasterDataResourceId } from '#core/values/names/identifiers.ts'
@@ -41,43 +41,24 @@ export type ZuqMountError =
 export const presentZuqMountName = (name: string): string | undefined => (name.trim() === '' ? undefined : name)
 
 export const ZuqMountLink = {
-  collectStructuralErrors: (mount: ZuqMountLink): readonly ZuqMountError[] =>
-    ZuqMountLink.collectMutationErrors(undefined, mount),
-
-  /** The errors that an edit of the mount adds; without a previous one all count. */
-  collectMutationErrors(previous: ZuqMountLink | undefined, next: ZuqMountLink): readonly ZuqMountError[] {
-    const { parameterName, mountedResourceId, keyMappings } = next
-    const newName = previous?.parameterName === parameterName ? [] : [parameterName]
-    const newKeys = addedTexts(previous?.keyMappings.map(zuqKeyNameOf) ?? [], keyMappings.map(zuqKeyNameOf))
-    const newSources = addedTexts(previous?.keyMappings.map(sourceKeyNameOf) ?? [], keyMappings.map(sourceKeyNameOf))
+  collectStructuralErrors({ parameterName, mountedResourceId, keyMappings }: ZuqMountLink): readonly ZuqMountError[] {
     const isBlank: Readonly<Record<ZuqMountField, boolean>> = {
-      parameterName: newName.some(isBlankName),
-      mountedResourceId:
-        mountedResourceId === undefined && (previous === undefined || previous.mountedResourceId !== undefined),
-      zuqKeyName: newKeys.some(({ text }) => isBlankName(text)),
-      sourceKeyName: newSources.some(({ text }) => isBlankName(text)),
+      parameterName: isBlankName(parameterName),
+      mountedResourceId: mountedResourceId === undefined,
+      zuqKeyName: keyMappings.some(({ zuqKeyName }) => isBlankName(zuqKeyName)),
+      sourceKeyName: keyMappings.some(({ sourceKeyName }) => isBlankName(sourceKeyName)),
     }
     const fields = MOUNT_FIELDS.filter((field) => isBlank[field])
+    const invalid = { code: 'zuqMountInvalidName', parameterName } as const
     return [
       ...(fields.length === 0 ? [] : [{ code: 'zuqMountEmptyField' as const, parameterName, fields }]),
-      ...newName.filter(isInvalidName).map((value) => ({
-        code: 'zuqMountInvalidName' as const,
-        parameterName,
-        field: 'parameterName' as const,
-        value,
-      })),
-      ...newSources
-        .filter(({ text }) => isInvalidName(text))
-        .map(({ text, index }) => ({
-          code: 'zuqMountInvalidName' as const,
-          parameterName,
-          field: 'sourceKeyName' as const,
-          value: text,
-          entryIndex: index,
-        })),
-      ...newKeys
-        .filter(({ text, isRepeated }) => isRepeated && !isBlankName(text))
-        .map(({ text }) => ({ code: 'duplicateZuqKeyMapping' as const, parameterName, zuqKeyName: text })),
+      ...(isInvalidName(parameterName) ? [{ ...invalid, field: 'parameterName' as const, value: parameterName }] : []),
+      ...keyMappings.flatMap(({ sourceKeyName: value }, entryIndex) =>
+        isInvalidName(value) ? [{ ...invalid, field: 'sourceKeyName' as const, value, entryIndex }] : [],
+      ),
+      ...repeatedItems(keyMappings, ({ zuqKeyName }) => zuqKeyName).flatMap(({ item: { zuqKeyName } }) =>
+        isBlankName(zuqKeyName) ? [] : [{ code: 'duplicateZuqKeyMapping' as const, parameterName, zuqKeyName }],
+      ),
     ]
   },
 
@@ -105,9 +86,6 @@ export const ZuqMountLink = {
     )
   },
 }
-
-const zuqKeyNameOf = ({ zuqKeyName }: ZuqKeyMapping): string => zuqKeyName
-const sourceKeyNameOf = ({ sourceKeyName }: ZuqKeyMapping): string => sourceKeyName
 
 const isBlankName = (name: string): boolean => presentZuqMountName(name) === undefined
 const isInvalidName = (name: string): boolean => !isBlankName(name) && KvxPropertyName.create(name).kind === 'failure'

@@ -1,7 +1,6 @@
 import { ActionCategory } from '#core/catalog/actions/action-category.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
-import type { HiddenFields } from '#core/rows/binding-analysis/hidden-fields.ts'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import { type ActionCategory as Category, PropertyType } from '#core/values/types/property-type.ts'
@@ -45,7 +44,3 @@ export function actionPropertyFieldOf(
   const category = found && ActionCategory.forTransactionModel(found.ref.targetService, found.ref.targetModel)
   return category && { propertyName, category, isList: found.arrayDepth > 0 }
 }
-
-/** Fields that an edit brings back, so that what is stored for them counts as new. */
-export const newlyActiveModelFields = (before: HiddenFields, after: HiddenFields): HiddenFields =>
-  new Set([...before].filter((name) => !after.has(name)))

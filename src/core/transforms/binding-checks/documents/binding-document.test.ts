@@ -48,8 +48,7 @@ test('programs belong to the action properties of the type, else to the field of
   expect([...orphanActionProperties.keys()]).toEqual(['bonus'])
 })
 
-test('an edited program is checked beside those that its place held before', () => {
-  const { item: previous } = itemOf({ groups: { acquireActions: acquire, consumeActions: consume } })
+test('the program of the resource itself is checked before those of its fields', () => {
   const { item, infos, model } = itemOf({
     program: acquire,
     groups: { consumeActions: consume, acquireActions: acquire },
@@ -57,13 +56,11 @@ test('an edited program is checked beside those that its place held before', () 
   const programs = documentPrograms({
     document: buildBindingDocument(item, infos, model),
     rootCategory: 'acquire',
-    previous,
-    newlyActiveFields: new Set(infos.slice(1).map(({ propertyName }) => propertyName)),
   })
-  expect(programs.map(({ scope, previousPrograms }) => ({ ...scope, before: previousPrograms.length }))).toEqual([
-    { kind: 'rootProgram', before: 0 },
-    { kind: 'actionProperty', propertyName: 'acquireActions', programIndex: 0, before: 1 },
-    { kind: 'actionProperty', propertyName: 'consumeActions', programIndex: 0, before: 0 },
+  expect(programs.map(({ scope }) => scope)).toEqual([
+    { kind: 'rootProgram' },
+    { kind: 'actionProperty', propertyName: 'acquireActions', programIndex: 0 },
+    { kind: 'actionProperty', propertyName: 'consumeActions', programIndex: 0 },
   ])
 })
 

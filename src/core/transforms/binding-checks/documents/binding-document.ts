@@ -52,8 +52,6 @@ export function buildBindingDocument(
 type CheckedProgram = {
   readonly program?: ActionProgram
   readonly category: ActionCategory
-  /** What the place held before the edit; several where the property had several programs. */
-  readonly previousPrograms: readonly ActionProgram[]
 }
 
 /** A program with all that its checks need to know of its place. */
@@ -73,23 +71,11 @@ export type DocumentProgram =
 export function documentPrograms({
   document: { root, actionProperties },
   rootCategory,
-  previous,
-  newlyActiveFields,
 }: {
   readonly document: BindingDocument
   /** Absent for a model that holds no action. */
-  readonly rootCategory?: ActionCategory
-  /** The stored resource, when an edit of it is checked. */
-  readonly previous?: Bindings
-  /** Fields that the edit brought back: their programs are checked as new ones. */
-  readonly newlyActiveFields?: ReadonlySet<KvxPropertyName>
+  readonly rootCategory?: ActionCategory | undefined
 }): readonly DocumentProgram[] {
-  const previousOf = (name: KvxPropertyName): readonly ActionProgram[] =>
-    newlyActiveFields?.has(name)
-      ? []
-      : (previous?.actionPropertyBindings ?? []).flatMap(({ propertyName, program }) =>
-          propertyName === name && program !== undefined ? [program] : [],
-        )
   const rootProgram: readonly DocumentProgram[] =
     rootCategory === undefined
       ? []
@@ -98,21 +84,18 @@ export function documentPrograms({
             program: root.program,
             category: rootCategory,
             scope: { kind: 'rootProgram' },
-            previousPrograms: previous?.actionProgram === undefined ? [] : [previous.actionProgram],
           },
         ]
-  const ofProperties = Array.from(actionProperties.values()).flatMap(({ propertyName, category, isList, programs }) => {
-    const previousPrograms = previousOf(propertyName)
-    return programs.map(
+  const ofProperties = Array.from(actionProperties.values()).flatMap(({ propertyName, category, isList, programs }) =>
+    programs.map(
       (program, programIndex): DocumentProgram => ({
         program,
         category,
         scope: { kind: 'actionProperty', propertyName, programIndex },
         isList,
         actionProperty: propertyName,
-        previousPrograms,
       }),
-    )
-  })
+    ),
+  )
   return [...rootProgram, ...ofProperties]
 }

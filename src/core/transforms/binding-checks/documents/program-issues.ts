@@ -1,10 +1,8 @@
-import type { CatalogSchemaSlot } from '#core/catalog/schema/schema-type.ts'
-import type { ActionProgram } from '#core/model/bindings/action-program.ts'
 import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
 import type { OwnedStructureOccurrence } from '#core/model/resources/master-data/resource-structure.ts'
 import type { BindingValidationError, BindingValidationResult } from '#core/transforms/binding-checks/binding-issues.ts'
 import type { BindingValidationWarning } from '#core/transforms/binding-checks/binding-warnings.ts'
-import type { InvocationSaveFact } from '#core/transforms/binding-checks/invocation-validation.ts'
+import type { CallError } from '#core/transforms/binding-checks/invocation-validation.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { DocumentProgram } from './binding-document.ts'
 
@@ -19,52 +17,12 @@ export type ProgramSiteFinding =
 /** Unchecked while nobody knows what the program's action takes. */
 export type ProgramTypeCheck = ({ readonly kind: 'checked' } & Findings) | { readonly kind: 'unchecked' }
 
-/** An error of a program, with the part of it that a save looks at to tell whether the edit caused it. */
-export type ProgramSaveFact =
-  InvocationSaveFact | { readonly role: 'program' | 'request'; readonly error: BindingValidationError }
-
-/** All that a save needs to know of a program. */
-export type ProgramSaveCapture = {
-  readonly result: BindingValidationResult
-  readonly facts: readonly ProgramSaveFact[]
-  /** What the called action takes, for a program that names it. */
-  readonly requestProperties?: readonly CatalogSchemaSlot[]
-}
-
-/** `callFacts` are what the checks of its calls have found. */
-export function classifyActionProgramSaveFacts({
-  program,
-  isList,
-  result,
-  callFacts,
-  requestProperties,
-}: {
-  readonly program: ActionProgram | undefined
-  /** False where the program can give one action only. */
-  readonly isList: boolean
-  readonly result: BindingValidationResult
-  readonly callFacts: readonly InvocationSaveFact[]
-  readonly requestProperties?: readonly CatalogSchemaSlot[] | undefined
-}): ProgramSaveCapture {
-  if (program?.kind === 'transformEntries' && !isList) {
-    return { result, facts: result.errors.map((error) => ({ role: 'program', error })) }
-  }
-  if (program?.kind !== 'concrete') return { result, facts: callFacts }
-  return {
-    result,
-    facts: result.errors.map((error) => ({ role: isAboutAction(error) ? 'program' : 'request', error })),
-    ...(requestProperties === undefined ? {} : { requestProperties }),
-  }
-}
-
-const isAboutAction = ({ kind, code }: BindingValidationError): boolean =>
-  kind === 'perParameter' &&
-  (code === 'actionCategoryMismatch' || code === 'unknownAction' || code === 'schemaUnresolved')
-
 export type ProgramCheck = Findings & {
   readonly typeCheck?: ProgramTypeCheck
-  readonly capture?: ProgramSaveCapture
+  readonly callErrors?: readonly CallError[]
 }
+
+export type ScopedCallError = CallError & { readonly scope: ProgramScope }
 
 export type ScopedTypeCheck = { readonly scope: ProgramScope; readonly result: ProgramTypeCheck }
 
@@ -73,12 +31,8 @@ export type ProgramIssues = Findings & {
   /** The same findings by program. */
   readonly programSites: readonly ProgramSiteFinding[]
   readonly typeChecks: readonly ScopedTypeCheck[]
-  readonly captures: readonly {
-    readonly scope: ProgramScope
-    readonly capture: ProgramSaveCapture
-    /** Those of the program as they are told, with the action property that it fills. */
-    readonly fieldErrors: readonly BindingValidationError[]
-  }[]
+  /** Errors of the calls that programs make, each as often as it is there. */
+  readonly callErrors: readonly ScopedCallError[]
   /** Findings that belong to no program. */
   readonly unplaced: Findings
 }
@@ -107,9 +61,7 @@ export function collectProgramIssues(
     typeChecks: checked.flatMap(({ scope, typeCheck }) =>
       typeCheck === undefined ? [] : [{ scope, result: typeCheck }],
     ),
-    captures: checked.flatMap(({ scope, capture, errors }) =>
-      capture === undefined ? [] : [{ scope, capture, fieldErrors: errors }],
-    ),
+    callErrors: checked.flatMap(({ scope, callErrors = [] }) => callErrors.map((found) => ({ scope, ...found }))),
     unplaced: { errors: [], warnings: [] },
   }
 }

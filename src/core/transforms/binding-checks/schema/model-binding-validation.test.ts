@@ -19,14 +19,12 @@ const resourceWith = (bindings: ShortBindings, model = 'shop/ItemModel') => {
 const textOf = (finding: BindingValidationError | BindingValidationWarning): string =>
   ['code' in finding ? finding.code : finding.kind, 'parameterName' in finding ? finding.parameterName : ''].join(' ')
 
-/** Without stored bindings all is judged, else only what the edit touched. */
-function judge(bindings: ShortBindings, stored?: ShortBindings, model?: string) {
+function judge(bindings: ShortBindings, model?: string) {
   const { location, declaredBindings } = resourceWith(bindings, model)
   const { result } = runModelBindingValidation({
     catalog: smallCatalog,
     location,
     bindings: declaredBindings,
-    previousBindings: stored && resourceWith(stored, model).declaredBindings,
   })
   if (result.kind !== 'completed') return { errors: [result.error.code], warnings: [] }
   const { errors, warnings } = result.bindingResult
@@ -87,26 +85,6 @@ test.each<[string, ShortBindings, string[], string[]]>([
   expect(judge(bindings)).toEqual({ errors, warnings })
 })
 
-const wrongSize = { name: 'static sword', kind: 'static bundle', bundleSize: 'static five' }
-
-test.each<[string, ShortBindings, ShortBindings, string[]]>([
-  ['nothing', wrongSize, wrongSize, []],
-  ['another field', { ...wrongSize, metadata: 'static a' }, wrongSize, []],
-  ['the wrong value', { ...wrongSize, bundleSize: 'static six' }, wrongSize, ['valueTypeMismatch bundleSize']],
-  [
-    'a field on which the wrong value depends',
-    wrongSize,
-    { ...wrongSize, kind: 'static single' },
-    ['valueTypeMismatch bundleSize'],
-  ],
-])('an edit that touches %s answers for no other errors', (_, bindings, stored, errors) => {
-  expect(judge(bindings, stored).errors).toEqual(errors)
-})
-
-test('warnings are told whatever an edit touches', () => {
-  expect(judge({}, {})).toEqual({ errors: [], warnings: ['requiredPropertyMissing kind'] })
-})
-
 test('a model that the catalog lacks is told as one error', () => {
-  expect(judge({}, undefined, 'shop/GoneModel')).toEqual({ errors: ['schemaUnresolved'], warnings: [] })
+  expect(judge({}, 'shop/GoneModel')).toEqual({ errors: ['schemaUnresolved'], warnings: [] })
 })

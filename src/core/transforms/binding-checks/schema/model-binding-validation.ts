@@ -61,14 +61,11 @@ export function runModelBindingValidation({
   catalog,
   location,
   bindings,
-  previousBindings,
   suppliers,
 }: {
   readonly catalog: Catalog
   readonly location: KvxResourceLocation
   readonly bindings: ValueBindingCollection
-  /** The stored bindings, only when an edit of them is judged. */
-  readonly previousBindings?: ValueBindingCollection
   readonly suppliers?: FieldSuppliers
 }): ModelBindingValidation {
   const schema = modelRowSchema(catalog, location)
@@ -80,7 +77,6 @@ export function runModelBindingValidation({
     ...fields,
     ...suppliers,
     bindings,
-    previousBindings,
   })
   const explained = explainRootFieldIssues(bindingResult, { catalog, model, mode: 'masterData' })
   const { properties } = fields

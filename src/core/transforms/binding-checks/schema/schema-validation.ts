@@ -1,14 +1,11 @@
-import { CatalogBindingFilter } from '#core/catalog/schema/requirement-resolution.ts'
 import type { SchemaPathFailure } from '#core/catalog/schema/schema-path.ts'
 import type { CatalogSchemaSlot } from '#core/catalog/schema/schema-type.ts'
 import { ZuqKeyPath } from '#core/catalog/values/auto-resolvable-zuq-keys.ts'
 import type { StaticSlotError } from '#core/catalog/values/static-slot-check.ts'
 import { classifyZuqKeyValue, editableZuqKeyNames, holdsZuqSeparator } from '#core/catalog/values/zuq-keys.ts'
-import { addedPathConflicts } from '#core/model/bindings/checks/request-path-conflicts.ts'
+import { bindingPathConflicts } from '#core/model/bindings/checks/request-path-conflicts.ts'
 import type { StaticValueBinding, ValueBinding } from '#core/model/bindings/value-binding.ts'
-import type { BindingCorrespondence, ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
-import { conditionContributors } from '#core/rows/binding-analysis/hidden-fields.ts'
 import {
   type BindingValidationError,
   BindingValidationResult,
@@ -21,7 +18,7 @@ import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { ResourceKind } from '#core/values/names/resource-key.ts'
 import type { ZuqFormat } from '#core/values/names/zuq-format.ts'
 import { bindingPathConflictError } from '#core/values/paths/binding-path-conflict.ts'
-import { BindingParameterPath, isSameOrDescendantPropertyPath } from '#core/values/paths/property-path.ts'
+import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import {
   type BindingSlots,
@@ -34,9 +31,6 @@ import { checkFixedValue, emptyRequiredValueWarning } from './fixed-value-checks
 
 /** Bindings to be judged by the fields of a model or by the parameters of an action. */
 export type SchemaBindingInput = SlotInput & {
-  /** The stored bindings, when an edit of them is judged: then only the errors of what it touched are told. */
-  readonly previousBindings?: ValueBindingCollection
-  readonly correspondence?: BindingCorrespondence
   /** Keys of resource names that mounts fill. */
   readonly autoFixedZuqKeyPaths?: ReadonlySet<ZuqKeyPath>
   /** Keys of resource names that parents fill. Without them nobody can tell which keys are missing. */
@@ -86,7 +80,7 @@ export function judgeMasterDataSchemaBindings(input: SchemaBindingInput): {
   ]
   return {
     bindingResult: BindingValidationResult.of({
-      errors: reportedBindingErrors(input, [...errors, ...findings.flatMap((found) => found.errors)]),
+      errors: withoutUnknownRepeats([...errors, ...findings.flatMap((found) => found.errors)]),
       warnings: findings.flatMap((found) => found.warnings),
     }),
     staticMismatches,
@@ -98,21 +92,15 @@ export function prepareSchemaBindingValidation(
   input: SchemaBindingInput,
   dataKind: ResourceKind,
 ): { readonly errors: readonly BindingValidationError[]; readonly slots: BindingSlots } {
-  const { bindings, previousBindings, correspondence } = input
-  const structuralErrors =
-    previousBindings === undefined
-      ? bindings.collectStructuralErrors()
-      : bindings.collectStructuralMutationErrors(previousBindings, dataKind, correspondence)
+  const { bindings } = input
   return {
     errors: [
-      // Conflicts between bindings are told as such.
-      ...structuralErrors.flatMap((structuralError): BindingValidationError[] => {
-        const { code, parameterName } = structuralError
-        if (code === 'bindingPathConflict') return []
-        return [{ kind: 'perParameter', code: 'invalidBindingStructure', parameterName, structuralError }]
+      ...bindings.collectStructuralErrors().map((structuralError): BindingValidationError => {
+        const { parameterName } = structuralError
+        return { kind: 'perParameter', code: 'invalidBindingStructure', parameterName, structuralError }
       }),
       ...(dataKind === 'masterData' ? bindings.toArray().flatMap(refusedInMasterData) : []),
-      ...addedPathConflicts(previousBindings ?? [], bindings, dataKind).map(bindingPathConflictError),
+      ...bindingPathConflicts(bindings, dataKind).map(bindingPathConflictError),
     ],
     slots: resolveBindingSlots(input),
   }
@@ -270,14 +258,8 @@ export function applyRequirementValidation(
   return { kind, parameterName: name, dataKind }
 }
 
-/** All errors of a set of bindings, as far as they have to be told. */
-export const reportedBindingErrors = (
-  input: SchemaBindingInput,
-  errors: readonly BindingValidationError[],
-): readonly BindingValidationError[] => editedBindingErrors(input, withoutUnknownRepeats(errors))
-
 /** A name that repeats another one in other letters is a duplicate, and not also unknown. */
-function withoutUnknownRepeats(errors: readonly BindingValidationError[]): readonly BindingValidationError[] {
+export function withoutUnknownRepeats(errors: readonly BindingValidationError[]): readonly BindingValidationError[] {
   const repeated = new Set(
     errors.flatMap((error) =>
       error.code === 'duplicateBinding' && error.conflict.code === 'DUPLICATE_BINDING_CASE_MISMATCH'
@@ -287,27 +269,4 @@ function withoutUnknownRepeats(errors: readonly BindingValidationError[]): reado
   )
   if (repeated.size === 0) return errors
   return errors.filter((error) => error.code !== 'unknownProperty' || !repeated.has(error.parameterName))
-}
-
-/**
- * The errors that an edit has to answer for: those at, above or below a changed binding, and those of fields that the
- * edit brings back. Without stored bindings all count.
- */
-export function editedBindingErrors(
-  { properties, bindings, previousBindings, zuqMounts }: SchemaBindingInput,
-  errors: readonly BindingValidationError[],
-): readonly BindingValidationError[] {
-  if (previousBindings === undefined || errors.length === 0) return errors
-  const changed = bindings.changedParameterNames(previousBindings)
-  if (changed.length === 0) return []
-  const before = CatalogBindingFilter.of(properties, conditionContributors(previousBindings, zuqMounts))
-  return errors.filter((error) => {
-    if (error.kind === 'global') return true
-    const { parameterName } = error
-    const isTouched = changed.some(
-      (name) =>
-        isSameOrDescendantPropertyPath(parameterName, name) || isSameOrDescendantPropertyPath(name, parameterName),
-    )
-    return isTouched || !before.isSent(parameterName)
-  })
 }

@@ -37,11 +37,10 @@ const resourceWith = (bindings: ShortBindings, model: string) => {
   return resource
 }
 
-function judge(catalog: Catalog, model: string, bindings: ShortBindings, stored?: ShortBindings) {
+function judge(catalog: Catalog, model: string, bindings: ShortBindings) {
   const { location, declaredBindings } = resourceWith(bindings, model)
   const prepared = Result.unwrap(prepareUserDataModelBindings({ catalog, location, declaredBindings }))
-  const previousBindings = stored && resourceWith(stored, model).declaredBindings
-  const { schema, loaderLiterals } = validatePreparedUserDataModelBindings(prepared, { catalog, previousBindings })
+  const { schema, loaderLiterals } = validatePreparedUserDataModelBindings(prepared, catalog)
   return [schema, loaderLiterals].flatMap(({ errors, warnings }) =>
     [...errors, ...warnings].map((finding) => {
       const name = 'parameterName' in finding ? finding.parameterName : ''
@@ -68,6 +67,6 @@ test.each<[string, ShortBindings, string[]]>([
   ['that it takes', { withProfile: 'static true' }, []],
   ['of another type', { withProfile: 'static yes' }, ['loaderConstructorLiteralInvalid withProfile']],
   ['that no loader defaults', { targetUserId: 'static u1' }, ['loaderConstructorLiteralIgnored targetUserId']],
-])('a value for a loader %s is judged, whatever an edit touches', (_, bindings, expected) => {
-  expect(judge(realCatalog, 'friend/FollowUser', bindings, bindings)).toEqual(expected)
+])('a value for a loader %s is judged', (_, bindings, expected) => {
+  expect(judge(realCatalog, 'friend/FollowUser', bindings)).toEqual(expected)
 })

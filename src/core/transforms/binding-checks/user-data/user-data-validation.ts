@@ -7,7 +7,7 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import { resolveCatalogModel } from '#core/catalog/catalog-queries.ts'
 import { createStaticValueValidationContext } from '#core/catalog/values/static-slot-check.ts'
 import type { ValueBinding } from '#core/model/bindings/value-binding.ts'
-import { type BindingCorrespondence, ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
+import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { isDirectlyBindableCatalogType } from '#core/rows/binding-analysis/type-grading.ts'
 import { BindingValidationResult } from '#core/transforms/binding-checks/binding-issues.ts'
@@ -20,10 +20,10 @@ import {
   invalidPlace,
   NO_BINDING_FINDINGS,
   prepareSchemaBindingValidation,
-  reportedBindingErrors,
   type SchemaBindingInput,
   unknownFieldErrors,
   warningOf,
+  withoutUnknownRepeats,
 } from '#core/transforms/binding-checks/schema/schema-validation.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
@@ -82,28 +82,14 @@ export const validateLoaderCtorLiteralBindings = ({ slotSet, ctorLiteralBindings
     }),
   )
 
-/** The findings about values for loaders stand beside the others, whatever an edit has touched. */
+/** The findings about values for loaders stand beside the others. */
 export function validatePreparedUserDataModelBindings(
   { model, properties, partition, loaderLiterals }: PreparedUserDataModel,
-  {
-    catalog,
-    previousBindings,
-    correspondence,
-  }: {
-    readonly catalog: Catalog
-    /** The stored bindings, only when an edit of them is judged. */
-    readonly previousBindings?: ValueBindingCollection
-    readonly correspondence?: BindingCorrespondence
-  },
+  catalog: Catalog,
 ): { readonly schema: BindingValidationResult; readonly loaderLiterals: BindingFindings } {
-  const schemaBindingsOf = ({ schemaBindings }: LoaderLiterals) => ValueBindingCollection.of(schemaBindings)
   const schema = validateUserDataSchemaBindings({
     properties,
-    bindings: schemaBindingsOf(partition),
-    previousBindings:
-      previousBindings &&
-      schemaBindingsOf(partitionLoaderCtorLiteralBindings({ model, catalog, properties, bindings: previousBindings })),
-    correspondence,
+    bindings: ValueBindingCollection.of(partition.schemaBindings),
   })
   return { schema: explainRootFieldIssues(schema, { catalog, model, mode: 'userData' }), loaderLiterals }
 }
@@ -117,7 +103,7 @@ export function validateUserDataSchemaBindings(input: SchemaBindingInput): Bindi
     ...slots.conditions.nestedBindings.map(judgeNestedBinding),
   ])
   return BindingValidationResult.of({
-    errors: reportedBindingErrors(input, [...errors, ...found.errors]),
+    errors: withoutUnknownRepeats([...errors, ...found.errors]),
     warnings: found.warnings,
   })
 }
