@@ -26,6 +26,7 @@ export const EDIT_REFUSALS: RefusalTable<
   | 'instanceReferencePropertiesUnavailable'
   | 'instanceWriteRefused'
   | 'intermediateResource'
+  | 'masterDataResource'
   | 'resourceParentCycle'
   | 'resourceStructure'
 > = {
@@ -39,6 +40,7 @@ export const EDIT_REFUSALS: RefusalTable<
   instanceWriteRefused: ['enterOtherValue'],
   'intermediateResource.duplicated': ['removeOtherResource', carried('propertyName')],
   'intermediateResource.unexpectedLocation': ['removeOtherResource', carried('propertyName')],
+  'masterDataResource.modelNotMasterData': ['chooseOtherParent', carried('modelName')],
   resourceParentCycle: ['chooseOtherParent'],
   resourceStructure: ({ cause }, names) =>
     isWordedIn<ResourceStructuralError>(RESOURCE_STRUCTURE, 'code', cause)

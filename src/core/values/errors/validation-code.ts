@@ -84,6 +84,7 @@ export type ValidationCode =
   | 'localPackage.sourcePathMissing'
   | 'localPackage.sourcePathNotAbsolute'
   | 'masterDataBuild.unmountedBindingUnsupported'
+  | 'masterDataResource.modelNotMasterData'
   | 'missingId'
   | 'ownerRowIdWriteRefused'
   | 'packageDependsOnItself'

@@ -1,4 +1,5 @@
 import type { ValueBindingKind } from '#core/model/bindings/value-binding.ts'
+import { repeatedItems } from '#core/values/collections/occurrence-matching.ts'
 import { toAsciiLowerCase } from '#core/values/json/json-kind.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { ResourceKind } from '#core/values/names/resource-key.ts'
@@ -31,10 +32,10 @@ export function bindingWriteConflicts(bindings: Iterable<RequestBinding>): reado
 }
 
 /** Lists whose bound elements leave a gap. */
-const arrayGaps = (bindings: Iterable<RequestBinding>): readonly BindingPathConflict[] =>
+const arrayGaps = (bindings: Iterable<RequestBinding>) =>
   PropertyPath.nonContiguousArrayIndices(writtenPaths(bindings), (path) => path).map(
     ({ arrayPath, indices, firstAfterGap }) => ({
-      code: 'NON_CONTIGUOUS_ARRAY_INDICES',
+      code: 'NON_CONTIGUOUS_ARRAY_INDICES' as const,
       parameterName: firstAfterGap.raw,
       arrayPath,
       indices,
@@ -49,6 +50,34 @@ export const bindingPathConflicts = (
   resourceKind === 'userData'
     ? duplicateWrites(bindings)
     : [...bindingWriteConflicts(bindings), ...duplicateWrites(bindings), ...arrayGaps(bindings)]
+
+/**
+ * The conflicts one by one, so that none hides another: each pair of names once, each further copy of a name, and each
+ * missing position of a list.
+ */
+export function everyPathConflict(
+  bindings: Iterable<RequestBinding>,
+  resourceKind: ResourceKind,
+): readonly BindingPathConflict[] {
+  const written = [...bindings]
+  const names = writtenPaths(written).map(({ raw }) => raw)
+  const duplicate = (code: 'DUPLICATE_BINDING' | 'DUPLICATE_BINDING_CASE_MISMATCH', name: string, other: string) =>
+    ({ code, parameterName: name, otherParameterName: other }) as const
+  const copies = repeatedItems(names, (name) => name).map(({ item }) => duplicate('DUPLICATE_BINDING', item, item))
+  const spellings = Array.from(Map.groupBy(new Set(names), toAsciiLowerCase).values()).flatMap((variants) =>
+    variants
+      .toSorted()
+      .flatMap((name, index, sorted) =>
+        sorted.slice(0, index).map((other) => duplicate('DUPLICATE_BINDING_CASE_MISMATCH', name, other)),
+      ),
+  )
+  if (resourceKind === 'userData') return [...copies, ...spellings]
+  const overlaps = new Map(bindingWriteConflicts(written).map((overlap) => [Object.values(overlap).join(' '), overlap]))
+  const gaps = arrayGaps(written).flatMap((gap) =>
+    Array.from({ length: (gap.indices.at(-1) ?? 0) + 1 - gap.indices.length }, () => gap),
+  )
+  return [...copies, ...spellings, ...overlaps.values(), ...gaps]
+}
 
 /** A name that stands in a list before; the positions count from 0. */
 export type NameDuplicate = {

@@ -24,6 +24,11 @@ export type ProgramScope =
       readonly programIndex: number
     }
 
+export const isSameScope = (scope: ProgramScope, other: ProgramScope): boolean =>
+  scope.kind === 'rootProgram' || other.kind === 'rootProgram'
+    ? scope.kind === other.kind
+    : scope.propertyName === other.propertyName && scope.programIndex === other.programIndex
+
 /** The same place, with the position of the group among all groups of the resource. */
 export type MasterDataProgramSlot =
   { readonly kind: 'rootProgram' } | { readonly kind: 'actionProperty'; readonly groupIndex: number }

@@ -1,6 +1,6 @@
 import { ActionCategory } from '#core/catalog/actions/action-category.ts'
 import { type ProjectPackage, requirePackageRevision } from '#core/model/project/project-package.ts'
-import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
+import { isSameScope } from '#core/model/resources/master-data/program-scopes.ts'
 import type { OwnedStructureOccurrence } from '#core/model/resources/master-data/resource-structure.ts'
 import type { HiddenFields } from '#core/rows/binding-analysis/hidden-fields.ts'
 import {
@@ -175,11 +175,6 @@ const documentFactsOf = rememberedFact(({ catalog, resource, bound }): DocumentF
     unplacedReferences: references.unplaced,
   }
 })
-
-const isSameScope = (scope: ProgramScope, other: ProgramScope): boolean =>
-  scope.kind === 'rootProgram' || other.kind === 'rootProgram'
-    ? scope.kind === other.kind
-    : scope.propertyName === other.propertyName && scope.programIndex === other.programIndex
 
 /** Faults of model bindings and of requests are told where these are judged by their fields. */
 const ownedStructure = (question: ResourceQuestion): readonly OwnedStructureOccurrence[] =>
