@@ -519,6 +519,13 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
     expect(await focused()).not.toContain('Home')
   })
 
+  test('a finding about a dependency leads to its line, also when that is out of sight', async ({ open }) => {
+    const page = await open('package-findings')
+    await page.getByTestId('dependencies').getByRole('button').first().click()
+    await page.getByTestId('package-issues').getByRole('button', { name: /stamina-kit/ }).click()
+    await focusReaches(page, 'dependency-delete-stamina-kit')
+  })
+
   test('an item that its page held open or closed starts from its default when it is let go', async ({ open }) => {
     const page = await open('tree')
     const item = page.getByTestId('tree-controlled')

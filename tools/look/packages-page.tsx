@@ -232,6 +232,20 @@ export const PACKAGES_SHEETS = {
   'package-overview-added': () => (
     <ShownPackages project={{ guilds: { from: 'npm', version: '1.4.0', types: types(30) } }} page={PACKAGE_PAGES} />
   ),
+  'package-begin': () => <ShownPackages project={{ guilds: {} }} page={PACKAGE_PAGES} />,
+  'package-findings': () => (
+    <ShownPackages
+      project={{
+        guilds: {
+          on: ['stamina-kit', 'ranking'],
+          types: { Guild: { key: ['code'] }, ...types(2) },
+          overlays: { Rank: { of: 'ranking.Gone' } },
+        },
+        ranking: { from: 'localFile', types: types(2) },
+      }}
+      page={PACKAGE_PAGES}
+    />
+  ),
   'packages-hidden': () => (
     <ShownPackages
       project={SAMPLE}

@@ -19,6 +19,7 @@ import { DeleteDependencyDialog } from './delete-dependency-dialog.tsx'
 import { updateDependency } from './dependency-changes.ts'
 import { DependencyVersionDialog, ProjectDependencyDialog, ReinstallDialog } from './dependency-dialogs.tsx'
 import { type DependencyProblem, type DependencyRow, dependencyRows } from './dependency-rows.ts'
+import { dependencyTestId, useDependenciesOpen } from './dependency-section.ts'
 
 type OpenDialog =
   { readonly kind: 'project' } | { readonly kind: 'version' | 'reinstall' | 'delete'; readonly row: DependencyRow }
@@ -30,6 +31,7 @@ export function DependencyList() {
   const nameOf = usePackageDisplayNameLookup()
   const rows = dependencyRows(pkg, tab)
   const [dialog, setDialog] = useState<OpenDialog | null>(null)
+  const [isOpen, setIsOpen] = useDependenciesOpen(pkg.id)
   const { busy, run } = useExclusiveAsync()
   const close = () => setDialog(null)
   const candidates = project.packages
@@ -53,6 +55,8 @@ export function DependencyList() {
     <Section
       title={t('pages:packageOverview.dependencies.title')}
       count={rows.length === 0 ? undefined : rows.length}
+      expanded={isOpen}
+      onToggle={setIsOpen}
       testId="dependencies"
     >
       <div className="flex max-w-4xl flex-col items-start">
@@ -110,7 +114,7 @@ function Dependency({ row, isUpdating, isAnyUpdating, isEditable, onUpdate, onAs
   const isSlow = useStillBusy(isUpdating)
   return (
     <li
-      data-testid={`dependency-${packageId}`}
+      data-testid={dependencyTestId(packageId)}
       className="grid min-h-8 grid-cols-[minmax(0,14rem)_5rem_minmax(0,1fr)_auto] items-start gap-x-3 py-1 leading-6 @max-[672px]/page:grid-cols-[minmax(0,1fr)_auto]"
     >
       {name === undefined ? (

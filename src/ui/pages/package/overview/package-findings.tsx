@@ -5,12 +5,13 @@ import type { PackageValidationDetails } from '#core/validation/packages/package
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { Section } from '#ui/kit/layout/section.tsx'
-import { DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
+import { type DiagnosticLine, DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useValidationAttempt } from '#ui/shell/hooks/use-package-validation.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
+import { useShowDependency } from './dependency-section.ts'
 
 /** So many lines stand there until somebody wants to see all. */
 const FIRST_LINES = 8
@@ -60,12 +61,20 @@ function FindingLines({ packageId, findings }: { packageId: PackageId; findings:
   const { lineIn } = useFindingWording()
   const [showsAll, setShowsAll] = usePageState(`package.findings.${packageId}`, false)
   const isShortened = !showsAll && findings.length > FIRST_LINES
+  const showDependency = useShowDependency(packageId)
+  function lineOf(finding: Finding): DiagnosticLine {
+    const line = lineIn('package')(finding)
+    if (finding.subject.kind !== 'package') return line
+    // What is wrong with the package itself is mended on this page, if anywhere.
+    const dependencyId = faultyDependencyOf(finding)
+    return { ...line, to: undefined, onSelect: dependencyId && (() => showDependency(dependencyId)) }
+  }
   return (
     <div className="-ml-1.5 flex max-w-4xl flex-col items-start">
       <DiagnosticList
         label={t('common:severity.findings')}
         findings={isShortened ? findings.slice(0, FIRST_LINES) : findings}
-        lineOf={lineIn('package')}
+        lineOf={lineOf}
         testId="package-issues"
       />
       {isShortened && (
@@ -75,4 +84,10 @@ function FindingLines({ packageId, findings }: { packageId: PackageId; findings:
       )}
     </div>
   )
+}
+
+function faultyDependencyOf({ family, source }: Finding): PackageId | undefined {
+  if (family !== 'package') return undefined
+  if (source.kind === 'dependencyNotInProject') return source.source.dependency.packageId
+  return source.kind === 'declaredRangeNotMet' ? source.dependency.packageId : undefined
 }

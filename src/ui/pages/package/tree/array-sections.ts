@@ -1,3 +1,4 @@
+import type { CatalogModelLocation } from '#core/catalog/catalog-reading.ts'
 import type { OfferedChildEntry } from '#core/catalog/models/child-resolution.ts'
 import type { CreateLocation } from '#core/editing/resources/create/create-location.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
@@ -6,6 +7,8 @@ import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 /** A list of a resource that holds other resources. */
 export type ArraySectionPlan = {
   readonly arrayProperty: KvxPropertyName
+  /** The model that has the list, where an object stands between it and the resource. */
+  readonly holder?: CatalogModelLocation | undefined
   readonly maxItems?: number | undefined
   /** Where a new element is to stand; absent when none can be added, or in more than one way. */
   readonly addLocation?: CreateLocation | undefined
@@ -35,8 +38,13 @@ export function planArraySections({
       }),
     )
     const [addLocation] = locations.values()
+    const [way] = ways
     return {
       arrayProperty,
+      holder:
+        way?.kind === 'conditionalIntermediate'
+          ? { service: way.intermediateServiceName, modelName: way.intermediateModelName }
+          : undefined,
       maxItems: limits.length === 0 ? undefined : Math.min(...limits),
       addLocation: locations.size === 1 ? addLocation : undefined,
     }

@@ -1,4 +1,5 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import type { CatalogModelLocation } from '#core/catalog/catalog-reading.ts'
 import { CatalogChildResolution } from '#core/catalog/models/child-resolution.ts'
 import { MasterDataElementTree } from '#core/catalog/models/master-data-element-tree.ts'
 import { isTransactionActionModelRef } from '#core/catalog/models/transaction-models.ts'
@@ -141,17 +142,20 @@ function childNodes(
   const savedArrayProperties = [...byList.keys()].filter((arrayProperty) => arrayProperty !== undefined)
   const nodeOf = (child: MasterDataResource) => masterDataNode(context, child, childNodes(context, forest, child))
   const sections = planArraySections({ parentResourceId, entries, savedArrayProperties }).map(
-    ({ arrayProperty, maxItems, addLocation: location }): TreeNode => {
+    ({ arrayProperty, holder = resource.location, maxItems, addLocation }): TreeNode => {
       const children = (byList.get(arrayProperty) ?? []).map(nodeOf)
       const isAuthored = isAuthoredByResource(resource, arrayProperty)
       const isFull = maxItems !== undefined && children.length >= maxItems
       return {
         kind: 'arraySection',
         nodeId: `array-section:${parentResourceId}:${arrayProperty}`,
-        label: listLabel(context, resource, arrayProperty),
+        label: listLabel(context, holder, arrayProperty),
         children,
         ...(isAuthored && { notes: ['authoredByParent'] }),
-        add: location && !isAuthored && !isFull ? context.offered({ kind: 'masterDataResource', location }) : undefined,
+        add:
+          addLocation && !isAuthored && !isFull
+            ? context.offered({ kind: 'masterDataResource', location: addLocation })
+            : undefined,
       }
     },
   )
@@ -168,10 +172,10 @@ const isAuthoredByResource = (resource: MasterDataResource, arrayProperty: KvxPr
 
 function listLabel(
   { catalog, language }: ResourceNodesContext,
-  { location }: MasterDataResource,
+  holder: CatalogModelLocation,
   arrayProperty: KvxPropertyName,
 ): string {
-  const field = catalog.getModelFor(location)?.getProperty(arrayProperty)
+  const field = catalog.getModelFor(holder)?.getProperty(arrayProperty)
   return (field && firstLine(field.description, language)) ?? arrayProperty
 }
 

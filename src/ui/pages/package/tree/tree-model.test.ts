@@ -108,3 +108,39 @@ test('resources on a circle and below a missing parent are listed once, and one 
     'master-data:md_B',
   ])
 })
+
+test('a list inside an object is offered with the words of that object, until the object is a resource itself', () => {
+  const shop = {
+    Shop: { model: 'showcase/Namespace' },
+    Item: { model: 'showcase/DisplayItem', parent: 'Shop', bindings: { type: 'static "salesItem"' } },
+  }
+  const below = (masterData: ShortPackage['masterData'] = {}) => {
+    const { entries } = modelOf({ masterData: { ...shop, ...masterData } })
+    return outline(entries.get('md_Item')?.node.children ?? [])
+  }
+  const offered = ['Acquire actions +', 'Bonuses by purchase route +', 'Consume actions +', 'Verify actions +']
+  expect(below()).toEqual(offered)
+  const sale = { model: 'showcase/SalesItem', parent: 'Item.salesItem.0' }
+  expect(below({ Sale: sale })).toEqual(['SalesItem', ...offered.map((line) => `  ${line}`)])
+})
+
+test('a list that the resource fills itself takes no resources, and a model that is gone is told', () => {
+  const rate = {
+    model: 'exchange/RateModel',
+    parent: 'Market',
+    groups: { consumeActions: { action: 'KvxInventory:ConsumeItemSetByUserId' } },
+  }
+  const { entries } = modelOf({
+    masterData: {
+      Market: { model: 'exchange/Namespace' },
+      Rate: rate,
+      Old: { model: 'exchange/GoneModel', parent: 'Market' },
+    },
+  })
+  expect(outline(entries.get('md_Rate')?.node.children ?? [])).toEqual([
+    'Acquire actions +',
+    'Consume actions authoredByParent',
+    'Verify actions +',
+  ])
+  expect(entries.get('md_Old')?.node.notes).toEqual(['catalogLoadError'])
+})
