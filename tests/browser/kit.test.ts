@@ -522,7 +522,10 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
   test('a finding about a dependency leads to its line, also when that is out of sight', async ({ open }) => {
     const page = await open('package-findings')
     await page.getByTestId('dependencies').getByRole('button').first().click()
-    await page.getByTestId('package-issues').getByRole('button', { name: /stamina-kit/ }).click()
+    await page
+      .getByTestId('package-issues')
+      .getByRole('button', { name: /stamina-kit/ })
+      .click()
     await focusReaches(page, 'dependency-delete-stamina-kit')
   })
 

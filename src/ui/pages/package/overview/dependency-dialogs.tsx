@@ -9,6 +9,7 @@ import { FormChoiceField } from '#ui/kit/fields/form-choice-field.tsx'
 import { FormTextField } from '#ui/kit/fields/form-text-field.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { AdditionDialog } from '#ui/pages/packages/add/addition-dialog.tsx'
+import { showAdditionWarnings } from '#ui/pages/packages/add/show-warnings.tsx'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
 import { usePackageCommand } from '#ui/shell/hooks/use-package-command.ts'
 import { changeDependencyRange, reinstallDependency } from './dependency-changes.ts'
@@ -75,7 +76,7 @@ export function DependencyVersionDialog({ pkg, row, onClose }: RowDialogProps) {
       defaultValues={{ version: row.versionRange ?? '' }}
       wantedFor={({ version }) => version.trim() || undefined}
       add={(range, options) => changeDependencyRange({ ownerId: pkg.id, packageId: row.packageId }, range, options)}
-      onAdded={() => {}}
+      onAdded={(addition) => showAdditionWarnings(t, addition)}
       fields={(form) => (
         <FormTextField
           form={form}
@@ -109,7 +110,7 @@ export function ReinstallDialog({ pkg, row, source, onClose }: RowDialogProps & 
       defaultValues={{}}
       wantedFor={() => ({ source, versionRange })}
       add={(wanted, options) => reinstallDependency({ ownerId: pkg.id, packageId }, wanted, options)}
-      onAdded={() => {}}
+      onAdded={(addition) => showAdditionWarnings(t, addition)}
     />
   )
 }

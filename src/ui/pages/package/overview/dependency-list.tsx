@@ -11,6 +11,7 @@ import { LoadingSpinner } from '#ui/kit/status/loading-spinner.tsx'
 import { useStillBusy } from '#ui/kit/status/use-still-busy.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { showAdditionWarnings } from '#ui/pages/packages/add/show-warnings.tsx'
 import { type AddedOrigin, useAdditions } from '#ui/pages/packages/add/use-additions.tsx'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
 import { useExclusiveAsync } from '#ui/shell/hooks/use-exclusive-async.ts'
@@ -43,6 +44,7 @@ export function DependencyList() {
       const updated = await updateDependency({ ownerId: pkg.id, packageId })
       if (updated?.kind === 'failure') return showError(updated.error)
       if (updated === null) return
+      showAdditionWarnings(t, updated.value)
       const { outcome } = updated.value
       const name = nameOf(packageId) ?? packageId
       showSuccess(

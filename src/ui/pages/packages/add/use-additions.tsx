@@ -1,8 +1,6 @@
 import { type ReactNode, useState } from 'react'
-import { warningMessages } from '#core/messages/errors/error-wording.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
-import { showLastingError, showWarning } from '#ui/kit/notices/toasts.tsx'
-import { ErrorDetailList } from '#ui/kit/status/error-detail-list.tsx'
+import { showLastingError } from '#ui/kit/notices/toasts.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { addFeature } from './add-feature.ts'
@@ -14,6 +12,7 @@ import { FolderDialog } from './folder-dialog.tsx'
 import { GitHubDialog } from './github-dialog.tsx'
 import { RegistryDialog } from './registry-dialog.tsx'
 import type { Addition } from './run-addition.ts'
+import { showAdditionWarnings } from './show-warnings.tsx'
 import type { OwnPackage, TargetPackage } from './target-package.ts'
 import { offersFeatures, useFeatureList } from './use-feature-list.ts'
 
@@ -40,8 +39,7 @@ export function useAdditions(onAdded: (addition: Addition, target: TargetPackage
 
   function tellOfAddition(addition: Addition, target: TargetPackage) {
     onAdded(addition, target)
-    const { warnings } = addition
-    if (warnings.length > 0) showWarning(<ErrorDetailList details={warningMessages(t, warnings)} />)
+    showAdditionWarnings(t, addition)
   }
 
   async function addFromChosenFolder(packageId: PackageId) {
