@@ -35,6 +35,8 @@ export async function measureRatio({ floor, measured, afterEach, rounds }: Bench
     const ownTime = await run()
     const time = ownTime ?? performance.now() - start
     await afterEach?.()
+    // What a weak reference was made for lives until its task has ended.
+    await setImmediate()
     return time
   }
   await timeOf(floor)
@@ -56,7 +58,7 @@ export async function measureHeap({ samples, stepsPerSample, step }: HeapBench):
   const megabytes: number[] = []
   for (let index = 0; index < samples * stepsPerSample; index += 1) {
     step(index)
-    // What a weak reference was made for lives until its task has ended.
+    // Lets go what weak references hold, as above.
     await setImmediate()
     if ((index + 1) % stepsPerSample !== 0) continue
     collectGarbage()

@@ -30,8 +30,8 @@ const UNREAD: WordingTable<'findings:unreadData', UnreadUserData, 'kind'> = {
   ],
   inheritedMountWithoutMaster: ['chooseResource'],
   loaderAbsent: ['removeResource'],
-  binderNotGenerated: ['correctType', ({ typeName }) => ({ type: typeName })],
-  inheritedMasterOnType: ['chooseRowType', ({ typeName }) => ({ type: typeName })],
+  binderNotGenerated: ['removeResource', ({ typeName }) => ({ type: typeName })],
+  inheritedMasterOnType: ['chooseResource'],
   binderRefusedByOther: [
     'correctOthers',
     ({ typeName, refusingResources }, names) => ({
@@ -54,7 +54,6 @@ const FINDINGS: WordingTable<'findings:playerData', UserDataFinding, 'kind'> = {
   masterLink: ({ finding }, names) => wordMasterLink(finding, names),
   arrayMembershipUnadopted: ({ membership }, names) => wordMembership(membership.blocker, names),
   unread: ({ finding }, names) => wordUnread(finding, names),
-  loaderLiteralsDropped: ['removeValue', ({ dropped }) => ({ fields: dropped.parameters })],
 }
 
 /** What is wrong with a resource for the data of players. */

@@ -22,6 +22,8 @@ export type BindingAccessContext = {
   readonly userDataResources?: UserDataResourceCollection | undefined
   /** Judges a mount on a type of another package as if it were the resource's own. */
   readonly judgeDependencyTypeMount?: boolean
+  /** Judges user data as if the game client loaded it. */
+  readonly assumesLoaded?: boolean
 }
 
 /** The records from which generated code reads the values of a resource. */
@@ -45,7 +47,7 @@ export function loaderModel(
   if (!isUserData && catalog?.isRootModel(resource.location)) return { kind: 'serviceRoot' }
   const model = catalog?.getModelFor(resource.location)
   if (catalog === undefined || model === undefined) return { kind: 'unchecked' }
-  const loaded = !isUserData || isUserDataLoaded({ ...context, catalog }, resource, model)
+  const loaded = !isUserData || context.assumesLoaded || isUserDataLoaded({ ...context, catalog }, resource, model)
   return { kind: 'described', model, catalog, loaded }
 }
 

@@ -2,6 +2,7 @@ import { collectMasterLinkFindings } from '#core/model/bound-resources/master-li
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import { resolveUnadoptedArrayMemberships } from '#core/rows/binding-access/array-membership-adoption.ts'
+import { findUnreadUserData } from '#core/transforms/binding-checks/user-data/unread-user-data.ts'
 import { validateUserDataBindingTypes } from '#core/transforms/binding-checks/user-data/user-data-types.ts'
 import {
   prepareUserDataModelBindings,
@@ -35,6 +36,7 @@ export const userDataFaults = (checked: CheckedPackage): readonly Fault[] => {
 function findingsOf(resource: UserDataResource, { bound, catalog }: CheckedPackage): readonly UserDataFinding[] {
   const { pkg, project } = bound
   const broken = detectInvalidResourceReferences(pkg, project).get(ExternalResourceRef.userDataKey(pkg.id, resource.id))
+  const unread = findUnreadUserData({ resource, bound, catalog })
   return [
     ...(broken?.kind === 'userData'
       ? [
@@ -54,6 +56,7 @@ function findingsOf(resource: UserDataResource, { bound, catalog }: CheckedPacka
       kind: 'arrayMembershipUnadopted' as const,
       membership,
     })),
+    ...(unread === undefined ? [] : [{ kind: 'unread' as const, finding: unread }]),
   ]
 }
 

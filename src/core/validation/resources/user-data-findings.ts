@@ -2,10 +2,7 @@ import type { MasterLinkFinding } from '#core/model/bound-resources/master-links
 import type { UnadoptedArrayMembership } from '#core/rows/binding-access/array-membership-adoption.ts'
 import type { BindingValidationError } from '#core/transforms/binding-checks/binding-issues.ts'
 import type { BindingValidationWarning } from '#core/transforms/binding-checks/binding-warnings.ts'
-import type {
-  DroppedLoaderLiterals,
-  UnreadUserData,
-} from '#core/transforms/binding-checks/user-data/unread-user-data.ts'
+import type { UnreadUserData } from '#core/transforms/binding-checks/user-data/unread-user-data.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 
 type FindingFields = {
@@ -18,7 +15,6 @@ type FindingFields = {
   readonly masterLink: { readonly finding: MasterLinkFinding }
   readonly arrayMembershipUnadopted: { readonly membership: UnadoptedArrayMembership }
   readonly unread: { readonly finding: UnreadUserData }
-  readonly loaderLiteralsDropped: { readonly dropped: DroppedLoaderLiterals }
 }
 
 /** What is wrong with a resource for the data of players. */

@@ -11,10 +11,12 @@ import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { validateCompositeKeyResolvability } from '#core/rows/identity/keys/composite-key-resolvability.ts'
 import { type CheckedPackage, type Fault, NO_FAULTS } from '#core/validation/packages/findings.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { Result } from '#core/values/result.ts'
 import { labelCompositeKeyIssue } from './composite-key-issues.ts'
 import { compositionIssuesOf } from './composition-issues.ts'
 import { type PropertyDefinitionError, typeDefinitionErrorOf, unreachableTargetsOf } from './type-definition-errors.ts'
 import type { TypeIssue } from './type-issues.ts'
+import { detectUnboundBindingHintProperties } from './unbound-hints.ts'
 
 const faultsOfPackages = new WeakChainCache<readonly Fault[]>()
 
@@ -24,7 +26,8 @@ export function typeFaults({ bound, catalog }: CheckedPackage): readonly Fault[]
   if (pkg.domainTypes.isEmpty) return NO_FAULTS
   return cachedComputeWeakChain(faultsOfPackages, [project.structure, catalog], pkg.id, () => {
     const snapshots = projectSnapshotReaderFor(project, catalog).getCompiledSnapshots(pkg)
-    return Array.from(pkg.domainTypes).flatMap((type) => {
+    const unbound = detectUnboundBindingHintProperties(bound, catalog)
+    const ofTypes = Array.from(pkg.domainTypes).flatMap((type) => {
       const subject = { kind: 'domainType', packageId: pkg.id, domainTypeId: type.id } as const
       const declaration = { packageId: pkg.id, domainTypeId: type.id }
       const snapshot = snapshots.get(type.id)
@@ -38,8 +41,14 @@ export function typeFaults({ bound, catalog }: CheckedPackage): readonly Fault[]
         ...definitionErrors(type, bound).map(
           (source): Fault => ({ family: 'typeDefinition', subject, tier: 'error', source }),
         ),
+        ...(Result.valueOrUndefined(unbound)?.get(type.id) ?? []).map(
+          (source): Fault => ({ family: 'unboundHint', subject, tier: 'warning', source }),
+        ),
       ]
     })
+    if (unbound.kind === 'success') return ofTypes
+    const source = { kind: 'unboundBindingHintEvaluationFailure', counted: false, error: unbound.error } as const
+    return [...ofTypes, { family: 'package', subject: { kind: 'package', packageId: pkg.id }, tier: 'warning', source }]
   })
 }
 
