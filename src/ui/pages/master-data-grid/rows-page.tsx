@@ -153,6 +153,7 @@ export function RowsPage({ editPkg, context, banner }: RowsPageProps) {
             cell={paneCell}
             packageId={editPkg.id}
             onChange={(value) => activeRow && activeColumn && edits.write(activeRow, activeColumn.property.key, value)}
+            onRestore={edits.restore}
             onClose={pane.close}
             focus={pane.focus}
             onFocused={pane.onFocused}

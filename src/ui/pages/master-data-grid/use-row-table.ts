@@ -9,6 +9,7 @@ import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
 import type { MasterColumn } from './cells/build-grid-columns.tsx'
 import { cellReaderIn } from './cells/cell-contents.tsx'
+import { recordTextsOf } from './cells/record-texts.ts'
 import { useMasterColumns } from './cells/use-master-columns.ts'
 import { useGridColumnWidths } from './column-widths.ts'
 import type { MasterRow } from './rows/display-order.ts'
@@ -47,7 +48,10 @@ export function useRowTable(context: ResolvedGridContext, editPkg: Package) {
   const findings = useRowFindings(tabId, { project, pkg: editPkg, type })
   const { rows: allRows, onInsertions } = useDisplayRows(context, editPkg, findings.index)
 
-  const reader = useMemo(() => cellReaderIn(language, t), [language, t])
+  const reader = useMemo(
+    () => cellReaderIn(language, t, recordTextsOf(context.view, { language, t })),
+    [context.view, language, t],
+  )
   const masterColumns = useMasterColumns(context, editPkg.id, reader)
   const { resolvedColumns: columns, onColumnResize } = useGridColumnWidths(scope, masterColumns)
   const properties = useMemo(() => masterColumns.map(({ property }) => property), [masterColumns])

@@ -24,7 +24,11 @@ export function ClearValueButton({ disabled, onClear, testId }: ClearValueButton
       aria-label={t('common:button.clear')}
       title={t('common:button.clear')}
       disabled={disabled}
-      onClick={onClear}
+      onClick={({ currentTarget: { parentElement } }) => {
+        // The button goes with the value; the field that it stands behind stays.
+        parentElement?.querySelector<HTMLElement>('input, textarea, button')?.focus()
+        onClear()
+      }}
       {...(testId !== undefined && { testId: `${testId}-clear` })}
     >
       <X aria-hidden="true" />

@@ -5,26 +5,33 @@ import type { GridColumn } from '#core/editing/grid/grid-payload.ts'
 import { isInapplicable } from '#core/editing/grid/planning/cell-lock.ts'
 import type { Language } from '#core/messages/language.ts'
 import type { Translate } from '#core/messages/translator.ts'
-import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
+import { isStaticList, type StaticValue } from '#core/values/json/static-value.ts'
 import { KvxActionName } from '#core/values/names/catalog-names.ts'
 import { isActionLiteralValue, isUnsetActionValue } from '#core/values/types/action-literal.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
+import type { RecordText } from './record-texts.ts'
 
 /** The language shown now. */
 export type CellReader = {
   readonly t: Translate
   readonly language: Language
   readonly numbers: Intl.NumberFormat
+  readonly recordText: RecordText
 }
 
-export const cellReaderIn = (language: Language, t: Translate): CellReader => ({
+export const cellReaderIn = (language: Language, t: Translate, recordText: RecordText): CellReader => ({
   t,
   language,
+  recordText,
   numbers: new Intl.NumberFormat(language, { maximumFractionDigits: 20 }),
 })
 
 /** What a cell shows in words: what people search for, and what a spreadsheet would show. */
-export function shownText(row: ViewerRow, column: GridColumn, { t, language, numbers }: CellReader): string {
+export function shownText(
+  row: ViewerRow,
+  column: GridColumn,
+  { t, language, numbers, recordText }: CellReader,
+): string {
   const { propertyType: type } = column
   const present = cellValueOf(row, column)
   if (present === undefined || present === null || isInapplicable(column, row)) return ''
@@ -32,7 +39,7 @@ export function shownText(row: ViewerRow, column: GridColumn, { t, language, num
     return textIn(language, present)?.text ?? Object.values(textsOf(present))[0] ?? ''
   if (typeof present === 'number') return numbers.format(present)
   if (type.kind === 'list') return listText(present, t)
-  if (type.kind === 'inline') return recordText(present, t)
+  if (type.kind === 'inline') return recordText(column, present)
   if (PropertyType.isAction(type)) return actionText(present, t)
   return gridCellText({ propertyType: type, present, language })
 }
@@ -40,12 +47,6 @@ export function shownText(row: ViewerRow, column: GridColumn, { t, language, num
 function listText(value: StaticValue, t: Translate): string {
   const count = isStaticList(value) ? value.length : 0
   return count === 0 ? '' : t('pages:masterDataEditor.arrayCount', { count })
-}
-
-function recordText(value: StaticValue, t: Translate): string {
-  const members = isStaticObject(value) ? Object.values(value) : []
-  const plain = members.filter((member) => typeof member === 'string' || typeof member === 'number')
-  return plain.length === 0 ? t('pages:masterDataEditor.inlineValue.noMembersSet') : plain.join(' · ')
 }
 
 function actionText(value: StaticValue, t: Translate): string {

@@ -6,6 +6,7 @@ import type { Project } from '#core/model/project/project.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
+import { RESERVED_ID } from '#core/values/names/identifiers.ts'
 import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
 
 const presenters = new WeakMap<readonly RefCandidate[], RefCandidatePresenter>()
@@ -50,8 +51,9 @@ function rowNamesIn(
   const pkg = type && project.getPackage(type.packageId)
   const resolution = pkg && project.typeIndex.resolvedTypeInPackage(pkg, type.domainTypeId)
   const name = resolution?.resolved.effectiveProperties.ordered.find(
-    ({ type: { kind, ...rest } }) =>
-      kind === 'localizedString' || ('primitiveType' in rest && rest.primitiveType === 'string'),
+    ({ id, type }) =>
+      id !== RESERVED_ID &&
+      (type.kind === 'localizedString' || (type.kind === 'primitive' && type.primitiveType === 'string')),
   )
   if (name === undefined) return () => undefined
   return ({ values }) => {

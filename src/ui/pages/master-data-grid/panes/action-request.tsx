@@ -17,6 +17,7 @@ import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { PaneField, PaneFindings } from './pane-field.tsx'
 import { findingsBelow, type PaneFinding } from './pane-findings.ts'
+import { withMember } from './record-fields.tsx'
 import { type RequestResource, requestResourcesOf, resourceOfRequest } from './request-resources.ts'
 
 type ActionRequestProps = {
@@ -41,7 +42,7 @@ export function ActionRequest(props: ActionRequestProps) {
     (field) => !isUserIdParameter(field) || ![undefined, USER_ID_PLACEHOLDER].includes(textOf(request[field.name])),
   )
   const unknown = Object.keys(request).filter((name) => !fields.some((field) => field.name === name))
-  const write = (name: string, value: StaticValue) => onChange(withField(request, name, value))
+  const write = (name: string, value: StaticValue) => onChange(withMember(request, name, value))
   return (
     <>
       {resources.length > 0 && (
@@ -81,12 +82,6 @@ export function ActionRequest(props: ActionRequestProps) {
 
 const textOf = (value: StaticValue | undefined): string | undefined =>
   value === undefined || value === null ? undefined : String(value)
-
-function withField(request: StaticObject, name: string, value: StaticValue): StaticObject {
-  if (value !== null) return { ...request, [name]: value }
-  const { [name]: _removed, ...others } = request
-  return others
-}
 
 function useRequestResources(packageId: PackageId, actionName: string): readonly RequestResource[] {
   const { project } = useProjectPage()

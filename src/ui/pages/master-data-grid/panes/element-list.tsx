@@ -25,30 +25,21 @@ type ElementListProps = PaneEditorProps<InlineElementListType<InlineElementSchem
 export function ElementList(props: ElementListProps) {
   const t = useTranslate()
   const schema = elementSchemaOf(props.type)
-  /** A new element opens by itself. */
-  const [added, setAdded] = useState<number>()
   if (schema === undefined) return <p className="text-muted">{t('pages:masterDataEditor.inlineList.noSchema')}</p>
   return (
     <ListFrame
       {...props}
-      drawElement={(element) => <Element {...props} {...element} schema={schema} isNew={element.index === added} />}
-      drawAddition={(add) => (
-        <AddElementButton
-          onAdd={() => {
-            setAdded(Array.isArray(props.value) ? props.value.length : 0)
-            add({})
-          }}
-        />
-      )}
+      entersNew
+      drawElement={(element) => <Element {...props} {...element} schema={schema} />}
+      drawAddition={(add) => <AddElementButton onAdd={() => add({})} />}
     />
   )
 }
 
-type ElementProps = Omit<ElementListProps, keyof DrawnElement> &
-  DrawnElement & { readonly schema: InlineElementSchema; readonly isNew: boolean }
+type ElementProps = Omit<ElementListProps, keyof DrawnElement> & DrawnElement & { readonly schema: InlineElementSchema }
 
-function Element({ schema, isNew, index, value, findings, controls, isSought, ...props }: ElementProps) {
-  const [isExpanded, setExpanded] = useState(isNew || isSought)
+function Element({ schema, index, value, findings, controls, isOpen, ...props }: ElementProps) {
+  const [isExpanded, setExpanded] = useState(isOpen)
   const properties = elementProperties(schema)
   const ids = new Set<string | number>(properties.map(({ id }) => id))
   const element = isStaticObject(value) ? value : undefined

@@ -19,12 +19,14 @@ export type DrawnElement = {
   readonly findings: readonly PaneFinding[]
   /** To move and remove the element; nothing while nobody can. */
   readonly controls: ReactNode
-  /** Somebody was led to it, or to something in it. */
-  readonly isSought: boolean
+  /** Somebody has just added it, or was led to something in it. */
+  readonly isOpen: boolean
 }
 
 type ListFrameProps = Pick<PaneEditorProps<unknown>, 'propertyId' | 'value' | 'onChange' | 'disabled' | 'findings'> & {
   readonly drawElement: (element: DrawnElement) => ReactNode
+  /** A new element takes the keyboard, to be filled. */
+  readonly entersNew: boolean
   /** Ends the list: what adds an element. */
   readonly drawAddition: (add: (element: StaticValue) => void) => ReactNode
 }
@@ -32,9 +34,9 @@ type ListFrameProps = Pick<PaneEditorProps<unknown>, 'propertyId' | 'value' | 'o
 const NO_ELEMENTS: StaticList = []
 
 export function ListFrame(props: ListFrameProps) {
-  const { propertyId, value, onChange, disabled, findings, drawElement, drawAddition } = props
+  const { propertyId, value, onChange, disabled, findings, drawElement, entersNew, drawAddition } = props
   const values = isStaticList(value) ? value : NO_ELEMENTS
-  const { keys, add, replace, remove, move } = useListEdits(values, onChange)
+  const { keys, added, add, replace, remove, move } = useListEdits(values, onChange)
   const [sought, ...below] = useContext(ElementFocus)
   return (
     <div className="flex min-w-0 flex-col gap-1">
@@ -45,15 +47,16 @@ export function ListFrame(props: ListFrameProps) {
         <ol className="flex min-w-0 flex-col gap-1">
           {values.map((element, index) => {
             const isSought = sought === `${propertyId}:${index}`
+            const isNew = entersNew && keys[index] === added
             return (
               <ElementFocus key={keys[index]} value={isSought ? below : []}>
-                <ListElement takesFocus={isSought && below.length === 0}>
+                <ListElement takesFocus={isNew || (isSought && below.length === 0)}>
                   {drawElement({
                     index,
                     value: element,
                     onChange: (next) => (next === null ? remove(index) : replace(index, next)),
                     findings: findingsBelow(findings, index),
-                    isSought,
+                    isOpen: isNew || isSought,
                     controls: !disabled && (
                       <ListElementControls
                         canMoveUp={index > 0}
@@ -77,7 +80,8 @@ export function ListFrame(props: ListFrameProps) {
 function ListElement({ takesFocus, children }: { readonly takesFocus: boolean; readonly children: ReactNode }) {
   const item = useRef<HTMLLIElement>(null)
   useEffect(() => {
-    if (takesFocus) item.current?.querySelector<HTMLElement>('input, textarea, button')?.focus()
+    const fields = ['input, textarea', 'button'].map((each) => item.current?.querySelector<HTMLElement>(each))
+    if (takesFocus) fields.find(Boolean)?.focus()
   }, [takesFocus])
   return (
     <li ref={item} className="group/element min-w-0">

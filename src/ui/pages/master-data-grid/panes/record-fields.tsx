@@ -1,11 +1,11 @@
 import type { ComponentType } from 'react'
-import { computeLocalizedDisplayEntry } from '#core/messages/localized-entry.ts'
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import { inlineMemberOf } from '#core/model/instances/inline-element-ids.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
-import type { StaticObject } from '#core/values/json/static-value.ts'
+import type { StaticObject, StaticValue } from '#core/values/json/static-value.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { useLanguage } from '#ui/kit/use-translate.ts'
+import { propertyLabel } from '#ui/pages/master-data-grid/cells/record-texts.ts'
 import type { PaneEditorProps } from './pane-editor.ts'
 import { PaneField } from './pane-field.tsx'
 import { findingsBelow } from './pane-findings.ts'
@@ -28,8 +28,8 @@ export function RecordFields({ record, fields, Editor, onChange, findings, packa
   return (
     <div className="flex min-w-0 flex-col gap-3">
       {fields.map(({ property, declaringPackageId, isKey = false }) => {
-        const { id, name, type, requirement, localizedDisplay } = property
-        const label = computeLocalizedDisplayEntry(localizedDisplay.toSnapshotDto(), language)?.label ?? name
+        const { id, name, type, requirement } = property
+        const label = propertyLabel(property, language)
         return (
           <PaneField
             key={id}
@@ -59,7 +59,7 @@ export function RecordFields({ record, fields, Editor, onChange, findings, packa
 }
 
 /** A member without a value is not stored. */
-function withMember(record: StaticObject, name: string, value: StaticObject[string]): StaticObject {
+export function withMember(record: StaticObject, name: string, value: StaticValue): StaticObject {
   if (value !== null) return { ...record, [name]: value }
   const { [name]: _removed, ...others } = record
   return others

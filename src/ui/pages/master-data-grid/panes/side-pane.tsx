@@ -4,15 +4,18 @@ import type { DomainPropertyType } from '#core/model/domain-types/properties/pro
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { Button } from '#ui/kit/button.tsx'
+import { isMac } from '#ui/kit/is-mac.ts'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { resolveCellEditorKind } from '#ui/pages/master-data-grid/cells/editor-kind.ts'
+import { gridCommandOf } from '#ui/pages/master-data-grid/selection/clipboard-keys.ts'
 import { ElementFocus } from './list-frame.tsx'
 import { LocalesInUse } from './localized-text-editor.tsx'
 import { PaneFindings } from './pane-field.tsx'
 import type { PaneFinding } from './pane-findings.ts'
 import { TimestampPane } from './timestamp-pane.tsx'
 import { TypedEditor } from './typed-editor.tsx'
+import { useKeptFocus } from './use-kept-focus.ts'
 
 /** The selected cell, as the pane needs to know it. */
 export type PaneCell = {
@@ -42,6 +45,8 @@ type SidePaneProps = {
   readonly packageId: PackageId
   /** Writes a value; null takes it away. Gives back in words why that is not possible. */
   readonly onChange: (value: StaticValue) => string | undefined
+  /** Undo and redo while nothing is being typed. */
+  readonly onRestore: (direction: 'undo' | 'redo') => void
   /** By Escape or the cross; the keyboard goes back to the grid. */
   readonly onClose: () => void
   readonly focus: PaneFocus | undefined
@@ -49,9 +54,10 @@ type SidePaneProps = {
 }
 
 /** Beside the grid: what a cell is too small for. It follows the selected cell. */
-export function SidePane({ cell, packageId, onChange, onClose, focus, onFocused }: SidePaneProps) {
+export function SidePane({ cell, packageId, onChange, onRestore, onClose, focus, onFocused }: SidePaneProps) {
   const t = useTranslate()
   const pane = useRef<HTMLElement>(null)
+  useKeptFocus(pane)
   const sought = focus !== undefined && focus.cellKey === cell?.key ? focus : undefined
   useEffect(() => {
     if (sought === undefined) return
@@ -63,7 +69,14 @@ export function SidePane({ cell, packageId, onChange, onClose, focus, onFocused 
     onFocused()
   }, [sought, onFocused])
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.defaultPrevented || event.nativeEvent.isComposing) return
+    if (event.defaultPrevented || event.nativeEvent.isComposing) return
+    const command = gridCommandOf(event, isMac())
+    const isTyping = event.target instanceof Element && event.target.closest('[data-draft]') !== null
+    if ((command === 'undo' || command === 'redo') && !isTyping) {
+      event.preventDefault()
+      onRestore(command)
+    }
+    if (event.key !== 'Escape') return
     event.stopPropagation()
     onClose()
   }

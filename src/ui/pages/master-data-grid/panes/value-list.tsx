@@ -19,7 +19,8 @@ export function ValueList({ Editor, ...props }: ValueListProps) {
   return (
     <ListFrame
       {...props}
-      drawElement={({ index, controls, ...element }) => (
+      entersNew={blank !== undefined}
+      drawElement={({ index, controls, isOpen: _isOpen, ...element }) => (
         <div className="flex min-w-0 items-start gap-1">
           <div className="min-w-0 flex-1">
             <Editor {...props} {...element} type={elementType} label={`${label} ${index + 1}`} isElement />
