@@ -4,6 +4,7 @@ import { bridgePieces, closeBridgeWindow } from './bridge-pieces.ts'
 import { catalogLoad } from './catalog-load.ts'
 import { commandLineStart } from './command-line-start.ts'
 import { deployPreparation } from './deploy-preparation.ts'
+import { deployWords } from './deploy-words.ts'
 import { findingWords } from './finding-words.ts'
 import { findings } from './findings.ts'
 import { closeGridPage, grid } from './grid.ts'
@@ -29,6 +30,7 @@ const benches: readonly Bench[] = [
   masterDataAnalysis,
   ...findings,
   ...deployPreparation,
+  deployWords,
   ...projectFolder,
 ]
 

@@ -2,7 +2,11 @@ import type { BoundMasterDataResource } from '#core/model/bound-resources/bound-
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackage, requirePackageRevision } from '#core/model/project/project-package.ts'
-import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
+import {
+  cachedComputeTwoLevel,
+  cachedComputeWeakChain,
+  WeakChainCache,
+} from '#core/values/collections/identity-cache.ts'
 import { type ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import { type InlineElementMountPath, MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
@@ -31,11 +35,15 @@ export const ownedMountDeployRows = (pkg: Package, project: Project, mount: Inli
   })
 }
 
+type ResourceInPackage = Pick<BoundMasterDataResource, 'packageId' | 'resource'>
+
+const rowsOfResources = new WeakChainCache<ResourceDeployRows>()
+
 /** The rows that a resource reads, as they are sent. */
-export function resourceScopedDeployRows(
-  project: Project,
-  { packageId, resource }: Pick<BoundMasterDataResource, 'packageId' | 'resource'>,
-): ResourceDeployRows {
+export const resourceScopedDeployRows = (project: Project, place: ResourceInPackage): ResourceDeployRows =>
+  cachedComputeWeakChain(rowsOfResources, [project, place.resource], place.packageId, () => readRows(project, place))
+
+function readRows(project: Project, { packageId, resource }: ResourceInPackage): ResourceDeployRows {
   const unavailable: ResourceDeployRows = { kind: 'unavailable', project, resource }
   const pkg = project.getPackage(packageId)
   const mount = pkg?.masterDataResources.resolveEffectiveMountPath(resource)

@@ -23,7 +23,12 @@ class RowTypeFindings {
   readonly #byFault: ReadonlyMap<string, readonly CellFault[]>
 
   constructor(all: readonly CellFault[]) {
-    const causes = new Set(all.flatMap(({ source }) => (MAY_FOLLOW.has(source.cause.kind) ? [] : [cellKey(source)])))
+    const followers = all.filter(({ source }) => MAY_FOLLOW.has(source.cause.kind))
+    const causes = new Set(
+      followers.length === 0 || followers.length === all.length
+        ? []
+        : all.flatMap(({ source }) => (MAY_FOLLOW.has(source.cause.kind) ? [] : [cellKey(source)])),
+    )
     const faults = all.filter(({ source }) => !MAY_FOLLOW.has(source.cause.kind) || !causes.has(cellKey(source)))
     this.#byRow = Map.groupBy(faults, ({ source }) => source.instanceId)
     this.#byFault = Map.groupBy(faults, ({ source }) => faultKey(source))
@@ -40,7 +45,6 @@ class RowTypeFindings {
     return [...this.#byRow.values()].flat().filter(({ source }) => propertyIds.includes(source.propertyId))
   }
 
-  /** The same fault in the same property of all rows. */
   sharing(fault: CellFault): readonly CellFault[] {
     return this.#byFault.get(faultKey(fault.source)) ?? [fault]
   }
@@ -49,12 +53,11 @@ class RowTypeFindings {
 const cellKey = (error: GradedCellError): string =>
   JSON.stringify([error.rowKey ?? error.instanceId, CellPlace.of(error).path])
 
-const faultKey = (error: GradedCellError): string =>
-  JSON.stringify([
-    error.cause.kind,
-    error.tier,
-    CellPlace.of(error).path.flatMap((step) => ('index' in step ? [] : [step.propertyId])),
-  ])
+const faultKey = (error: GradedCellError): string => [error.cause.kind, error.tier, ...propertiesTo(error)].join('\0')
+
+/** From the property of the row down to the one at fault. */
+export const propertiesTo = (error: GradedCellError): readonly PropertyId[] =>
+  CellPlace.of(error).path.flatMap((step) => ('index' in step ? [] : [step.propertyId]))
 
 /** A list has the faults of its elements, and an element those of its list. */
 const isOnOneWay = (a: readonly CellStep[], b: readonly CellStep[]): boolean =>
@@ -77,13 +80,16 @@ export class CellFindings {
     this.#catalog = catalog
   }
 
-  /** What is wrong at the place, with all rows that have the same fault there; nothing when no finding tells it. */
+  /** What is wrong at the place; nothing when no finding tells it. */
   explaining(place: RowPlace, isMeant: (error: GradedCellError) => boolean): readonly CellFault[] {
-    const findings = this.#ofType(place.rowType)
-    return findings
+    return this.#ofType(place.rowType)
       .at(place)
       .filter(({ source }) => isMeant(source))
-      .flatMap((fault) => findings.sharing(fault))
+  }
+
+  /** The same fault in the same property of all rows. */
+  sharing(fault: CellFault): readonly CellFault[] {
+    return this.#ofType(fault.source.rowType).sharing(fault)
   }
 
   /** Errors in these properties, whatever the rows are. */

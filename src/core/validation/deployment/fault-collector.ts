@@ -14,7 +14,7 @@ import type { Fault } from '#core/validation/packages/findings.ts'
 import { placeOf } from '#core/validation/packages/place-of.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { SingleBuildError } from './build-error-places.ts'
-import { CellFindings } from './cell-findings.ts'
+import { CellFindings, propertiesTo } from './cell-findings.ts'
 import { type FaultPlaces, placeAround } from './fault-places.ts'
 import { fieldFindingsAt } from './field-findings.ts'
 import type { SingleDeployWarning } from './warning-places.ts'
@@ -79,7 +79,7 @@ export class FaultCollector {
     for (const finding of ofField) this.tellFinding(finding, tier)
     const behind = ofField.length === 0 ? propertiesBehindField(place, this.built) : undefined
     const ofValues = behind === undefined ? [] : this.#findings.errorsIn(behind.rowType, behind.propertyIds)
-    for (const finding of ofValues) this.#tellCell(finding, tier)
+    this.#tellCells(ofValues, tier)
     return ofField.length + ofValues.length > 0
   }
 
@@ -96,16 +96,37 @@ export class FaultCollector {
     const found = this.#findings.explaining(row, (error) =>
       isToldBy === undefined ? tier !== 'error' || error.tier === 'error' : isToldBy(error.cause),
     )
-    for (const finding of found) this.#tellCell(finding, tier)
+    for (const finding of found) {
+      if (!this.#told.has(finding.source)) this.#tellCells(this.#findings.sharing(finding), tier)
+    }
     return found.length > 0
   }
 
-  #tellCell(finding: CellFault, tier: ValidationTier): void {
-    const { source, subject } = finding
-    if (this.#told.has(source)) return
-    this.#told.add(source)
-    const cell = { subject, inside: CellPlace.of(source), rowType: source.rowType }
-    const place = OF_NO_CELL.has(source.cause.kind) ? { subject } : placeAround(cell)
-    this.#faults.push({ source: { kind: 'finding', finding }, tier, place, rows: [cell] })
+  /** Those that have the same words in the same place are one fault: hundreds of rows may have it. */
+  #tellCells(findings: readonly CellFault[], tier: ValidationTier): void {
+    const untold = findings.filter(({ source }) => !this.#told.has(source))
+    for (const { source } of untold) this.#told.add(source)
+    for (const alike of Map.groupBy(untold, wordsKey).values()) {
+      const rows = alike.map(cellOf)
+      const [finding] = alike
+      const [row] = rows
+      if (finding === undefined || row === undefined) continue
+      const place = OF_NO_CELL.has(finding.source.cause.kind) ? { subject: row.subject } : placeAround(row)
+      this.#faults.push({ source: { kind: 'finding', finding }, tier, place, rows })
+    }
   }
+}
+
+const cellOf = ({ source, subject }: CellFault): RowPlace => ({
+  subject,
+  inside: CellPlace.of(source),
+  rowType: source.rowType,
+})
+
+/** Findings that hold more than texts and numbers may differ in what they say. */
+function wordsKey(finding: CellFault): unknown {
+  const { source, subject } = finding
+  const told = Object.values(source.cause)
+  const isPlain = source.otherCauses === undefined && told.every((value) => typeof value !== 'object')
+  return isPlain ? [subject.packageId, ...propertiesTo(source), ...told].join('\0') : finding
 }

@@ -137,12 +137,7 @@ class CauseIndex {
 }
 
 const keyOf = (report: MasterDataBuildWarning, scope: string, path: string, row: string | undefined): string =>
-  JSON.stringify([
-    resourceOf(report),
-    scope,
-    BindingParameterPath.topLevelName(BindingParameterPath.trusted(path)),
-    row,
-  ])
+  [resourceOf(report), scope, BindingParameterPath.topLevelName(BindingParameterPath.trusted(path)), row].join('\0')
 
 const areRelated = (path: string, other: string): boolean =>
   isSameOrDescendantPropertyPath(path, other) || isSameOrDescendantPropertyPath(other, path)
