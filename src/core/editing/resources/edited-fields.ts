@@ -130,6 +130,9 @@ function mergedItems<Item>(
   return [...merged, ...Array.from(added).flatMap(([field, others]) => (taken.has(field) ? others : []))]
 }
 
+/** Whether anything is entered for the field. */
+export const fillsField = (resource: EditedResource, field: ResourceField): boolean => contentOf(resource).has(field)
+
 type Content = ReadonlyMap<ResourceField, readonly unknown[]>
 
 const contents = new WeakMap<EditedResource, Content>()

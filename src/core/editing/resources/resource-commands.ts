@@ -8,6 +8,7 @@ import { CoreError } from '#core/values/errors/core-error.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { type EditedResource, type ResourceEdit, rebaseResource } from './edited-fields.ts'
+import { followStored } from './resource-draft.ts'
 
 /** What an edit did to a stored resource: `base` is what it found there, `edited` what it left. */
 export type StoredResourceEdit = ResourceEdit & { readonly packageId: PackageId }
@@ -32,7 +33,7 @@ function withResourceEdit(
   if (editable.kind === 'failure') return editable
   const present = storedResource(pkg, edit.edited)
   if (present === undefined) return Result.failure(CoreError.notFound('Resource', edit.edited.id))
-  const edited = rebaseResource({ ...edit, present })
+  const { resource: edited } = followStored({ ...edit, present }, pkg)
   const updated =
     'projectionBindings' in edited
       ? EditablePackage.updateUserDataResource(editable.value, edited)

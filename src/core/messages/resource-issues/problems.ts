@@ -47,6 +47,7 @@ const PROBLEMS: WordingTable<'findings:resource', MasterDataProblemSource, 'kind
   resourceStructure: ({ error }, names) => wordResourceStructure(error, names),
   bindingMountUnresolved: ['chooseOtherProperty', ({ parameterNames }) => ({ fields: parameterNames })],
   zuqMountInvalid: ({ fault }, names) => wordZuqMount(fault, names),
+  mountRefused: ({ refusal }, names) => wordError(refusal, names),
   mountPathUnresolved: ['chooseRowType'],
   deployProblem: wordDeployProblem,
 }

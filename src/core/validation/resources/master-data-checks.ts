@@ -85,6 +85,7 @@ function tierOf(source: MasterDataProblemSource, { hiddenModelFields }: Resource
     case 'bindingMountUnresolved':
     case 'mountPathUnresolved':
     case 'zuqMountInvalid':
+    case 'mountRefused':
     case 'deployProblem':
       return 'error'
     case 'resourceStructure': {

@@ -4,7 +4,6 @@ import type { OwnedStructureOccurrence } from '#core/model/resources/master-data
 import {
   masterDataResourceBindingPhases,
   type ResourceAnalysis,
-  type ZuqMountFault,
 } from '#core/transforms/binding-checks/analysis/resource-analysis.ts'
 import type { BindingValidationError } from '#core/transforms/binding-checks/binding-issues.ts'
 import type { BindingValidationWarning } from '#core/transforms/binding-checks/binding-warnings.ts'
@@ -13,6 +12,7 @@ import type {
   ResourceMountOccurrence,
 } from '#core/transforms/binding-checks/resources/resource-facts.ts'
 import type { InoperableBindingMounts } from '#core/transforms/binding-checks/resources/stored-binding-mounts.ts'
+import type { MountFault } from '#core/transforms/saving/mount-errors.ts'
 import type { DeployProblem } from './deploy-problems.ts'
 
 /** A fault of the resource tree; those of a resource by itself are among the problems of its analysis. */
@@ -26,7 +26,7 @@ export type MasterDataProblemSource =
   | ProgramPlacementRefusal
   | OwnedStructureOccurrence
   | Omit<InoperableBindingMounts, 'directSources'>
-  | { readonly kind: 'zuqMountInvalid'; readonly fault: ZuqMountFault }
+  | MountFault
   | ResourceMountOccurrence
   | DeployProblem
 

@@ -1,0 +1,149 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
+import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
+import { BindingParameterPath } from '#core/values/paths/property-path.ts'
+import { openTabs } from '#fixtures/open-tabs.ts'
+import { buildProject } from '#fixtures/project-builder.ts'
+import type { ShortMasterData } from '#fixtures/short-form/resources.ts'
+import { smallCatalog } from '#fixtures/small-catalog.ts'
+import { applyEntries, useUnsavedChangesStore } from '#ui/shell/navigation/unsaved-changes-store.ts'
+import { initializeCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { activeTab, updateTab } from '#ui/shell/workspace/workspace-store.ts'
+import { ResourceDraftStore } from './draft-store.ts'
+import { MASTER_DATA_DRAFTS } from './use-master-data-draft.ts'
+
+const packageId = PackageId.trusted('game')
+const itemId = MasterDataResourceId.trusted('md_Item')
+
+const game = (masterData: Readonly<Record<string, ShortMasterData>>) => ({
+  game: { masterData: { Shop: { model: 'shop/Namespace' }, ...masterData } },
+})
+const item = (bindings: Readonly<Record<string, string>>, parent = 'Shop'): ShortMasterData => ({
+  model: 'shop/ItemModel',
+  parent,
+  bindings: { name: 'static sword', ...bindings },
+})
+
+const presentPackage = () => {
+  const pkg = activeTab()?._project?.getPackage(packageId)
+  if (pkg === undefined) throw new Error('the tab has the package')
+  return pkg
+}
+
+/** What others have written into the folder. */
+const takeIn = (masterData: Readonly<Record<string, ShortMasterData>>) =>
+  updateTab('duel', () => ({ _project: buildProject(game(masterData)) }))
+
+const valuesOf = (resource: MasterDataResource | undefined) =>
+  resource &&
+  Object.fromEntries(
+    resource.declaredBindings.toArray().map((binding) => [binding.parameterName, 'value' in binding && binding.value]),
+  )
+
+const withValue =
+  (name: string, value: string | number) =>
+  (resource: MasterDataResource): MasterDataResource => {
+    const parameterName = BindingParameterPath.trusted(name)
+    const others = resource.declaredBindings.toArray().filter((binding) => binding.parameterName !== name)
+    const fixed: RuntimeValueBinding = { kind: 'static', parameterName, value }
+    return { ...resource, declaredBindings: ValueBindingCollection.of([...others, fixed]) }
+  }
+
+function openDraft() {
+  const place = { tabId: 'duel', packageId, resourceId: itemId }
+  const store = new ResourceDraftStore(place, MASTER_DATA_DRAFTS, presentPackage())
+  store.setWords({
+    label: 'sword',
+    wordFault: (fault) => ('issue' in fault ? fault.issue.code : fault.kind),
+    wordError: (error) => error.kind,
+  })
+  return store
+}
+
+const stored = () => valuesOf(presentPackage().masterDataResources.get(itemId))
+const shownIn = (store: ReturnType<typeof openDraft>) => store.shownIn(presentPackage(), store.state.getState())
+const sources = () => useUnsavedChangesStore.getState().registeredSources
+
+beforeEach(() => {
+  initializeCatalogStore(smallCatalog)
+  useUnsavedChangesStore.setState({ registeredSources: [] })
+  openTabs({ duel: game({ Item: item({ kind: 'static single', metadata: 'static old' }) }) })
+})
+
+test('a draft is unsaved work from its first change until it is applied or taken back', () => {
+  const store = openDraft()
+  store.edit(withValue('metadata', 'new'))
+  expect(sources().map(({ label }) => label)).toEqual(['sword'])
+  store.edit(withValue('metadata', 'old'))
+  expect([sources(), store.state.getState().draft]).toEqual([[], undefined])
+
+  store.edit(withValue('metadata', 'new'))
+  expect(stored()).toMatchObject({ metadata: 'old' })
+  expect(applyEntries(sources())).toEqual([])
+  expect([stored()?.metadata, sources(), activeTab()?.dirtyVersion]).toEqual(['new', [], 1])
+})
+
+test('a refused draft stays as it is, and says why', () => {
+  const store = openDraft()
+  store.edit(withValue('kind', 'bundle'))
+  store.edit(withValue('bundleSize', 'five'))
+  expect(applyEntries(sources())).toEqual([{ label: 'sword', reasons: ['valueTypeMismatch'] }])
+  expect([stored()?.kind, valuesOf(shownIn(store)?.resource)?.bundleSize]).toEqual(['single', 'five'])
+})
+
+test('changes of others show below a draft, and are there after it is applied', () => {
+  const store = openDraft()
+  store.edit(withValue('kind', 'bundle'))
+  takeIn({ Item: item({ kind: 'static single', metadata: 'static theirs' }), Offer: item({}, 'Item.offers.0') })
+  expect(shownIn(store)).toMatchObject({ changed: ['model.kind'], contested: [] })
+  store.edit(withValue('bundleSize', 5))
+  expect(store.apply()).toBeUndefined()
+  expect(stored()).toEqual({ name: 'sword', kind: 'bundle', bundleSize: 5, metadata: 'theirs' })
+  expect(presentPackage().masterDataResources.size).toBe(3)
+})
+
+test('a field that others have changed as well is told, and either value can be taken', () => {
+  const store = openDraft()
+  store.edit(withValue('metadata', 'mine'))
+  takeIn({ Item: item({ kind: 'static single', metadata: 'static theirs' }) })
+  store.edit(withValue('kind', 'bundle'))
+  expect(shownIn(store)).toMatchObject({ contested: ['model.metadata'] })
+  expect(valuesOf(shownIn(store)?.resource)?.metadata).toBe('mine')
+  store.takeStored(['model.metadata'])
+  expect(shownIn(store)).toMatchObject({ changed: ['model.kind'], contested: [] })
+})
+
+test('what a child has taken over leaves the draft, which names the child as long as it is open', () => {
+  const store = openDraft()
+  store.edit(withValue('offers[0].name', 'daily'))
+  takeIn({ Item: item({ kind: 'static single' }), Offer: item({}, 'Item.offers.0') })
+  const takenOver = [{ field: 'model.offers', childId: 'md_Offer' }]
+  expect(shownIn(store)).toMatchObject({ changed: [], takenOver })
+  store.edit(withValue('metadata', 'mine'))
+  expect(shownIn(store)).toMatchObject({ changed: ['model.metadata'], takenOver })
+  expect(store.apply()).toBeUndefined()
+  expect(stored()).toEqual({ name: 'sword', kind: 'single', metadata: 'mine' })
+})
+
+test('a resource that others delete can be created again with its draft and what stood below it', () => {
+  const both = { Item: item({}), Offer: { model: 'shop/OfferModel', parent: 'Item.offers.0' } }
+  takeIn(both)
+  const store = openDraft()
+  store.edit(withValue('metadata', 'mine'))
+  takeIn({})
+  expect(shownIn(store)?.stored).toBeUndefined()
+  expect(store.createAgain()).toBeUndefined()
+  expect(stored()).toEqual({ name: 'sword', metadata: 'mine' })
+  expect(presentPackage().masterDataResources.size).toBe(3)
+})
+
+test('values that a choice hides stay in the draft, and are left out when it is applied', () => {
+  takeIn({ Item: item({ kind: 'static bundle', bundleSize: 'static 5' }) })
+  const store = openDraft()
+  store.edit(withValue('kind', 'single'))
+  expect(valuesOf(shownIn(store)?.resource)).toMatchObject({ bundleSize: 5 })
+  store.apply()
+  expect(stored()).toEqual({ name: 'sword', kind: 'single' })
+})

@@ -1,0 +1,209 @@
+import { createStore, type StoreApi } from 'zustand'
+import type { Catalog } from '#core/catalog/catalog.ts'
+import { createAgain, subtreeOf } from '#core/editing/resources/deleted-subtree.ts'
+import {
+  type EditedResource,
+  type ResourceEdit,
+  type ResourceField,
+  withFieldsOf,
+} from '#core/editing/resources/edited-fields.ts'
+import type { EditOutcome } from '#core/editing/resources/judge-edit.ts'
+import { applyResourceEdit } from '#core/editing/resources/resource-commands.ts'
+import {
+  continuedEdit,
+  type FollowedEdit,
+  followStored,
+  type TakenOverField,
+} from '#core/editing/resources/resource-draft.ts'
+import type { Package } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { DisplayError } from '#core/values/errors/display-error.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import type { Result } from '#core/values/result.ts'
+import { registerUnsavedSource } from '#ui/shell/navigation/unsaved-changes-store.ts'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { executePackageCommand } from '#ui/shell/workspace/package-commands.ts'
+import { type ShownRefusal, StoreMutationError } from '#ui/shell/workspace/store-mutation-error.ts'
+import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
+
+/** A draft belongs to these, never to the address of its page, which two tabs can show. */
+export type DraftPlace<Resource extends EditedResource> = {
+  readonly tabId: string
+  readonly packageId: PackageId
+  readonly resourceId: Resource['id']
+}
+
+export type JudgedEdit<Resource extends EditedResource> = {
+  readonly project: Project
+  readonly pkg: Package
+  readonly catalog: Catalog
+  readonly stored: Resource
+  readonly edited: Resource
+}
+
+/** What differs between resources for master data and for player data. */
+export type DraftRules<Resource extends EditedResource, Fault extends object> = {
+  readonly storedIn: (pkg: Package, id: Resource['id']) => Resource | undefined
+  readonly judge: (edit: JudgedEdit<Resource>) => EditOutcome<Fault>
+  /** The edited resource without what only the draft keeps. */
+  readonly withoutHidden: (edit: ResourceEdit<Resource>, catalog: Catalog) => Resource
+}
+
+/** What the question before a draft is lost says, in the user's language. */
+export type DraftWords<Fault extends object> = {
+  readonly label: string
+  readonly wordFault: (fault: Fault) => string
+  readonly wordError: (error: DisplayError) => string
+}
+
+export type DraftState<Resource extends EditedResource> = {
+  /** Absent while the page shows what is stored. */
+  readonly draft?: ResourceEdit<Resource>
+  /** What children have taken over since the draft began. */
+  readonly takenOver: readonly TakenOverField[]
+  /** The last package that had the resource. */
+  readonly seenIn: Package
+}
+
+/** The resource as its page shows it. */
+export type ShownResource<Resource extends EditedResource> = FollowedEdit<Resource> & {
+  /** Absent when somebody else has deleted it. */
+  readonly stored?: Resource
+}
+
+const NO_FIELDS: readonly never[] = []
+
+/** Holds the edits of one resource until they are applied. It is written at once, also when no page draws. */
+export class ResourceDraftStore<Resource extends EditedResource, Fault extends object> {
+  readonly state: StoreApi<DraftState<Resource>>
+  readonly #place: DraftPlace<Resource>
+  readonly #rules: DraftRules<Resource, Fault>
+  #words: DraftWords<Fault> = { label: '', wordFault: () => '', wordError: () => '' }
+  #unregister: (() => void) | undefined
+
+  constructor(place: DraftPlace<Resource>, rules: DraftRules<Resource, Fault>, seenIn: Package) {
+    this.#place = place
+    this.#rules = rules
+    this.state = createStore(() => ({ takenOver: NO_FIELDS, seenIn }))
+  }
+
+  /** The words follow the language and the name of the resource. */
+  setWords(words: DraftWords<Fault>): void {
+    this.#words = words
+  }
+
+  /** Remembers what may be deleted later. */
+  see(pkg: Package): void {
+    if (this.#storedIn(pkg) !== undefined && pkg !== this.state.getState().seenIn) {
+      this.state.setState({ seenIn: pkg })
+    }
+  }
+
+  /** The draft on top of what the package holds now. */
+  shownIn(pkg: Package, { draft, takenOver, seenIn }: DraftState<Resource>): ShownResource<Resource> | undefined {
+    const stored = this.#storedIn(pkg)
+    const present = stored ?? this.#storedIn(seenIn)
+    if (present === undefined) return undefined
+    const followed =
+      draft === undefined
+        ? { resource: present, changed: NO_FIELDS, contested: NO_FIELDS, takenOver: NO_FIELDS }
+        : followStored({ ...draft, present }, pkg)
+    return {
+      ...followed,
+      takenOver: [...takenOver, ...followed.takenOver],
+      ...(stored !== undefined && { stored }),
+    }
+  }
+
+  edit(change: (shown: Resource) => Resource): void {
+    const shown = this.#shown()
+    if (shown === undefined) return
+    const next = change(shown.resource)
+    if (next === shown.resource) return
+    const { draft = { base: shown.resource, edited: shown.resource } } = this.state.getState()
+    const present = shown.stored ?? draft.base
+    this.#write(continuedEdit({ ...draft, present }, shown, next), shown.takenOver)
+  }
+
+  /** Takes what others have entered for these fields. */
+  takeStored(fields: readonly ResourceField[]): void {
+    const stored = this.#shown()?.stored
+    if (stored !== undefined) this.edit((shown) => withFieldsOf(shown, stored, fields))
+  }
+
+  discard(): void {
+    this.#write(undefined, NO_FIELDS)
+  }
+
+  /** Puts the draft into the project, or gives the reasons why not, and then leaves everything as it is. */
+  apply(): readonly string[] | undefined {
+    const { draft } = this.state.getState()
+    const shown = this.#shown()
+    const scope = this.#scope()
+    if (draft === undefined || shown === undefined || scope === undefined) return undefined
+    const { stored } = shown
+    if (stored === undefined) return this.createAgain()
+    const { catalog, pkg } = scope
+    const edited = this.#rules.withoutHidden({ base: stored, edited: shown.resource }, catalog)
+    const outcome = this.#rules.judge({ ...scope, stored, edited })
+    if (outcome.kind === 'schemaFailure') return [this.#words.wordError(outcome.cause)]
+    if (outcome.kind === 'bindingFailure') return [...new Set(outcome.errors.map(this.#words.wordFault))]
+    const command = applyResourceEdit({ base: stored, edited })
+    return this.#finish(executePackageCommand(pkg.id, command, { resourceEdit: (result) => result }))
+  }
+
+  /** After a deletion: the resource with its draft, and all that stood below it. */
+  createAgain(): readonly string[] | undefined {
+    const shown = this.#shown()
+    const scope = this.#scope()
+    if (shown === undefined || scope === undefined) return undefined
+    const subtree = subtreeOf(shown.resource, this.state.getState().seenIn)
+    return this.#finish(executePackageCommand(scope.pkg.id, createAgain(subtree)))
+  }
+
+  #finish(outcome: Result<unknown, ShownRefusal | StoreMutationError>): readonly string[] | undefined {
+    if (outcome.kind === 'failure') return [this.#words.wordError(StoreMutationError.mapCommandFailure(outcome.error))]
+    this.discard()
+    return undefined
+  }
+
+  /** The page is gone. */
+  close(): void {
+    this.#unregister?.()
+    this.#unregister = undefined
+  }
+
+  #storedIn(pkg: Package): Resource | undefined {
+    return this.#rules.storedIn(pkg, this.#place.resourceId)
+  }
+
+  #scope(): (Pick<JudgedEdit<Resource>, 'project' | 'pkg'> & { readonly catalog: Catalog }) | undefined {
+    const project = useWorkspaceStore.getState().tabs.get(this.#place.tabId)?._project ?? undefined
+    const pkg = project?.getPackage(this.#place.packageId)
+    return project && pkg && { project, pkg, catalog: useCatalogStore.getState().catalog }
+  }
+
+  #shown(): ShownResource<Resource> | undefined {
+    const scope = this.#scope()
+    return scope && this.shownIn(scope.pkg, this.state.getState())
+  }
+
+  #write(draft: ResourceEdit<Resource> | undefined, takenOver: readonly TakenOverField[]): void {
+    this.state.setState({ draft, takenOver })
+    if (draft === undefined) this.close()
+    else this.#unregister ??= this.#register()
+  }
+
+  #register(): () => void {
+    const { tabId, packageId, resourceId } = this.#place
+    const words = () => this.#words
+    return registerUnsavedSource({
+      sourceId: `${tabId}/${packageId}/${resourceId}`,
+      get label() {
+        return words().label
+      },
+      discard: () => this.discard(),
+      apply: () => this.apply(),
+    })
+  }
+}

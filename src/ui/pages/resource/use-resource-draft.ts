@@ -1,0 +1,123 @@
+import { useCallback, useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import { useStore } from 'zustand'
+import { canCreateAgain } from '#core/editing/resources/deleted-subtree.ts'
+import type { EditedResource, ResourceField } from '#core/editing/resources/edited-fields.ts'
+import type { EditOutcome } from '#core/editing/resources/judge-edit.ts'
+import type { TakenOverField } from '#core/editing/resources/resource-draft.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { invariantViolation } from '#core/values/invariant.ts'
+import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { type Computation, useScheduledComputation } from '#ui/shell/compute-queue/use-scheduled-computation.ts'
+import { useCatalogDisplayLabel } from '#ui/shell/hooks/use-catalog-display-label.ts'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { type DraftRules, type JudgedEdit, ResourceDraftStore, type ShownResource } from './draft-store.ts'
+
+/** A resource on its page, with edits that are not in the project yet. */
+export type ResourceDraft<Resource extends EditedResource, Fault extends object> = {
+  /** As it is shown: the stored resource with what the draft changes. */
+  readonly resource: Resource
+  readonly isDirty: boolean
+  readonly changed: readonly ResourceField[]
+  /** What others have changed as well. The draft keeps its own values until `takeStored` is called. */
+  readonly contested: readonly ResourceField[]
+  /** What has left the draft, because a child fills it now. */
+  readonly takenOver: readonly TakenOverField[]
+  /** There when somebody else has deleted the resource; "lost" when its parent is gone as well. */
+  readonly deletion?: 'canCreateAgain' | 'lost'
+  /** What a save would say; undefined while nothing is changed. */
+  readonly outcome: Computation<EditOutcome<Fault>>
+  readonly edit: (change: (shown: Resource) => Resource) => void
+  readonly takeStored: (fields: readonly ResourceField[]) => void
+  /** Gives the reasons when the draft is refused, and leaves everything as it is. */
+  readonly apply: () => readonly string[] | undefined
+  readonly createAgain: () => readonly string[] | undefined
+  readonly discard: () => void
+}
+
+/**
+ * Holds the draft of a page for tab, package and resource, and asks before it is lost. `rules` and `wordFault` stay the
+ * same as long as they mean the same.
+ */
+export function useResourceDraft<Resource extends EditedResource, Fault extends object>(
+  resourceId: Resource['id'],
+  rules: DraftRules<Resource, Fault>,
+  wordFault: (fault: Fault) => string,
+): ResourceDraft<Resource, Fault> {
+  const { project, pkg } = usePackagePage()
+  const catalog = useCatalogStore((state) => state.catalog)
+  const store = useDraftStore(resourceId, rules)
+  const state = useStore(store.state)
+  const { resource, stored, changed, contested, takenOver } = requireShown(
+    useMemo(() => store.shownIn(pkg, state), [store, pkg, state]),
+  )
+
+  const labelOf = useCatalogDisplayLabel(pkg.id)
+  const wordError = useWordError()
+  useLayoutEffect(() => {
+    store.see(pkg)
+    store.setWords({
+      label: labelOf(resource).label,
+      wordFault,
+      wordError: (error) => {
+        const { description, items } = wordError(error)
+        return [description, ...items].join(' ')
+      },
+    })
+  })
+
+  const isChanged = changed.length > 0
+  const subject = useMemo(
+    () => (isChanged && stored ? { project, pkg, catalog, stored, edited: resource } : undefined),
+    [isChanged, project, pkg, catalog, stored, resource],
+  )
+  const [outcomes] = useState(() => new WeakMap<JudgedEdit<Resource>, EditOutcome<Fault>>())
+  const outcome = useScheduledComputation(
+    subject,
+    useCallback((edit: JudgedEdit<Resource>) => cachedCompute(outcomes, edit, rules.judge), [outcomes, rules]),
+    { peek: useCallback((edit: JudgedEdit<Resource>) => outcomes.get(edit), [outcomes]), priority: true },
+  )
+  const actions = useMemo(
+    () => ({
+      edit: store.edit.bind(store),
+      takeStored: store.takeStored.bind(store),
+      apply: store.apply.bind(store),
+      createAgain: store.createAgain.bind(store),
+      discard: store.discard.bind(store),
+    }),
+    [store],
+  )
+  return {
+    ...actions,
+    resource,
+    isDirty: state.draft !== undefined,
+    changed,
+    contested,
+    takenOver,
+    outcome,
+    ...(stored === undefined && { deletion: canCreateAgain(resource, pkg) ? 'canCreateAgain' : 'lost' }),
+  }
+}
+
+function useDraftStore<Resource extends EditedResource, Fault extends object>(
+  resourceId: Resource['id'],
+  rules: DraftRules<Resource, Fault>,
+): ResourceDraftStore<Resource, Fault> {
+  const { tabId, pkg } = usePackagePage()
+  const place = `${tabId}/${pkg.id}/${resourceId}`
+  const newStore = () => ({
+    place,
+    store: new ResourceDraftStore({ tabId, packageId: pkg.id, resourceId }, rules, pkg),
+  })
+  const [held, setHeld] = useState(newStore)
+  const present = held.place === place ? held : newStore()
+  if (present !== held) setHeld(present)
+  const { store } = present
+  useEffect(() => () => store.close(), [store])
+  return store
+}
+
+const requireShown = <Resource extends EditedResource>(
+  shown: ShownResource<Resource> | undefined,
+): ShownResource<Resource> =>
+  shown ?? invariantViolation('Invariant violation: the page of a resource is drawn without that resource')
