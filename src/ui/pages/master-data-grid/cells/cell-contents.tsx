@@ -37,12 +37,15 @@ export function shownText(
   if (present === undefined || present === null || isInapplicable(column, row)) return ''
   if (type.kind === 'localizedString')
     return textIn(language, present)?.text ?? Object.values(textsOf(present))[0] ?? ''
-  if (typeof present === 'number') return numbers.format(present)
+  if (typeof present === 'number') return isPlain(present) ? String(present) : numbers.format(present)
   if (type.kind === 'list') return listText(present, t)
   if (type.kind === 'inline') return recordText(column, present)
   if (PropertyType.isAction(type)) return actionText(present, t)
   return gridCellText({ propertyType: type, present, language })
 }
+
+/** Most numbers need no grouping, which takes long for thousands of rows. */
+const isPlain = (value: number): boolean => Number.isInteger(value) && Math.abs(value) < 1000
 
 function listText(value: StaticValue, t: Translate): string {
   const count = isStaticList(value) ? value.length : 0

@@ -5,8 +5,10 @@ import type { Translate } from '#core/messages/translator.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { inNaturalOrder } from '#core/values/collections/ordinal-order.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import { RESERVED_ID } from '#core/values/names/identifiers.ts'
+import type { PropertyType } from '#core/values/types/property-type.ts'
 import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
 
 const presenters = new WeakMap<readonly RefCandidate[], RefCandidatePresenter>()
@@ -32,7 +34,7 @@ export class RefCandidatePresenter {
   ): readonly SearchableOption[] {
     const options = cachedCompute(this.#options, language, () => {
       const nameOf = rowNamesIn(project, this.#candidates[0]?.type, language)
-      return this.#candidates.map((row): SearchableOption => {
+      return inNaturalOrder(this.#candidates, ({ id }) => id).map((row): SearchableOption => {
         const name = nameOf(row)
         return { value: row.id, label: row.id, ...(name !== undefined && { description: name }) }
       })
@@ -42,18 +44,17 @@ export class RefCandidatePresenter {
   }
 }
 
-/** The first text that rows of a type have is most often their name. */
+/** The first text of rows that is no part of their id is most often their name. */
 function rowNamesIn(
   project: Project,
   type: PackageTypeKey | undefined,
   language: Language,
 ): (row: RefCandidate) => string | undefined {
   const pkg = type && project.getPackage(type.packageId)
-  const resolution = pkg && project.typeIndex.resolvedTypeInPackage(pkg, type.domainTypeId)
-  const name = resolution?.resolved.effectiveProperties.ordered.find(
-    ({ id, type }) =>
-      id !== RESERVED_ID &&
-      (type.kind === 'localizedString' || (type.kind === 'primitive' && type.primitiveType === 'string')),
+  const resolved = pkg && project.typeIndex.resolvedTypeInPackage(pkg, type.domainTypeId)?.resolved
+  const partsOfId = new Set([RESERVED_ID, ...(resolved?.identity.compositeKey ?? [])])
+  const name = resolved?.effectiveProperties.ordered.find(
+    (property) => !partsOfId.has(property.id) && isText(property.type),
   )
   if (name === undefined) return () => undefined
   return ({ values }) => {
@@ -61,3 +62,6 @@ function rowNamesIn(
     return typeof value === 'string' ? value : textIn(language, value)?.text
   }
 }
+
+const isText = (type: PropertyType): boolean =>
+  type.kind === 'localizedString' || (type.kind === 'primitive' && type.primitiveType === 'string')

@@ -8,7 +8,7 @@ import type { OverlayBucket } from '#core/model/instances/instance-collections.t
 import type { InstanceValues } from '#core/model/instances/instance-records.ts'
 import type { GradedCellError } from '#core/rows/checks/cell-causes.ts'
 import type { RowKey } from '#core/rows/identity/row-key.ts'
-import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
+import { compareIdentifierOrdinal, naturalOrderText } from '#core/values/collections/ordinal-order.ts'
 import { type DomainTypeInstanceId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 
 /** A row as the grid draws it: the same object until its values or findings change. */
@@ -107,8 +107,8 @@ function sortedRows(rows: readonly ViewerRow[], sort: DomainTypeReadView['sort']
     const value = cellValueOf(row, { key }) ?? undefined
     return {
       index,
-      id: naturalText(row.id),
-      value: value === undefined || typeof value === 'number' ? value : naturalText(textOf(value)),
+      id: naturalOrderText(row.id),
+      value: value === undefined || typeof value === 'number' ? value : naturalOrderText(textOf(value)),
     }
   })
   return entries
@@ -126,6 +126,3 @@ function sortedRows(rows: readonly ViewerRow[], sort: DomainTypeReadView['sort']
 }
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : JSON.stringify(value))
-
-/** "1-10" comes after "1-9". */
-const naturalText = (text: string): string => text.replace(/\d+/g, (digits) => digits.padStart(16, '0'))

@@ -1,6 +1,6 @@
 import { cellValueOf } from '#core/editing/grid/clipboard/cell-text.ts'
 import type { DrawnRowKey, GridColumn } from '#core/editing/grid/grid-payload.ts'
-import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
+import { inNaturalOrder } from '#core/values/collections/ordinal-order.ts'
 import { type BrandedText, brandText } from '#core/values/names/branded-text.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
@@ -54,9 +54,16 @@ export class RowSearch {
   textOf({ row }: MasterRow): string {
     const known = this.#texts.get(row)
     if (known !== undefined) return known
-    const text = folded(this.#columns.map((column) => shownText(row, column, this.#reader)).join('\n'))
+    const text = folded(this.#columns.map((column) => this.#textOfCell(row, column)).join('\n'))
     this.#texts.set(row, text)
     return text
+  }
+
+  /** "1,200" is also found as 1200. */
+  #textOfCell(row: MasterRow['row'], column: GridColumn): string {
+    const shown = shownText(row, column, this.#reader)
+    const value = cellValueOf(row, column)
+    return typeof value === 'number' && Math.abs(value) >= 1000 ? `${shown}\n${value}` : shown
   }
 }
 
@@ -91,7 +98,7 @@ export function filterOptionsOf(
   const others = Array.from(found, (token): FilterOption => ({ token, label: token.slice(1) }))
   return [
     ...declared.map((value) => ({ token: valueToken(value), label: value })),
-    ...(propertyType.kind === 'ref' ? others.sort((a, b) => compareIdentifierOrdinal(a.label, b.label)) : others),
+    ...(propertyType.kind === 'ref' ? inNaturalOrder(others, ({ label }) => label) : others),
     ...(hasNull ? [{ token: NO_VALUE, label: nullLabel, isNull: true }] : []),
   ]
 }
