@@ -36,7 +36,9 @@ export const GridHeader = memo(function GridHeader<Row extends GridRow>(props: G
   return (
     <div role="row" aria-rowindex={1} className="grid-header">
       <div className="grid-pinned" style={drawn.pinnedStyle}>
-        <div role="columnheader" aria-colindex={1} aria-label={t('common:grid.rowNumbers')} className="grid-number" />
+        <div role="columnheader" aria-colindex={1} className="grid-number">
+          <span className="sr-only">{t('common:grid.rowNumbers')}</span>
+        </div>
         {drawn.columns.slice(0, drawn.pinnedCount).map(title)}
       </div>
       {drawn.columns.slice(firstColumn, endColumn).map((column, index) => title(column, firstColumn + index))}

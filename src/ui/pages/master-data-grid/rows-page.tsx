@@ -63,26 +63,26 @@ export function RowsPage({ editPkg, context, banner }: RowsPageProps) {
     table.showAllRows()
     if (activeRow !== undefined) showRow(activeRow)
   }
-  const addButton = (variant?: 'primary') => (
-    <Button size="small" variant={variant} testId="add-row" onClick={addRow}>
-      {t('pages:masterDataEditor.addRow')}
-    </Button>
-  )
   return (
     <div data-testid="rows-page" data-region="page" className="@container/page flex h-full min-w-0 flex-col">
       <SelectionAnnouncer range={range} columns={columns} />
       <RowsHeader table={table} subject={subject} showRow={showRow} showAll={showAll}>
         <FilterField
           text={filter.text}
+          onOpen={table.prepareSearch}
           onText={(text) => onFilter({ text })}
           onEnter={() => rows[0] && showRow(rows[0])}
           onEnd={showAll}
         />
-        {isEditable && addButton()}
+        {isEditable && (
+          <Button size="small" testId="add-row" onClick={addRow}>
+            {t('pages:masterDataEditor.addRow')}
+          </Button>
+        )}
       </RowsHeader>
       {banner}
       <div className="relative flex min-h-0 flex-1">
-        <div className="relative min-w-0 flex-1" {...TAKES_EDIT_COMMANDS}>
+        <main className="relative min-w-0 flex-1" {...TAKES_EDIT_COMMANDS}>
           <ColumnFiltersContext value={filters}>
             <Grid
               ref={grid}
@@ -111,18 +111,9 @@ export function RowsPage({ editPkg, context, banner }: RowsPageProps) {
           </ColumnFiltersContext>
           {rows.length === 0 && (
             <EmptyRows
-              text={
-                isFiltering(filter)
-                  ? t('pages:masterDataEditor.empty.noHits')
-                  : t('pages:masterDataEditor.empty.noRows', { type: view.name })
-              }
-              action={
-                isFiltering(filter) ? (
-                  <Button onClick={showAll}>{t('pages:masterDataEditor.showAllRows')}</Button>
-                ) : (
-                  isEditable && addButton('primary')
-                )
-              }
+              typeName={view.name}
+              onShowAll={isFiltering(filter) ? showAll : undefined}
+              onAddRow={isEditable ? addRow : undefined}
               onCommand={editing.onCommand}
               onClipboard={clipboard.onClipboard}
             />
@@ -147,7 +138,7 @@ export function RowsPage({ editPkg, context, banner }: RowsPageProps) {
                 : []
             }
           />
-        </div>
+        </main>
         {pane.isOpen && (
           <SidePane
             cell={paneCell}

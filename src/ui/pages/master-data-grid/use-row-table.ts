@@ -5,7 +5,9 @@ import { type Language, languageOf } from '#core/messages/language.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { scheduleSequentialCompute } from '#ui/shell/compute-queue/sequential-compute.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
+import { inSlices } from '#ui/shell/in-slices.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
 import type { MasterColumn } from './cells/build-grid-columns.tsx'
 import { cellReaderIn } from './cells/cell-contents.tsx'
@@ -33,6 +35,8 @@ export type RowTable = {
   readonly properties: readonly GridColumn[]
   readonly filter: RowFilter
   readonly onFilter: (change: Partial<Pick<RowFilter, 'text' | 'values'>>) => void
+  /** Reads what the rows show, so that the first letter of a search finds them at once. */
+  readonly prepareSearch: () => void
   readonly showAllRows: () => void
   /** Shows a row in spite of the filter. */
   readonly reveal: (row: MasterRow) => void
@@ -66,6 +70,7 @@ export function useRowTable(context: ResolvedGridContext, editPkg: Package) {
     (change) => setFilter((present) => rowFilterOf({ ...present, ...change }, allRows, search)),
     [setFilter, allRows, search],
   )
+  const prepareSearch = () => void scheduleSequentialCompute(() => inSlices(search.read(allRows)), { priority: true })
   const showAllRows = useCallback(() => setFilter(NO_FILTER), [setFilter])
   const reveal = useCallback<RowTable['reveal']>(
     ({ key }) =>
@@ -84,6 +89,7 @@ export function useRowTable(context: ResolvedGridContext, editPkg: Package) {
     properties,
     filter,
     onFilter,
+    prepareSearch,
     showAllRows,
     reveal,
   }

@@ -1,18 +1,28 @@
-import { type ClipboardEvent, type ReactNode, useEffect, useRef } from 'react'
+import { type ClipboardEvent, useEffect, useRef } from 'react'
+import { Button } from '#ui/kit/button.tsx'
 import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
 import { isMac } from '#ui/kit/is-mac.ts'
 import { CenteredState } from '#ui/kit/layout/centered-state.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import { type GridKeyCommand, gridCommandOf } from '#ui/pages/master-data-grid/selection/clipboard-keys.ts'
 
 type EmptyRowsProps = {
-  readonly text: string
-  readonly action: ReactNode
+  readonly typeName: string
+  /** There when a filter hides all rows. */
+  readonly onShowAll: (() => void) | undefined
+  /** There when the package can have rows of its own. */
+  readonly onAddRow: (() => void) | undefined
   readonly onCommand: (command: GridKeyCommand) => void
   readonly onClipboard: (event: ClipboardEvent<HTMLElement>) => void
 }
 
 /** Below the titles of columns without any row. It has the keys of the grid, whose cells have the keyboard otherwise. */
-export function EmptyRows({ text, action, onCommand, onClipboard }: EmptyRowsProps) {
+export function EmptyRows({ typeName, onShowAll, onAddRow, onCommand, onClipboard }: EmptyRowsProps) {
+  const t = useTranslate()
+  const text =
+    onShowAll === undefined
+      ? t('pages:masterDataEditor.empty.noRows', { type: typeName })
+      : t('pages:masterDataEditor.empty.noHits')
   const box = useRef<HTMLElement>(null)
   useEffect(() => {
     // The last row went, and the keyboard with it.
@@ -35,7 +45,15 @@ export function EmptyRows({ text, action, onCommand, onClipboard }: EmptyRowsPro
     >
       <CenteredState testId="no-rows">
         <p className="max-w-96">{text}</p>
-        {action}
+        {onShowAll !== undefined ? (
+          <Button onClick={onShowAll}>{t('pages:masterDataEditor.showAllRows')}</Button>
+        ) : (
+          onAddRow !== undefined && (
+            <Button variant="primary" testId="add-first-row" onClick={onAddRow}>
+              {t('pages:masterDataEditor.addRow')}
+            </Button>
+          )
+        )}
       </CenteredState>
     </section>
   )

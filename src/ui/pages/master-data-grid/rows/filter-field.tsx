@@ -8,6 +8,8 @@ import { isDialogOpen } from '#ui/shell/navigation/shortcuts.ts'
 
 type FilterFieldProps = {
   text: string
+  /** Somebody is about to type into it. */
+  onOpen: () => void
   onText: (text: string) => void
   /** Leads to the first row that is shown. */
   onEnter: () => void
@@ -16,11 +18,12 @@ type FilterFieldProps = {
 }
 
 /** "Filter rows": a button that opens into the field, as the keys for searching do. */
-export function FilterField({ text, onText, onEnter, onEnd }: FilterFieldProps) {
+export function FilterField({ text, onOpen, onText, onEnter, onEnd }: FilterFieldProps) {
   const t = useTranslate()
   const [isOpen, setIsOpen] = useState(text !== '')
   const field = useRef<HTMLInputElement>(null)
   const open = () => {
+    onOpen()
     flushSync(() => setIsOpen(true))
     field.current?.select()
     field.current?.focus()

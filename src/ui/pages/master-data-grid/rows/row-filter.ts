@@ -51,6 +51,14 @@ export class RowSearch {
     this.#reader = reader
   }
 
+  /** Pauses after each row. */
+  *read(rows: readonly MasterRow[]): Generator<void, void, undefined> {
+    for (const row of rows) {
+      this.textOf(row)
+      yield
+    }
+  }
+
   textOf({ row }: MasterRow): string {
     const known = this.#texts.get(row)
     if (known !== undefined) return known
