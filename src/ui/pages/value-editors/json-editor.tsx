@@ -44,7 +44,7 @@ export function JsonEditor(props: JsonEditorProps) {
             {...described}
             id={id}
             aria-label={id === undefined ? name : label}
-            rows={props.rows}
+            style={{ minHeight: `calc(${props.rows}lh + 0.75rem)` }}
             disabled={disabled}
             className="font-mono text-sm"
             {...(testId !== undefined && { testId })}

@@ -16,6 +16,8 @@ import { ClearValueButton, ExpandToggle, NullableToggle, TypeMismatchBlock } fro
 export function PropertyValueEditor(props: ValueEditorProps) {
   const { type, value, onChange, disabled, clearable, testId } = props
   const shape = classifySchemaValue(type, value)
+  /** A text that is no value goes with the value that is taken away. */
+  const [clearings, setClearings] = useState(0)
   if (shape.kind === 'scalar') return <PrimitiveValueEditor {...props} />
   if (shape.kind === 'mismatch') {
     const reset = () => onChange(clearable ? null : shape.emptyValue)
@@ -23,9 +25,16 @@ export function PropertyValueEditor(props: ValueEditorProps) {
   }
   return (
     <div className="flex min-w-0 flex-1 items-start gap-1">
-      <CompoundEditor {...props} shape={shape} />
+      <CompoundEditor key={clearings} {...props} shape={shape} />
       {clearable && shape.isSet && (
-        <ClearValueButton disabled={disabled} onClear={() => onChange(null)} testId={testId} />
+        <ClearValueButton
+          disabled={disabled}
+          onClear={() => {
+            setClearings(clearings + 1)
+            onChange(null)
+          }}
+          testId={testId}
+        />
       )}
     </div>
   )

@@ -56,6 +56,15 @@ function InlineMembers({ shape, ...props }: InlineValueEditorProps & { readonly 
           <StoredJson value={value} />
         </>
       )}
+      <RecordFields
+        {...props}
+        record={record}
+        fields={shape.members
+          // Nothing refers to a value inside a cell, so that it needs no id. One that is stored can be changed.
+          .filter(({ property }) => property.id !== RESERVED_ID || Object.hasOwn(record, property.id))
+          .map(({ property, declaration }) => ({ property, declaringPackageId: declaration.packageId }))}
+      />
+      {/* Last, so that nobody presses it who only wants to go on typing. */}
       {declared !== value && declared !== undefined && (
         <Button
           size="small"
@@ -67,14 +76,6 @@ function InlineMembers({ shape, ...props }: InlineValueEditorProps & { readonly 
           {t('pages:masterDataEditor.inlineValue.dropUndeclared')}
         </Button>
       )}
-      <RecordFields
-        {...props}
-        record={record}
-        fields={shape.members
-          // Nothing refers to a value inside a cell, so that it needs no id. One that is stored can be changed.
-          .filter(({ property }) => property.id !== RESERVED_ID || Object.hasOwn(record, property.id))
-          .map(({ property, declaration }) => ({ property, declaringPackageId: declaration.packageId }))}
-      />
     </div>
   )
 }

@@ -132,7 +132,7 @@ function LocalizedTextField({ label, locale, stored, onChange, disabled, takesFo
     const plan = planOf(text)
     if (plan.kind === 'ready') onChange(plan.value)
   }
-  const { refusal, fieldProps } = useValueField({
+  const { refusal, drop, fieldProps } = useValueField({
     name: label,
     value: present,
     textOf: (text) => (typeof text === 'string' ? text : ''),
@@ -160,7 +160,14 @@ function LocalizedTextField({ label, locale, stored, onChange, disabled, takesFo
           />
         )}
       </HeldText>
-      {present !== undefined && !disabled && <ClearValueButton onClear={() => write(undefined)} />}
+      {present !== undefined && !disabled && (
+        <ClearValueButton
+          onClear={() => {
+            drop()
+            write(undefined)
+          }}
+        />
+      )}
     </div>
   )
 }

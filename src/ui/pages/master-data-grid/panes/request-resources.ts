@@ -37,7 +37,7 @@ export function requestResourcesOf(request: ResourceRequest): readonly RequestRe
   const entry = catalog.getTransactionActionEntry(actionName)
   if (entry === undefined) return []
   const { serviceName: service } = entry.service
-  const found: RequestResource[] = []
+  const found = new Map<string, RequestResource>()
   for (const pkg of project.dependencyGraph.getDependencyClosurePackages(editedPkg)) {
     const resources = pkg.masterDataResources.toArray().filter(({ location }) => location.service === service)
     const models = resources.map(({ location }) => location.modelName)
@@ -57,12 +57,17 @@ export function requestResourcesOf(request: ResourceRequest): readonly RequestRe
           return StaticValue.isEmptyForRequiredCheck(value) || value === undefined ? [] : [[name, value]]
         }),
       )
-      const isKnown = found.some((other) => StaticValue.equals(other.fields, fields))
-      if (Object.keys(fields).length === 0 || isKnown) continue
-      found.push({ key: ExternalResourceRef.masterDataKey(pkg.id, resource.id), packageId: pkg.id, resource, fields })
+      const text = JSON.stringify(fields)
+      if (text === '{}' || found.has(text)) continue
+      found.set(text, {
+        key: ExternalResourceRef.masterDataKey(pkg.id, resource.id),
+        packageId: pkg.id,
+        resource,
+        fields,
+      })
     }
   }
-  return found
+  return [...found.values()]
 }
 
 /** The resource from which the request has most of its fields. */
