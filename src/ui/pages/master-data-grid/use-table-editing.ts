@@ -84,12 +84,13 @@ export function useTableEditing(
   }
 
   useEffect(() => {
-    const target = place && allRows.find(place.isRow)
-    if (target === undefined) return
-    const row = rows.indexOf(target)
-    if (row === -1) return reveal(target)
-    const col = columns.findIndex(({ key }) => key === place?.propertyId)
+    if (place === undefined) return
+    const target = allRows.find(place.isRow)
+    const row = target === undefined ? -1 : rows.indexOf(target)
+    if (target !== undefined && row === -1) return reveal(target)
     setPlace(undefined)
+    if (target === undefined) return
+    const col = columns.findIndex(({ key }) => key === place.propertyId)
     showCell({ row, col: col === -1 ? kept.cells.anchor.col : col })
   }, [place, allRows, rows, columns, kept, reveal, showCell])
 

@@ -26,7 +26,7 @@ import { type DisplayError, ROW_EDIT_CODES } from '#core/values/errors/display-e
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
-import { showError, showSuccess, showWarning } from '#ui/kit/notices/toasts.tsx'
+import { dismissToast, showError, showSuccess, showWarning } from '#ui/kit/notices/toasts.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { refusalText } from '#ui/pages/master-data-grid/cells/entry-refusals.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
@@ -34,6 +34,9 @@ import { StoreMutationError } from '#ui/shell/workspace/store-mutation-error.ts'
 import { applyGridCommandResult, type RowEditFailure, type RowEditHooks } from './command-results.ts'
 import type { MasterRow } from './display-order.ts'
 import { type EditedTable, editRows, restoreRowsOf } from './edited-table.ts'
+
+/** Of the toast that offers to take the last edit back, and goes with the next one. */
+const LAST_EDIT = 'last-row-edit'
 
 /** A cell that an edit leads to, by what its row was stored as. */
 export type EditedPlace = {
@@ -56,8 +59,13 @@ export function useRowEdits({ table, context, language, allRows, wordNotice, onP
   const t = useTranslate()
   const wording = useErrorWording()
 
-  const run = (payload: GridCommandPayload) =>
-    applyGridCommandResult(editRows(table, payload), { ...taken, onNotices: (notices) => tell(notices, payload) })
+  const run = (payload: GridCommandPayload) => {
+    dismissToast(LAST_EDIT)
+    return applyGridCommandResult(editRows(table, payload), {
+      ...taken,
+      onNotices: (notices) => tell(notices, payload),
+    })
+  }
 
   /** Toasts, each with the step that brings back what was lost. */
   const tell = (notices: readonly GridNotice[], payload?: GridCommandPayload) => {
@@ -65,7 +73,10 @@ export function useRowEdits({ table, context, language, allRows, wordNotice, onP
     for (const notice of notices) {
       const takeBack = notice.kind === 'referencesLost' ? notice.takeBack : undefined
       showWarning(wordNotice(notice, deleted), {
-        ...(takeBack && { action: { label: t(`common:menu.${takeBack}`), onClick: () => restore(takeBack) } }),
+        ...(takeBack && {
+          id: LAST_EDIT,
+          action: { label: t(`common:menu.${takeBack}`), onClick: () => restore(takeBack) },
+        }),
       })
     }
   }
@@ -111,6 +122,7 @@ export function useRowEdits({ table, context, language, allRows, wordNotice, onP
   }
 
   const restore = (direction: RestoreDirection) => {
+    dismissToast(LAST_EDIT)
     const outcome = restoreRowsOf(table, direction)
     if (outcome === undefined) return
     if (outcome.kind === 'failure') return fail(outcome.error)
