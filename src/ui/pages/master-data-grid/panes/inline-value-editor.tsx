@@ -44,7 +44,9 @@ function InlineMembers({ shape, ...props }: InlineValueEditorProps & { readonly 
   const t = useTranslate()
   const { value, onChange, disabled, findings } = props
   const record = isStaticObject(value) ? value : {}
-  const ids = new Set<string | number>(shape.members.map(({ property }) => property.id))
+  // Nothing refers to a value inside a cell, so that it needs no id. One that is stored can be changed.
+  const members = shape.members.filter(({ property: { id } }) => id !== RESERVED_ID || Object.hasOwn(record, id))
+  const ids = new Set<string | number>(members.map(({ property }) => property.id))
   const declared =
     value === undefined || value === null ? value : dropUndeclaredInlineMembers(value, memberShape(shape))
   return (
@@ -59,10 +61,7 @@ function InlineMembers({ shape, ...props }: InlineValueEditorProps & { readonly 
       <RecordFields
         {...props}
         record={record}
-        fields={shape.members
-          // Nothing refers to a value inside a cell, so that it needs no id. One that is stored can be changed.
-          .filter(({ property }) => property.id !== RESERVED_ID || Object.hasOwn(record, property.id))
-          .map(({ property, declaration }) => ({ property, declaringPackageId: declaration.packageId }))}
+        fields={members.map(({ property, declaration }) => ({ property, declaringPackageId: declaration.packageId }))}
       />
       {/* Last, so that nobody presses it who only wants to go on typing. */}
       {declared !== value && declared !== undefined && (

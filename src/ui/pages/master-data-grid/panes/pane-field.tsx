@@ -34,8 +34,9 @@ export function PaneField(props: PaneFieldProps) {
   )
 }
 
+/** Each thing once, however many checks have found it. */
 export const PaneFindings = ({ findings }: { readonly findings: readonly PaneFinding[] }) =>
-  findings.map(({ text, severity }) => (
+  Array.from(new Map(findings.map(({ text, severity }) => [text, severity])), ([text, severity]) => (
     <DiagnosticText key={text} severity={severity} announce={false}>
       {text}
     </DiagnosticText>
