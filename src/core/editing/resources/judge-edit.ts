@@ -1,10 +1,14 @@
 import { resolveCatalogModel } from '#core/catalog/catalog-queries.ts'
 import { analyzeMasterDataResourceCandidate } from '#core/deploy/rows/package-analysis.ts'
+import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import { ParentRef } from '#core/model/references/parent-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import type { ResourceQuestion } from '#core/transforms/binding-checks/resources/resource-facts.ts'
 import { type MasterDataFault, masterDataSaveErrors } from '#core/transforms/saving/master-data-errors.ts'
 import type { SaveError } from '#core/transforms/saving/save-error.ts'
+import { userDataSaveErrors } from '#core/transforms/saving/user-data/user-data-errors.ts'
+import type { UserDataFault } from '#core/transforms/saving/user-data/user-data-fault.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { type ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import { addedErrors } from './added-errors.ts'
@@ -36,6 +40,20 @@ export function judgeMasterDataEdit({ stored, edited, ...scope }: MasterDataEdit
   if (unknown?.kind === 'bindingError' && unknown.issue.code === 'schemaUnresolved') {
     return { kind: 'schemaFailure', cause: unknown.issue.cause }
   }
+  return added.length === 0 ? ADMITTED : { kind: 'bindingFailure', errors: added }
+}
+
+type UserDataEdit = Omit<ResourceQuestion, 'resource'> & {
+  /** Absent for a new resource, which nothing excuses. */
+  readonly stored?: UserDataResource | undefined
+  readonly edited: UserDataResource
+}
+
+export function judgeUserDataEdit({ stored, edited, catalog, pkg, project }: UserDataEdit): EditOutcome<UserDataFault> {
+  if (stored === edited) return ADMITTED
+  const bound = requirePackageRevision(project, pkg)
+  const errorsFor = (resource: UserDataResource) => userDataSaveErrors({ resource, bound, catalog })
+  const added = addedErrors(stored === undefined ? [] : errorsFor(stored), errorsFor(edited)).map(({ error }) => error)
   return added.length === 0 ? ADMITTED : { kind: 'bindingFailure', errors: added }
 }
 

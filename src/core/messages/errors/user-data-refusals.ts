@@ -1,7 +1,22 @@
 import { carried, type RefusalTable } from './refusals.ts'
 
 /** What the values of player data and the names of resources cannot be taken from, or go into. */
-export const USER_DATA_REFUSALS: RefusalTable<'userDataBinding' | 'zuqFieldMount' | 'zuqRef'> = {
+export const USER_DATA_REFUSALS: RefusalTable<
+  | 'duplicateSource'
+  | 'duplicateTarget'
+  | 'existencePropertyNotBool'
+  | 'existencePropertyNotFound'
+  | 'staleMapping'
+  | 'userDataBinding'
+  | 'zuqFieldMount'
+  | 'zuqRef'
+> = {
+  duplicateSource: ['removeOne'],
+  duplicateTarget: ['chooseOtherProperty'],
+  existencePropertyNotBool: ['chooseOtherProperty'],
+  existencePropertyNotFound: ['chooseOtherProperty'],
+  staleMapping: ['chooseOtherProperty'],
+
   'userDataBinding.decodeTargetEnumValuesMissing': ['addChoices', carried('values')],
   'userDataBinding.decodeTargetIncompatible': ['chooseOtherProperty'],
   'userDataBinding.decodeTargetNotScalar': ['chooseOtherProperty'],

@@ -1,0 +1,43 @@
+import { BindingStructuralError } from '#core/model/bindings/checks/structural-error.ts'
+import type { BindingValidationError } from '#core/transforms/binding-checks/binding-issues.ts'
+import type { BindingFindings } from '#core/transforms/binding-checks/schema/schema-validation.ts'
+import { validateUserDataBindingTypes } from '#core/transforms/binding-checks/user-data/user-data-types.ts'
+import { validatePreparedUserDataModelBindings } from '#core/transforms/binding-checks/user-data/user-data-validation.ts'
+import { judgeUserData } from './user-data-errors.ts'
+import type { UserDataFault, UserDataQuestion } from './user-data-fault.ts'
+
+export type StoredUserDataAssessment = {
+  /** Properties whose types do not fit the fields. */
+  readonly types: BindingFindings
+  /** What a save would say to the resource if it were new. */
+  readonly refusals: readonly UserDataFault[]
+  /** What keeps nobody from saving: bindings that lack something, and warnings. */
+  readonly unfinished: BindingFindings
+  /** Fixed values that no loader takes; they are among the refusals, too. */
+  readonly loaderLiteralErrors: readonly BindingValidationError[]
+}
+
+const NONE: BindingFindings = { errors: [], warnings: [] }
+
+/** What is wrong with a stored resource, whatever it was before. */
+export function assessStoredUserDataResource(question: UserDataQuestion): StoredUserDataAssessment {
+  const { prepared, mistakes, typeErrors } = judgeUserData(question)
+  const refusals = mistakes.map(({ error }) => error)
+  if (prepared.kind === 'failure') return { types: NONE, refusals, unfinished: NONE, loaderLiteralErrors: [] }
+  const { model, properties } = prepared.value
+  const { resource, bound, catalog } = question
+  const types = validateUserDataBindingTypes({ model, properties, resource, bound })
+  const { schema, loaderLiterals } = validatePreparedUserDataModelBindings(prepared.value, catalog)
+  return {
+    types: { errors: [...types.errors, ...typeErrors], warnings: types.warnings },
+    refusals,
+    unfinished: {
+      errors: schema.errors.filter(
+        (error) =>
+          error.code === 'invalidBindingStructure' && !BindingStructuralError.blocksSave(error.structuralError),
+      ),
+      warnings: [...schema.warnings, ...loaderLiterals.warnings],
+    },
+    loaderLiteralErrors: loaderLiterals.errors,
+  }
+}

@@ -1,0 +1,26 @@
+import { useCallback } from 'react'
+import { judgeUserDataEdit } from '#core/editing/resources/judge-edit.ts'
+import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import type { UserDataFault } from '#core/transforms/saving/user-data/user-data-fault.ts'
+import type { UserDataResourceId } from '#core/values/names/identifiers.ts'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
+import type { DraftRules } from './draft-store.ts'
+import { type ResourceDraft, useResourceDraft } from './use-resource-draft.ts'
+
+export const USER_DATA_DRAFTS: DraftRules<UserDataResource, UserDataFault> = {
+  storedIn: ({ userDataResources }, id) => userDataResources.get(id),
+  judge: judgeUserDataEdit,
+  withoutHidden: ({ edited }) => edited,
+}
+
+export function useUserDataDraft(resourceId: UserDataResourceId): ResourceDraft<UserDataResource, UserDataFault> {
+  const { pkg } = usePackagePage()
+  const { findingLine } = useFindingWording()
+  const wordFault = useCallback(
+    (source: UserDataFault) =>
+      findingLine({ family: 'userData', subject: { kind: 'userDataResource', packageId: pkg.id, resourceId }, source }),
+    [findingLine, pkg.id, resourceId],
+  )
+  return useResourceDraft(resourceId, USER_DATA_DRAFTS, wordFault)
+}
