@@ -135,3 +135,7 @@ export type TransformValidationError =
   | ErrorsAt<OutputPlace, OutputErrorFields>
   | ErrorsAt<MappingPlace, MappingErrorFields>
   | ErrorsAt<TransformPlace, TransformErrorFields>
+
+/** Whether the fault lies in the transform that is called, where it is mended for all callers. */
+export const isOfCalledTransform = ({ kind, where }: TransformValidationError): boolean =>
+  where.kind !== 'parameter' && kind !== 'transformCategoryMismatch'

@@ -26,6 +26,7 @@ type ErrorsOfRecord = (record: StoredRecord) => readonly InstanceCellError[]
 export function catalogErrorsOf(judged: JudgedRows): ErrorsOfRecord {
   const rules = rulesOfRows(judged)
   const ofElements = elementErrors(judged)
+  if (rules === undefined && ofElements === undefined) return () => NONE
   const changed = judged.composition && rowsChangedByOthers(judged.composition)
   const ofRow = (record: AuthoredDomainInstance): readonly InstanceCellError[] => {
     if (rules === undefined) return NONE

@@ -166,6 +166,32 @@ test.each<[string, string, object, string]>([
   expect(cells[0]).toMatchObject({ tier: 'notice', isCounted: false, source: { cause: { kind } } })
 })
 
+test('a fault of a transform counts there, and not at the resources that call it', () => {
+  const { counts } = detailsOf(
+    buildProject({
+      game: {
+        transforms: {
+          pay: {
+            category: 'consume',
+            parameters: { price: 'int32' },
+            outputs: [{ action: 'KvxMoney2:WithdrawByUserId', request: { withdrawCount: 'cost' } }],
+          },
+        },
+        masterData: {
+          Trades: { model: 'exchange/Namespace', bindings: { name: 'static trades' } },
+          Offer: {
+            model: 'exchange/RateModel',
+            parent: 'Trades',
+            bindings: { name: 'static offer' },
+            groups: { consumeActions: { transform: 'pay', arguments: { price: 'static 1' } } },
+          },
+        },
+      },
+    }),
+  ).details
+  expect(counts).toEqual({ ...PackageValidationCounts.zero, actionTransformErrorCount: 1 })
+})
+
 const edited = (project: Project, edit: (pkg: EditablePackage) => Result<Package, unknown>): Project =>
   Result.unwrap(editProjectPackage(project, PackageId.trusted('game'), edit))
 

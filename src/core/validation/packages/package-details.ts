@@ -6,6 +6,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { requirePackage, requirePackageRevision } from '#core/model/project/project-package.ts'
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { REF_SEVERITY } from '#core/rows/checks/validation-tiers.ts'
+import { isOfCalledTransform } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import { rowFaults } from '#core/validation/instances/row-checks.ts'
 import { masterDataFaults } from '#core/validation/resources/master-data-checks.ts'
 import { collectPackageMasterDataIntegrity } from '#core/validation/resources/master-data-integrity.ts'
@@ -98,6 +99,8 @@ function untoldFault(fault: Fault, built: readonly Fault[], { bound, catalog }: 
     return isTold ? undefined : fault
   }
   if (!('warning' in source)) return fault
+  const { warning } = source
+  if (warning.kind === 'transformCallInvalid' && isOfCalledTransform(warning.error)) return undefined
   const isOwn = subject.packageId === pkg.id
   const holder = isOwn ? bound : requirePackage(project, subject.packageId)
   const key = ProblemSubject.toKeyString(subject)
@@ -106,12 +109,11 @@ function untoldFault(fault: Fault, built: readonly Fault[], { bound, catalog }: 
     (other) =>
       isCounted(other) &&
       (ProblemSubject.toKeyString(other.subject) === key ||
-        (other.subject.kind === 'masterDataResource' && followsFromOtherResources(source.warning))),
+        (other.subject.kind === 'masterDataResource' && followsFromOtherResources(warning))),
   )
   if (isTold) return undefined
   if (isOwn) return fault
   // Nothing is wrong with it in its own package.
-  const { warning } = source
   return {
     family: 'package',
     subject: { kind: 'package', packageId: pkg.id },

@@ -14,9 +14,11 @@ import {
   resourceReferenceFact,
 } from '#core/transforms/binding-checks/resources/resource-facts.ts'
 import { inoperableBindingMounts } from '#core/transforms/binding-checks/resources/stored-binding-mounts.ts'
+import { isOfCalledTransform } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import { type CheckedPackage, type Fault, NO_FAULTS } from '#core/validation/packages/findings.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { assertNever } from '#core/values/invariant.ts'
+import { isSameData } from '#core/values/json/static-value.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { type MasterDataProblemSource, masterDataResourceBindingProblems } from './resource-problems.ts'
 
@@ -47,6 +49,7 @@ function faultsOf(
   const told = new Set(
     bindingMounts.flatMap(({ directSources }) => Array.from(directSources.values(), ({ sourceKey }) => sourceKey)),
   )
+  const ofAnalysis = masterDataResourceBindingProblems(analysis).map(({ source }) => source)
   const sources: readonly (MasterDataProblemSource | undefined)[] = [
     mount,
     ...bindingMounts.map(({ kind, site, parameterNames }) => ({
@@ -56,8 +59,10 @@ function faultsOf(
     })),
     analysis.placementMismatch,
     analysis.zuqMountError && { kind: 'zuqMountInvalid', fault: analysis.zuqMountError },
-    ...masterDataResourceBindingProblems(analysis).map(({ source }) => source),
-    ...resourceWarnings(question, told).map((issue) => ({ kind: 'bindingWarning' as const, issue })),
+    ...ofAnalysis,
+    ...resourceWarnings(question, told)
+      .filter((issue) => !ofAnalysis.some((source) => 'issue' in source && isSameData(source.issue, issue)))
+      .map((issue) => ({ kind: 'bindingWarning' as const, issue })),
   ]
   return sources.flatMap((source): readonly Fault[] => {
     if (source === undefined) return []
@@ -80,7 +85,10 @@ function resourceWarnings(
 
 function tierOf(source: MasterDataProblemSource, { hiddenModelFields }: ResourceAnalysis): ValidationTier {
   switch (source.kind) {
-    case 'bindingError':
+    case 'bindingError': {
+      const { issue } = source
+      return issue.code === 'transformInvalid' && isOfCalledTransform(issue.transformError) ? 'warning' : 'error'
+    }
     case 'programPlacement':
     case 'bindingMountUnresolved':
     case 'mountPathUnresolved':
