@@ -32,6 +32,13 @@ test.each<[string, readonly [file: string, written: string, instead: string], re
     ['Goods › ItemModel (md_item) › stakingLimit: There is no field "stakingLimit". Change it to "stackingLimit".'],
   ],
   [
+    'a dependency',
+    ['season/package.json', '"guilds": "*"', '"guild": "*"'],
+    [
+      'Season: The package has rows of the type "GuildKind", but does not depend on the package of this type. Let this package depend on "Guilds".',
+    ],
+  ],
+  [
     'a field of an action',
     [OFFER, '"consumeCount"', '"consumCount"'],
     [

@@ -148,7 +148,7 @@ test.each<[string, ShortProject, string]>([
   [
     'rows of another package that cannot reach their type',
     { core: rewarding, event: { rows: { 'core.Rate': { axe: {} } } } },
-    'event: The package has rows of the type "Rate", but does not depend on the package of this type. Check on which packages this one depends.',
+    'event: The package has rows of the type "Rate", but does not depend on the package of this type. Let this package depend on "core".',
   ],
   [
     'an unfinished transform that is laid over rewards',

@@ -1,7 +1,6 @@
 import { type FindingNames, packagesInvolved } from '#core/messages/findings/finding-names.ts'
 import { type FindingText, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
-import type { DiagnosticTypeLabel } from '#core/model/canonical-types/type-labels.ts'
 import type { DuplicateCanonicalOverlay } from '#core/model/project/types/declaration-roots.ts'
 import type { AssetStorageReason } from '#core/validation/types/asset-issues.ts'
 import type { CompositeKeyIssue } from '#core/validation/types/composite-key-issues.ts'
@@ -121,18 +120,23 @@ const TYPE_ISSUES: WordingTable<'findings:typeIssue', TypeIssue, 'kind'> = {
 /** What is wrong with a type, or with all its rows at once. */
 export const wordTypeIssue = wordedBy('findings:typeIssue', TYPE_ISSUES, ({ kind }: TypeIssue) => kind)
 
-type Unreadable = UnreadableRows & { readonly typeLabel: DiagnosticTypeLabel }
+type Unreadable = UnreadableRows & Pick<UnhostedRows, 'type' | 'typeLabel'>
 
 const typeOfRows = ({ typeLabel }: Unreadable, names: FindingNames) => ({ type: names.type(typeLabel) })
 
 const UNREADABLE_ROWS: WordingTable<'findings:unreadableRows', Unreadable, 'reason'> = {
   ownerDeclaresNoType: ['restoreType', typeOfRows],
-  ownerOutsideDependencies: ['checkDependencies', typeOfRows],
+  ownerOutsideDependencies: [
+    'dependOnPackage',
+    (rows, names) => ({ ...typeOfRows(rows, names), package: names.package(rows.type) }),
+  ],
   ambiguous: ['checkDependencies', typeOfRows],
 }
 
 const wordUnreadableRows = wordedBy('findings:unreadableRows', UNREADABLE_ROWS, ({ reason }: Unreadable) => reason)
 
 /** What is wrong with rows whose type the package does not declare. */
-export const wordUnhostedRows = ({ typeLabel, issue }: UnhostedRows, names: FindingNames): FindingText =>
-  issue.kind === 'rowTypeUnreadable' ? wordUnreadableRows({ ...issue, typeLabel }, names) : wordTypeIssue(issue, names)
+export const wordUnhostedRows = ({ type, typeLabel, issue }: UnhostedRows, names: FindingNames): FindingText =>
+  issue.kind === 'rowTypeUnreadable'
+    ? wordUnreadableRows({ ...issue, type, typeLabel }, names)
+    : wordTypeIssue(issue, names)

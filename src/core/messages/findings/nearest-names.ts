@@ -10,6 +10,11 @@ import { nearestName } from '#core/values/names/nearest-name.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
 
+/** What differs in more letters is another name: that of the type beside one that was deleted, for example. */
+const MOST_SLIPS = 2
+
+const misspelt = (text: string, names: Iterable<string>): string | undefined => nearestName(text, names, MOST_SLIPS)
+
 /**
  * What a resource probably means by a name that nothing has: people also write package files by hand. Nothing when all
  * that it names exists.
@@ -24,21 +29,21 @@ export function nearestNameAt(
   const { location, ownMountPath: mount } = resource
   const service = catalog.getService(location.service)
   if (service === undefined) {
-    return nearestName(
+    return misspelt(
       location.service,
       Array.from(catalog, ({ serviceName }) => serviceName),
     )
   }
   const model = service.models.get(location.modelName)
   if (model === undefined) {
-    return nearestName(
+    return misspelt(
       location.modelName,
       Array.from(service.models, ({ name }) => name),
     )
   }
   if (inside?.kind === 'field') return nearestField(inside, resource, model, catalog)
   if (mount?.kind !== 'local' || pkg.domainTypes.get(mount.typeId) !== undefined) return undefined
-  return nearestName(
+  return misspelt(
     mount.typeId,
     Array.from(pkg.domainTypes, ({ id }) => id),
   )
@@ -57,7 +62,7 @@ function nearestField(
       ? requestOf(program.propertyName, resource, catalog)
       : { fields: model.getPropertyNames(), bindings: resource.declaredBindings }
   if (fields.some((field) => field === name)) return undefined
-  return nearestName(
+  return misspelt(
     name,
     fields.filter((field) => bindings?.getPreferredByParameterName(field) === undefined),
   )

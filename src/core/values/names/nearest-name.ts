@@ -1,10 +1,17 @@
-/** The name that was probably meant; nothing when all differ in more than a third of their letters. */
-export function nearestName(text: string, names: Iterable<string>): string | undefined {
+/**
+ * The name that was probably meant; nothing when all differ in more than a third of their letters, or in more than
+ * `mostEdits`.
+ */
+export function nearestName(
+  text: string,
+  names: Iterable<string>,
+  mostEdits = Number.POSITIVE_INFINITY,
+): string | undefined {
   let nearest: string | undefined
   let fewestEdits = Number.POSITIVE_INFINITY
   for (const name of names) {
     const edits = countEdits(text, name)
-    if (edits < fewestEdits && edits <= name.length / 3) {
+    if (edits < fewestEdits && edits <= Math.min(mostEdits, name.length / 3)) {
       nearest = name
       fewestEdits = edits
     }
