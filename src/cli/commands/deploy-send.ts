@@ -10,10 +10,10 @@ import { fileErrorRemedy } from '#cli/frame/file-error-remedy.ts'
 import { readPackageId } from '#cli/frame/project/project-options.ts'
 import { writeDiagnostics } from '#cli/frame/report-result.ts'
 import { prepareDeployTemplatePreview } from '#core/deploy/template/preparation/template-preview.ts'
-import { DeployStackName } from '#core/model/package-sources/stack-name.ts'
+import { DEFAULT_STACK_NAME, DeployStackName, type StackNameRefusal } from '#core/model/package-sources/stack-name.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
-import { invariantViolation } from '#core/values/invariant.ts'
+import { assertNever, invariantViolation } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { isDeployTemplate } from '#host/backend/sessions/template-resources.ts'
@@ -21,7 +21,7 @@ import { upsertStack } from '#host/backend/stack-upsert.ts'
 import { errorCode } from '#host/files/error-code.ts'
 import { templateBuildRefusal } from './deploy-refusal.ts'
 import { loadProjectToDeploy, type ProjectToDeploy, templateNotes, templateRefusalOf } from './package-template.ts'
-import { DEFAULT_STACK_NAME, readStackName, readTimeout } from './stack-options.ts'
+import { readStackName, readTimeout } from './stack-options.ts'
 import { awaitDeployedStack, cancelledSending, type ProgressReporter } from './stack-waits.ts'
 
 /** A file, or a package of the project that the other options name. */
@@ -104,20 +104,7 @@ function readTemplateSource({ options }: Pick<ParsedOptions, 'options'>): Result
   if (packageId.kind === 'failure') return packageId
   const stackOption = options.get('stack')
   const stackName = stackOption === undefined ? Result.success(undefined) : readStackName(stackOption)
-  if (stackName.kind === 'failure') return stackName
-  const refusal = stackName.value === undefined ? undefined : refuseDefaultStack(stackName.value)
-  return refusal === undefined
-    ? Result.success({ kind: 'package', packageId: packageId.value, stackName: stackName.value })
-    : Result.failure(refusal)
-}
-
-/** The template of no package holds the credentials of the game, so that an update would delete them. */
-function refuseDefaultStack(stackName: string): CliFailure | undefined {
-  if (stackName !== DEFAULT_STACK_NAME) return undefined
-  const message =
-    `The stack ${DEFAULT_STACK_NAME} holds the client ID and secret the game signs in with, which the template of a ` +
-    'package would delete. Pass --stack with another name'
-  return CliFailure.usage('CLI_DEPLOY_DEFAULT_STACK', message)
+  return Result.map(stackName, (name) => ({ kind: 'package', packageId: packageId.value, stackName: name }))
 }
 
 export async function readTemplateForSend(
@@ -135,28 +122,45 @@ export async function readTemplateForSend(
     const message = `The project has no package ${source.packageId}. Pass --package with one of these: ${ids.join(', ')}`
     return Result.failure(CliFailure.usage('CLI_PACKAGE_NOT_FOUND', message, ids))
   }
-  const stackName = source.stackName === undefined ? stackNameOf(pkg, project) : Result.success(source.stackName)
-  return Result.flatMap(stackName, (name) => buildPackageTemplate(pkg, name, loaded.value))
+  const refusal = refuseStackName(pkg, project, source.stackName)
+  const stackName = source.stackName ?? DeployStackName.normalize(pkg.name)
+  return refusal === undefined ? buildPackageTemplate(pkg, stackName, loaded.value) : Result.failure(refusal)
 }
 
-/** A package is sent to the stack of its name, unless another package is too: they would delete each other's data. */
-function stackNameOf(pkg: Package, project: Project): Result<string, CliFailure> {
-  const stackName = DeployStackName.normalize(pkg.name)
-  if (DeployStackName.errorOf(stackName) !== undefined) {
-    const message =
-      `No stack can have the name of ${pkg.id}, ${JSON.stringify(pkg.name)}: pass --stack with at most 128 letters ` +
-      '(A to Z), digits, hyphens and underscores'
-    return Result.failure(CliFailure.usage('CLI_STACK_NAME_INVALID', message))
+/** A package is sent to the stack of its name. Whoever gives another one knows which other packages are sent there. */
+function refuseStackName(pkg: Package, project: Project, given: string | undefined): CliFailure | undefined {
+  const candidateOf = ({ id, name }: Package) => ({ packageId: id, packageName: name, stackName: name })
+  const others = given === undefined ? project.packages.toArray().filter((other) => other !== pkg) : []
+  const sent = { ...candidateOf(pkg), ...(given !== undefined && { stackName: given }) }
+  const [refusal] = DeployStackName.refusalsOf([sent], others.map(candidateOf))
+  return refusal && stackNameFailure(refusal, project)
+}
+
+function stackNameFailure({ packageId, stackName, problem }: StackNameRefusal, project: Project): CliFailure {
+  switch (problem.kind) {
+    case 'invalid': {
+      const message =
+        `No stack can have the name of ${packageId}, ${JSON.stringify(stackName)}: pass --stack with at most 128 ` +
+        'letters (A to Z), digits, hyphens and underscores'
+      return CliFailure.usage('CLI_STACK_NAME_INVALID', message)
+    }
+    case 'reserved': {
+      const message =
+        `The stack ${DEFAULT_STACK_NAME} holds the client ID and secret the game signs in with, which the template ` +
+        'of a package would delete. Pass --stack with another name'
+      return CliFailure.usage('CLI_DEPLOY_DEFAULT_STACK', message)
+    }
+    case 'shared': {
+      const sharing = new Set([packageId, ...problem.packages.map((other) => other.packageId)])
+      const ids = project.packages.toArray().flatMap(({ id }) => (sharing.has(id) ? [id] : []))
+      const message =
+        `The packages ${ids.join(', ')} share the stack name ${DeployStackName.normalize(stackName)}, and each would ` +
+        'delete the resources of the others there. Pass --stack with a name that only this package is sent to'
+      return CliFailure.usage('CLI_STACK_NAME_SHARED', message, ids)
+    }
+    default:
+      return assertNever(problem)
   }
-  const refusal = refuseDefaultStack(stackName)
-  if (refusal !== undefined) return Result.failure(refusal)
-  const sharing = project.packages.toArray().filter(({ name }) => DeployStackName.normalize(name) === stackName)
-  if (sharing.length === 1) return Result.success(stackName)
-  const ids = sharing.map(({ id }) => id)
-  const message =
-    `The packages ${ids.join(', ')} share the stack name ${stackName}, and each would delete the resources of the ` +
-    'others there. Pass --stack with a name that only this package is sent to'
-  return Result.failure(CliFailure.usage('CLI_STACK_NAME_SHARED', message, ids))
 }
 
 /** Built before anything connects, and where Ctrl+C ends the process. */

@@ -5,6 +5,7 @@ import type { ConnectionOptions } from '#cli/frame/connection/connection-options
 import { withDeployConnection } from '#cli/frame/connection/with-deploy-connection.ts'
 import { DeployUiErrorCode } from '#core/contract/backend.ts'
 import { DELETED_STACK_STATUS } from '#core/deploy/sending/stack-status.ts'
+import { DEFAULT_STACK_NAME } from '#core/model/package-sources/stack-name.ts'
 import { APP_NAME } from '#core/values/app-identity.ts'
 import { errorText } from '#core/values/errors/error-text.ts'
 import { Result } from '#core/values/result.ts'
@@ -14,7 +15,7 @@ import type { StackOutput } from '#host/backend/service-results.ts'
 import { readStackOutputs, readStackStatus } from '#host/backend/stack-access.ts'
 import { isTransportFailure } from '#host/backend/transport-failure.ts'
 import { describeAllStacks, STACK_PAGE_CAP, type StackListing } from './stack-listing.ts'
-import { DEFAULT_STACK_NAME, readExactStackName, readStackName, readTimeout } from './stack-options.ts'
+import { readExactStackName, readStackName, readTimeout } from './stack-options.ts'
 import { awaitDeletedStack, type ProgressReporter } from './stack-waits.ts'
 
 export function stackListCommand(connectionOptions: ConnectionOptions, host: CliHost): Promise<CliOutcome> {

@@ -2,12 +2,6 @@ import { CliFailure } from '#cli/frame/cli-result.ts'
 import { DeployStackName } from '#core/model/package-sources/stack-name.ts'
 import { Result } from '#core/values/result.ts'
 
-/**
- * The stack that the backend creates with every project; it publishes the game's client credentials. The name is taken
- * from no document of the backend and has to be confirmed before the first real use.
- */
-export const DEFAULT_STACK_NAME = 'default'
-
 export const DEFAULT_TIMEOUT_SECONDS = 600
 
 /** A week. A timer that is set for more than 24 days fires at once. */

@@ -23,6 +23,11 @@ export const DeployUiErrorCode = {
   Unknown: 'DEPLOY_UNKNOWN',
   StackStatusEmpty: 'DEPLOY_STACK_STATUS_EMPTY',
   TemplateTooLarge: 'DEPLOY_TEMPLATE_TOO_LARGE',
+  /** The stack has ended in another state than the template wanted. */
+  StackFailed: 'DEPLOY_STACK_FAILED',
+  StackDeleted: 'DEPLOY_STACK_DELETED',
+  /** The wait has ended before the stack has settled. */
+  StackUnsettled: 'DEPLOY_STACK_UNSETTLED',
   /** A sign-in needs one, because the backend's address has it. */
   RegionRequired: 'DEPLOY_REGION_REQUIRED',
   RegionInvalid: 'DEPLOY_REGION_INVALID',

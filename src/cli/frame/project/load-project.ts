@@ -4,6 +4,7 @@ import { CliFailure } from '#cli/frame/cli-result.ts'
 import { optionText } from '#cli/frame/shell-word.ts'
 import { entryText } from '#cli/frame/terminal-text.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
+import { projectGapsOf } from '#core/deploy/template/preparation/project-gaps.ts'
 import type { PackageRegistry } from '#core/editing/packages/package-registry.ts'
 import { type LoadedProject, loadProject, type ProjectRepository } from '#core/editing/packages/project-commands.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
@@ -93,7 +94,7 @@ async function loadFailure(projectDir: string, diagnostics: readonly Diagnostic[
 
 /** Nothing for a project of which nothing was reported. */
 export function refuseIncompleteLoad(label: string, diagnostics: readonly Diagnostic[]): CliFailure | undefined {
-  if (diagnostics.length === 0) return undefined
+  if (projectGapsOf(diagnostics).length === 0) return undefined
   const message =
     `Nothing was written: ${label} loaded with ${diagnostics.length} diagnostic(s), and generation refuses a project ` +
     'whose load reports any, warnings included. Fix each one below, then run the command again; project check lists ' +

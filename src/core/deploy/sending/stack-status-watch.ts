@@ -78,8 +78,7 @@ export async function* pollStackStatus(
 export async function readStackStatusOnce(port: StackStatusPort): Promise<StackRead> {
   const read = await port.getStackStatus()
   if (read.kind === 'failure') {
-    const expired = EXPIRED_SIGN_IN_CODES.has(adapterErrorCode(read.error))
-    return { kind: expired ? 'authExpired' : 'error', error: read.error }
+    return { kind: isSignInExpired(read.error) ? 'authExpired' : 'error', error: read.error }
   }
   const { status } = read.value
   const statusClass = classifyStackStatus(status)
@@ -101,6 +100,8 @@ export async function readStackStatusOnce(port: StackStatusPort): Promise<StackR
       return assertNever(statusClass)
   }
 }
+
+export const isSignInExpired = (error: DisplayError): boolean => EXPIRED_SIGN_IN_CODES.has(adapterErrorCode(error))
 
 /** Code of an error that an adapter reported; the domain core's errors have none. */
 export function adapterErrorCode(error: DisplayError): string | undefined {

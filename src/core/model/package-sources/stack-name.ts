@@ -1,5 +1,11 @@
 import type { PackageId } from '#core/values/names/identifiers.ts'
 
+/**
+ * The stack that the backend creates with every project; it publishes the game's client credentials. The name is taken
+ * from no document of the backend and has to be confirmed before the first real use.
+ */
+export const DEFAULT_STACK_NAME = 'default'
+
 export type StackNameError = 'empty' | 'tooLong' | 'invalidCharacters'
 
 export type StackCandidate = {
@@ -7,7 +13,6 @@ export type StackCandidate = {
   readonly packageName: string
   /** As it was written; the normalised name is sent. */
   readonly stackName: string
-  readonly preparation: { readonly kind: string }
 }
 
 type StackPackage = Pick<StackCandidate, 'packageId' | 'packageName'>
@@ -16,6 +21,8 @@ export type StackNameRefusal = StackPackage & {
   readonly stackName: string
   readonly problem:
     | { readonly kind: 'invalid'; readonly error: StackNameError }
+    /** The template of no package holds the credentials of the game, so that an update would delete them. */
+    | { readonly kind: 'reserved' }
     /** The other packages that would be sent to the same stack. */
     | { readonly kind: 'shared'; readonly packages: readonly StackPackage[] }
 }
@@ -33,19 +40,24 @@ export const DeployStackName = {
     return name.length > MAX_STACK_NAME_LENGTH ? 'tooLong' : undefined
   },
 
-  /** Packages that are ready but must not be sent: two in one stack would delete each other's resources. */
-  refusalsOf(candidates: Iterable<StackCandidate>): readonly StackNameRefusal[] {
-    const ready = Array.from(candidates)
-      .filter(({ preparation }) => preparation.kind === 'ready')
-      .map((candidate) => ({ candidate, name: DeployStackName.normalize(candidate.stackName) }))
-    const byName = Map.groupBy(ready, ({ name }) => name)
-    return ready.flatMap(({ candidate, name }): StackNameRefusal[] => {
-      const subject = { ...packageOf(candidate), stackName: candidate.stackName }
+  /**
+   * Packages that must not be sent to their stacks: two in one stack would delete each other's resources. `others` are
+   * not sent now; their stacks count as well, whatever keeps them from it.
+   */
+  refusalsOf(sent: Iterable<StackCandidate>, others: Iterable<StackCandidate> = []): readonly StackNameRefusal[] {
+    const candidates = [...sent]
+    const nameOf = ({ stackName }: StackCandidate): string => DeployStackName.normalize(stackName)
+    const byName = Map.groupBy([...candidates, ...others], nameOf)
+    return candidates.flatMap((candidate): StackNameRefusal[] => {
+      const name = nameOf(candidate)
+      const refusedFor = (problem: StackNameRefusal['problem']): StackNameRefusal[] => [
+        { ...packageOf(candidate), stackName: candidate.stackName, problem },
+      ]
       const error = DeployStackName.errorOf(name)
-      if (error !== undefined) return [{ ...subject, problem: { kind: 'invalid', error } }]
-      const others = (byName.get(name) ?? []).filter((other) => other.candidate !== candidate)
-      if (others.length === 0) return []
-      return [{ ...subject, problem: { kind: 'shared', packages: others.map((other) => packageOf(other.candidate)) } }]
+      if (error !== undefined) return refusedFor({ kind: 'invalid', error })
+      if (name === DEFAULT_STACK_NAME) return refusedFor({ kind: 'reserved' })
+      const sharing = (byName.get(name) ?? []).filter((other) => other !== candidate)
+      return sharing.length === 0 ? [] : refusedFor({ kind: 'shared', packages: sharing.map(packageOf) })
     })
   },
 }

@@ -61,8 +61,12 @@ export function buildDeployProjectPreparation(project: Project, prepare: Prepare
     stackName: pkg.name,
     preparation: prepare(pkg),
   }))
-  const stackNameRefusals = DeployStackName.refusalsOf(entries)
-  const readyCount = entries.filter(({ preparation }) => preparation.kind === 'ready').length
+  const isReady = ({ preparation }: DeployProjectEntry): boolean => preparation.kind === 'ready'
+  const ready = entries.filter(isReady)
+  const stackNameRefusals = DeployStackName.refusalsOf(
+    ready,
+    entries.filter((entry) => !isReady(entry)),
+  )
   return {
     entries,
     preflight: {
@@ -70,7 +74,7 @@ export function buildDeployProjectPreparation(project: Project, prepare: Prepare
         failure.kind === 'blocked' || failure.kind === 'generationFailed' ? [{ packageId, packageName, failure }] : [],
       ),
       requiredMasterDataEntries: entries.flatMap(requiredMasterDataOf),
-      deployablePackageCount: readyCount - stackNameRefusals.length,
+      deployablePackageCount: ready.length - stackNameRefusals.length,
       excludedPackageNames: entries.flatMap(({ packageName, preparation }) =>
         preparation.kind === 'noResources' ? [packageName] : [],
       ),
