@@ -44,7 +44,9 @@ export function useProjectLifecycle(): ProjectLifecycle {
         if (opened.kind !== 'failed') return opened
         return { kind: 'refused', error: opened.error, folder: { kind: 'created', directory: created.value } }
       },
-      saveToFilesystem: () => saveActiveTab(t),
+      async saveToFilesystem() {
+        await saveActiveTab(t)
+      },
       loadProjectFromSelection: async (selection, targetRoute) =>
         goOnInPage(await openSelection(selection, { navigate, targetRoute })),
     }),
@@ -57,15 +59,21 @@ function goOnInPage(outcome: OpeningOutcome): OpeningOutcome {
   return outcome
 }
 
-async function saveActiveTab(t: Translate): Promise<void> {
+/** True when all is on disk that the user has entered; else it is told why not. */
+export async function saveActiveTab(t: Translate): Promise<boolean> {
   commitOpenEditor()
   const { activeTabId: tabId } = useWorkspaceStore.getState()
-  if (tabId === null) return
+  if (tabId === null) return false
   const held = applyEntries(flushEntriesOfPage())
   const error = await saveTab(tabId, t)
-  if (error !== null) return showSaveFailure(tabId, error, t)
+  if (error !== null) {
+    showSaveFailure(tabId, error, t)
+    return false
+  }
   const tab = readOperationTabState(tabId)
-  if (held.length > 0 && tab !== null && !TabSnapshot.needsSave(tab)) showWarning(textOfHeldEntries(held, t))
+  if (tab === null || TabSnapshot.needsSave(tab)) return false
+  if (held.length > 0) showWarning(textOfHeldEntries(held, t))
+  return held.length === 0
 }
 
 /** The rest is on disk; these stay on their page. */

@@ -1,0 +1,143 @@
+import type { StackUpsertOutcome } from '#core/contract/backend.ts'
+import type { ChangeSetItem, StackChangeSet } from '#core/contract/deploy-channels.ts'
+import type { FailedDeployState } from '#core/deploy/sending/stack-send-refusal.ts'
+import type { DeployProjectEntry } from '#core/deploy/template/preparation/project-preparation.ts'
+import { DeployStackName, type StackCandidate } from '#core/model/package-sources/stack-name.ts'
+import type { DisplayError } from '#core/values/errors/display-error.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+
+/** What a package would change in its stack, as far as that is known. */
+export type ChangeSetState =
+  | { readonly status: 'idle' | 'loading' }
+  | { readonly status: 'loaded'; readonly result: StackChangeSet }
+  | { readonly status: 'failed'; readonly error: DisplayError }
+  /** Nothing is sent. */
+  | { readonly status: 'skipped' }
+
+export type EntryDeployState =
+  | { readonly status: 'pending' }
+  /** The template is being sent, or was sent without an answer: it may have arrived. */
+  | { readonly status: 'deploying' }
+  /** It has arrived, and only the stack says what comes of it. */
+  | {
+      readonly status: 'polling'
+      readonly action: StackUpsertOutcome['action']
+      /** As the backend reports it; nothing before the first read. */
+      readonly pollingStatus: string | null
+    }
+  | { readonly status: 'completed'; readonly result: Pick<StackUpsertOutcome, 'action'> }
+  | FailedDeployState
+  | { readonly status: 'skipped' }
+
+/** One package of a review. */
+export type DeployAllEntry = DeployProjectEntry & {
+  /** Who has chosen the stack name, which is the package's name at first. */
+  readonly stackNameFrom: 'package' | 'backend' | 'user'
+  readonly packageReadOnly: boolean
+  /** The package may be sent although its comparison has failed, once the user wants that. */
+  readonly previewOptional: boolean
+  readonly isPreviewWaived: boolean
+  /** The package has warnings that the user has to tick. */
+  readonly hasWarnings: boolean
+  readonly warningsAcknowledged: boolean
+  readonly changeSetState: ChangeSetState
+  readonly deployState: EntryDeployState
+  /** For a review of one package: the others, which are not sent. */
+  readonly unlistedPackages: readonly StackCandidate[]
+}
+
+/** One template for one stack. */
+export type DeployOperation = {
+  readonly packageId: PackageId
+  readonly stackName: string
+  readonly yaml: string
+}
+
+/** For the summary, in its order. */
+export const DEPLOY_OUTCOMES = ['created', 'updated', 'failed', 'running', 'waiting', 'skipped'] as const
+
+export type DeployOutcome = (typeof DEPLOY_OUTCOMES)[number]
+
+export const DeployAllEntries = {
+  /** Ready to be sent, as far as the package itself goes. */
+  hasTemplate: ({ preparation }: Pick<DeployAllEntry, 'preparation'>): boolean => preparation.kind === 'ready',
+
+  isRefused: ({ preparation }: DeployAllEntry): boolean =>
+    preparation.kind === 'blocked' || preparation.kind === 'generationFailed',
+
+  skipReasonOf: ({ preparation }: DeployAllEntry): 'noResources' | undefined =>
+    preparation.kind === 'noResources' ? 'noResources' : undefined,
+
+  resourceCountOf: ({ preparation }: DeployAllEntry): number =>
+    preparation.kind === 'ready' ? preparation.template.resourceCount : 0,
+
+  /** Nothing for a package without a template. */
+  toOperation: ({ packageId, stackName, preparation }: DeployAllEntry): DeployOperation | undefined =>
+    preparation.kind === 'ready'
+      ? { packageId, stackName: DeployStackName.normalize(stackName), yaml: preparation.template.yaml }
+      : undefined,
+
+  /** Still to be sent, or to be watched. */
+  isOpen: ({ deployState: { status } }: DeployAllEntry): boolean =>
+    status === 'pending' || status === 'deploying' || status === 'polling',
+
+  /** Those that are compared with their stacks. A name that no stack can have is not worth asking about. */
+  previewTargetsOf: (entries: readonly DeployAllEntry[]): readonly DeployAllEntry[] =>
+    entries.filter(
+      (entry) =>
+        DeployAllEntries.hasTemplate(entry) &&
+        DeployAllEntries.isOpen(entry) &&
+        DeployStackName.errorOf(DeployStackName.normalize(entry.stackName)) === undefined,
+    ),
+
+  /** The same list when nothing changes, also when the package is no longer listed. */
+  updateIn(
+    entries: readonly DeployAllEntry[],
+    packageId: PackageId,
+    change: (entry: DeployAllEntry) => Partial<DeployAllEntry>,
+  ): readonly DeployAllEntry[] {
+    const entry = entries.find((each) => each.packageId === packageId)
+    return entry === undefined ? entries : entries.with(entries.indexOf(entry), { ...entry, ...change(entry) })
+  },
+
+  withoutComparison: (entry: DeployAllEntry): DeployAllEntry =>
+    DeployAllEntries.hasTemplate(entry) && DeployAllEntries.isOpen(entry)
+      ? { ...entry, changeSetState: { status: 'idle' }, isPreviewWaived: false }
+      : entry,
+
+  /** A failed package is sent once more. */
+  retryFailed: (entry: DeployAllEntry): DeployAllEntry =>
+    entry.deployState.status === 'failed' ? { ...entry, deployState: { status: 'pending' } } : entry,
+
+  changesOf: ({ changeSetState }: DeployAllEntry, operation: ChangeSetItem['operation']): readonly ChangeSetItem[] =>
+    changeSetState.status === 'loaded'
+      ? changeSetState.result.items.filter((item) => item.operation === operation)
+      : NO_ITEMS,
+
+  outcomeOf({ deployState }: DeployAllEntry): DeployOutcome {
+    switch (deployState.status) {
+      case 'completed':
+        return deployState.result.action
+      case 'deploying':
+      case 'polling':
+        return 'running'
+      case 'pending':
+        return 'waiting'
+      case 'failed':
+      case 'skipped':
+        return deployState.status
+      default:
+        return assertNever(deployState)
+    }
+  },
+
+  /** As the confirmation lists them: what is refused, what loses something, then the others as they are sent. */
+  inConfirmationOrder(entries: readonly DeployAllEntry[]): readonly DeployAllEntry[] {
+    const rankOf = (entry: DeployAllEntry): number =>
+      DeployAllEntries.isRefused(entry) ? 0 : DeployAllEntries.changesOf(entry, 'delete').length > 0 ? 1 : 2
+    return entries.toSorted((a, b) => rankOf(a) - rankOf(b))
+  },
+}
+
+const NO_ITEMS: readonly ChangeSetItem[] = []

@@ -1,0 +1,350 @@
+import { expect, test } from 'vitest'
+import type { ProjectGap } from '#core/deploy/template/preparation/project-gaps.ts'
+import { prepareDeployTemplatePreview } from '#core/deploy/template/preparation/template-preview.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+import { buildProject } from '#fixtures/project-builder.ts'
+import { realCatalog } from '#fixtures/real-catalog.ts'
+import { createTestClock, type SimulatedAccidents, SimulatedDeployBackend } from '#fixtures/simulated-deployments.ts'
+import { DeployAllEntries, type DeployAllEntry } from './deploy-entries.ts'
+import { planDeployment } from './deploy-plan.ts'
+import { deployAllActions } from './flow-actions.ts'
+import { DeployAllFlowContext, type FlowOwner } from './flow-store.ts'
+
+const ALL = { kind: 'all' } as const
+
+/** Packages by their names, each with the namespaces that it has, and the packages on which it builds. */
+type Packages = Readonly<Record<string, readonly string[]>>
+
+const projectOf = (packages: Packages, on: Packages = {}): Project =>
+  buildProject(
+    Object.fromEntries(
+      Object.entries(packages).map(([id, names]) => [
+        id,
+        {
+          on: on[id] ?? [],
+          masterData: Object.fromEntries(
+            names.map((name) => [name, { model: 'guild/Namespace', bindings: { name: `static ${name}` } }]),
+          ),
+        },
+      ]),
+    ),
+  )
+
+function openFlow(project: Project, accidents: SimulatedAccidents = {}, gaps: readonly ProjectGap[] = []) {
+  const backend = new SimulatedDeployBackend(accidents)
+  const { clock, jump } = createTestClock()
+  const shown = { tabId: 'game' }
+  const owner: FlowOwner = { tabId: 'game', isActive: () => shown.tabId === 'game' }
+  const flow = new DeployAllFlowContext({
+    account: backend.account,
+    clock,
+    catalog: () => realCatalog,
+    captureOwner: () => owner,
+    readProject: async () => ({ project, gaps }),
+    schedule: async (compute) => compute(),
+    rememberedTarget: () => undefined,
+    rememberTarget() {},
+  })
+  const phases: string[] = []
+  flow.store.subscribe(({ phase }) => {
+    if (phases.at(-1) !== phase.kind) phases.push(phase.kind)
+  })
+  const actions = deployAllActions(flow)
+  /** Lets everything happen that needs no time, then time pass until the condition holds. */
+  async function until(isReached: () => boolean): Promise<void> {
+    for (let step = 0; step < 500; step += 1) {
+      await new Promise(setImmediate)
+      if (isReached()) return
+      jump()
+    }
+    expect.unreachable(`The flow stays in ${flow.phase.kind}: ${JSON.stringify(planDeployment(flow.entries))}`)
+  }
+  async function review() {
+    actions.start(ALL)
+    await until(() => flow.phase.kind === 'previewing' && !isComparing(flow.entries))
+    actions.setWarningsAcknowledged('all', true)
+    return planDeployment(flow.entries)
+  }
+  return { flow, backend, actions, phases, until, review, shown, jump }
+}
+
+const isComparing = (entries: readonly DeployAllEntry[]): boolean => {
+  const plan = planDeployment(entries)
+  return plan.kind === 'blocked' && plan.blocker.kind === 'comparing'
+}
+
+const outcomes = (entries: readonly DeployAllEntry[]) =>
+  Object.fromEntries(entries.map((entry) => [entry.packageName, DeployAllEntries.outcomeOf(entry)]))
+
+const namespace = (name: string): string => `Guild__Namespace__${name}`
+
+function templateOf(...names: readonly string[]): string {
+  const project = projectOf({ any: names })
+  const [pkg] = project
+  if (pkg === undefined) return expect.unreachable()
+  const { result } = prepareDeployTemplatePreview({ project, catalog: realCatalog, pkg })
+  return Result.unwrap(result).yaml
+}
+
+test('packages are sent one after another, dependencies first, and the session is released', async () => {
+  const { flow, backend, actions, phases, until, review } = openFlow(
+    projectOf({ shop: ['shop'], items: ['items'], empty: [] }, { shop: ['items'] }),
+  )
+  expect(await review()).toMatchObject({ kind: 'ready', losses: [] })
+  actions.confirmDeployAll()
+  await until(() => flow.phase.kind === 'completed')
+  expect(backend.sent).toEqual(['items', 'shop'])
+  expect(outcomes(flow.entries)).toEqual({ items: 'created', shop: 'created', empty: 'skipped' })
+  expect(phases).toEqual(['preparing', 'acquiringTarget', 'preparing', 'previewing', 'deploying', 'completed'])
+  expect(backend.openSessions).toBe(0)
+})
+
+test('a sign-in that expires in the review leads back to it, with comparisons of a fresh session', async () => {
+  let expires = false
+  const { flow, backend, actions, phases, until } = openFlow(projectOf({ items: ['items'], shop: ['shop'] }), {
+    accidentOf: (request) => (expires && request === 'compare' ? 'AUTH_EXPIRED' : undefined),
+  })
+  expires = true
+  actions.start(ALL)
+  await until(() => flow.phase.kind === 'authenticating')
+  expect(backend.openSessions).toBe(0)
+  const { phase } = flow
+  const review = phase.kind === 'authenticating' && phase.resume.kind === 'previewing' ? phase.resume.review : null
+  phases.length = 0
+  expires = false
+  backend.isSignedIn = true
+  actions.handleLoginSuccess()
+  await until(() => flow.phase.kind === 'previewing' && !isComparing(flow.entries))
+  expect(phases).toEqual(['resuming', 'previewing'])
+  expect(flow.phase).toMatchObject({ review: expect.toSatisfy((shown) => shown === review) })
+  expect(flow.entries.map(({ changeSetState }) => changeSetState.status)).toEqual(['loaded', 'loaded'])
+  actions.dismiss()
+  expect({ ...flow.store.getState(), sessions: backend.openSessions }).toEqual({
+    phase: { kind: 'idle' },
+    entries: [],
+    tabId: null,
+    sessions: 0,
+  })
+})
+
+test('"Stop" waits for the running package and sends no other; the rest can follow', async () => {
+  const { flow, backend, actions, until, review } = openFlow(projectOf({ a: ['a'], b: ['b'], c: ['c'] }))
+  await review()
+  actions.confirmDeployAll()
+  await until(() => backend.sent.length === 2)
+  actions.dismiss()
+  expect(flow.phase).toMatchObject({ kind: 'deploying', isStopping: true })
+  await until(() => flow.phase.kind === 'stopped')
+  expect(outcomes(flow.entries)).toEqual({ a: 'created', b: 'created', c: 'waiting' })
+  actions.continueDeploy()
+  await until(() => flow.phase.kind === 'completed')
+  expect(backend.sent).toEqual(['a', 'b', 'c'])
+})
+
+test('"Close" after "Stop" leaves the running package to the backend', async () => {
+  const { flow, backend, actions, until, review } = openFlow(projectOf({ a: ['a'], b: ['b'] }))
+  await review()
+  actions.confirmDeployAll()
+  await until(() => backend.sent.length === 1)
+  actions.dismiss()
+  actions.dismiss()
+  expect(flow.phase.kind).toBe('idle')
+  await new Promise(setImmediate)
+  expect({ sent: backend.sent, sessions: backend.openSessions }).toEqual({ sent: ['a'], sessions: 0 })
+})
+
+test('what a colleague has added meanwhile is named before it is deleted', async () => {
+  const { flow, backend, actions, until, review } = openFlow(projectOf({ items: ['items'] }))
+  backend.deploy('items', templateOf('items', 'old'))
+  expect(await review()).toMatchObject({ losses: [{ item: { resourceName: namespace('old') } }] })
+  backend.deploy('items', templateOf('items', 'old', 'new'))
+  actions.confirmDeployAll()
+  await until(() => flow.phase.kind === 'previewing' && !isComparing(flow.entries))
+  expect(backend.sent).toEqual([])
+  expect(planDeployment(flow.entries)).toMatchObject({
+    losses: [{ item: { resourceName: namespace('new') } }, { item: { resourceName: namespace('old') } }],
+  })
+  actions.confirmDeployAll()
+  await until(() => flow.phase.kind === 'completed')
+  expect(backend.resourcesOf('items')).toEqual([namespace('items')])
+})
+
+test('a session that comes after the user has gone to another project is released', async () => {
+  const { flow, backend, actions, until, shown } = openFlow(projectOf({ items: ['items'] }))
+  actions.start(ALL)
+  shown.tabId = 'other'
+  await until(() => flow.phase.kind === 'idle')
+  expect(backend.openSessions).toBe(0)
+})
+
+/** The one package that is deployed, or all. */
+type PackageScopeOf = string | undefined
+
+type Deployed = {
+  readonly stacks: Packages
+  readonly packages: Packages
+  readonly on?: Packages
+}
+
+test.each<[string, Deployed, object]>([
+  [
+    'a renamed package keeps its stack',
+    { stacks: { quests: ['q'] }, packages: { story: ['q'] } },
+    { stacks: { quests: ['q'] }, sent: ['quests'], losses: [] },
+  ],
+  [
+    'a renamed package keeps its stack from a new one with its old name',
+    { stacks: { quests: ['q', 'r'] }, packages: { story: ['q', 'r'], quests: ['n'] } },
+    { stacks: { quests: ['q', 'r'], 'quests-2': ['n'] }, sent: ['quests-2', 'quests'], losses: [] },
+  ],
+  [
+    'both find their stacks again the next time',
+    { stacks: { quests: ['q', 'r'], 'quests-2': ['n'] }, packages: { story: ['q', 'r'], quests: ['n'] } },
+    { stacks: { quests: ['q', 'r'], 'quests-2': ['n'] }, sent: ['quests-2', 'quests'], losses: [] },
+  ],
+  [
+    'a moved namespace is deleted before it is made anew, against the order of dependencies',
+    {
+      stacks: { items: ['i', 'm'], shop: ['s'] },
+      packages: { items: ['i'], shop: ['s', 'm'] },
+      on: { items: ['shop'] },
+    },
+    { stacks: { items: ['i'], shop: ['s', 'm'] }, sent: ['items', 'shop'], losses: [['m', 'shop']] },
+  ],
+  [
+    'and along with it',
+    {
+      stacks: { items: ['i', 'm'], shop: ['s'] },
+      packages: { items: ['i'], shop: ['s', 'm'] },
+      on: { shop: ['items'] },
+    },
+    { stacks: { items: ['i'], shop: ['s', 'm'] }, sent: ['items', 'shop'], losses: [['m', 'shop']] },
+  ],
+])('%s', async (_, { stacks, packages, on }, expected) => {
+  const { flow, backend, actions, until, review } = openFlow(projectOf(packages, on))
+  for (const [name, namespaces] of Object.entries(stacks)) backend.deploy(name, templateOf(...namespaces))
+  const plan = await review()
+  if (plan.kind !== 'ready') return expect.unreachable(JSON.stringify(plan))
+  const losses = plan.losses.map(({ item, movesTo }) => [item.resourceName.split('__').at(-1), movesTo?.packageName])
+  actions.confirmDeployAll()
+  await until(() => flow.phase.kind === 'completed')
+  const present = [...backend.stacks.keys()].map((name) => [
+    name,
+    backend.resourcesOf(name).map((resource) => resource.split('__').at(-1)),
+  ])
+  expect({ stacks: Object.fromEntries(present), sent: backend.sent, losses }).toEqual({
+    ...expected,
+    stacks: expect.toSatisfy((found) => isSameContent(found, expected)),
+  })
+})
+
+const isSameContent = (found: Packages, expected: object): boolean => {
+  const sorted = (packages: Packages) =>
+    JSON.stringify(
+      Object.entries(packages)
+        .map(([name, names]) => [name, names.toSorted()])
+        .sort(),
+    )
+  return 'stacks' in expected && sorted(found) === sorted(Object(expected.stacks))
+}
+
+test.each<[string, Deployed, PackageScopeOf, object]>([
+  [
+    'packages that exchange namespaces',
+    { stacks: { items: ['i', 'a'], shop: ['s', 'b'] }, packages: { items: ['i', 'b'], shop: ['s', 'a'] } },
+    undefined,
+    { kind: 'exchange', entries: [{ packageName: 'items' }, { packageName: 'shop' }] },
+  ],
+  [
+    'a namespace of a stack that no package has any more',
+    { stacks: { old: ['o', 'k'], shop: ['s'] }, packages: { shop: ['s', 'o'] } },
+    undefined,
+    { kind: 'heldResources', held: [{ stackName: 'old', help: { kind: 'deleteStack' } }] },
+  ],
+  [
+    'a namespace that two packages declare',
+    { stacks: { items: ['i'] }, packages: { items: ['i'], shop: ['s', 'i'] } },
+    undefined,
+    { kind: 'heldResources', held: [{ stackName: 'items', help: { kind: 'declaredTwice', packageName: 'items' } }] },
+  ],
+  [
+    'a namespace that comes from a package which is not deployed this time',
+    { stacks: { items: ['i', 'm'], shop: ['s'] }, packages: { items: ['i'], shop: ['s', 'm'] } },
+    'shop',
+    { kind: 'heldResources', held: [{ stackName: 'items', help: { kind: 'deployAll', packageName: 'items' } }] },
+  ],
+  [
+    'packages with one stack name',
+    { stacks: {}, packages: { default: ['d'] } },
+    undefined,
+    { kind: 'stackNames', refusals: [{ problem: { kind: 'reserved' } }] },
+  ],
+])('nothing is sent because of %s', async (_, { stacks, packages }, only, blocker) => {
+  const { flow, backend, actions, until } = openFlow(projectOf(packages))
+  for (const [name, namespaces] of Object.entries(stacks)) backend.deploy(name, templateOf(...namespaces))
+  actions.start(only === undefined ? ALL : { kind: 'package', packageId: PackageId.trusted(only) })
+  await until(() => flow.phase.kind === 'previewing' && !isComparing(flow.entries))
+  expect(planDeployment(flow.entries)).toMatchObject({ kind: 'blocked', blocker })
+  actions.confirmDeployAll()
+  expect(flow.phase.kind).toBe('previewing')
+})
+
+test('an edited stack name voids the comparison at once, and the new one is compared after a pause', async () => {
+  const { flow, backend, actions, until, review } = openFlow(projectOf({ items: ['items'], shop: ['shop'] }))
+  await review()
+  const shop = PackageId.trusted('shop')
+  for (const name of ['b', 'ba', 'baz', 'baz ar']) actions.updateStackName(shop, name)
+  expect(isComparing(flow.entries)).toBe(true)
+  await until(() => !isComparing(flow.entries))
+  expect(backend.comparedStacks).toEqual(['items', 'shop', 'baz-ar'])
+  actions.updateStackName(shop, 'items')
+  expect(planDeployment(flow.entries)).toMatchObject({ blocker: { kind: 'stackNames' } })
+})
+
+test('a comparison that failed can be repeated, or left out where one package is deployed alone', async () => {
+  let fails = true
+  const { flow, actions, until, review } = openFlow(projectOf({ items: ['items'], shop: ['shop'] }), {
+    accidentOf: (request) => (fails && request === 'compare' ? 'REQUEST_REJECTED' : undefined),
+  })
+  const items = PackageId.trusted('items')
+  expect(await review()).toMatchObject({ blocker: { kind: 'notCompared', entries: [{}, {}] } })
+  actions.setPreviewWaived(items, true)
+  expect(planDeployment(flow.entries)).toMatchObject({ blocker: { kind: 'notCompared' } })
+  fails = false
+  actions.refetchChangeSet('all')
+  await until(() => !isComparing(flow.entries))
+  expect(planDeployment(flow.entries).kind).toBe('ready')
+
+  fails = true
+  actions.dismiss()
+  actions.start({ kind: 'package', packageId: items })
+  await until(() => flow.phase.kind === 'previewing' && !isComparing(flow.entries))
+  actions.setPreviewWaived(items, true)
+  actions.setWarningsAcknowledged('all', true)
+  actions.confirmDeployAll()
+  await until(() => flow.phase.kind === 'completed')
+  expect(outcomes(flow.entries)).toEqual({ items: 'created' })
+})
+
+test('a package that has settled while the computer slept is completed without a question', async () => {
+  const { flow, backend, actions, phases, until, review, jump } = openFlow(projectOf({ items: ['items'] }))
+  await review()
+  actions.confirmDeployAll()
+  await until(() => flow.entries[0]?.deployState.status === 'polling')
+  await new Promise(setImmediate)
+  backend.deploy('items', templateOf('items'))
+  jump(8 * 3_600_000)
+  await until(() => flow.phase.kind === 'completed')
+  expect(phases).not.toContain('stopped')
+})
+
+test('a project that is not whole is refused before anybody signs in', async () => {
+  const diagnostic = { code: 'remote_dependency_unavailable', severity: 'warning', message: '' } as const
+  const { flow, backend, actions, until } = openFlow(projectOf({ items: ['items'] }), {}, [{ diagnostic }])
+  backend.isSignedIn = false
+  actions.start(ALL)
+  await until(() => flow.phase.kind === 'refused')
+  expect(flow.phase).toMatchObject({ gaps: [{ diagnostic }] })
+})

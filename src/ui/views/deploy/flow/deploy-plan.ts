@@ -1,0 +1,108 @@
+import type { ChangeSetItem } from '#core/contract/deploy-channels.ts'
+import { resourceIdentityOfName } from '#core/deploy/template/resource-identities.ts'
+import { DeployStackName, type StackNameRefusal } from '#core/model/package-sources/stack-name.ts'
+import { DeployAllEntries, type DeployAllEntry, type DeployOperation } from './deploy-entries.ts'
+import { exchangesOf, type HeldResource, heldResourcesOf, type ResourceMove, resourceMovesOf } from './stack-claims.ts'
+
+/** Why nothing is deployed yet. The first that applies is told. */
+export type DeployBlocker =
+  /** Something is wrong in these packages themselves. */
+  | { readonly kind: 'refusedPackages'; readonly entries: readonly DeployAllEntry[] }
+  | { readonly kind: 'stackNames'; readonly refusals: readonly StackNameRefusal[] }
+  | { readonly kind: 'comparing'; readonly done: number; readonly total: number }
+  | { readonly kind: 'notCompared'; readonly entries: readonly DeployAllEntry[] }
+  /** Packages that give each other resources. */
+  | { readonly kind: 'exchange'; readonly entries: readonly DeployAllEntry[] }
+  | { readonly kind: 'heldResources'; readonly held: readonly HeldResource[] }
+  | { readonly kind: 'warnings'; readonly entries: readonly DeployAllEntry[] }
+
+/** A resource that is deleted, in most cases with the data that players have in it. */
+export type StackLoss = {
+  readonly entry: DeployAllEntry
+  readonly item: ChangeSetItem
+  /** The package that makes it anew, without that data. */
+  readonly movesTo?: DeployAllEntry
+}
+
+export type DeployPlan =
+  | { readonly kind: 'blocked'; readonly blocker: DeployBlocker }
+  | { readonly kind: 'nothingToSend' }
+  | {
+      readonly kind: 'ready'
+      /** In the order in which they are sent. */
+      readonly operations: readonly DeployOperation[]
+      /** Namespaces first. What stands inside a deleted one is not named again. */
+      readonly losses: readonly StackLoss[]
+    }
+
+/** What "Deploy" does with the entries as they are now. */
+export function planDeployment(entries: readonly DeployAllEntry[]): DeployPlan {
+  const open = entries.filter((entry) => DeployAllEntries.hasTemplate(entry) && DeployAllEntries.isOpen(entry))
+  const blocker = blockerOf(entries, open)
+  if (blocker !== undefined) return { kind: 'blocked', blocker }
+  if (open.length === 0) return { kind: 'nothingToSend' }
+  const moves = resourceMovesOf(entries)
+  const operations = inSendingOrder(open, moves).flatMap((entry) => DeployAllEntries.toOperation(entry) ?? [])
+  return { kind: 'ready', operations, losses: lossesOf(open, moves) }
+}
+
+function blockerOf(entries: readonly DeployAllEntry[], open: readonly DeployAllEntry[]): DeployBlocker | undefined {
+  const refused = entries.filter(DeployAllEntries.isRefused)
+  if (refused.length > 0) return { kind: 'refusedPackages', entries: refused }
+
+  const others = entries.filter((entry) => !open.includes(entry))
+  const unlisted = entries.flatMap(({ unlistedPackages }) => unlistedPackages)
+  const refusals = DeployStackName.refusalsOf(open, [...others, ...unlisted])
+  if (refusals.length > 0) return { kind: 'stackNames', refusals }
+
+  // What is being watched has been compared before it was sent.
+  const compared = open.filter(
+    ({ deployState, isPreviewWaived }) => deployState.status !== 'polling' && !isPreviewWaived,
+  )
+  const waiting = compared.filter(({ changeSetState: { status } }) => status === 'idle' || status === 'loading')
+  if (waiting.length > 0) {
+    return { kind: 'comparing', done: compared.length - waiting.length, total: compared.length }
+  }
+  const failed = compared.filter(({ changeSetState }) => changeSetState.status === 'failed')
+  if (failed.length > 0) return { kind: 'notCompared', entries: failed }
+
+  const [exchange] = exchangesOf(open)
+  if (exchange !== undefined) return { kind: 'exchange', entries: exchange }
+  const held = heldResourcesOf(entries)
+  if (held.length > 0) return { kind: 'heldResources', held }
+
+  const unread = open.filter(({ hasWarnings, warningsAcknowledged }) => hasWarnings && !warningsAcknowledged)
+  return unread.length > 0 ? { kind: 'warnings', entries: unread } : undefined
+}
+
+/** Whoever loses a resource goes before whoever gets it; else the entries stay as they are, dependencies first. */
+function inSendingOrder(entries: readonly DeployAllEntry[], moves: readonly ResourceMove[]): readonly DeployAllEntry[] {
+  const movesTo = Map.groupBy(moves, ({ to }) => to)
+  const waiting = new Set(entries)
+  const takeWithLosers = (entry: DeployAllEntry): readonly DeployAllEntry[] =>
+    waiting.delete(entry) ? [...(movesTo.get(entry) ?? []).flatMap(({ from }) => takeWithLosers(from)), entry] : []
+  return entries.flatMap(takeWithLosers)
+}
+
+function lossesOf(entries: readonly DeployAllEntry[], moves: readonly ResourceMove[]): readonly StackLoss[] {
+  const losses = entries.flatMap((entry): StackLoss[] => {
+    const deleted = DeployAllEntries.changesOf(entry, 'delete')
+    const namespaces = new Set(deleted.flatMap((item) => (isNamespace(item) ? namespaceKeyOf(item) : [])))
+    return deleted
+      .filter((item) => isNamespace(item) || !namespaces.has(namespaceKeyOf(item)))
+      .map((item) => {
+        const move = moves.find(({ from, resourceName }) => from === entry && resourceName === item.resourceName)
+        return { entry, item, ...(move && { movesTo: move.to }) }
+      })
+  })
+  return losses.toSorted((a, b) => Number(isNamespace(b.item)) - Number(isNamespace(a.item)))
+}
+
+/** Players have their data in namespaces. */
+export const isNamespace = ({ resourceType }: Pick<ChangeSetItem, 'resourceType'>): boolean =>
+  resourceType.endsWith('::Namespace')
+
+function namespaceKeyOf({ resourceName }: ChangeSetItem): string {
+  const named = resourceIdentityOfName(resourceName)
+  return named === undefined ? resourceName : `${named.service}/${named.names[0]}`
+}

@@ -1,0 +1,214 @@
+import { type BackendFailureCode, DeployUiErrorCode } from '#core/contract/backend.ts'
+import { failedDeployState, refuseOversizedTemplate } from '#core/deploy/sending/stack-send-refusal.ts'
+import { DELETED_STACK_STATUS } from '#core/deploy/sending/stack-status.ts'
+import {
+  adapterErrorCode,
+  isSignInExpired,
+  pollStackStatus,
+  readStackStatusOnce,
+  type StackPollEnd,
+  type StackSettlement,
+  type StackStatusPort,
+  type WatchClock,
+} from '#core/deploy/sending/stack-status-watch.ts'
+import { DisplayError } from '#core/values/errors/display-error.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import type { DeploySession } from '#ui/shell/backend/deploy-session.ts'
+import type { DeployOperation, EntryDeployState } from './deploy-entries.ts'
+
+/** One package of a run. */
+export type RunStep = DeployOperation & {
+  /** Where an earlier run has left it. */
+  readonly deployState: EntryDeployState
+  /** Names of what the user has seen that it deletes; nothing for a package that is sent without a comparison. */
+  readonly reviewedDeletions: ReadonlySet<string> | undefined
+}
+
+/** What a run tells. After all but the first it has ended. */
+export type DeployRunEvent =
+  | { readonly kind: 'entryUpdate'; readonly packageId: PackageId; readonly deployState: EntryDeployState }
+  /** Nothing is an error where the user has stopped it, or where the failed package says itself what is wrong. */
+  | { readonly kind: 'stopped'; readonly error: DisplayError | null }
+  | { readonly kind: 'authExpired' }
+  /** The next package would now delete more than the user has seen, and was not sent. */
+  | { readonly kind: 'reviewOutdated' }
+  | { readonly kind: 'completed' }
+  | { readonly kind: 'cancelled' }
+
+type RunEnd = Exclude<DeployRunEvent, { readonly kind: 'entryUpdate' }>
+
+export type DeploymentRun = {
+  readonly session: DeploySession
+  readonly clock: WatchClock
+  /** In the order in which they are sent. */
+  readonly steps: readonly RunStep[]
+  /** Fires when no further package is to be sent; the running one is waited for. */
+  readonly stopping: AbortSignal
+  /** Fires when nobody watches any more. The backend finishes by itself what it has. */
+  readonly leaving: AbortSignal
+  readonly report: (event: DeployRunEvent) => void
+}
+
+const STOPPED: RunEnd = { kind: 'stopped', error: null }
+
+/**
+ * Sends packages one after another; the first failure ends the run. A package that was sent becomes completed or failed
+ * only by what its stack says. After any other end it stays as it is, and the next run goes on there.
+ */
+export async function runDeployment(run: DeploymentRun): Promise<void> {
+  for (const step of run.steps) {
+    if (run.leaving.aborted) return run.report({ kind: 'cancelled' })
+    if (run.stopping.aborted) return run.report(STOPPED)
+    const end =
+      step.deployState.status === 'polling' ? await watch(run, step, step.deployState) : await deploy(run, step)
+    if (end !== undefined) return run.report(end)
+  }
+  run.report({ kind: 'completed' })
+}
+
+/** Why the run ends; nothing when the next package may follow. Here and below. */
+async function deploy(run: DeploymentRun, step: RunStep): Promise<RunEnd | undefined> {
+  const { session, leaving } = run
+  if (step.deployState.status === 'deploying') {
+    const unclear = await awaitEarlierTemplate(run, step)
+    if (unclear !== undefined) return unclear
+  }
+  const outdated = await compareOnceMore(run, step)
+  if (outdated !== undefined) return outdated
+  // The last moment at which the user can keep it from being sent.
+  if (leaving.aborted) return { kind: 'cancelled' }
+  if (run.stopping.aborted) return STOPPED
+
+  update(run, step, { status: 'deploying' })
+  const sent = refuseOversizedTemplate(await session.send(step), step)
+  if (leaving.aborted) return { kind: 'cancelled' }
+  if (sent.kind === 'failure') {
+    if (!hasNotArrived(sent.error)) return endWith(sent.error)
+    update(run, step, failedDeployState(sent.error))
+    return STOPPED
+  }
+  return watch(run, step, { status: 'polling', action: sent.value.action, pollingStatus: null })
+}
+
+/** A template that was sent without an answer may be under way: KVX takes no other one before the stack has settled. */
+async function awaitEarlierTemplate(run: DeploymentRun, step: RunStep): Promise<RunEnd | undefined> {
+  const end = await settlementOf(run, step, () => {})
+  const isMissing = end.kind === 'error' && adapterErrorCode(end.error) === 'NOT_FOUND'
+  return end.kind === 'settled' || isMissing ? undefined : runEndOf(end, step)
+}
+
+/** Colleagues deploy too, and a review may have stayed open over lunch. */
+async function compareOnceMore({ session }: DeploymentRun, step: RunStep): Promise<RunEnd | undefined> {
+  const { reviewedDeletions } = step
+  if (reviewedDeletions === undefined) return undefined
+  const compared = await session.compare(step)
+  if (compared.kind === 'failure') return endWith(compared.error)
+  const isSeen = compared.value.items.every(
+    ({ operation, resourceName }) => operation !== 'delete' || reviewedDeletions.has(resourceName),
+  )
+  return isSeen ? undefined : { kind: 'reviewOutdated' }
+}
+
+type Polling = Extract<EntryDeployState, { readonly status: 'polling' }>
+
+async function watch(run: DeploymentRun, step: RunStep, polling: Polling): Promise<RunEnd | undefined> {
+  update(run, step, polling)
+  const end = await settlementOf(run, step, (pollingStatus) => update(run, step, { ...polling, pollingStatus }))
+  if (end.kind !== 'settled') return runEndOf(end, step)
+  if (!end.isSuccess) {
+    update(run, step, failedDeployState(settledError(end, step), end.failureEvents, end.eventsTruncated))
+    return STOPPED
+  }
+  update(run, step, { status: 'completed', result: { action: polling.action } })
+  return undefined
+}
+
+function settledError({ status }: StackSettlement, { stackName }: RunStep): DisplayError {
+  const code = status === DELETED_STACK_STATUS ? DeployUiErrorCode.StackDeleted : DeployUiErrorCode.StackFailed
+  return DisplayError.adapter(code, `${stackName} reached ${status}`, { params: { stack: stackName, status } })
+}
+
+async function settlementOf(
+  { session, clock, leaving }: DeploymentRun,
+  { stackName }: RunStep,
+  onProgress: (status: string) => void,
+): Promise<StackPollEnd> {
+  const port = patientPort(session.stack(stackName), clock, leaving)
+  const end = await lastOutcome(port, { clock, leaving, onProgress })
+  if (end.kind !== 'timeout') return end
+  // Some systems count the hours of sleep, so that the time may be up after a single look.
+  const present = await readStackStatusOnce(port)
+  if (present.kind === 'progress') return end
+  return present.kind === 'needsRollbackCollection' ? lastOutcome(port, { clock, leaving, onProgress }) : present
+}
+
+async function lastOutcome(
+  port: StackStatusPort,
+  watched: Pick<DeploymentRun, 'clock' | 'leaving'> & { readonly onProgress: (status: string) => void },
+): Promise<StackPollEnd> {
+  for await (const outcome of pollStackStatus(port, watched.leaving, watched)) {
+    if (outcome.kind !== 'progress') return outcome
+    watched.onProgress(outcome.status)
+  }
+  return { kind: 'cancelled' }
+}
+
+/** Troubles that usually pass. They say nothing about the stack. */
+const PASSING_CODES: ReadonlySet<string | undefined> = new Set([
+  'NETWORK',
+  'TIMEOUT',
+  'RATE_LIMITED',
+  'SERVICE_UNAVAILABLE',
+] satisfies readonly BackendFailureCode[])
+
+const REPEAT_AFTER_MS = 5_000
+const MAX_REPEATS = 8
+
+/** Asks again where only the way to the backend is disturbed. */
+function patientPort(port: StackStatusPort, clock: WatchClock, leaving: AbortSignal): StackStatusPort {
+  return {
+    describeEvents: port.describeEvents,
+    async getStackStatus() {
+      for (let repeats = 0; ; repeats += 1) {
+        const read = await port.getStackStatus()
+        const isPassing = read.kind === 'failure' && PASSING_CODES.has(adapterErrorCode(read.error))
+        if (!isPassing || repeats === MAX_REPEATS || leaving.aborted) return read
+        await new Promise<void>((resolve) => clock.startTimer(REPEAT_AFTER_MS, resolve))
+      }
+    },
+  }
+}
+
+/** Refused as a whole. After every other failure the template may have arrived. */
+const REFUSAL_CODES: ReadonlySet<string | undefined> = new Set([
+  'REQUEST_REJECTED',
+  'PERMISSION_DENIED',
+  'NOT_FOUND',
+  DeployUiErrorCode.TemplateTooLarge,
+])
+
+const hasNotArrived = (error: DisplayError): boolean => REFUSAL_CODES.has(adapterErrorCode(error))
+
+const endWith = (error: DisplayError): RunEnd =>
+  isSignInExpired(error) ? { kind: 'authExpired' } : { kind: 'stopped', error }
+
+function runEndOf(end: Exclude<StackPollEnd, StackSettlement>, { stackName }: RunStep): RunEnd {
+  switch (end.kind) {
+    case 'authExpired':
+    case 'error':
+      return endWith(end.error)
+    case 'cancelled':
+      return { kind: 'cancelled' }
+    case 'timeout': {
+      const message = `${stackName} has not settled yet`
+      const params = { stack: stackName }
+      return endWith(DisplayError.adapter(DeployUiErrorCode.StackUnsettled, message, { params }))
+    }
+    default:
+      return assertNever(end)
+  }
+}
+
+const update = ({ report }: DeploymentRun, { packageId }: RunStep, deployState: EntryDeployState): void =>
+  report({ kind: 'entryUpdate', packageId, deployState })

@@ -1,0 +1,107 @@
+import type { DeployTarget } from '#core/contract/backend.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import { fetchReviewChangeSets, refetchEntryChangeSet, updateStackName } from './change-sets.ts'
+import { DeployAllEntries } from './deploy-entries.ts'
+import { type DeployScope, scopeOfPhase } from './deploy-phase.ts'
+import { continueFromStopped, dismiss, startDeployment } from './deployment-steps.ts'
+import type { DeployAllFlowContext } from './flow-store.ts'
+import { resumeReviewAfterSignIn, selectTarget, startFlow } from './sessions.ts'
+
+/** What people do in the dialogs. Each counts only in the phases that offer it, and else does nothing. */
+export type DeployAllActions = {
+  /** "Deploy all…" and "Deploy this package…". */
+  start(scope: DeployScope): void
+  /** Closes the dialog. While packages are sent: "Stop", and after that "Close". */
+  dismiss(): void
+  /** The account of the window is signed in. */
+  handleLoginSuccess(): void
+  useAnotherAccount(): void
+  selectProject(target: DeployTarget): void
+  /** "Change target…" */
+  changeProject(): void
+  updateStackName(packageId: PackageId, stackName: string): void
+  setWarningsAcknowledged(packageId: PackageId | 'all', isAcknowledged: boolean): void
+  /** "Deploy without a comparison", for entries with `previewOptional`. */
+  setPreviewWaived(packageId: PackageId, isWaived: boolean): void
+  /** "Try again" at one failed comparison, or at all of them. */
+  refetchChangeSet(packageId: PackageId | 'all'): void
+  /** "Deploy" */
+  confirmDeployAll(): void
+  /** "Continue with the rest" */
+  continueDeploy(): void
+  /** "Try failed ones again", and "Try again" where there was no destination or the project was not whole. */
+  retryAndContinue(): void
+}
+
+export function deployAllActions(flow: DeployAllFlowContext): DeployAllActions {
+  const changeEntry = (packageId: PackageId, change: Parameters<typeof DeployAllEntries.updateIn>[2]): void => {
+    if (flow.phase.kind !== 'previewing') return
+    flow.setEntries((entries) => DeployAllEntries.updateIn(entries, packageId, change))
+  }
+  /** A fault of the program leaves no session and no dialog behind; the window reports it. */
+  const run = (step: Promise<void>): void =>
+    void step.catch((error) => {
+      flow.end()
+      throw error
+    })
+  return {
+    start(scope) {
+      const { kind } = flow.phase
+      if (kind === 'idle' || kind === 'completed' || kind === 'refused') run(startFlow(flow, scope))
+    },
+
+    dismiss: () => dismiss(flow),
+
+    handleLoginSuccess() {
+      if (flow.phase.kind !== 'authenticating') return
+      const { resume } = flow.phase
+      run(resume.kind === 'fresh' ? startFlow(flow, resume.scope) : resumeReviewAfterSignIn(flow, resume))
+    },
+
+    useAnotherAccount() {
+      if (flow.phase.kind !== 'selectingProject') return
+      const { scope } = flow.phase
+      void flow.services.account.signOut()
+      flow.expireAuthentication({ kind: 'fresh', scope })
+    },
+
+    selectProject(target) {
+      if (flow.phase.kind === 'selectingProject') run(startFlow(flow, flow.phase.scope, target))
+    },
+
+    changeProject() {
+      const { phase } = flow
+      const scope = scopeOfPhase(phase)
+      if (scope === undefined || (phase.kind !== 'previewing' && phase.kind !== 'stopped')) return
+      flow.previewGeneration += 1
+      flow.releaseSession()
+      run(selectTarget(flow, scope))
+    },
+
+    updateStackName: (packageId, stackName) => updateStackName(flow, packageId, stackName),
+
+    setWarningsAcknowledged(packageId, warningsAcknowledged) {
+      const ids = packageId === 'all' ? flow.entries.map((entry) => entry.packageId) : [packageId]
+      for (const id of ids) changeEntry(id, () => ({ warningsAcknowledged }))
+    },
+
+    setPreviewWaived: (packageId, isWaived) =>
+      changeEntry(packageId, ({ previewOptional }) => ({ isPreviewWaived: isWaived && previewOptional })),
+
+    refetchChangeSet(packageId) {
+      if (packageId !== 'all') run(refetchEntryChangeSet(flow, packageId))
+      else if (flow.phase.kind === 'previewing') run(fetchReviewChangeSets(flow, flow.phase.review))
+    },
+
+    confirmDeployAll() {
+      if (flow.phase.kind === 'previewing') run(startDeployment(flow, flow.phase.review, { retriesFailed: false }))
+    },
+
+    continueDeploy: () => run(continueFromStopped(flow, { retriesFailed: false })),
+
+    retryAndContinue() {
+      if (flow.phase.kind === 'refused') run(startFlow(flow, flow.phase.scope))
+      else run(continueFromStopped(flow, { retriesFailed: true }))
+    },
+  }
+}

@@ -1,0 +1,65 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import { prepareDeployTemplatePreview } from '#core/deploy/template/preparation/template-preview.ts'
+import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
+import type { StackCandidate } from '#core/model/package-sources/stack-name.ts'
+import type { Package } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { deployFaults } from '#core/validation/deployment/deploy-faults.ts'
+import type { DeployAllEntry } from './deploy-entries.ts'
+import type { DeployScope } from './deploy-phase.ts'
+
+type ReviewRequest = {
+  readonly project: Project
+  readonly catalog: Catalog
+  readonly scope: DeployScope
+  schedule(compute: () => void): Promise<void>
+  /** False ends the preparation. */
+  onProgress(done: number, total: number): boolean
+}
+
+/**
+ * The entries of a review, dependencies first. Each template is built by itself, so that the window answers in between.
+ * Nothing when the project has no such package, or nobody waits any more.
+ */
+export async function prepareDeployReview(request: ReviewRequest): Promise<readonly DeployAllEntry[] | undefined> {
+  const { project, catalog, scope, schedule, onProgress } = request
+  const packages = project.dependencyGraph.sortDependenciesFirstStable()
+  const isSent = ({ id }: Package): boolean => scope.kind === 'all' || id === scope.packageId
+  const sent = packages.filter(isSent)
+  if (scope.kind === 'package' && sent.length === 0) return undefined
+  const unlistedPackages = packages.filter((pkg) => !isSent(pkg)).map(candidateOf)
+  const entries: DeployAllEntry[] = []
+  for (const pkg of sent) {
+    if (!onProgress(entries.length, sent.length)) return undefined
+    await schedule(() => {
+      entries.push({
+        ...entryOfPackage({ project, catalog, pkg }),
+        previewOptional: scope.kind === 'package',
+        unlistedPackages,
+      })
+    })
+  }
+  return onProgress(sent.length, sent.length) ? entries : undefined
+}
+
+/** A package is sent into the stack of its name. */
+const candidateOf = ({ id, name }: Package): StackCandidate => ({ packageId: id, packageName: name, stackName: name })
+
+function entryOfPackage(built: DeployedPackage): Omit<DeployAllEntry, 'previewOptional' | 'unlistedPackages'> {
+  const { id: packageId, name: packageName, isEditable } = built.pkg
+  const { sendPreparation: preparation } = prepareDeployTemplatePreview(built)
+  const isSent = preparation.kind === 'ready'
+  return {
+    packageId,
+    packageName,
+    stackName: packageName,
+    stackNameFrom: 'package',
+    preparation,
+    packageReadOnly: !isEditable,
+    isPreviewWaived: false,
+    hasWarnings: isSent && deployFaults(preparation, built).others.some(({ tier }) => tier !== 'notice'),
+    warningsAcknowledged: false,
+    changeSetState: { status: isSent ? 'idle' : 'skipped' },
+    deployState: { status: isSent ? 'pending' : 'skipped' },
+  }
+}

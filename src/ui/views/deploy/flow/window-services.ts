@@ -1,0 +1,73 @@
+import { projectGapsOf } from '#core/deploy/template/preparation/project-gaps.ts'
+import { textsOf } from '#core/messages/translations.ts'
+import { kvxAccountAdapter } from '#ui/shell/backend/account-adapter.ts'
+import { useKvxDeployTargetStore } from '#ui/shell/backend/deploy-stores.ts'
+import { scheduleSequentialCompute } from '#ui/shell/compute-queue/sequential-compute.ts'
+import { i18nReady } from '#ui/shell/i18n/i18n-ready.ts'
+import { loadMissingPackages } from '#ui/shell/persistence/load-missing-packages.ts'
+import { saveActiveTab } from '#ui/shell/persistence/use-project-lifecycle.ts'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
+import { captureActiveWorkspaceOwner, isActiveWorkspaceOwnerCurrent } from '#ui/shell/workspace/workspace-owner.ts'
+import { readOperationTabState } from '#ui/shell/workspace/workspace-store.ts'
+import type { DeployFlowServices, FlowOwner, ProjectToDeploy } from './flow-store.ts'
+
+/** What the flow needs, as the window has it. */
+export const WINDOW_SERVICES: DeployFlowServices = {
+  account: kvxAccountAdapter,
+  clock: {
+    now: () => performance.now(),
+    startTimer(milliseconds, onElapsed) {
+      const timer = setTimeout(onElapsed, milliseconds)
+      return () => clearTimeout(timer)
+    },
+  },
+  catalog: () => useCatalogStore.getState().catalog,
+
+  captureOwner() {
+    const owner = captureActiveWorkspaceOwner()
+    return owner.tabId === null
+      ? undefined
+      : { tabId: owner.tabId, isActive: () => isActiveWorkspaceOwnerCurrent(owner) }
+  },
+
+  readProject,
+
+  schedule: (compute) =>
+    new Promise((resolve, reject) => {
+      scheduleSequentialCompute(() => {
+        try {
+          resolve(compute())
+        } catch (error) {
+          reject(error)
+        }
+      })
+    }),
+
+  rememberedTarget(owner) {
+    const projectPath = pathOf(owner)
+    return projectPath === undefined ? undefined : useKvxDeployTargetStore.getState().targets[projectPath]
+  },
+
+  rememberTarget(owner, target) {
+    const projectPath = pathOf(owner)
+    if (projectPath !== undefined) useKvxDeployTargetStore.getState().rememberTarget(projectPath, target)
+  },
+}
+
+const pathOf = ({ tabId }: FlowOwner): string | undefined => readOperationTabState(tabId)?.projectPath
+
+/** Colleagues and terminals would send the same: what the folder holds. */
+async function readProject({ tabId }: FlowOwner): Promise<ProjectToDeploy | undefined> {
+  const t = textsOf((await i18nReady()).t)
+  // Reading the folder may bring pins along that have to be saved as well.
+  for (let reads = 0; reads < 2; reads += 1) {
+    if (!(await saveActiveTab(t))) return undefined
+    const outcome = await loadMissingPackages(tabId)
+    const tab = readOperationTabState(tabId)
+    if (tab === null || (outcome !== 'updated' && outcome !== 'unchanged')) return undefined
+    const { _project: project, folder } = tab
+    if (!TabSnapshot.needsSave(tab)) return { project, gaps: projectGapsOf(folder.loadProblems) }
+  }
+  return undefined
+}
