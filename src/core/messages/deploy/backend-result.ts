@@ -10,11 +10,11 @@ export async function fromKvxIpcPromise<T>(request: Promise<FlatBackendReply<T>>
   try {
     const reply = await request
     if (reply.success) return Result.success(reply.data)
-    const { code, message, reasons, retryAfterSeconds: seconds } = reply.error
+    const { code, message, params, reasons, retryAfterSeconds: seconds } = reply.error
     return Result.failure(
       DisplayError.adapter(code, message, {
         ...(reasons && { details: reasons }),
-        ...(seconds !== undefined && { params: { seconds } }),
+        ...((params || seconds !== undefined) && { params: { ...params, ...(seconds !== undefined && { seconds }) } }),
       }),
     )
   } catch (error) {

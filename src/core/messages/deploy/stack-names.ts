@@ -7,12 +7,13 @@ type StackNameFault =
       readonly kind: Extract<StackNameRefusal['problem'], { readonly kind: 'invalid' }>['error']
       readonly stack: string
     }
-  | (Extract<StackNameRefusal['problem'], { readonly kind: 'shared' }> & { readonly stack: string })
+  | (Exclude<StackNameRefusal['problem'], { readonly kind: 'invalid' }> & { readonly stack: string })
 
 const STACK_NAMES: WordingTable<'findings:stackName', StackNameFault, 'kind'> = {
   empty: ['enterName'],
   tooLong: ['enterOtherName', () => ({ limit: MAX_STACK_NAME_LENGTH })],
   invalidCharacters: ['useStackSigns', ({ stack }) => ({ stack })],
+  reserved: ['enterOtherName', ({ stack }) => ({ stack })],
   shared: [
     'enterOtherName',
     ({ stack, packages }, names) => ({ stack, packages: names.packages(packages), count: packages.length }),

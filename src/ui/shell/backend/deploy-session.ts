@@ -1,10 +1,10 @@
 import type { StackUpsertOutcome } from '#core/contract/backend.ts'
 import type { StackChangeSet } from '#core/contract/deploy-channels.ts'
 import type { StackStatusPort } from '#core/deploy/sending/stack-status-watch.ts'
+import { fromKvxIpcPromise } from '#core/messages/deploy/backend-result.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 import type { Result } from '#core/values/result.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
-import { fromKvxIpcPromise } from './backend-reply.ts'
 
 /** What a stack is to have. */
 export type StackTemplate = { readonly stackName: string; readonly yaml: string }

@@ -348,3 +348,24 @@ test('a project that is not whole is refused before anybody signs in', async () 
   await until(() => flow.phase.kind === 'refused')
   expect(flow.phase).toMatchObject({ gaps: [{ diagnostic }] })
 })
+
+test('a status that cannot be read for a while is asked for again, and one that stays unknown is continued', async () => {
+  let troubles = 5
+  const { flow, backend, actions, phases, until, review } = openFlow(projectOf({ items: ['items'] }), {
+    accidentOf: (request) => (request === 'status' && troubles-- > 0 ? 'NETWORK' : undefined),
+  })
+  await review()
+  actions.confirmDeployAll()
+  await until(() => flow.phase.kind === 'completed')
+  expect(phases).not.toContain('stopped')
+
+  troubles = 1000
+  await review()
+  actions.confirmDeployAll()
+  await until(() => flow.phase.kind === 'stopped')
+  expect(flow.entries[0]?.deployState.status).toBe('polling')
+  troubles = 0
+  actions.continueDeploy()
+  await until(() => flow.phase.kind === 'completed')
+  expect(backend.sent).toEqual(['items', 'items'])
+})
