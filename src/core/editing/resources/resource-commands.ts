@@ -25,7 +25,7 @@ export const applyResourceEdit =
       result: { packageId: pkg.id, base: applied.base, edited: applied.edited },
     }))
 
-function withResourceEdit(
+export function withResourceEdit(
   pkg: Package,
   edit: ResourceEdit,
 ): Result<ResourceEdit & { readonly pkg: Package }, MappableError> {

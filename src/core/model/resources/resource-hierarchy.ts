@@ -1,8 +1,15 @@
-import { ParentRef, type PlacedResource, type ResourceId } from '#core/model/references/parent-ref.ts'
+import {
+  type ArrayElementParentRef,
+  ParentRef,
+  type PlacedResource,
+  type ResourceId,
+} from '#core/model/references/parent-ref.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
+import { CoreError, type NotFoundError } from '#core/values/errors/core-error.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
 import { MasterDataResource } from './master-data-resource.ts'
 
 export type OrphanParent<Id extends ResourceId> = { readonly resourceId: Id; readonly missingParentId: Id }
@@ -74,6 +81,32 @@ export function actionListAuthoringConflicts(
       (a, b) =>
         compareIdentifierOrdinal(a.parentId, b.parentId) || compareIdentifierOrdinal(a.propertyName, b.propertyName),
     )
+}
+
+/** The place behind the present elements of the array. */
+export function nextArrayElement(
+  resources: Iterable<MasterDataResource>,
+  parentId: MasterDataResourceId,
+  arrayProperty: KvxPropertyName,
+): ArrayElementParentRef {
+  const taken = Array.from(resources).flatMap(({ parent }) =>
+    parent.kind === 'arrayElement' && parent.parentId === parentId && parent.arrayProperty === arrayProperty
+      ? [parent.index]
+      : [],
+  )
+  return ParentRef.arrayElement(parentId, arrayProperty, Math.max(-1, ...taken) + 1)
+}
+
+/** The same for a resource that stands between a parent and its new child, and must be there by now. */
+export function resolveIntermediateChildAppendParent(
+  resources: Iterable<MasterDataResource>,
+  intermediateId: MasterDataResourceId,
+  childProperty: KvxPropertyName,
+): Result<ArrayElementParentRef, NotFoundError> {
+  const all = [...resources]
+  return all.some(({ id }) => id === intermediateId)
+    ? Result.success(nextArrayElement(all, intermediateId, childProperty))
+    : Result.failure(CoreError.notFound('MasterDataResource', intermediateId))
 }
 
 /** Elements of one array by their index; resources that are no elements stand before them. */
