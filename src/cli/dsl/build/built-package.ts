@@ -1,15 +1,29 @@
 import type { SurfaceInlineSchema } from '#cli/dsl/references/surface-document.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
 import type { StoredManifest } from '#host/packages/package-files/file-schemas.ts'
 import type { PersistedResource, StoredRecord } from '#host/packages/package-folder/restore-package.ts'
 
-/** A property as it is stored. Its type may hold an element schema, see `elementSchemaOf`. */
-export type BuiltProperty = StoredRecord & { readonly id: string; readonly name: string; readonly type: StoredRecord }
+export type BuiltPropertyType = PropertyType<BuiltElementSchema>
+
+/** A property as it is stored. */
+export type BuiltProperty = StoredRecord & {
+  readonly id: string
+  readonly name: string
+  readonly type: BuiltPropertyType
+}
 
 /** What types and the element schemas of their lists have in common. */
 export type BuiltSchema = StoredRecord & {
   readonly declared: readonly BuiltProperty[]
   readonly delegatedActions: readonly BuiltDelegatedAction[]
 }
+
+/** The records of one list property. */
+export type BuiltElementSchema = BuiltSchema & { readonly name: string }
+
+/** Nothing for a type other than a list of records with a schema of their own. */
+export const elementSchemaOf = (type: BuiltPropertyType): BuiltElementSchema | undefined =>
+  PropertyType.isInlineElementList(type) ? (type.elementType.schema ?? undefined) : undefined
 
 export type BuiltDelegatedAction = StoredRecord & {
   readonly methodName: string
