@@ -1,12 +1,9 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
-import type { DeployTemplateWarning } from '#core/deploy/template/deploy-warnings.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
-import { requirePackage, requirePackageRevision } from '#core/model/project/project-package.ts'
+import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { REF_SEVERITY } from '#core/rows/checks/validation-tiers.ts'
-import { isOfCalledTransform } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import { rowFaults } from '#core/validation/instances/row-checks.ts'
 import { masterDataFaults } from '#core/validation/resources/master-data-checks.ts'
 import { collectPackageMasterDataIntegrity } from '#core/validation/resources/master-data-integrity.ts'
@@ -24,9 +21,10 @@ import {
 } from '#core/values/collections/identity-cache.ts'
 import { isSameData } from '#core/values/json/static-value.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
-import { type CheckedPackage, type Fault, Finding, isCounted, type PackageCheck } from './findings.ts'
+import { type CheckedPackage, type Fault, Finding, type PackageCheck } from './findings.ts'
 import { packageFaults } from './package-checks.ts'
 import { type MasterDataRowErrorTable, rowErrorTables } from './row-error-tables.ts'
+import { untoldFaults } from './untold-faults.ts'
 import { PackageValidationCounts } from './validation-counts.ts'
 
 /** All that is wrong in one package. What an edit leaves alone is the same object after it, down to the single list. */
@@ -74,8 +72,7 @@ export function collectPackageValidationDetails({
   const bound = requirePackageRevision(project, pkg)
   const results = checkResults({ bound, catalog })
   const built = earlier?.ofDeployment ?? collectPackageMasterDataIntegrity({ pkg, project, catalog })
-  const untold = built.flatMap((fault) => untoldFault(fault, built, { bound, catalog }) ?? [])
-  const ofDeployment = isSameList(untold, built) ? built : untold
+  const ofDeployment = untoldFaults(built, bound, (other) => checkResults({ bound: other, catalog }).flat())
   return cachedComputeWeakChain(detailsOfFaults, [catalog, ...results, ofDeployment], pkg.id, () => {
     const last = entryOf(lastDetails, catalog, () => new Map())
     const found = foundDetails([...results.flat(), ...ofDeployment], ofDeployment, last.get(pkg.id))
@@ -85,59 +82,6 @@ export function collectPackageValidationDetails({
 }
 
 const checkResults = (checked: CheckedPackage): readonly (readonly Fault[])[] => CHECKS.map((check) => check(checked))
-
-/** What merely follows from an error that is told already needs no finding of its own. */
-function untoldFault(fault: Fault, built: readonly Fault[], { bound, catalog }: CheckedPackage): Fault | undefined {
-  const { source, subject } = fault
-  const { project, pkg } = bound
-  if (followsFromTypes(source)) {
-    const isTold = Array.from(project).some((other) =>
-      checkResults({ bound: requirePackage(project, other.id), catalog }).some((faults) =>
-        faults.some((each) => isCounted(each) && (each.family === 'typeIssue' || each.family === 'typeDefinition')),
-      ),
-    )
-    return isTold ? undefined : fault
-  }
-  if (!('warning' in source)) return fault
-  const { warning } = source
-  if (warning.kind === 'transformCallInvalid' && isOfCalledTransform(warning.error)) return undefined
-  const isOwn = subject.packageId === pkg.id
-  const holder = isOwn ? bound : requirePackage(project, subject.packageId)
-  const key = ProblemSubject.toKeyString(subject)
-  const causes = [...checkResults({ bound: holder, catalog }).flat(), ...built.filter((other) => other !== fault)]
-  const isTold = causes.some(
-    (other) =>
-      isCounted(other) &&
-      (ProblemSubject.toKeyString(other.subject) === key ||
-        (other.subject.kind === 'masterDataResource' && followsFromOtherResources(warning))),
-  )
-  if (isTold) return undefined
-  if (isOwn) return fault
-  // Nothing is wrong with it in its own package.
-  return {
-    family: 'package',
-    subject: { kind: 'package', packageId: pkg.id },
-    tier: 'error',
-    source: { kind: 'deployWarning', counted: true, warning },
-  }
-}
-
-/** Rows cannot be read while their types contradict each other. */
-const followsFromTypes = (source: Fault['source']): boolean =>
-  ('code' in source && source.code === 'deployRowsUnreadable') ||
-  ('kind' in source && source.kind === 'packageDeployFailure')
-
-const KEY_REPORTS: ReadonlySet<MasterDataBuildWarning['kind']> = new Set([
-  'transformResourceKeyMissing',
-  'transformResourceRefUnresolved',
-  'resourceKeyResolutionSkipped',
-  'zuqKeyParentKeyResolutionSkipped',
-  'noResourceForElement',
-])
-
-/** Names and rows that other resources should give. */
-const followsFromOtherResources = (warning: DeployTemplateWarning): boolean =>
-  'reports' in warning && warning.reports.every(({ kind }) => KEY_REPORTS.has(kind))
 
 type FindingLists = ReadonlyMap<string, readonly Finding[]>
 
@@ -176,11 +120,8 @@ function findingList(faults: readonly Fault[], last: readonly Finding[] = NO_FIN
     const before = last[index]
     return before !== undefined && isSameFinding(before, finding) ? before : finding
   })
-  return isSameList(list, last) ? last : list
+  return list.length === last.length && list.every((finding, index) => finding === last[index]) ? last : list
 }
-
-const isSameList = (a: readonly unknown[], b: readonly unknown[]): boolean =>
-  a.length === b.length && a.every((item, index) => item === b[index])
 
 /** Several checks may come upon one fault. Each cell is judged once. */
 function withoutRepeated(findings: readonly Finding[]): readonly Finding[] {

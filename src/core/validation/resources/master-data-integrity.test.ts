@@ -40,7 +40,7 @@ test.each<[string, ShortPackage, readonly (readonly [string, object])[]]>([
         },
       },
     },
-    [['md_Bag', { code: 'requiredFieldsUnsent', fields: [{ fieldName: 'maxCapacity' }] }]],
+    [['md_Bag', { issue: { kind: 'requiredPropertyMissing', parameterName: 'maxCapacity' } }]],
   ],
   [
     'rows that share a key',

@@ -1,0 +1,78 @@
+import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type { DeployTemplateWarning } from '#core/deploy/template/deploy-warnings.ts'
+import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
+import { ProblemSubject } from '#core/model/references/problem-subject.ts'
+import { isOfCalledTransform } from '#core/transforms/transform-checks/transform-validation-error.ts'
+import { type Fault, isCounted } from './findings.ts'
+
+/** The faults that the checks of a package find without a deployment. */
+type ToldIn = (bound: ProjectPackage) => readonly Fault[]
+
+/**
+ * Of what a deployment finds in a package, that which is not merely a consequence of errors that are told already. One
+ * of several that have the same cause always stays.
+ */
+export function untoldFaults(ofDeployment: readonly Fault[], bound: ProjectPackage, toldIn: ToldIn): readonly Fault[] {
+  if (ofDeployment.length === 0) return ofDeployment
+  const untold: Fault[] = []
+  const inOrder = [
+    ...ofDeployment.filter((fault) => !mayFollow(fault)),
+    ...ofDeployment.filter((fault) => mayFollow(fault) && !lacksOtherResources(fault)),
+    ...ofDeployment.filter(lacksOtherResources),
+  ]
+  for (const fault of inOrder) {
+    if (!mayFollow(fault) || !isConsequence(fault, untold, bound, toldIn)) untold.push(placedIn(fault, bound))
+  }
+  const isUnchanged = untold.length === ofDeployment.length && untold.every((fault) => ofDeployment.includes(fault))
+  return isUnchanged ? ofDeployment : untold
+}
+
+/** The warning that a template has; other faults of a deployment stand for themselves. */
+const warningOf = ({ source }: Fault): DeployTemplateWarning | undefined =>
+  'warning' in source ? source.warning : undefined
+
+/** Rows cannot be read while their types contradict each other. */
+const readsNoRows = ({ source }: Fault): boolean =>
+  ('code' in source && source.code === 'deployRowsUnreadable') ||
+  ('kind' in source && source.kind === 'packageDeployFailure')
+
+const mayFollow = (fault: Fault): boolean => warningOf(fault) !== undefined || readsNoRows(fault)
+
+function isConsequence(fault: Fault, untold: readonly Fault[], { project }: ProjectPackage, toldIn: ToldIn): boolean {
+  if (readsNoRows(fault)) {
+    return Array.from(project, ({ id }) => toldIn(requirePackage(project, id))).some((faults) =>
+      faults.some((told) => isCounted(told) && (told.family === 'typeIssue' || told.family === 'typeDefinition')),
+    )
+  }
+  const warning = warningOf(fault)
+  if (warning?.kind === 'transformCallInvalid' && isOfCalledTransform(warning.error)) return true
+  const key = ProblemSubject.toKeyString(fault.subject)
+  return [...toldIn(requirePackage(project, fault.subject.packageId)), ...untold].some(
+    (told) =>
+      isCounted(told) &&
+      (ProblemSubject.toKeyString(told.subject) === key ||
+        (told.subject.kind === 'masterDataResource' && lacksOtherResources(fault))),
+  )
+}
+
+const KEY_REPORTS: ReadonlySet<MasterDataBuildWarning['kind']> = new Set([
+  'transformResourceKeyMissing',
+  'transformResourceRefUnresolved',
+  'resourceKeyResolutionSkipped',
+  'zuqKeyParentKeyResolutionSkipped',
+  'noResourceForElement',
+])
+
+/** Names and rows are missing that other resources should give. */
+function lacksOtherResources(fault: Fault): boolean {
+  const warning = warningOf(fault)
+  return warning !== undefined && 'reports' in warning && warning.reports.every(({ kind }) => KEY_REPORTS.has(kind))
+}
+
+/** What is no fault in the package that holds it concerns the package that cannot be sent. */
+function placedIn(fault: Fault, { pkg }: ProjectPackage): Fault {
+  const warning = warningOf(fault)
+  if (warning === undefined || fault.subject.packageId === pkg.id) return fault
+  const subject = { kind: 'package', packageId: pkg.id } as const
+  return { family: 'package', subject, tier: 'error', source: { kind: 'deployWarning', counted: true, warning } }
+}
