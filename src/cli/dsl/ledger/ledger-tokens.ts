@@ -1,0 +1,50 @@
+// A token names one thing of a package by the names that the script gives it.
+
+export const typeToken = (typeName: string): string => `type:${typeName}`
+
+/** The scope is the name of the type, followed by those of the lists in which the property stands. */
+export const propertyToken = (scope: string, propertyName: string): string => `property:${scope}.${propertyName}`
+
+/** `typePart` is the token of a type of this package, and the id of any other. */
+export const rowToken = (packageId: string, typePart: string, instanceId: string): string =>
+  `row:${JSON.stringify([packageId, typePart, instanceId])}`
+
+export const transformToken = (transformName: string): string => `transform:${transformName}`
+
+const KINDS = ['type', 'property', 'row', 'transform'] as const
+
+export type RandomTokenKind = (typeof KINDS)[number]
+
+/** What a token says about a thing whose id is drawn at random. */
+export type RandomToken = { readonly kind: RandomTokenKind; readonly scope: string; readonly name: string }
+
+/** Nothing for a text that is no such token. */
+export function parseLedgerToken(token: string): RandomToken | undefined {
+  const kind = KINDS.find((known) => token.startsWith(`${known}:`))
+  if (kind === undefined) return undefined
+  const rest = token.slice(kind.length + 1)
+  if (kind === 'type' || kind === 'transform') return rest === '' ? undefined : { kind, scope: '', name: rest }
+  if (kind === 'row') return parseRow(rest)
+  const dot = rest.lastIndexOf('.')
+  return dot < 1 || dot === rest.length - 1 ? undefined : { kind, scope: rest.slice(0, dot), name: rest.slice(dot + 1) }
+}
+
+function parseRow(text: string): RandomToken | undefined {
+  const parts = rowPartsOf(text)
+  if (parts === undefined) return undefined
+  const [packageId, typePart, instanceId] = parts
+  return { kind: 'row', scope: JSON.stringify([packageId, typePart]), name: instanceId }
+}
+
+function rowPartsOf(text: string): readonly [string, string, string] | undefined {
+  try {
+    const parts: unknown = JSON.parse(text)
+    if (!Array.isArray(parts) || parts.length !== 3 || JSON.stringify(parts) !== text) return undefined
+    const [packageId, typePart, instanceId] = parts
+    return [packageId, typePart, instanceId].every((part) => typeof part === 'string')
+      ? [packageId, typePart, instanceId]
+      : undefined
+  } catch {
+    return undefined
+  }
+}
