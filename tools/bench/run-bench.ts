@@ -14,6 +14,7 @@ import { closeProjectsWindow, openProjects } from './open-projects.ts'
 import { projectFolder, removeBenchedProject } from './project-folder.ts'
 import { projectHeap, projectModel } from './project-model.ts'
 import { type Bench, measureHeap, measureRatio } from './ratio.ts'
+import { resourceDraft } from './resource-draft.ts'
 import { rowIdentity } from './row-identity.ts'
 import { unsavedEditsHeap } from './unsaved-edits.ts'
 import { windowStart } from './window-start.ts'
@@ -28,6 +29,7 @@ const benches: readonly Bench[] = [
   ...gridCommands,
   findingWords,
   masterDataAnalysis,
+  resourceDraft,
   ...findings,
   ...deployPreparation,
   deployWords,

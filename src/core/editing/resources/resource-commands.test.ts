@@ -1,3 +1,4 @@
+import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { EMPTY_PROJECT_EDIT_JOURNAL, ProjectEditJournal } from '#core/editing/journal/project-edit-journal.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -85,6 +86,20 @@ test.each<[string, Values, readonly Values[], Values, Values, boolean]>([
   const merged = replayed({ journal, disk: projectOf(onDisk), catalog: smallCatalog })
   expect(valuesIn(merged.project)).toEqual(expected)
   expect(merged.masked.length > 0).toBe(isMasked)
+})
+
+test('what others change in other fields is there after the journal has run again', () => {
+  const values = fc.dictionary(fc.constantFrom('price', 'stack', 'name'), fc.integer({ min: 1, max: 3 }))
+  fc.assert(
+    fc.property(values, fc.array(values, { minLength: 1, maxLength: 3 }), values, (start, drafts, onDisk) => {
+      const { journal } = applied(start, drafts)
+      const last = drafts.at(-1) ?? start
+      const merged = valuesIn(replayed({ journal, disk: projectOf(onDisk), catalog: smallCatalog }).project)
+      for (const name of ['price', 'stack', 'name']) {
+        expect(merged[name]).toBe(last[name] === start[name] ? onDisk[name] : last[name])
+      }
+    }),
+  )
 })
 
 test('edits of one resource are one entry of the journal, which keeps the project before the first', () => {
