@@ -1,5 +1,6 @@
 import type { Project } from '#core/model/project/project.ts'
 import { toProjectSnapshotDto } from '#core/model/project/project-snapshot-codec.ts'
+import { analyzeDomainTypeDeletionImpact } from '#core/validation/deletion/type-deletion.ts'
 import { cachedInstanceValidation } from '#core/validation/instances/instance-validation.ts'
 import { collectPackageValidationDetails } from '#core/validation/packages/package-details.ts'
 import {
@@ -120,4 +121,21 @@ export const findings: readonly Bench[] = [
     floor: judge,
   }),
   afterEdit({ name: 'a cell changed and all packages judged as deployed', bar: 0.3, edit: editCell, ask: judge }),
+  {
+    name: 'the impact of deleting a type of the package on which all others build',
+    floorName: 'all packages judged after loading',
+    bar: 0.2,
+    rounds: 9,
+    floor: () => judge(fresh),
+    measured() {
+      const { packageId, domainTypeId: typeId } = LARGEST
+      analyzeDomainTypeDeletionImpact({ project: judged, catalog, packageId, typeId })
+    },
+    // The window has judged a project before anything is deleted from it.
+    afterEach() {
+      fresh = build()
+      judged = build()
+      judge(judged)
+    },
+  },
 ]

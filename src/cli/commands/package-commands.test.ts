@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process'
-import { mkdtempSync, readFileSync, realpathSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, mkdtempSync, readFileSync, realpathSync, renameSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
@@ -234,6 +234,26 @@ test('a removal says what leaves, what stays, and how to go on', async () => {
   expect(await remove('--package', 'shop', '--target-package', 'event')).toBe(
     'event in duel no longer depends on shop. That deletes duel/packages/base, and deletes duel/packages/shop.',
   )
+})
+
+test('a removal counts what it leaves without what it refers to', async () => {
+  const projectDir = copySampleProject()
+  onTestFinished(() => rmSync(projectDir, { recursive: true }))
+  const { err } = await run(
+    'package',
+    'remove',
+    '--package',
+    'roles',
+    '--target-package',
+    'guilds',
+    '--dir',
+    projectDir,
+  )
+  expect(err).toContain(
+    'Removing roles from guilds leaves references that no longer resolve in guilds: 2 types, 1 resource',
+  )
+  expect(readFileSync(join(projectDir, 'packages/guilds/package.json'), 'utf8')).not.toContain('roles')
+  expect(existsSync(join(projectDir, 'packages/roles'))).toBe(true)
 })
 
 test('a save tells in whole sentences which row ids have to be mended', async () => {

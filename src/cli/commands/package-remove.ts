@@ -13,10 +13,12 @@ import { translateEnglish } from '#core/messages/english.ts'
 import { errorWordingIn } from '#core/messages/errors/error-wording.ts'
 import type { DependencyDeletion } from '#core/model/project/installation/installed-release.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { dependencyDeletionImpact } from '#core/validation/deletion/dependency-deletion.ts'
 import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
 import { Result } from '#core/values/result.ts'
 import { readTargetPackageId } from './package-options.ts'
 import {
+  danglingReferenceWarnings,
   describeRemovalEffects,
   type RemovalContext,
   type RemovalOutcome,
@@ -53,6 +55,11 @@ export async function packageRemoveCommand(input: ProjectCommandInput): Promise<
     const wording = errorWordingIn({ translations: translateEnglish })
     return failed(wording.errorLine(toApplicationError(removed.error.error)))
   }
+  const { catalog } = loaded.value
+  const impact = dependencyDeletionImpact(
+    { project, catalog, packageId: targetPackageId },
+    { project: removed.value.project, removedPackageIds: removed.value.leftWithIt },
+  )
   const saved = await saveProjectForCommand({
     loaded: loaded.value,
     edited: removed.value.project,
@@ -61,7 +68,7 @@ export async function packageRemoveCommand(input: ProjectCommandInput): Promise<
   return Result.map(saved, ({ diagnostics }) => ({
     data: { removed: dependencyPackageId, leftWithIt: removed.value.leftWithIt },
     lines: [removalLine(project, removal.value, removed.value, context)],
-    diagnostics: [...found, ...diagnostics],
+    diagnostics: [...found, ...danglingReferenceWarnings(impact, removal.value), ...diagnostics],
   }))
 }
 

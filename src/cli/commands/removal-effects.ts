@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import type { CliDiagnostic } from '#cli/frame/cli-result.ts'
 import { projectLabel } from '#cli/frame/project/project-dir.ts'
 import { optionText } from '#cli/frame/shell-word.ts'
 import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
@@ -15,6 +16,8 @@ import type { ProjectEditRefusal } from '#core/model/project/edits/project-revis
 import type { DependencyDeletion } from '#core/model/project/installation/installed-release.ts'
 import { ProjectLock } from '#core/model/project/installation/project-lock.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { ProblemSubject } from '#core/model/references/problem-subject.ts'
+import type { DependencyDeletionImpact } from '#core/validation/deletion/dependency-deletion.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 
@@ -90,6 +93,39 @@ function effectOn({ id, source }: Package, { projectDir, lockEntries }: RemovalC
   }
   const pin = ProjectLock.entryOf(lockEntries, id) === undefined ? '' : ' with its pin in project-lock.json'
   return `takes ${id} out of the project${pin}, leaving its files where they are`
+}
+
+/** What people call the things of a package that lose something, and its rows. */
+const THING_LABELS: Readonly<Record<ProblemSubject['kind'] | 'row', readonly [one: string, several: string]>> = {
+  domainType: ['type', 'types'],
+  masterDataResource: ['resource', 'resources'],
+  userDataResource: ['player data resource', 'player data resources'],
+  actionTransform: ['transform', 'transforms'],
+  uiComponent: ['UI component', 'UI components'],
+  row: ['row', 'rows'],
+  package: ['fault of its own', 'faults of its own'],
+}
+
+/** One warning for all packages that a removed dependency leaves with references to nothing. */
+export function danglingReferenceWarnings(
+  { packages }: DependencyDeletionImpact,
+  { dependencyPackageId, targetPackageId }: DependencyDeletion,
+): readonly CliDiagnostic[] {
+  if (packages.length === 0) return []
+  const counts = packages.map(({ packageId, things, errors, rowCount }) => {
+    const subjects = [...Object.values(things).flat(), ...errors.map(({ subject }) => subject)]
+    const distinct = new Map(subjects.map((subject) => [ProblemSubject.toKeyString(subject), subject]))
+    const byKind = Map.groupBy(distinct.values(), ({ kind }): string => kind)
+    const texts = Object.entries(THING_LABELS).flatMap(([kind, [one, several]]) => {
+      const count = kind === 'row' ? rowCount : (byKind.get(kind)?.length ?? 0)
+      return count === 0 ? [] : [`${count} ${count === 1 ? one : several}`]
+    })
+    return `${packageId}: ${texts.join(', ')}`
+  })
+  const message =
+    `Removing ${dependencyPackageId} from ${targetPackageId} leaves references that no longer resolve in ` +
+    counts.join('; ')
+  return [{ severity: 'warning', message }]
 }
 
 /** Who declares a dependency that the target package does not declare, and how to take it back there. */

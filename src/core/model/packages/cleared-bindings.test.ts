@@ -30,13 +30,16 @@ test('only slots that were filled and are empty now count, and only of resources
     },
     userData: { Items: { model } },
   })
-  const masterData = { kind: 'masterData', id: 'md_Items' }
+  const masterData = { resourceKind: 'masterData', resourceId: 'md_Items' }
   expect(collectClearedPackageBindings(before, after)).toEqual([
     { resource: masterData, binding: { kind: 'resourceField', parameterName: 'name' } },
     {
       resource: masterData,
       binding: { kind: 'actionParameter', actionPropertyName: 'costs', parameterName: 'price' },
     },
-    { resource: { kind: 'userData', id: 'ud_Items' }, binding: { kind: 'resourceField', parameterName: 'name' } },
+    {
+      resource: { resourceKind: 'userData', resourceId: 'ud_Items' },
+      binding: { kind: 'resourceField', parameterName: 'name' },
+    },
   ])
 })

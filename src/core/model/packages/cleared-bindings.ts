@@ -6,17 +6,13 @@ import {
   heldInProgram,
   heldInProjections,
 } from '#core/model/bindings/held-values.ts'
+import type { ResourceRefTarget } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
-import type { MasterDataResourceId, UserDataResourceId } from '#core/values/names/identifiers.ts'
 import type { PackageStructure } from './package.ts'
 
-type ResourceOfKind =
-  | { readonly kind: 'masterData'; readonly id: MasterDataResourceId }
-  | { readonly kind: 'userData'; readonly id: UserDataResourceId }
-
 /** A place of a resource that lost its binding. */
-export type ClearedBinding = { readonly resource: ResourceOfKind; readonly binding: BindingSlot }
+export type ClearedBinding = { readonly resource: ResourceRefTarget; readonly binding: BindingSlot }
 
 /** What an edit cleared in resources that are still there after it. */
 export const collectClearedPackageBindings = (
@@ -24,12 +20,12 @@ export const collectClearedPackageBindings = (
   after: PackageStructure,
 ): readonly ClearedBinding[] => [
   ...before.masterDataResources.toArray().flatMap((resource) => {
-    const { id } = resource
-    return cleared(resource, after.masterDataResources.get(id), heldInMasterData, { kind: 'masterData', id })
+    const target = { resourceKind: 'masterData', resourceId: resource.id } as const
+    return cleared(resource, after.masterDataResources.get(resource.id), heldInMasterData, target)
   }),
   ...before.userDataResources.toArray().flatMap((resource) => {
-    const { id } = resource
-    return cleared(resource, after.userDataResources.get(id), heldInUserData, { kind: 'userData', id })
+    const target = { resourceKind: 'userData', resourceId: resource.id } as const
+    return cleared(resource, after.userDataResources.get(resource.id), heldInUserData, target)
   }),
 ]
 
@@ -37,7 +33,7 @@ function cleared<Resource>(
   before: Resource,
   after: Resource | undefined,
   heldIn: (resource: Resource) => readonly HeldValue[],
-  resource: ResourceOfKind,
+  resource: ResourceRefTarget,
 ): readonly ClearedBinding[] {
   if (after === undefined || after === before) return []
   return clearedSlots(heldIn(before), heldIn(after)).map((binding) => ({ resource, binding }))

@@ -1,39 +1,64 @@
 import { TransformTarget } from '#core/model/bindings/transform-invocation.ts'
 import type { ActionTransformUsage } from '#core/model/package-sources/package-error.ts'
+import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { TransformMatcher } from '#core/model/resources/master-data/program-scopes.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { UserDataResource } from '#core/model/resources/user-data-resource.ts'
-import type { ActionTransformId } from '#core/values/names/identifiers.ts'
 import type { PackageStructure } from './package.ts'
 
 export type ActionTransformReferences = Readonly<Record<ActionTransformUsage | 'total', number>>
 
-/** How often the package refers to the transforms that match; what the excluded one refers to does not count. */
-export function countActionTransformReferences(
-  { masterDataResources, userDataResources, actionTransforms, domainTypes }: PackageStructure,
-  matches: TransformMatcher,
-  excludedTransformId?: ActionTransformId,
-): ActionTransformReferences {
-  const isReferred = (target: TransformTarget) =>
-    TransformTarget.isSelected(target) && matches(target.transformPackageId, target.transformId)
-  const resourceBinding =
-    sum(masterDataResources, (resource) => MasterDataResource.countTransformReferences(resource, matches)) +
-    sum(userDataResources, (resource) => UserDataResource.countTransformReferences(resource, matches))
-  const delegation = sum(actionTransforms, ({ id, outputs }) =>
-    id === excludedTransformId
-      ? 0
-      : outputs.filter((output) => output.kind === 'delegation' && isReferred(output.invocation.target)).length,
-  )
-  const domainType = sum(
-    domainTypes.getOverlayTypes(),
-    ({ actionPropertyTransforms }) =>
-      actionPropertyTransforms.invocations().filter(({ target }) => isReferred(target)).length,
-  )
-  return { resourceBinding, delegation, domainType, total: resourceBinding + delegation + domainType }
+/** Something that refers to a transform, and how often. */
+export type ActionTransformUser = {
+  readonly subject: ProblemSubject
+  readonly usage: ActionTransformUsage
+  readonly count: number
 }
 
-function sum<T>(items: Iterable<T>, count: (item: T) => number): number {
-  let total = 0
-  for (const item of items) total += count(item)
-  return total
+/** What of the package refers to the transforms that match: resources, then transforms, then overlays. */
+export function actionTransformUsers(
+  { id: packageId, masterDataResources, userDataResources, actionTransforms, domainTypes }: PackageStructure,
+  matches: TransformMatcher,
+): readonly ActionTransformUser[] {
+  const isReferred = (target: TransformTarget) =>
+    TransformTarget.isSelected(target) && matches(target.transformPackageId, target.transformId)
+  const users: readonly ActionTransformUser[] = [
+    ...masterDataResources.toArray().map((resource) => ({
+      subject: { kind: 'masterDataResource', packageId, resourceId: resource.id } as const,
+      usage: 'resourceBinding' as const,
+      count: MasterDataResource.countTransformReferences(resource, matches),
+    })),
+    ...userDataResources.toArray().map((resource) => ({
+      subject: { kind: 'userDataResource', packageId, resourceId: resource.id } as const,
+      usage: 'resourceBinding' as const,
+      count: UserDataResource.countTransformReferences(resource, matches),
+    })),
+    ...actionTransforms.toArray().map(({ id: actionTransformId, outputs }) => ({
+      subject: { kind: 'actionTransform', packageId, actionTransformId } as const,
+      usage: 'delegation' as const,
+      count: outputs.filter((output) => output.kind === 'delegation' && isReferred(output.invocation.target)).length,
+    })),
+    ...domainTypes.getOverlayTypes().map(({ id: domainTypeId, actionPropertyTransforms }) => ({
+      subject: { kind: 'domainType', packageId, domainTypeId } as const,
+      usage: 'domainType' as const,
+      count: actionPropertyTransforms.invocations().filter(({ target }) => isReferred(target)).length,
+    })),
+  ]
+  return users.filter(({ count }) => count > 0)
+}
+
+/** How often the package refers to the transforms that match. */
+export function countActionTransformReferences(
+  pkg: PackageStructure,
+  matches: TransformMatcher,
+): ActionTransformReferences {
+  const users = actionTransformUsers(pkg, matches)
+  const countOf = (usage?: ActionTransformUsage) =>
+    users.reduce((sum, user) => (usage === undefined || user.usage === usage ? sum + user.count : sum), 0)
+  return {
+    resourceBinding: countOf('resourceBinding'),
+    delegation: countOf('delegation'),
+    domainType: countOf('domainType'),
+    total: countOf(),
+  }
 }

@@ -1,31 +1,146 @@
-import type { PackageRef } from '#core/model/packages/package.ts'
-import type {
-  MasterDataResourceId,
-  UiComponentDefinitionId,
-  UserDataResourceId,
-} from '#core/values/names/identifiers.ts'
+import type { Catalog } from '#core/catalog/catalog.ts'
+import { iterateDirectActionReferencedPropertyIds } from '#core/model/domain-types/domain-type.ts'
+import { DomainTypeSort } from '#core/model/domain-types/domain-type-sort.ts'
+import { IdentitySpec } from '#core/model/domain-types/identity/identity-spec.ts'
+import type { InstanceValues } from '#core/model/instances/instance-records.ts'
+import { editProjectPackage } from '#core/model/project/edits/project-package-edits.ts'
+import type { ProjectEditRefusal } from '#core/model/project/edits/project-revisions.ts'
+import { mountedSiteEffectiveProperties, mountedSiteRowSourceCoordinate } from '#core/model/project/mounted-site.ts'
+import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
+import { uiComponentPropertyReads } from '#core/model/ui-components/property-reads.ts'
+import { enumeratePropertyUsages } from '#core/transforms/resource-facts/property-usages.ts'
+import type { PropertyUsageSite } from '#core/transforms/resource-facts/usage-sites.ts'
+import { rowSourceUsageTarget } from '#core/transforms/resource-facts/usage-targets.ts'
+import { subjectOfResource } from '#core/validation/resources/resource-tree-checks.ts'
+import { CoreError, type DuplicateError } from '#core/values/errors/core-error.ts'
+import { isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
+import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
+import { MountPath } from '#core/values/paths/mount-path.ts'
+import { Result } from '#core/values/result.ts'
+import { type ConcernedThings, errorsBeside, isConcerned } from './package-impact.ts'
+import { type PropertyToRemove, removePropertyFromPackage } from './remove-property.ts'
+import { concernedPackageIds } from './revisions.ts'
 
-/** What of one package uses a property. */
-export type PropertyDeletionUsage = PackageRef & {
-  readonly bindingMasterDataResourceIds: readonly MasterDataResourceId[]
-  readonly bindingUserDataResourceIds: readonly UserDataResourceId[]
-  /** They may use it: a mount or a source of theirs leads nowhere. */
-  readonly undeterminedMasterDataResourceIds: readonly MasterDataResourceId[]
-  readonly undeterminedUserDataResourceIds: readonly UserDataResourceId[]
-  /** The property ties their rows to those of a resource above. */
-  readonly mountScopeMasterDataResourceIds: readonly MasterDataResourceId[]
-  readonly unresolvedExpressionMasterDataResourceIds: readonly MasterDataResourceId[]
-  readonly actionSettingTypeNames: readonly DomainTypeName[]
-  readonly keySettingTypeNames: readonly DomainTypeName[]
-  readonly uiComponentIds: readonly UiComponentDefinitionId[]
-  /** Rows that hold a value. Those of the property's own package lose it, others keep it. */
-  readonly rowCount: number
-}
+/** How something uses a property. */
+export type PropertyUse =
+  | 'bindings'
+  /** It may: a mount or a source of it leads nowhere. */
+  | 'undetermined'
+  /** The property ties its rows to those of a resource above. */
+  | 'mountScopes'
+  | 'unresolvedExpressions'
+  | 'actionSettings'
+  | 'keySettings'
+  | 'uiComponents'
+
+/** What of one package uses a property. Rows that hold a value lose it in the property's own package, elsewhere they keep it. */
+export type PropertyDeletionUsage = ConcernedThings<PropertyUse>
 
 export type PropertyDeletionImpact = {
   readonly inPackage?: PropertyDeletionUsage
   readonly dependents: readonly PropertyDeletionUsage[]
   /** Of the type whose rows are sorted by the property. */
   readonly sortResetTypeName?: DomainTypeName
+}
+
+type DeletedProperty = Omit<PropertyToRemove, 'pkg'> & { readonly catalog: Catalog; readonly packageId: PackageId }
+
+export const hasPropertyDeletionImpact = (usage: PropertyDeletionUsage): boolean => isConcerned(usage)
+
+export function analyzePropertyDeletionImpact(
+  deleted: DeletedProperty,
+): Result<PropertyDeletionImpact, ProjectEditRefusal | DuplicateError> {
+  const { project: before, catalog, packageId, typeId, propertyPath, propertyId } = deleted
+  const removed = editProjectPackage(before, packageId, (pkg) =>
+    removePropertyFromPackage({ project: before, pkg, typeId, propertyPath, propertyId }),
+  )
+  return Result.flatMap(removed, (after) => {
+    const type = before.getPackage(packageId)?.domainTypes.get(typeId)
+    const edited = after.getPackage(packageId)?.domainTypes.get(typeId)
+    if (type === undefined || edited === undefined) return Result.failure(CoreError.notFound('DomainType', typeId))
+    const isSortReset = !DomainTypeSort.equals(type.sort, edited.sort)
+    const errorsIn = errorsBeside({ before, after, catalog })
+    const usages = concernedPackageIds(before, packageId).map((id) => {
+      const usage = usageIn(id, deleted)
+      return { ...usage, errors: errorsIn(usage) }
+    })
+    const [inPackage, ...dependents] = usages
+    return Result.success({
+      ...(inPackage !== undefined && hasPropertyDeletionImpact(inPackage) ? { inPackage } : {}),
+      dependents: dependents.filter(hasPropertyDeletionImpact),
+      ...(isSortReset ? { sortResetTypeName: type.name } : {}),
+    })
+  })
+}
+
+function usageIn(userId: PackageId, deleted: DeletedProperty): PropertyDeletionUsage {
+  const { project, packageId, typeId, propertyPath = [], propertyId } = deleted
+  const user = requirePackage(project, userId)
+  const sites = usageSitesIn(user, deleted)
+  const resourcesOf = (isMeant: (site: PropertyUsageSite) => boolean) => [
+    ...new Map(
+      sites.filter(isMeant).map((site) => [site.resourceId, subjectOfResource(userId, site)] as const),
+    ).values(),
+  ]
+  const isDetermined = ({ determination }: PropertyUsageSite) => determination === 'determined'
+  const rowType = project.typeIndex.rowTypeOf({ packageId, domainTypeId: typeId })
+  const [ownId = propertyId] = propertyPath
+  const types = project.typeIndex.declarationsOfCanonicalType(rowType).filter(({ pkg }) => pkg.id === userId)
+  const typesThat = (isMeant: (type: (typeof types)[number]['domainType']) => boolean) =>
+    types
+      .filter(({ domainType }) => isMeant(domainType))
+      .map(({ domainType }) => ({ kind: 'domainType', packageId: userId, domainTypeId: domainType.id }) as const)
+  // Members of elements are read by the settings of their list alone, which are deleted with them.
+  const isOwn = propertyPath.length === 0
+  const typeIds = new Set(types.map(({ domainType }) => domainType.id))
+  const things: PropertyDeletionUsage['things'] = {
+    bindings: resourcesOf((site) => site.kind.startsWith('binding') && isDetermined(site)),
+    undetermined: resourcesOf((site) => !isDetermined(site)),
+    mountScopes: resourcesOf((site) => site.kind === 'mountScope' && isDetermined(site)),
+    unresolvedExpressions: resourcesOf((site) => site.kind === 'expression' && isDetermined(site)),
+    actionSettings: typesThat((type) => isOwn && iterateDirectActionReferencedPropertyIds(type).includes(propertyId)),
+    keySettings: typesThat((type) => isOwn && IdentitySpec.authored(type).compositeKey?.includes(propertyId) === true),
+    uiComponents: user.pkg.uiComponents
+      .toArray()
+      .filter((definition) =>
+        uiComponentPropertyReads(definition).some((read) => read.propertyId === ownId && typeIds.has(read.typeId)),
+      )
+      .map(({ id: definitionId }) => ({ kind: 'uiComponent', packageId: userId, definitionId })),
+  }
+  const rows = [user.pkg.authoredInstances.getByType(rowType), user.pkg.overlayInstances.getByType(rowType)]
+  return {
+    ...user.pkg.toRef(),
+    things,
+    rowCount: rows.flatMap((bucket) => [...bucket]).filter((row) => isHeldBy(row, [...propertyPath, propertyId]))
+      .length,
+    errors: [],
+  }
+}
+
+function usageSitesIn(
+  user: ProjectPackage,
+  { project, catalog, packageId, typeId, propertyPath, propertyId }: DeletedProperty,
+): readonly PropertyUsageSite[] {
+  const mount = MountPath.local(typeId)
+  const site = requirePackage(project, packageId).resolveMountPathToSite(
+    propertyPath === undefined ? mount : MountPath.inlineElement(mount, propertyPath),
+  )
+  const rowSource = site && mountedSiteRowSourceCoordinate(site)
+  const property = site && mountedSiteEffectiveProperties(site).byId.get(propertyId)
+  // Behind a broken source no rows are known that anybody could use.
+  if (rowSource === undefined || property === undefined) return []
+  return enumeratePropertyUsages(user, catalog, rowSourceUsageTarget({ project }, rowSource, propertyId), property)
+}
+
+type Row = { readonly values: InstanceValues } | { readonly overrides: InstanceValues }
+
+/** Whether the row, or any element of the lists on the way, has a value there. */
+function isHeldBy(row: Row, [first, ...further]: readonly PropertyId[]): boolean {
+  const values = 'values' in row ? row.values : row.overrides
+  const isHeldIn = (value: StaticValue | undefined, [next, ...rest]: readonly PropertyId[]): boolean => {
+    if (value === undefined || next === undefined) return value !== undefined
+    return Array.isArray(value) && value.some((element) => isStaticObject(element) && isHeldIn(element[next], rest))
+  }
+  return first !== undefined && isHeldIn(values.get(first), further)
 }

@@ -1,11 +1,51 @@
-import type { DomainTypeLocalDeletion } from '#core/model/bound-resources/deletion-plans.ts'
-import type { ClearedBinding } from '#core/model/packages/cleared-bindings.ts'
-import type { PackageDeletionImpact } from './package-impact.ts'
+import type { Catalog } from '#core/catalog/catalog.ts'
+import { type ClearedBinding, collectClearedPackageBindings } from '#core/model/packages/cleared-bindings.ts'
+import { removeDomainType } from '#core/model/packages/package-edits.ts'
+import { editProjectPackage } from '#core/model/project/edits/project-package-edits.ts'
+import type { ProjectEditRefusal } from '#core/model/project/edits/project-revisions.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { requirePackage } from '#core/model/project/project-package.ts'
+import { subjectOfResource } from '#core/validation/resources/resource-tree-checks.ts'
+import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+import { type PackageDeletionImpact, packageDeletionImpacts } from './package-impact.ts'
+import { concernedPackageIds } from './revisions.ts'
 
-export type DomainTypeDeletionImpact = DomainTypeLocalDeletion & {
+export type DomainTypeDeletionImpact = {
+  /** Rows of the type that the package writes, and what it changes in rows of others. They go along. */
+  readonly deletedRowCount: number
   readonly clearedBindings: readonly ClearedBinding[]
-  /** Rows of the package whose type it no longer declares. */
-  readonly unhostedRowCount: number
-  readonly inPackage?: PackageDeletionImpact
-  readonly dependents: readonly PackageDeletionImpact[]
+  /** The package of the type, then those that build on it. */
+  readonly packages: readonly PackageDeletionImpact[]
+}
+
+export function analyzeDomainTypeDeletionImpact({
+  project: before,
+  catalog,
+  packageId,
+  typeId,
+}: {
+  readonly project: Project
+  readonly catalog: Catalog
+  readonly packageId: PackageId
+  readonly typeId: DomainTypeId
+}): Result<DomainTypeDeletionImpact, ProjectEditRefusal> {
+  const removed = editProjectPackage(before, packageId, (pkg) =>
+    removeDomainType(pkg, typeId, (declaration) => before.typeIndex.rowTypeOf(declaration)),
+  )
+  return Result.map(removed, (after) => {
+    const earlier = requirePackage(before, packageId).pkg
+    const now = requirePackage(after, packageId).pkg
+    const clearedBindings = collectClearedPackageBindings(earlier.structure, now.structure)
+    const cleared = clearedBindings.map(({ resource }) => subjectOfResource(packageId, resource))
+    return {
+      deletedRowCount:
+        earlier.authoredInstances.size +
+        earlier.overlayInstances.size -
+        now.authoredInstances.size -
+        now.overlayInstances.size,
+      clearedBindings,
+      packages: packageDeletionImpacts({ before, after, catalog }, concernedPackageIds(before, packageId), cleared),
+    }
+  })
 }

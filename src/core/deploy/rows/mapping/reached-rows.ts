@@ -22,17 +22,21 @@ const typesOfStructure = new WeakMap<ProjectStructure, Map<PackageId, readonly P
 /** Types of which the master data of a package can have anything. */
 export const reachedTypesOf = (bound: ProjectPackage): readonly PackageTypeKey[] =>
   cachedComputeTwoLevel(typesOfStructure, bound.project.structure, bound.pkg.id, () => {
-    const graph = referenceGraphOf(bound.project.structure)
-    const reached = new Set(
-      packagesAskedBy(bound).flatMap((pkg) => {
-        const reader = requirePackage(bound.project, pkg.id)
-        return [...rowReadPlanOf(reader).typeKeys, ...calculatedTypesOf(reader)]
-      }),
-    )
-    // A set also visits what is added meanwhile.
-    for (const typeText of reached) for (const target of graph.get(typeText)?.targets ?? []) reached.add(target)
-    return Array.from(reached).flatMap((typeText) => graph.get(typeText)?.type ?? [])
+    const read = packagesAskedBy(bound).flatMap((pkg) => {
+      const reader = requirePackage(bound.project, pkg.id)
+      return [...rowReadPlanOf(reader).typeKeys, ...calculatedTypesOf(reader)]
+    })
+    return typesWithinReach(bound.project.structure, read)
   })
+
+/** These types and all that their values can lead to, by the text key of the type. */
+export function typesWithinReach(structure: ProjectStructure, types: readonly string[]): readonly PackageTypeKey[] {
+  const graph = referenceGraphOf(structure)
+  const reached = new Set(types)
+  // A set also visits what is added meanwhile.
+  for (const typeText of reached) for (const target of graph.get(typeText)?.targets ?? []) reached.add(target)
+  return Array.from(reached).flatMap((typeText) => graph.get(typeText)?.type ?? [])
+}
 
 /** The package with those whose resources give keys to its own, and so on. */
 function packagesAskedBy(bound: ProjectPackage): readonly Package[] {

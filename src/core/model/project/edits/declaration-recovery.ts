@@ -1,9 +1,13 @@
+import type { PackageStructure } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import type { PropertyIdConflict } from '#core/model/project/types/overlay-properties.ts'
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
-import type { TypeResolutionDiagnostic } from '#core/model/project/types/type-resolutions.ts'
+import { type TypeResolutionDiagnostic, typeResolutionsOf } from '#core/model/project/types/type-resolutions.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { IdentifierFormatError } from '#core/values/errors/core-error.ts'
-import type { PropertyId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
 import type { Result } from '#core/values/result.ts'
 
@@ -53,6 +57,25 @@ export function analyzeDeclarationRecovery({
     invalidNames: invalidNamesOf(resolved),
   }
 }
+
+const inoperableInStructure = new WeakMap<ProjectStructure, ReadonlyMap<PackageId, ReadonlySet<DomainTypeId>>>()
+
+/** By package, the declarations with which something is wrong, in themselves or in what they build on. */
+export const collectInoperableDeclarations = ({
+  structure,
+}: Pick<Project, 'structure'>): ReadonlyMap<PackageId, ReadonlySet<DomainTypeId>> =>
+  cachedCompute(inoperableInStructure, structure, () => {
+    const resolutions = typeResolutionsOf(structure)
+    const inoperableIn = ({ id }: PackageStructure): ReadonlySet<DomainTypeId> =>
+      new Set(
+        Array.from(resolutions.ofPackage(id))
+          .filter(([, resolution]) =>
+            Object.values(analyzeDeclarationRecovery(resolution)).some(({ length }) => length > 0),
+          )
+          .map(([typeId]) => typeId),
+      )
+    return new Map(Array.from(structure, (pkg) => [pkg.id, inoperableIn(pkg)]))
+  })
 
 function invalidNamesOf({
   name,

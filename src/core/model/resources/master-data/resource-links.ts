@@ -1,8 +1,8 @@
 import { salvageBindings } from '#core/model/bindings/restore-binding.ts'
-import { type LocalResourceRef, ResourceRef } from '#core/model/references/resource-ref.ts'
+import { ResourceRef } from '#core/model/references/resource-ref.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'
 import type { RestoreRejection, SalvagingResult } from '#core/values/errors/restore-rejection.ts'
-import type { MasterDataResourceId, PackageId, UserDataResourceId } from '#core/values/names/identifiers.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
 import { type ZuqMountError, ZuqMountLink } from './zuq-mount-link.ts'
 
 /** What a master data resource takes from other resources. */
@@ -16,20 +16,6 @@ const EMPTY: MasterDataResourceLinks = { zuqMounts: [] }
 
 export const MasterDataResourceLinks = {
   EMPTY,
-
-  /** The resource reference, when it is local and names one of these resources. */
-  localResourceRefInto(
-    { resourceRef }: MasterDataResourceLinks,
-    masterDataIds: ReadonlySet<MasterDataResourceId>,
-    userDataIds: ReadonlySet<UserDataResourceId>,
-  ): LocalResourceRef | undefined {
-    if (resourceRef?.kind !== 'local') return undefined
-    const isNamed =
-      resourceRef.resourceKind === 'masterData'
-        ? masterDataIds.has(resourceRef.resourceId)
-        : userDataIds.has(resourceRef.resourceId)
-    return isNamed ? resourceRef : undefined
-  },
 
   /** The errors of each mount; behind those of a mount whose field has one already, that it is the second. */
   collectStructuralErrors({ zuqMounts }: MasterDataResourceLinks): readonly ZuqMountError[] {

@@ -1,0 +1,124 @@
+import { expect, test } from 'vitest'
+import { collectPackageValidationDetails } from '#core/validation/packages/package-details.ts'
+import { buildProject } from '#fixtures/project-builder.ts'
+import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
+import { forgottenBy, triedDeletions } from '#fixtures/tried-deletions.ts'
+
+const ALWAYS = { requirement: { kind: 'always' } }
+
+const GAME = buildProject({
+  base: {
+    types: {
+      World: { properties: { level: 'int32', next: 'ref World' } },
+      Clan: {
+        key: ['code', 'world'],
+        properties: {
+          code: 'string',
+          world: 'ref World',
+          grade: 'enum common rare',
+          glow: 'string',
+          ranks: {
+            elements: { name: { type: 'string', bindingHint: 'masterData', ...ALWAYS }, world: 'ref World' },
+            key: ['name'],
+          },
+        },
+      },
+      Duty: { properties: { clan: 'ref Clan', clans: 'ref Clan[]', text: { type: 'string', ...ALWAYS } } },
+    },
+    rows: {
+      World: { a: { next: 'b' }, b: {} },
+      Clan: {
+        'x.a': { code: 'x', world: 'a', grade: 'common', ranks: [{ name: 'one', world: 'b' }] },
+        'y.b': { code: 'y', world: 'b', grade: 'rare' },
+      },
+      Duty: { a: { clan: 'x.a', text: 'a' }, b: { clan: 'y.b', clans: ['x.a', 'y.b'], text: 'b' } },
+    },
+    masterData: {
+      Guilds: { model: 'guild/Namespace', bindings: { name: 'static guilds' } },
+      Clans: {
+        model: 'guild/GuildModel',
+        parent: 'Guilds',
+        mount: 'Clan',
+        bindings: {
+          name: 'Clan.id',
+          metadata: 'Clan.glow',
+          defaultMaximumMemberCount: 'static 10',
+          maximumMemberCount: 'static 50',
+          guildMasterRole: 'static master',
+          guildMemberDefaultRole: 'static member',
+        },
+      },
+      Duties: {
+        model: 'guild/RoleModel',
+        parent: 'Clans',
+        mount: 'Duty',
+        bindings: { name: 'Duty.id', policyDocument: 'Duty.text' },
+      },
+    },
+  },
+  event: {
+    on: ['base'],
+    overlays: { Clan: { of: 'base.Clan', properties: { bonus: { type: 'int32' } } } },
+    types: { Prize: { properties: { world: 'ref World' } } },
+    rows: { 'base.World': { c: {} }, 'base.Duty': { k: { clan: 'y.b', text: 'c' } }, Prize: { gold: { world: 'a' } } },
+    changes: { 'base.Clan': { 'y.b': { glow: 'red', bonus: 5 } } },
+  },
+  other: { on: ['event'], rows: { 'base.World': { d: { next: 'a' } } }, changes: { 'base.World': { b: 'hidden' } } },
+})
+
+const deletion = (name: string, project = GAME) =>
+  [...triedDeletions(project)].find((tried) => tried.name === name) ?? expect.fail(`nothing is called ${name}`)
+
+/** By package, the things that each list names. */
+const thingsOf = ({ packages }: ReturnType<typeof deletion>) =>
+  Object.fromEntries(
+    packages.map(({ packageId, things, rowCount }) => {
+      const named = Object.entries(things).flatMap(([by, subjects]) =>
+        subjects.length === 0 ? [] : [[by, subjects.map((subject) => Object.values(subject).at(-1))]],
+      )
+      return [packageId, { rowCount, ...Object.fromEntries(named) }]
+    }),
+  )
+
+test.each([
+  [
+    'base.World',
+    {
+      base: { rowCount: 0, refPropertyTypes: ['dt_Clan'] },
+      event: { rowCount: 1, refPropertyTypes: ['dt_Prize'] },
+      other: { rowCount: 2 },
+    },
+  ],
+  [
+    'base.Clan',
+    {
+      base: { rowCount: 0, mountedResources: ['md_Clans'], refPropertyTypes: ['dt_Duty'] },
+      event: { rowCount: 1, brokenOverlays: ['dt_Clan'] },
+    },
+  ],
+  ['base.Clan.code', { base: { rowCount: 2, keySettings: ['dt_Clan'] } }],
+  ['base.Clan.glow', { base: { rowCount: 0, bindings: ['md_Clans'] }, event: { rowCount: 1 } }],
+  ['base.md_Duties', {}],
+])('the impact of deleting %s', (name, expected) => {
+  expect(thingsOf(deletion(name))).toEqual(expected)
+})
+
+test('whatever gets an error by a deletion is named by its impact, also where much is broken already', () => {
+  const tried = [...triedDeletions(GAME)]
+  const damaged = deletion('base.World').after
+  const forgotten = [
+    ...tried.map((each) => [each.name, forgottenBy(GAME, each)] as const),
+    ...[...triedDeletions(damaged)].map((each) => [each.name, forgottenBy(damaged, each)] as const),
+  ]
+  expect(forgotten.filter(([, things]) => things.length > 0)).toEqual([])
+  expect(tried.length).toBeGreaterThan(20)
+})
+
+test('what was broken before is never blamed on a deletion, and the project stays as it was', () => {
+  const damaged = deletion('base.World').after
+  const errorsOf = () =>
+    Array.from(damaged, (pkg) => collectPackageValidationDetails({ pkg, project: damaged, catalog }).counts)
+  const before = errorsOf()
+  expect(thingsOf(deletion('event.Prize', damaged))).toEqual({})
+  expect(errorsOf()).toEqual(before)
+})
