@@ -45,6 +45,13 @@ export function withResourceEdit(
 export const storedResource = (pkg: Package, resource: EditedResource): EditedResource | undefined =>
   'projectionBindings' in resource ? pkg.userDataResources.get(resource.id) : pkg.masterDataResources.get(resource.id)
 
+/** Whether a part of the edit has no place in this project any more, because a child fills it now. */
+export function isTakenOverInPart({ packageId, ...edit }: StoredResourceEdit, project: Project): boolean {
+  const pkg = project.getPackage(packageId)
+  const present = pkg && storedResource(pkg, edit.edited)
+  return pkg !== undefined && present !== undefined && followStored({ ...edit, present }, pkg).takenOver.length > 0
+}
+
 /** Two edits in a row as one; nothing when they are about different resources. */
 export function joinedResourceEdit(
   first: StoredResourceEdit | undefined,

@@ -1,15 +1,19 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { LoadReply, SaveReply } from '#core/contract/project-channels.ts'
+import { applyResourceEdit } from '#core/editing/resources/resource-commands.ts'
 import { createTranslator } from '#core/messages/translator.ts'
+import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { toProjectSnapshotDto } from '#core/model/project/project-snapshot-codec.ts'
 import { ADAPTER_ERROR_CODES } from '#core/values/errors/display-error.ts'
-import { PackageId } from '#core/values/names/identifiers.ts'
+import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { PackageName } from '#core/values/names/names.ts'
+import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
 import { EditedRows, storedRows } from '#fixtures/grid-edits.ts'
 import { buildPackages, buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { createScriptedWindowHost } from '#fixtures/scripted-window-host.ts'
+import type { ShortMasterData } from '#fixtures/short-form/resources.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { showSuccess } from '#ui/kit/notices/toasts.tsx'
 import { packageManagementOf } from '#ui/shell/hooks/use-package-management.ts'
@@ -403,6 +407,68 @@ test('rows that no longer fit are named, though the rest of their paste does', a
     gala: { price: 9 },
     fair: { price: 2 },
   })
+})
+
+const withShop = (item: Readonly<Record<string, string>>, below: Readonly<Record<string, ShortMasterData>> = {}) => ({
+  ...GAME,
+  roles: {
+    ...GAME.roles,
+    masterData: {
+      Shop: { model: 'shop/Namespace' },
+      Item: { model: 'shop/ItemModel', parent: 'Shop', bindings: { name: 'static sword', ...item } },
+      ...below,
+    },
+  },
+})
+
+/** Gives a field of the item a value, as its page does. */
+function editItem(name: string, value: string): void {
+  const id = MasterDataResourceId.trusted('md_Item')
+  const base = packageOf(roles)?.masterDataResources.get(id) ?? expect.unreachable('the package has the item')
+  const others = base.declaredBindings.toArray().filter(({ parameterName }) => parameterName !== name)
+  const binding = { kind: 'static', parameterName: BindingParameterPath.trusted(name), value } as const
+  const edited = { ...base, declaredBindings: ValueBindingCollection.of([...others, binding]) }
+  executePackageCommand(roles, applyResourceEdit({ base, edited }), { resourceEdit: (result) => result })
+}
+
+const metadataOfItem = () => {
+  const item = packageOf(roles)?.masterDataResources.get(MasterDataResourceId.trusted('md_Item'))
+  const binding = item?.declaredBindings.getPreferredByParameterName('metadata')
+  return binding?.kind === 'static' ? binding.value : undefined
+}
+
+test('a value of a resource that was changed and taken back leaves what others have put there', async () => {
+  changedOutside(withShop({ metadata: 'static old' }))
+  await vi.waitFor(() => expect(metadataOfItem()).toBe('old'))
+  editItem('metadata', 'mine')
+  editItem('metadata', 'old')
+  expect(tab().editJournal).toHaveLength(1)
+  onDisk(withShop({ metadata: 'static theirs' }))
+  expect(await reloadProject(tabId, { acceptedLosses: 0 })).toBe('updated')
+  expect(metadataOfItem()).toBe('theirs')
+})
+
+test('edits of one resource stay apart while a save writes the first of them', async () => {
+  changedOutside(withShop({}))
+  await vi.waitFor(() => expect(packageOf(roles)?.masterDataResources.size).toBe(2))
+  editItem('metadata', 'first')
+  const held = host.hold('saveProject')
+  const saving = save()
+  await held.payload
+  editItem('metadata', 'second')
+  held.release(SAVED)
+  await saving
+  expect(tab().editJournal.map(({ dirtyVersion }) => dirtyVersion)).toEqual([2])
+  expect([isUnsaved(), metadataOfItem()]).toEqual([true, 'second'])
+})
+
+test('who has changed what a child of others fills now is asked before the change is lost', async () => {
+  changedOutside(withShop({}))
+  await vi.waitFor(() => expect(packageOf(roles)?.masterDataResources.size).toBe(2))
+  editItem('offers[0].name', 'daily')
+  changedOutside(withShop({}, { Offer: { model: 'shop/OfferModel', parent: 'Item.offers.0' } }))
+  expect(await reloadProject(tabId, { acceptedLosses: 0 })).toBe('undecided')
+  expect(tab().folder.versionConflict?.unfitting).toMatchObject([{ package: { packageId: 'roles' } }])
 })
 
 test('an edit of a package that is gone on disk is lost only when its author has read so', async () => {

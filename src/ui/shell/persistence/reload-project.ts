@@ -11,6 +11,7 @@ import {
   type ReplayedProject,
 } from '#core/editing/journal/project-edit-journal.ts'
 import { failuresStillMissing } from '#core/editing/packages/project-commands.ts'
+import { isTakenOverInPart } from '#core/editing/resources/resource-commands.ts'
 import type { PackageIdRename } from '#core/model/project/edits/project-revisions.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
@@ -96,7 +97,9 @@ function* takingIn({
   const edits = ProjectEditJournal.replay({ journal, disk, catalog, lockEntries })
   let made = edits.next()
   for (; !made.done; made = edits.next()) {
-    const { dirtyVersion } = made.value.edit
+    const { before, edit } = made.value
+    const { dirtyVersion, resource } = edit
+    isMadeInPart ||= resource !== undefined && isTakenOverInPart(resource, before)
     const change = RowHistories.changeOf(readOperationTabState(tabId)?.rowHistories ?? NO_ROW_HISTORIES, dirtyVersion)
     if (change !== undefined) {
       const remade = recordRows(made.value, change)
