@@ -32,7 +32,6 @@ export const BINDING_STRUCTURE: WordingTable<'validation:structure', BindingStru
   duplicateTargetProperty: ['removeOne'],
   duplicateTransformArgument: ['removeOne', ({ argumentName }) => ({ argument: argumentName })],
   duplicateBindingParameterName: ['removeOne'],
-  bindingPathConflict: ({ conflict }, names) => wordPathConflict(conflict, names),
 }
 
 /** What a value of a field lacks or contradicts by itself. */
@@ -63,7 +62,6 @@ const PROGRAMS: WordingTable<'validation:structure', ActionProgramIssue, 'code'>
 export const wordProgram = wordedBy('validation:structure', PROGRAMS, ({ code }: ActionProgramIssue) => code)
 
 export const RESOURCE_STRUCTURE: WordingTable<'validation:structure', ResourceStructuralError, 'code'> = {
-  bindingPathConflict: ({ conflict }, names) => wordPathConflict(conflict, names),
   duplicateActionPropertyGroup: ['removeOne', ({ propertyName }) => ({ field: propertyName })],
   actionPropertyRootConflict: ['removeOne', ({ propertyName }) => ({ field: propertyName })],
   actionProgramIssue: ({ cause }, names) => wordProgram(cause, names),

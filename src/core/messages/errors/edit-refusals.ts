@@ -1,22 +1,11 @@
-import { RESOURCE_STRUCTURE, wordResourceStructure } from '#core/messages/bindings/structure.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
-import { type FindingText, isWordedIn, type Remedy } from '#core/messages/findings/wording-table.ts'
+import { isWordedIn } from '#core/messages/findings/wording-table.ts'
 import { TRANSFORM_STRUCTURE, wordTransformStructure } from '#core/messages/transforms/transform-structure.ts'
 import type { ActionTransformStructuralIssue } from '#core/model/action-transforms/transform-structure.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import type { ResourceStructuralError } from '#core/model/resources/resource-error.ts'
 import type { TypedValidationError } from '#core/values/errors/application-error.ts'
 import { Result } from '#core/values/result.ts'
 import { carried, memberOf, type RefusalTable } from './refusals.ts'
-
-const plainly = (
-  code: 'actionTransformStructure' | 'resourceStructure',
-  remedy: Remedy,
-  names: FindingNames,
-): FindingText => ({
-  fact: names.t(`validation:refusal.${code}`),
-  remedy: names.t(`validation:remedy.${remedy}`),
-})
 
 /** What rows, resources and transforms cannot become. */
 export const EDIT_REFUSALS: RefusalTable<
@@ -28,13 +17,15 @@ export const EDIT_REFUSALS: RefusalTable<
   | 'intermediateResource'
   | 'masterDataResource'
   | 'resourceParentCycle'
-  | 'resourceStructure'
 > = {
   actionTransformInUse: ['removeUses', carried('count')],
   actionTransformStructure: ({ cause }, names) =>
     isWordedIn<ActionTransformStructuralIssue>(TRANSFORM_STRUCTURE, 'code', cause)
       ? wordTransformStructure(cause, names)
-      : plainly('actionTransformStructure', 'chooseOtherTransform', names),
+      : {
+          fact: names.t('validation:refusal.actionTransformStructure'),
+          remedy: names.t('validation:remedy.chooseOtherTransform'),
+        },
   duplicateInstanceReassignment: ['giveOwnIds'],
   instanceReferencePropertiesUnavailable: ['checkDependencies', typeOfRow],
   instanceWriteRefused: ['enterOtherValue'],
@@ -42,10 +33,6 @@ export const EDIT_REFUSALS: RefusalTable<
   'intermediateResource.unexpectedLocation': ['removeOtherResource', carried('propertyName')],
   'masterDataResource.modelNotMasterData': ['chooseOtherParent', carried('modelName')],
   resourceParentCycle: ['chooseOtherParent'],
-  resourceStructure: ({ cause }, names) =>
-    isWordedIn<ResourceStructuralError>(RESOURCE_STRUCTURE, 'code', cause)
-      ? wordResourceStructure(cause, names)
-      : plainly('resourceStructure', 'enterOtherValue', names),
 }
 
 function typeOfRow(error: TypedValidationError, names: FindingNames) {

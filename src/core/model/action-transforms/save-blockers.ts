@@ -32,11 +32,9 @@ export function introducedTransformSaveBlockers(
       issues: blocking.filter((issue) => 'outputIndex' in issue && issue.outputIndex === index),
     }))
     .filter((output) => output.issues.length > 0)
-  const origins = matchOccurrences({
-    candidates: changed.map((next) =>
-      replaced.filter((index) => isOriginOf(previous.outputs[index], next.output, next.issues)),
-    ),
-  })
+  const origins = matchOccurrences(
+    changed.map((next) => replaced.filter((index) => isOriginOf(previous.outputs[index], next.output, next.issues))),
+  )
   return [
     ...blocking.filter(
       (issue) => !('outputIndex' in issue) && isIntroducedStructuralIssue(issue, factsOf(previous), factsOf(edited)),

@@ -134,7 +134,7 @@ export const TransformInvocation = {
       })
     }
     const candidates = a.map((argument) => b.flatMap((other, index) => (same(argument, other) ? [index] : [])))
-    return matchOccurrences({ candidates }).every((index) => index !== undefined)
+    return matchOccurrences(candidates).every((index) => index !== undefined)
   },
 
   sameArgument: <Property extends PropertySource>(
@@ -169,11 +169,6 @@ export const TransformInvocation = {
     })
     return target === invocation.target && args === invocation.arguments ? invocation : { target, arguments: args }
   },
-
-  isSameInvocationTarget: (
-    invocation: { readonly target: TransformTarget },
-    previous: { readonly target: TransformTarget } | undefined,
-  ): boolean => previous !== undefined && TransformTarget.equals(invocation.target, previous.target),
 
   /** The invocation of a resource's program. */
   restore: (json: unknown): Result<TransformInvocation, RestoreError> =>

@@ -1,5 +1,4 @@
 import { ActionProgramIssue } from '#core/model/bindings/checks/program-structure.ts'
-import type { BindingStructuralError } from '#core/model/bindings/checks/structural-error.ts'
 import type { ResourceId } from '#core/model/references/parent-ref.ts'
 import type { CoreError } from '#core/values/errors/core-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
@@ -9,8 +8,6 @@ import type { ZuqMountError } from './master-data/zuq-mount-link.ts'
 
 /** A fault of a master data resource beside those of its model bindings. */
 export type ResourceStructuralError =
-  /** Between the request bindings of one action. */
-  | (Extract<BindingStructuralError, { readonly code: 'bindingPathConflict' }> & { readonly scope: ProgramScope })
   | { readonly code: 'duplicateActionPropertyGroup'; readonly propertyName: KvxPropertyName }
   | {
       readonly code: 'actionPropertyRootConflict'
@@ -29,7 +26,6 @@ export const ResourceStructuralError = {
         return ActionProgramIssue.blocksSave(error.cause)
       case 'zuqMountEmptyField':
         return false
-      case 'bindingPathConflict':
       case 'duplicateActionPropertyGroup':
       case 'actionPropertyRootConflict':
       case 'zuqMountInvalidName':
@@ -45,12 +41,6 @@ export const ResourceStructuralError = {
   blocksBuild: (_error: ResourceStructuralError): boolean => true,
 }
 
-/** An edit would leave the resource with these faults. */
-export type InvalidResourceStructure = {
-  readonly kind: 'invalidResourceStructure'
-  readonly errors: readonly (BindingStructuralError | ResourceStructuralError)[]
-}
-
 /** The resource would be an ancestor of itself. */
 export type ResourceParentCycle = {
   readonly kind: 'resourceParentCycle'
@@ -59,11 +49,4 @@ export type ResourceParentCycle = {
 }
 
 /** A resource or its collection refused an edit. */
-export type ResourceError = CoreError | InvalidResourceStructure | ResourceParentCycle
-
-export const ResourceError = {
-  invalidStructure: (errors: InvalidResourceStructure['errors']): InvalidResourceStructure => ({
-    kind: 'invalidResourceStructure',
-    errors,
-  }),
-}
+export type ResourceError = CoreError | ResourceParentCycle

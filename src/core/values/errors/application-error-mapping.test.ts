@@ -24,57 +24,19 @@ test('core errors keep what a message needs', () => {
   })
 })
 
-const emptyField = { code: 'zuqMountEmptyField', parameterName: 'eventId', fields: ['mountedResourceId'] } as const
-const twoMounts = { code: 'duplicateZuqMountParameterName', parameterName: 'eventId' } as const
-const twoGroups = { code: 'duplicateActionPropertyGroup', propertyName: 'rewards' } as const
-const blankFormat = { code: 'requiredFieldBlank', parameterName: 'eventId', field: 'zuqFormat' } as const
+const twoIds = { code: 'duplicatePropertyId' } as const
+const twoNames = { code: 'duplicatePropertyName' } as const
+const reserved = { code: 'reservedPropertyName' } as const
 
 test('a structure error becomes its one diagnostic, or all of them with the field that they share', () => {
-  const single = (...errors: (typeof emptyField | typeof twoMounts | typeof twoGroups)[]) =>
-    toApplicationError({ kind: 'invalidResourceStructure', errors })
-  expect(single(emptyField)).toEqual({
-    kind: 'validationError',
-    code: 'resourceStructure',
-    field: 'resourceLinks',
-    cause: emptyField,
-  })
-  expect(single(emptyField, twoMounts)).toMatchObject({ kind: 'structuralProblems', field: 'resourceLinks' })
-  expect(single(emptyField, twoGroups)).not.toHaveProperty('field')
-  expect(() => single()).toThrow('resource structure')
-})
-
-test('faults of bindings become binding errors, in the order of the diagnostics', () => {
-  const conflict = { code: 'DUPLICATE_BINDING', parameterName: 'name', otherParameterName: 'name' } as const
-  const scope = { kind: 'actionProperty', propertyName: 'rewards' }
-  const mapped = toApplicationErrors({
-    kind: 'invalidResourceStructure',
-    errors: [blankFormat, { code: 'bindingPathConflict', conflict, scope }],
-  })
-  expect(mapped).toEqual([
-    {
-      kind: 'bindingValidationFailed',
-      errors: [
-        {
-          kind: 'perParameter',
-          parameterName: 'eventId',
-          code: 'invalidBindingStructure',
-          structuralError: blankFormat,
-        },
-      ],
-    },
-    {
-      kind: 'bindingValidationFailed',
-      errors: [
-        {
-          kind: 'perParameter',
-          parameterName: 'name',
-          code: 'duplicateBinding',
-          conflict: { code: 'DUPLICATE_BINDING', otherParameterName: 'name' },
-          actionProperty: 'rewards',
-        },
-      ],
-    },
-  ])
+  const errorOf = (...errors: (typeof twoIds | typeof twoNames | typeof reserved)[]) =>
+    ({ kind: 'invalidDomainTypeStructure', errors }) as const
+  const single = (...errors: Parameters<typeof errorOf>) => toApplicationError(errorOf(...errors))
+  expect(single(twoNames)).toEqual({ kind: 'validationError', ...twoNames, field: 'name', cause: twoNames })
+  expect(single(twoNames, reserved)).toMatchObject({ kind: 'structuralProblems', field: 'name' })
+  expect(single(twoNames, twoIds)).not.toHaveProperty('field')
+  expect(() => single()).toThrow('domain type structure')
+  expect(toApplicationErrors(errorOf(twoNames, twoIds))).toMatchObject([twoNames, twoIds])
 })
 
 const refusedBy = (error: { readonly kind: string }) => {

@@ -138,7 +138,6 @@ export type ValidationCode =
   | 'renameInheritedPropertyNotInherited'
   | 'reservedPropertyName'
   | 'resourceParentCycle'
-  | 'resourceStructure'
   | 'rowIdChangedElsewhere'
   | 'rowIdFollowsKey'
   | 'rowIdTaken'

@@ -163,7 +163,9 @@ test('a second action in a list makes the first one a resource of its own, and t
     propertyName,
     ids: [idOf('First'), idOf('Second')],
   })
-  const { edit, result } = Result.unwrap(second({ project, pkg, catalog })) as { edit: typeof pkg; result: string }
+  const added = Result.unwrap(second({ project, pkg, catalog }))
+  if (!('edit' in added)) throw new Error('the command edits the package')
+  const { edit, result } = added
   expect(result).toBe('md_Second')
   expect(edit.masterDataResources.getArrayElementChildren(rates.id, propertyName)).toMatchObject([
     { id: 'md_First', actionProgram: { kind: 'concrete' }, parent: { index: 0 } },

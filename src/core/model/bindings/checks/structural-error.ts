@@ -1,7 +1,6 @@
 import { assertNever } from '#core/values/invariant.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import type { TransformParameterName } from '#core/values/names/names.ts'
-import type { BindingPathConflict } from '#core/values/paths/binding-path-conflict.ts'
 
 /** Lists that a binding cannot do without, by its kind. */
 export type RequiredCollection =
@@ -55,7 +54,6 @@ export type BindingStructuralError =
     }
   | (DuplicateTransformArgument & { readonly parameterName: string; readonly entryIndex: number })
   | { readonly code: 'duplicateBindingParameterName'; readonly parameterName: string }
-  | { readonly code: 'bindingPathConflict'; readonly parameterName: string; readonly conflict: BindingPathConflict }
 
 export const BindingStructuralError = {
   requiredCollectionEmpty: (
@@ -91,7 +89,6 @@ export const BindingStructuralError = {
       case 'duplicateTargetProperty':
       case 'duplicateTransformArgument':
       case 'duplicateBindingParameterName':
-      case 'bindingPathConflict':
         return true
       default:
         return assertNever(code)

@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { PackageId, UserDataResourceId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { mountPathOf } from '#fixtures/short-form/references.ts'
 import {
+  evaluateArrayMemberships,
   evaluateRoutedArrayMemberships,
   type MembershipQuestion,
-  validateUserDataArrayMemberships,
 } from './array-memberships.ts'
 import { createResourceBindingWriteChecks } from './binding-write-checks.ts'
 
@@ -71,17 +72,8 @@ test.each<[string, ShortMembership, readonly string[]]>([
   ['a text and a number', { flag: 'title', key: 'level' }, ['nonBoolTargetProperty', 'incompatibleElementType']],
   ['a key that is a list of its own', { key: 'gone' }, ['nonScalarTargetKey']],
 ])('a player’s list marks %s', (_, short, reasonCodes) => {
-  const validation = validateUserDataArrayMemberships(questionOf([short]))
-  const stale = { kind: 'stale', projection: expect.anything(), projectionIndex: 1, reasonCodes }
-  expect(validation).toEqual({ kind: 'checked', issues: reasonCodes.length === 0 ? [] : [stale] })
-})
-
-test('of memberships that repeat each other the first one stays', () => {
-  const validation = validateUserDataArrayMemberships(questionOf([{}, { key: 'title' }, { flag: 'seen' }]))
-  expect(validation.kind === 'checked' && validation.issues).toEqual([
-    { kind: 'duplicate', projection: expect.anything(), projectionIndex: 2, code: 'duplicateTarget' },
-    { kind: 'duplicate', projection: expect.anything(), projectionIndex: 3, code: 'duplicateSource' },
-  ])
+  const [evaluation] = Result.unwrap(evaluateArrayMemberships(questionOf([short]))).values()
+  expect(evaluation).toEqual(reasonCodes.length === 0 ? { status: 'valid' } : { status: 'stale', reasons: reasonCodes })
 })
 
 test('generated code takes over the memberships that still hold, and says what it drops', () => {

@@ -163,48 +163,6 @@ function staleReasonsOf(
 
 const OTHER_ELEMENTS: ArrayElementType = { kind: 'other' }
 
-type PlacedProjection = {
-  readonly projection: ArrayMembershipProjection
-  /** Among all projections of the resource. */
-  readonly projectionIndex: number
-}
-
-export type ArrayMembershipIssue = PlacedProjection &
-  (
-    | { readonly kind: 'duplicate'; readonly code: ArrayMembershipDuplicate }
-    | { readonly kind: 'stale'; readonly reasonCodes: readonly ArrayMembershipReason[] }
-  )
-
-export type ArrayMembershipValidation =
-  | { readonly kind: 'checked'; readonly issues: readonly ArrayMembershipIssue[] }
-  | {
-      readonly kind: 'catalogError'
-      readonly projections: readonly ArrayMembershipProjection[]
-      readonly error: MembershipCatalogError
-    }
-
-/** What is wrong with the projections that tell rows whether a player's list names them. */
-export function validateUserDataArrayMemberships(question: MembershipQuestion): ArrayMembershipValidation {
-  const placed = question.resource.projectionBindings
-    .toArray()
-    .flatMap((projection, projectionIndex): readonly PlacedProjection[] =>
-      projection.kind === 'arrayMembership' ? [{ projection, projectionIndex }] : [],
-    )
-  if (placed.length === 0) return { kind: 'checked', issues: [] }
-  const evaluations = evaluateArrayMemberships(question)
-  if (evaluations.kind === 'failure') {
-    return { kind: 'catalogError', projections: placed.map(({ projection }) => projection), error: evaluations.error }
-  }
-  const tracker = new ArrayMembershipDuplicateTracker(question.bound)
-  const issues = placed.flatMap((place): readonly ArrayMembershipIssue[] => {
-    const duplicates = tracker.record(place.projection)
-    if (duplicates.length > 0) return duplicates.map((code) => ({ kind: 'duplicate', ...place, code }))
-    const evaluation = evaluations.value.get(place.projection)
-    return evaluation?.status === 'stale' ? [{ kind: 'stale', ...place, reasonCodes: evaluation.reasons }] : []
-  })
-  return { kind: 'checked', issues }
-}
-
 /** Why generated code leaves memberships of a resource unwritten. */
 export type UnwrittenMembershipIssue =
   | { readonly kind: 'unadopted'; readonly blocker: ArrayMembershipBlocker }

@@ -5,6 +5,7 @@ import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { mountPathOf, type Stored } from '#fixtures/short-form/references.ts'
 import type { ShortUserData } from '#fixtures/short-form/resources.ts'
+import { membershipErrors } from './memberships.ts'
 import { assessStoredUserDataResource } from './stored-assessment.ts'
 import { userDataSaveErrors } from './user-data-errors.ts'
 
@@ -130,6 +131,50 @@ test('names of resources are judged by format, key and rows', () => {
   expect(codes(partner('gone', 'Partner'))).toEqual(['zuqFieldMount.unknownZuqKeyName'])
   expect(codes(partner('counterName', 'Item'))).toEqual(['zuqRef.keyMappingRejected'])
   expect(codes(partner('counterName', 'Partner', '{place}'))).toEqual(['zuqRef.zuqFormatMismatch'])
+})
+
+const marked = (key: string, flag: string): Stored => ({
+  kind: 'arrayMembership',
+  parameterName: 'completeQuestNames',
+  targetMountPath: mountPathOf('Quest'),
+  targetKeyPropertyId: `prop_${key}`,
+  targetPropertyId: `prop_${flag}`,
+})
+
+test('lists that mark rows are judged one by one, also where they repeat each other', () => {
+  const project = buildProject({
+    game: {
+      types: { Quest: { properties: { code: 'string', title: 'string', done: 'bool', seen: 'bool' } } },
+      masterData: {
+        Chapters: { model: 'quest/QuestGroupModel', bindings: { name: 'static first' } },
+        Quests: {
+          model: 'quest/QuestModel',
+          parent: 'Chapters.quests.0',
+          mount: 'Quest',
+          bindings: { name: 'Quest.code' },
+        },
+      },
+      userData: {
+        Done: {
+          model: 'quest/CompletedQuestList',
+          master: 'Chapters',
+          projectionBindings: [
+            marked('code', 'done'),
+            marked('title', 'done'),
+            marked('code', 'seen'),
+            marked('code', 'gone'),
+          ],
+        },
+      },
+    },
+  })
+  const bound = requirePackage(project, PackageId.trusted('game'))
+  const [resource] = bound.pkg.userDataResources
+  if (resource === undefined) throw new Error('the fixture has the resource')
+  const codes = membershipErrors({ resource, bound, catalog }).map(
+    ({ error }) => error.kind === 'validationRefused' && 'code' in error.refusal && error.refusal.code,
+  )
+  expect(codes).toEqual(['duplicateTarget', 'staleMapping', 'duplicateSource', 'duplicateSource', 'staleMapping'])
 })
 
 test('a type that does not fit is told, and refuses nothing', () => {
