@@ -134,6 +134,7 @@ test('a resource that others delete can be created again with its draft and what
   store.edit(withValue('metadata', 'mine'))
   takeIn({})
   expect(shownIn(store)?.stored).toBeUndefined()
+  expect(store.apply()).toEqual(['notFound'])
   expect(store.createAgain()).toBeUndefined()
   expect(stored()).toEqual({ name: 'sword', metadata: 'mine' })
   expect(presentPackage().masterDataResources.size).toBe(3)

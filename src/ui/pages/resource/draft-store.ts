@@ -61,8 +61,6 @@ export type DraftState<Resource extends EditedResource> = {
   readonly draft?: ResourceEdit<Resource>
   /** What children have taken over since the draft began. */
   readonly takenOver: readonly TakenOverField[]
-  /** The last package that had the resource. */
-  readonly seenIn: Package
 }
 
 /** The resource as its page shows it. */
@@ -79,12 +77,15 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
   readonly #place: DraftPlace<Resource>
   readonly #rules: DraftRules<Resource, Fault>
   #words: DraftWords<Fault> = { label: '', wordFault: () => '', wordError: () => '' }
+  /** The last package that had the resource. */
+  #seenIn: Package
   #unregister: (() => void) | undefined
 
   constructor(place: DraftPlace<Resource>, rules: DraftRules<Resource, Fault>, seenIn: Package) {
     this.#place = place
     this.#rules = rules
-    this.state = createStore(() => ({ takenOver: NO_FIELDS, seenIn }))
+    this.#seenIn = seenIn
+    this.state = createStore(() => ({ takenOver: NO_FIELDS }))
   }
 
   /** The words follow the language and the name of the resource. */
@@ -94,15 +95,13 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
 
   /** Remembers what may be deleted later. */
   see(pkg: Package): void {
-    if (this.#storedIn(pkg) !== undefined && pkg !== this.state.getState().seenIn) {
-      this.state.setState({ seenIn: pkg })
-    }
+    if (this.#storedIn(pkg) !== undefined) this.#seenIn = pkg
   }
 
   /** The draft on top of what the package holds now. */
-  shownIn(pkg: Package, { draft, takenOver, seenIn }: DraftState<Resource>): ShownResource<Resource> | undefined {
+  shownIn(pkg: Package, { draft, takenOver }: DraftState<Resource>): ShownResource<Resource> | undefined {
     const stored = this.#storedIn(pkg)
-    const present = stored ?? this.#storedIn(seenIn)
+    const present = stored ?? this.#storedIn(this.#seenIn)
     if (present === undefined) return undefined
     const followed =
       draft === undefined
@@ -142,8 +141,9 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
     const scope = this.#scope()
     if (draft === undefined || shown === undefined || scope === undefined) return undefined
     const { stored } = shown
-    if (stored === undefined) return this.createAgain()
     const { catalog, pkg } = scope
+    // It refuses, because only the user can say that a deleted resource shall come back.
+    if (stored === undefined) return this.#finish(executePackageCommand(pkg.id, applyResourceEdit(draft)))
     const edited = this.#rules.withoutHidden({ base: stored, edited: shown.resource }, catalog)
     const outcome = this.#rules.judge({ ...scope, stored, edited })
     if (outcome.kind === 'schemaFailure') return [this.#words.wordError(outcome.cause)]
@@ -157,7 +157,7 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
     const shown = this.#shown()
     const scope = this.#scope()
     if (shown === undefined || scope === undefined) return undefined
-    const subtree = subtreeOf(shown.resource, this.state.getState().seenIn)
+    const subtree = subtreeOf(shown.resource, this.#seenIn)
     return this.#finish(executePackageCommand(scope.pkg.id, createAgain(subtree)))
   }
 
