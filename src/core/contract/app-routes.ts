@@ -18,6 +18,7 @@ export const APP_ROUTES = {
   welcome: '/',
   packages: '/packages',
   packageOverview: '/packages/:packageId',
+  masterData: '/master-data',
   masterDataRows: '/master-data/:packageId/:domainTypeId',
   domainType: '/packages/:packageId/types/:domainTypeId',
 } as const
@@ -39,7 +40,7 @@ export type FieldTarget = {
 
 /** What of a type's rows is to be shown and gets the focus. */
 export type RowTarget = {
-  /** The package whose rows are shown, where it is not the one that shows them. */
+  /** The package that defines the type, where the one whose rows are shown declares nothing of it. */
   readonly owner?: PackageId
   /** The key of the row, or the id of another package's row that is only changed. */
   readonly row?: string

@@ -5,7 +5,7 @@ import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { ITEM } from '#fixtures/composed-rows.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
-import { composeHostRows, composeWithPlannedRoute } from './host-rows.ts'
+import { composeHostRows } from './host-rows.ts'
 
 const variant = (price: number) => ({ on: ['a'], rows: { 'a.Item': { disputed: { price } } } })
 const items = { types: { Item: { properties: { price: 'int32' } } }, rows: { Item: { sword: {}, bow: {} } } } as const
@@ -54,6 +54,6 @@ test('rows are out of reach until the package depends on those that write them',
   })
   const [dependency] = editable(project, 'b').dependencies
   if (dependency === undefined) throw new Error('the package depends on another')
-  const plannedHost = EditablePackage.addDependency(apart, dependency)
-  expect(composeWithPlannedRoute({ project, type: ITEM, plannedHost })).toMatchObject({ kind: 'composed' })
+  const viewer = Result.unwrap(EditablePackage.addDependency(apart, dependency))
+  expect(composeHostRows({ project, viewer, type: ITEM })).toMatchObject({ kind: 'composed' })
 })

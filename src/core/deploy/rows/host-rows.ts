@@ -9,7 +9,6 @@ import {
 } from '#core/rows/composition/row-composition.ts'
 import type { RowKey } from '#core/rows/identity/row-key.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
-import type { Result } from '#core/values/result.ts'
 import { conflictViewerRows, ownRow, settledHostRows, type ViewerRow } from './views/viewer-rows.ts'
 
 /** The rows of a type that one package sees: its own first, at the end those on which packages disagree. */
@@ -21,17 +20,14 @@ export type HostRows = {
 
 export type HostRowsResult =
   | { readonly kind: 'composed'; readonly composition: HostRows }
-  | {
-      readonly kind: 'unresolved'
-      readonly reason:
-        | UnresolvedRowsReason
-        /** The package cannot depend on those that it needs for the rows. */
-        | { readonly kind: 'hostDependencyUnplannable' }
-    }
+  | { readonly kind: 'unresolved'; readonly reason: UnresolvedRowsReason }
 
 const rowsOfComposition = new WeakChainCache<HostRows>()
 
-/** The same rows as long as none of them changes. */
+/**
+ * The same rows as long as none of them changes. `viewer` can be a revision that the project does not hold yet, such as
+ * one with a further dependency.
+ */
 export function composeHostRows({
   project,
   viewer,
@@ -54,20 +50,6 @@ export function composeHostRows({
   })
   return { kind: 'composed', composition: hostRows }
 }
-
-/** The same for a package that does not depend yet on those that it needs; `plannedHost` is the one that does. */
-export const composeWithPlannedRoute = ({
-  project,
-  type,
-  plannedHost,
-}: {
-  readonly project: Project
-  readonly type: PackageTypeKey
-  readonly plannedHost: Result<Package, unknown>
-}): HostRowsResult =>
-  plannedHost.kind === 'failure'
-    ? { kind: 'unresolved', reason: { kind: 'hostDependencyUnplannable' } }
-    : composeHostRows({ project, viewer: plannedHost.value, type })
 
 /** The rows of a type that a package writes itself. */
 export const ownRows = (pkg: Package, type: PackageTypeKey): ReadonlyMap<RowKey, ViewerRow> =>

@@ -1,4 +1,4 @@
-import { composeHostRows, composeWithPlannedRoute, type HostRowsResult } from '#core/deploy/rows/host-rows.ts'
+import { composeHostRows, type HostRowsResult } from '#core/deploy/rows/host-rows.ts'
 import { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
 import { projectSnapshotReaderFor } from '#core/model/compiled-types/project-snapshot-reader.ts'
 import type { Package } from '#core/model/packages/package.ts'
@@ -7,7 +7,6 @@ import type { PackageDeclaration } from '#core/model/project/types/closure-looku
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { resolveDefinitionAuthority } from '#core/rows/composition/writer-views.ts'
 import type { DomainTypeId } from '#core/values/names/identifiers.ts'
-import type { Result } from '#core/values/result.ts'
 
 /** Where a table finds the declaration of its type. */
 export type GridDefinitionSource =
@@ -17,11 +16,10 @@ export type GridDefinitionSource =
 
 export type GridDeclarationRequest = {
   readonly project: Project
+  /** May be a revision with the dependencies that its first edit will add, as `ensureMasterDataEditing` gives it. */
   readonly editPkg: Package
   readonly definitionSource: GridDefinitionSource
   readonly urlDomainTypeId: DomainTypeId
-  /** The edited package with the dependencies that its first edit will add, as `ensureMasterDataEditing` gives it. */
-  readonly plannedHost?: Result<Package, unknown>
 }
 
 /** The declaration that decides over the columns of a table, and the rows that the edited package sees. */
@@ -44,7 +42,6 @@ export function resolveMasterDataGridDeclaration({
   editPkg,
   definitionSource,
   urlDomainTypeId,
-  plannedHost,
 }: GridDeclarationRequest): MasterDataGridDeclaration {
   const declaration = resolveDefinitionAuthority({
     project,
@@ -64,9 +61,5 @@ export function resolveMasterDataGridDeclaration({
   }
   const resolved = { kind: 'resolved', declaration, snapshot, type } as const
   if (definitionSource.kind === 'editPackage') return resolved
-  const hostRows =
-    plannedHost === undefined
-      ? composeHostRows({ project, viewer: editPkg, type })
-      : composeWithPlannedRoute({ project, type, plannedHost })
-  return { ...resolved, hostRows }
+  return { ...resolved, hostRows: composeHostRows({ project, viewer: editPkg, type }) }
 }

@@ -26,15 +26,17 @@ export function attachDependencyToTargetPackage(
   )
 }
 
+/** The project folder keeps a feature package, where those that depend on it expect it. */
+export const declaredSourceOf = (source: PackageSource): PackageSource =>
+  source.kind === 'bundled' ? PackageSource.project() : source
+
 /** Lets a package use another one that the project has. */
 export const addProjectDependency =
   (dependencyPackageId: PackageId): PackageCommand<undefined, ApplicationError> =>
   ({ project, pkg }) => {
     const used = project.getPackage(dependencyPackageId)
     if (used === undefined) return Result.failure(ApplicationError.notFound('Package', dependencyPackageId))
-    // The project folder keeps a feature package, where those that depend on it expect it.
-    const source = used.source.kind === 'bundled' ? PackageSource.project() : used.source
-    const declared = PackageDependency.unranged(dependencyPackageId, source)
+    const declared = PackageDependency.unranged(dependencyPackageId, declaredSourceOf(used.source))
     return Result.flatMap(attachDependencyToTargetPackage(project, pkg.id, declared), (edited) =>
       Result.map(refuseNewDependencyCycle(project, edited, { packageId: pkg.id, dependencyPackageId }), (accepted) => ({
         project: accepted,

@@ -1,5 +1,8 @@
 import { isCellCause, wordCause } from '#core/messages/rows/cells.ts'
+import { formatHostUnavailable } from '#core/messages/rows/hosting.ts'
 import { isKeyFailure, wordKeyValue } from '#core/messages/rows/keys.ts'
+import type { TypedValidationError } from '#core/values/errors/application-error.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
 import { carried, memberOf, type RefusalTable } from './refusals.ts'
 
 const withRow = carried('rowId')
@@ -7,6 +10,8 @@ const withRow = carried('rowId')
 /** What rows cannot be called and cannot hold, when somebody edits them in a table. */
 export const ROW_REFUSALS: RefusalTable<
   | 'compositeKeyRepairUnavailable'
+  | 'dependencyDependsOnHost'
+  | 'directSourceIdentityMismatch'
   | 'missingId'
   | 'ownerRowIdWriteRefused'
   | 'pasteRenameRowAssignedTwice'
@@ -14,11 +19,18 @@ export const ROW_REFUSALS: RefusalTable<
   | 'rowIdFollowsKey'
   | 'rowIdTaken'
   | 'rowKeyValueInvalid'
+  | 'rowPackageMissing'
   | 'singleEntryFixedId'
   | 'writeCreatesRowConflict'
   | 'writeRefusedByDeploy'
 > = {
   compositeKeyRepairUnavailable: ['chooseKey'],
+  dependencyDependsOnHost: (error, names) =>
+    formatHostUnavailable(
+      { kind: 'dependencyDependsOnHost', packageId: packageOf(error, 'dependencyPackageId') },
+      names,
+    ),
+  directSourceIdentityMismatch: (_, names) => formatHostUnavailable({ kind: 'sourceMismatch' }, names),
   missingId: ['enterValue'],
   ownerRowIdWriteRefused: ['addOwnRow'],
   pasteRenameRowAssignedTwice: ['giveOwnIds'],
@@ -33,6 +45,8 @@ export const ROW_REFUSALS: RefusalTable<
       remedy: names.t('validation:remedy.enterOtherValue'),
     }
   },
+  rowPackageMissing: (error, names) =>
+    formatHostUnavailable({ kind: 'rowPackageMissing', packageId: packageOf(error, 'rowPackageId') }, names),
   singleEntryFixedId: ['useId', carried({ id: 'rowId' })],
   writeCreatesRowConflict: ['enterOtherValue', carried('rowId', 'packageNames')],
   writeRefusedByDeploy(error, names) {
@@ -41,3 +55,6 @@ export const ROW_REFUSALS: RefusalTable<
     return { fact: names.t('validation:refusal.writeRefusedByDeploy'), remedy: names.t('validation:remedy.clearValue') }
   },
 }
+
+const packageOf = (error: TypedValidationError, name: string): PackageId =>
+  PackageId.trusted(String(memberOf(error, name)))

@@ -1,4 +1,5 @@
-import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import type { FindingNames } from '#core/messages/findings/finding-names.ts'
+import { type FindingText, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import type { InstanceTypeDefinition } from '#core/model/project/types/closure-lookups.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 
@@ -20,10 +21,13 @@ export const wordRowType = wordedBy(
 
 /** Why the rows of a type cannot be opened. */
 export type EditorBlockReason =
-  { readonly kind: 'packageMissing' } | { readonly kind: 'typeUnresolved'; readonly failure: RowTypeFailure }
+  | { readonly kind: 'packageMissing' }
+  | { readonly kind: 'typeMissing' }
+  | { readonly kind: 'typeUnresolved'; readonly failure: RowTypeFailure }
 
 const EDITOR_BLOCKS: WordingTable<'findings:rowEditor', EditorBlockReason, 'kind'> = {
   packageMissing: ['addMissingPackage'],
+  typeMissing: ['chooseOtherType'],
   typeUnresolved: ({ failure }, names) => wordRowType({ kind: failure }, names),
 }
 
@@ -35,9 +39,15 @@ export const formatEditorBlockReason = wordedBy(
 
 /** Why no package of one's own can change rows of another one. */
 export type HostUnavailable =
-  | { readonly kind: 'unresolvedImport' | 'ambiguous' | 'sourceMismatch' }
+  | { readonly kind: 'unresolvedImport' | 'ambiguous' | 'sourceMismatch' | 'noOwnPackage' }
   | {
-      readonly kind: 'packageNotEditable' | 'packageNotFound' | 'rowPackageMissing' | 'dependencyDependsOnHost'
+      readonly kind:
+        | 'packageNotEditable'
+        | 'packageNotFound'
+        | 'rowPackageMissing'
+        | 'dependencyDependsOnHost'
+        /** By the package whose rows are to be changed. */
+        | 'ownPackagesNeeded'
       readonly packageId: PackageId
     }
 
@@ -45,6 +55,8 @@ const HOSTS: WordingTable<'findings:host', HostUnavailable, 'kind'> = {
   unresolvedImport: ['checkDependencies'],
   ambiguous: ['checkDependencies'],
   sourceMismatch: ['checkDependencies'],
+  noOwnPackage: ['createPackage'],
+  ownPackagesNeeded: ['createPackage', ({ packageId }, names) => ({ package: names.package({ packageId }) })],
   packageNotEditable: ['chooseOtherPackage', ({ packageId }, names) => ({ package: names.package({ packageId }) })],
   packageNotFound: ['chooseOtherPackage', ({ packageId }, names) => ({ package: names.package({ packageId }) })],
   rowPackageMissing: ['addPackage', ({ packageId }, names) => ({ package: names.package({ packageId }) })],
@@ -55,3 +67,11 @@ const HOSTS: WordingTable<'findings:host', HostUnavailable, 'kind'> = {
 }
 
 export const formatHostUnavailable = wordedBy('findings:host', HOSTS, ({ kind }: HostUnavailable) => kind)
+
+/** Why nobody can edit the rows of a table. */
+export type TableIssue = EditorBlockReason | HostUnavailable
+
+export const formatInstanceResolutionIssue = (issue: TableIssue, names: FindingNames): FindingText =>
+  issue.kind === 'packageMissing' || issue.kind === 'typeMissing' || issue.kind === 'typeUnresolved'
+    ? formatEditorBlockReason(issue, names)
+    : formatHostUnavailable(issue, names)

@@ -37,6 +37,11 @@ export class PropertyReaders {
     return this.#needs.get(rowSource)?.get(propertyId)
   }
 
+  /** Whether anybody reads rows of this source. */
+  readsRowsOf(rowSource: string): boolean {
+    return this.#needs.has(rowSource)
+  }
+
   openReadsOf(propertyId: PropertyId): readonly OpenRead[] {
     return this.#open.get(propertyId) ?? []
   }

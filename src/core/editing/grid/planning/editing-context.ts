@@ -37,7 +37,7 @@ export type GridEditingContext = {
       readonly editLocalDomainTypeId?: DomainTypeId
       readonly hostRows?: HostRows
       /** Why there are no rows. */
-      readonly unresolvedRows?: UnresolvedRowsReason | { readonly kind: 'hostDependencyUnplannable' }
+      readonly unresolvedRows?: UnresolvedRowsReason
     }
   | ({ readonly kind: 'unresolved' } & Pick<UnresolvedDeclaration, 'reason'>)
 )

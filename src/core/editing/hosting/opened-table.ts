@@ -1,0 +1,77 @@
+import {
+  type MasterDataEditorRouteContext,
+  resolveMasterDataEditorRouteContext,
+} from '#core/editing/master-index/editor-routes.ts'
+import { cycleIssue } from '#core/editing/master-index/table-editing.ts'
+import type { TableTarget } from '#core/editing/master-index/table-target.ts'
+import type { HostUnavailable, TableIssue } from '#core/messages/rows/hosting.ts'
+import type { Package } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { ApplicationError } from '#core/values/errors/application-error.ts'
+import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
+import { type EnsureCommand, ensureMasterDataEditing } from './ensure-editing.ts'
+import { resolveHostingRedirectAction } from './redirect-action.ts'
+
+/** What stands between somebody and an edit of the rows, which are shown all the same. */
+export type HostingNotice =
+  /** Several packages can keep the changes. */
+  | { readonly kind: 'chooseHost'; readonly options: readonly PackageId[] }
+  | { readonly kind: 'unavailable'; readonly reason: HostUnavailable }
+  | { readonly kind: 'refused'; readonly error: ApplicationError }
+
+/** The rows that a page shows, or why there are none. */
+export type OpenedTable =
+  | { readonly kind: 'blocked'; readonly reason: TableIssue }
+  | {
+      readonly kind: 'rows'
+      /** With the dependencies that its first edit will add. */
+      readonly editPkg: Package
+      readonly domainTypeId: DomainTypeId
+      /** Declares the type, where the edited package only builds on it. */
+      readonly definitionPackageId?: PackageId | undefined
+      /** Has to come before the first edit. */
+      readonly ensure?: EnsureCommand
+      readonly notice?: HostingNotice
+      /** Where the same rows stand as the host declares them. */
+      readonly movedTo?: TableTarget
+    }
+
+type Opening = {
+  readonly project: Project
+  readonly context: MasterDataEditorRouteContext
+  /** Chosen to keep the changes. */
+  readonly hostPackageId?: PackageId | undefined
+}
+
+export function openTable({ project, context, hostPackageId }: Opening): OpenedTable {
+  if (context.kind === 'blocked') return context
+  const { pkg, type, sourceRoute } = context
+  const { packageId: directId, domainTypeId: directTypeId } = sourceRoute.direct
+  const rows = {
+    kind: 'rows',
+    editPkg: pkg,
+    domainTypeId: type.domainTypeId,
+    definitionPackageId: directId === pkg.id ? undefined : directId,
+  } as const
+  if (context.mode !== 'ensure-redirect') return rows
+  const action = resolveHostingRedirectAction(context.editingTargetResolution, hostPackageId)
+  switch (action.kind) {
+    case 'navigate': {
+      const movedTo = { packageId: action.host, domainTypeId: action.ownTypeId }
+      const own = openTable({ project, context: resolveMasterDataEditorRouteContext({ project, ...movedTo }) })
+      return own.kind === 'rows' ? { ...own, movedTo } : own
+    }
+    case 'lazy-edit': {
+      const ensure = { hostPackageId: action.host, sourceRoute, rowPackageId: pkg.id }
+      const host = ensureMasterDataEditing({ project, command: ensure })
+      if (host.kind === 'failure') return { ...rows, notice: { kind: 'refused', error: host.error } }
+      return { kind: 'rows', editPkg: host.value, domainTypeId: directTypeId, definitionPackageId: directId, ensure }
+    }
+    case 'choose-host':
+      return { ...rows, notice: { kind: 'chooseHost', options: action.options } }
+    case 'blocked':
+      return { ...rows, notice: { kind: 'unavailable', reason: { kind: action.reason } } }
+    case 'create-local-package':
+      return { ...rows, notice: { kind: 'unavailable', reason: cycleIssue(action.refusals) } }
+  }
+}

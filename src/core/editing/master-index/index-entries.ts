@@ -1,0 +1,142 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import { type HostCandidate, storesRowsOf } from '#core/editing/hosting/editing-targets.ts'
+import type { TableIssue } from '#core/messages/rows/hosting.ts'
+import type { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
+import type { Package } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { RowCompositionConflict } from '#core/rows/composition/overlay-evaluation.ts'
+import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
+import type { RowComposition } from '#core/rows/composition/row-composition.ts'
+import { InstanceTypeResolution } from '#core/rows/identity/instance-type-resolution.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import { listedDeclarations, undeclaredRowTypes } from './select-tables.ts'
+import { resolveIndexTableEditing } from './table-editing.ts'
+import { type TableTarget, tableTargetIn, undeclaredTarget } from './table-target.ts'
+
+/** A table that a package has: of a type that it declares, or of one whose rows it only writes. */
+export type IndexTable = {
+  readonly packageId: PackageId
+  /** As rows are stored under it. */
+  readonly rowType: PackageTypeKey
+  /** What the package calls the type; absent when it does not know it any more. */
+  readonly name?: string
+  readonly declaration?: {
+    readonly type: PackageTypeKey
+    /** Of an extension that adds nothing of its own: several packages may have the same. */
+    readonly plainExtensionOf?: PackageTypeKey
+  }
+  readonly hasRows: boolean
+  /** Whether the package itself is. */
+  readonly isEditable: boolean
+  /** The only package that keeps changes of these rows, because this one cannot be edited. */
+  readonly host?: HostCandidate
+  /** Why nobody can edit the rows. */
+  readonly issue?: TableIssue
+}
+
+/** How many of the rows a package writes. */
+export type RowAuthor = {
+  readonly packageId: PackageId
+  readonly count: number
+  /** By the package of the table, which sees no others. */
+  readonly isReached: boolean
+  /** Where its rows open. */
+  readonly target: TableTarget
+}
+
+export type MasterDataIndexEntry = IndexTable & {
+  /** Of the whole project. */
+  readonly instanceCount: number
+  /** Empty when the package has written all of them. */
+  readonly rowAuthors: readonly RowAuthor[]
+  readonly rowConflicts: readonly RowCompositionConflict[]
+}
+
+export function tablesOf(project: Project, catalog: Catalog, pkg: Package): readonly IndexTable[] {
+  return [
+    ...listedDeclarations({ project, catalog }, pkg).map((snapshot) => declaredTable(project, pkg, snapshot)),
+    ...undeclaredRowTypes(project, pkg).map((rowType) => undeclaredTable(project, pkg, rowType)),
+  ]
+}
+
+function declaredTable(project: Project, pkg: Package, snapshot: CompiledSnapshot): IndexTable {
+  const type = { packageId: pkg.id, domainTypeId: snapshot.id }
+  const rowType = snapshot.canonicalType ?? type
+  const extension = snapshot.overlay?.declaration
+  const isPlain = extension?.declared.isEmpty
+  return {
+    packageId: pkg.id,
+    rowType,
+    name: snapshot.resolved.name,
+    declaration: { type, ...(isPlain && { plainExtensionOf: extension?.source }) },
+    hasRows: storesRowsOf(pkg, rowType),
+    isEditable: pkg.isEditable,
+    ...resolveIndexTableEditing({ project, packageId: pkg.id, domainTypeId: snapshot.id }),
+  }
+}
+
+function undeclaredTable(project: Project, rowPackage: Package, rowType: PackageTypeKey): IndexTable {
+  const { id: packageId, isEditable } = rowPackage
+  const { domainTypeId, packageId: rowOwnerPackageId } = rowType
+  const resolution = InstanceTypeResolution.resolve({ project, rowPackage, type: rowType })
+  return {
+    packageId,
+    rowType,
+    ...(resolution.kind === 'resolved' && { name: resolution.context.definitionDomainType.name }),
+    hasRows: true,
+    isEditable,
+    ...resolveIndexTableEditing({ project, packageId, domainTypeId, rowOwnerPackageId }),
+  }
+}
+
+/** Where a table of the list opens; nothing when its package does not know the type any more. */
+export function resolveMasterDataIndexEditorTarget({
+  packageId,
+  rowType,
+  name,
+  declaration,
+  host,
+}: IndexTable): TableTarget | undefined {
+  if (name === undefined) return undefined
+  if (host?.ownTypeId !== undefined) return { packageId: host.hostPackageId, domainTypeId: host.ownTypeId }
+  return declaration?.type ?? undeclaredTarget(host?.hostPackageId ?? packageId, rowType)
+}
+
+const countedTables = new WeakMap<RowComposition, WeakMap<IndexTable, MasterDataIndexEntry>>()
+
+/** The same entry as long as nobody changes the rows of its type. */
+export function countedEntry(project: Project, table: IndexTable): MasterDataIndexEntry {
+  const { packageId, rowType } = table
+  const composed = composeProjectRows(project, rowType)
+  if (composed.kind === 'unresolved') {
+    const instanceCount = project.getPackage(packageId)?.authoredInstances.getByType(rowType).size ?? 0
+    return { ...table, instanceCount, rowAuthors: [], rowConflicts: [] }
+  }
+  const { composition } = composed
+  const ofComposition = cachedCompute(countedTables, composition, () => new WeakMap())
+  return cachedCompute(ofComposition, table, () => ({
+    ...table,
+    instanceCount: composition.rows.length,
+    rowAuthors: authorsOf(project, composition, packageId),
+    rowConflicts: composition.conflicts,
+  }))
+}
+
+function authorsOf(project: Project, composition: RowComposition, packageId: PackageId): readonly RowAuthor[] {
+  const { facts } = project.dependencyGraph
+  const counts = new Map<PackageId, number>()
+  for (const { authorPackageId } of composition.rows) {
+    counts.set(authorPackageId, (counts.get(authorPackageId) ?? 0) + 1)
+  }
+  const isSole = counts.size === 0 || (counts.size === 1 && counts.has(packageId))
+  return isSole
+    ? []
+    : Array.from(counts, ([id, count]) => ({
+        packageId: id,
+        count,
+        isReached: facts.closureIncludes(packageId, id),
+        target: tableTargetIn(project, id, composition.type),
+      }))
+}
