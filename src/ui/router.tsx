@@ -57,6 +57,10 @@ const PROJECT_PAGES: Readonly<Record<Exclude<AppRoute, 'welcome' | keyof typeof 
     const { PackagesPage } = await import('#ui/pages/packages/packages-page.tsx')
     return { Component: PackagesPage }
   }),
+  masterData: pageAt(APP_ROUTES.masterData, async () => {
+    const { MasterDataIndexPage } = await import('#ui/pages/master-data-index/index-page.tsx')
+    return { Component: MasterDataIndexPage }
+  }),
   masterDataRows: pageAt(APP_ROUTES.masterDataRows, async () => {
     const { MasterDataPage } = await import('#ui/pages/master-data-grid/master-data-page.tsx')
     return { Component: MasterDataPage }

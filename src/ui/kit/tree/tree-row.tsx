@@ -43,7 +43,7 @@ export function TreeRow({
   testId,
 }: TreeRowProps) {
   const labelId = useId()
-  const isCurrent = useLocation().pathname === to
+  const isCurrent = useLocation().pathname === to?.replace(/[?].*/, '')
   const toggleProps = disclosure && { tabIndex: -1, onClick: disclosure.toggle, 'data-tree-toggle': '' }
   return (
     <div

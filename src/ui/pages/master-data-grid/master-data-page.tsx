@@ -1,20 +1,25 @@
-import { useMemo } from 'react'
 import { useParams } from 'react-router'
-import type { GridDefinitionSource } from '#core/editing/master-index/grid-declaration.ts'
 import { DomainTypeId } from '#core/values/names/identifiers.ts'
+import { ListAndPage } from '#ui/kit/layout/list-and-page.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { TypeList } from '#ui/pages/master-data-index/type-list.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
-import { MasterDataGrid } from './master-data-grid.tsx'
+import { useRowOwnerParam } from '#ui/shell/selectors/row-owner-param.ts'
+import { ResolvedMasterDataEditor } from './entry/resolved-editor.tsx'
 
-/** The rows of the type that the address names. */
+/** The rows of the type that the address names, beside all other types. */
 export function MasterDataPage() {
-  const { project, pkg } = usePackagePage()
+  const t = useTranslate()
+  const { pkg } = usePackagePage()
   const domainTypeId = DomainTypeId.trusted(useParams().domainTypeId ?? '')
-  const declaration = pkg.domainTypes.get(domainTypeId)
-  const definitionPkg = declaration?.kind === 'overlay' ? project.getPackage(declaration.source.packageId) : undefined
-  const definitionSource = useMemo(
-    (): GridDefinitionSource =>
-      definitionPkg === undefined ? { kind: 'editPackage' } : { kind: 'dependency', definitionPkg },
-    [definitionPkg],
+  const title = t('pages:masterDataIndex.title')
+  return (
+    <ListAndPage
+      listLabel={title}
+      listHeader={<span className="truncate font-semibold">{title}</span>}
+      list={<TypeList />}
+    >
+      <ResolvedMasterDataEditor packageId={pkg.id} domainTypeId={domainTypeId} rowOwnerPackageId={useRowOwnerParam()} />
+    </ListAndPage>
   )
-  return <MasterDataGrid editPkg={pkg} domainTypeId={domainTypeId} definitionSource={definitionSource} />
 }

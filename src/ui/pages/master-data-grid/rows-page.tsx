@@ -1,5 +1,6 @@
 import { type ReactNode, useCallback, useMemo, useRef } from 'react'
 import type { ResolvedGridContext } from '#core/editing/grid/planning/editing-context.ts'
+import type { EnsureCommand } from '#core/editing/hosting/ensure-editing.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { Button } from '#ui/kit/button.tsx'
@@ -28,18 +29,19 @@ import { useTableEditing } from './use-table-editing.ts'
 type RowsPageProps = {
   readonly editPkg: Package
   readonly context: ResolvedGridContext
+  readonly ensure: EnsureCommand | undefined
   readonly banner: ReactNode
 }
 
 /** The page of a table: its header, and the grid below. */
-export function RowsPage({ editPkg, context, banner }: RowsPageProps) {
+export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
   const t = useTranslate()
   const grid = useRef<GridHandle>(null)
   const { table, onInsertions, onColumnResize } = useRowTable(context, editPkg)
   const { rows, allRows, columns, filter, onFilter, scope } = table
   const { view, isEditable } = context
   const pane = useSidePane(grid, scope)
-  const editing = useTableEditing(grid, table, onInsertions, pane.open)
+  const editing = useTableEditing(grid, { ...table, ensure }, onInsertions, pane.open)
   const { edits, clipboard, selection, activeRow, active, range, addRow, showRow } = editing
   const activeColumn = active === null ? undefined : columns[active.col]
   const paneCell = usePaneCell(table, pane.isOpen ? activeRow : undefined, activeColumn)
@@ -64,9 +66,9 @@ export function RowsPage({ editPkg, context, banner }: RowsPageProps) {
     if (activeRow !== undefined) showRow(activeRow)
   }
   return (
-    <div data-testid="rows-page" data-region="page" className="@container/page flex h-full min-w-0 flex-col">
+    <div data-testid="rows-page" className="flex h-full min-w-0 flex-col">
       <SelectionAnnouncer range={range} columns={columns} />
-      <RowsHeader table={table} subject={subject} showRow={showRow} showAll={showAll}>
+      <RowsHeader table={table} isHosted={ensure !== undefined} subject={subject} showRow={showRow} showAll={showAll}>
         <FilterField
           text={filter.text}
           onOpen={table.prepareSearch}

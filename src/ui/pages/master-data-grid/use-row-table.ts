@@ -3,6 +3,7 @@ import type { GridColumn } from '#core/editing/grid/grid-payload.ts'
 import type { ResolvedGridContext } from '#core/editing/grid/planning/editing-context.ts'
 import { type Language, languageOf } from '#core/messages/language.ts'
 import type { Package } from '#core/model/packages/package.ts'
+import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { scheduleSequentialCompute } from '#ui/shell/compute-queue/sequential-compute.ts'
@@ -45,7 +46,9 @@ export type RowTable = {
 export function useRowTable(context: ResolvedGridContext, editPkg: Package) {
   const t = useTranslate()
   const language = languageOf(useLanguage())
-  const { tabId, project } = useProjectPage()
+  const page = useProjectPage()
+  const { tabId } = page
+  const { project } = requirePackageRevision(page.project, editPkg)
   const { type } = context
   const scope = `rows/${editPkg.id}/${PackageTypeKey.toKeyString(type)}`
 

@@ -19,7 +19,19 @@ import type { RowTable } from './use-row-table.ts'
 /** What is selected in a table, and all that keys, clipboard and menus do with it. */
 export function useTableEditing(
   grid: RefObject<GridHandle | null>,
-  { editPkg, context, scope, language, allRows, rows, columns, properties, filter, reveal }: RowTable,
+  {
+    editPkg,
+    context,
+    scope,
+    language,
+    allRows,
+    rows,
+    columns,
+    properties,
+    filter,
+    reveal,
+    ensure,
+  }: RowTable & Pick<EditedTable, 'ensure'>,
   onInsertions: RowEditsInput['onInsertions'],
   /** Somebody is led to an element inside a cell. */
   onElement: (cell: MasterCell, elementPath: readonly string[]) => void,
@@ -34,12 +46,13 @@ export function useTableEditing(
     (): EditedTable => ({
       tabId,
       edited: { packageId: editPkg.id, type },
+      ensure,
       definition: {
         definitionDomainTypeId: definition.domainTypeId,
         definitionPackageId: definition.definitionPackageId,
       },
     }),
-    [tabId, editPkg.id, type, definition.domainTypeId, definition.definitionPackageId],
+    [tabId, editPkg.id, type, ensure, definition.domainTypeId, definition.definitionPackageId],
   )
   const edits = useRowEdits({
     table: edited,

@@ -8,9 +8,12 @@ import { findingLine, findingText, placedLine } from '#core/messages/findings/fi
 import { findingNamesOf } from '#core/messages/findings/project-names.ts'
 import { type FindingText, textLine } from '#core/messages/findings/wording-table.ts'
 import { languageOf } from '#core/messages/language.ts'
+import { formatInstanceResolutionIssue, type TableIssue } from '#core/messages/rows/hosting.ts'
+import { formatRowCompositionConflict } from '#core/messages/rows/row-conflicts.ts'
 import { wordLaidTransform } from '#core/messages/transforms/laid-transforms.ts'
 import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
+import type { RowCompositionConflict } from '#core/rows/composition/overlay-evaluation.ts'
 import type { ActionPropertyTransformDiagnostic } from '#core/transforms/transform-checks/overlays/overlay-transform-diagnostics.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
 import { placeOf, type WordedFinding } from '#core/validation/packages/place-of.ts'
@@ -29,6 +32,10 @@ export type FindingWording = {
   readonly lineIn: (shown: ShownAround) => (finding: Finding) => DiagnosticLine
   /** What is wrong with a transform that an extension lays over an action. */
   readonly laidTransformLine: (diagnostic: ActionPropertyTransformDiagnostic) => string
+  /** Why nobody can edit the rows of a table. */
+  readonly tableIssueLine: (issue: TableIssue) => string
+  /** On what packages disagree in a row. */
+  readonly rowConflictLine: (conflict: RowCompositionConflict) => string
   /** What is wrong with what a package sends. `placeText` gives the words before a line, `placeUrl` its address. */
   readonly deployLines: (preparation: DeployTemplatePreparation, built: DeployedPackage) => DeployLines
   /** The whole line with the names of its first rows. */
@@ -44,6 +51,8 @@ const UNREAD: FindingWording = {
   placeText: () => '',
   lineIn: () => (finding) => lineOf(finding, ''),
   laidTransformLine: () => '',
+  tableIssueLine: () => '',
+  rowConflictLine: () => '',
   deployLines: () => ({ blocking: [], others: [] }),
   deployLineText: () => '',
 }
@@ -54,6 +63,8 @@ const wordingWith = (names: FindingNames): FindingWording => ({
   placeText: (place, shown) => placeText(place, names, shown),
   lineIn: (shown) => (finding) => lineOf(finding, placedLine(finding, names, shown)),
   laidTransformLine: (diagnostic) => textLine(wordLaidTransform(diagnostic, names), names.t),
+  tableIssueLine: (issue) => textLine(formatInstanceResolutionIssue(issue, names), names.t),
+  rowConflictLine: (conflict) => textLine(formatRowCompositionConflict(conflict, names), names.t),
   deployLines: (preparation, built) => deployLines(preparation, built, names),
   deployLineText: (line, shown) => deployLineText(line, names, shown),
 })

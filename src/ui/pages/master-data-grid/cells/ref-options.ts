@@ -31,14 +31,19 @@ export function referenceOptions({
   t,
   ...target
 }: RefOptionsRequest): readonly SearchableOption[] {
-  const candidates = candidatesIn(project, packageId).candidatesFor(target)
+  const candidates = candidatesIn(project, packageId, target.declaringPackageId).candidatesFor(target)
   return RefCandidatePresenter.fromCandidates(candidates).buildOptions(value, { project, language, t })
 }
 
-const candidateIndexes = new WeakMap<Project, Map<PackageId, MasterDataRefCandidateIndex>>()
+const candidateIndexes = new WeakMap<Project, Map<string, MasterDataRefCandidateIndex>>()
 
-const candidatesIn = (project: Project, packageId: PackageId): MasterDataRefCandidateIndex =>
-  cachedComputeTwoLevel(candidateIndexes, project, packageId, () => {
-    const editDraftPkg = project.getPackage(packageId)
-    return buildMasterDataRefCandidateIndex({ project, ...(editDraftPkg && { editDraftPkg }) })
+/** A package does not reach the declaring one yet before it has changed rows of it. */
+const candidatesIn = (project: Project, packageId: PackageId, declaringId: PackageId): MasterDataRefCandidateIndex =>
+  cachedComputeTwoLevel(candidateIndexes, project, `${packageId}/${declaringId}`, () => {
+    const [editDraftPkg, sourcePackage] = [packageId, declaringId].map((id) => project.getPackage(id))
+    return buildMasterDataRefCandidateIndex({
+      project,
+      ...(editDraftPkg && { editDraftPkg }),
+      ...(sourcePackage && { sourcePackage }),
+    })
   })

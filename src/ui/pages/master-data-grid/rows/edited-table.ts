@@ -1,6 +1,7 @@
 import type { GridCommandRequest } from '#core/editing/grid/commands/execute-grid-command.ts'
 import type { GridCommandPayload } from '#core/editing/grid/grid-payload.ts'
 import type { RestoreDirection } from '#core/editing/grid/undo/restore-rows.ts'
+import { type EnsureCommand, ensureEditing } from '#core/editing/hosting/ensure-editing.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { Result } from '#core/values/result.ts'
 import { executeRowCommand, restoreLastRows } from '#ui/shell/workspace/row-commands.ts'
@@ -14,11 +15,13 @@ export type EditedTable = {
   readonly tabId: string
   readonly edited: EditedRowType
   readonly definition: Omit<GridCommandRequest, 'payload'>
+  /** Lets the package change rows of another one, together with the first edit. */
+  readonly ensure: EnsureCommand | undefined
 }
 
-export const editRows = ({ edited, definition, ...table }: EditedTable, payload: GridCommandPayload) =>
+export const editRows = ({ edited, definition, ensure, ...table }: EditedTable, payload: GridCommandPayload) =>
   isShown(table)
-    ? withFindings(edited, () => executeRowCommand(edited, { payload, ...definition }))
+    ? withFindings(edited, () => executeRowCommand(edited, { payload, ...definition }, ensure && ensureEditing(ensure)))
     : Result.failure(StoreMutationError.projectNotLoaded)
 
 /** Takes the last edit back, or makes it again. Nothing when there is none. */

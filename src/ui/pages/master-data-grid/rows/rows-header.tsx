@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
+import { APP_ROUTES } from '#core/contract/app-routes.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
@@ -14,6 +14,8 @@ import { isFiltering } from './row-filter.ts'
 
 type RowsHeaderProps = {
   readonly table: RowTable
+  /** The rows belong to a package that cannot be edited itself. */
+  readonly isHosted: boolean
   readonly subject: ProblemSubject
   readonly showRow: (row: MasterRow, propertyId?: string) => void
   readonly showAll: () => void
@@ -22,18 +24,19 @@ type RowsHeaderProps = {
 }
 
 /** Whose rows of which type are shown, how many, and what is wrong in them. */
-export function RowsHeader({ table, subject, showRow, showAll, children }: RowsHeaderProps) {
+export function RowsHeader({ table, isHosted, subject, showRow, showAll, children }: RowsHeaderProps) {
   const t = useTranslate()
   const { editPkg, context, rows, allRows, filter, findings } = table
   const packageName = usePackageDisplayNameLookup()(editPkg.id) ?? editPkg.name
   const { lineIn } = useFindingWording()
   const countOf = (tier: ValidationTier) => findings.errors.filter((error) => error.tier === tier).length
   const count = allRows.length
+  const place = isHosted ? t('pages:masterDataEditor.host.keptIn', { package: packageName }) : packageName
   return (
     <PageHeader
-      back={{ label: packageName, to: linkTo(AppRoutes.packageUrl(editPkg.id)) }}
+      back={{ label: t('pages:masterDataIndex.title'), to: APP_ROUTES.masterData }}
       title={context.view.name}
-      note={isFiltering(filter) ? undefined : t('pages:masterDataEditor.rowCount', { count })}
+      note={isFiltering(filter) ? place : `${place} · ${t('pages:masterDataEditor.rowCount', { count })}`}
       marks={
         <>
           {isFiltering(filter) && (

@@ -1,0 +1,65 @@
+import { Link } from 'react-router'
+import {
+  type MasterDataIndexEntry,
+  resolveMasterDataIndexEditorTarget,
+} from '#core/editing/master-index/index-entries.ts'
+import { tableUrl } from '#core/editing/master-index/table-target.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
+import type { RowFocusProps } from '#ui/kit/tables/use-row-focus.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
+import type { NameOf } from './listed-groups.ts'
+import { MasterDataIndexRowComposition } from './row-composition.tsx'
+
+type IndexRowProps = {
+  readonly entry: MasterDataIndexEntry
+  /** The package under which it stands. */
+  readonly group: PackageId
+  readonly nameOf: NameOf
+  readonly focus: RowFocusProps
+}
+
+/** A table: its type, how many rows it has, and why nobody can edit them. */
+export function MasterDataIndexRow({ entry, group, nameOf, focus }: IndexRowProps) {
+  const t = useTranslate()
+  const { tableIssueLine } = useFindingWording()
+  const { packageId, name = entry.rowType.domainTypeId, issue, instanceCount } = entry
+  const target = resolveMasterDataIndexEditorTarget(entry)
+  const content = (
+    <>
+      <span title={name} className="min-w-0 truncate font-medium">
+        {name}
+      </span>
+      {packageId !== group && <span className="min-w-0 shrink-[9999] truncate text-muted">{nameOf(packageId)}</span>}
+      <span className="ml-auto shrink-0 pl-3 text-muted tabular-nums">
+        {t('pages:masterDataEditor.rowCount', { count: instanceCount })}
+      </span>
+    </>
+  )
+  const lineClasses = 'flex min-h-8 items-center gap-2 px-4'
+  return (
+    <li className="border-border border-t transition-colors hover:bg-hover">
+      {target === undefined ? (
+        <div {...focus} className={lineClasses}>
+          {content}
+        </div>
+      ) : (
+        <Link
+          {...focus}
+          to={tableUrl(target)}
+          data-testid={`table-${packageId}-${entry.rowType.domainTypeId}`}
+          className={`${lineClasses} -outline-offset-2`}
+        >
+          {content}
+        </Link>
+      )}
+      {issue !== undefined && (
+        <DiagnosticText severity="warning" announce={false} className="px-4 pb-1.5">
+          {tableIssueLine(issue)}
+        </DiagnosticText>
+      )}
+      <MasterDataIndexRowComposition entry={entry} nameOf={nameOf} />
+    </li>
+  )
+}
