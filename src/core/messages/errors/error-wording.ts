@@ -74,6 +74,8 @@ const TEXT_OF_CODE: Readonly<Record<WordedCode, TextBelow<'validation:adapters'>
   CLIPBOARD_NOT_WRITTEN: 'clipboardNotWritten',
   TYPE_NOT_FOUND: 'typeNotFound',
   INVALID_DOMAIN_TYPE_URL: 'invalidTypeUrl',
+  RESOURCE_NOT_FOUND: 'resourceNotFound',
+  INVALID_RESOURCE_URL: 'invalidResourceUrl',
 
   PARTIAL_ROW_INSERT: 'rowEdit.partialInsert',
   PARTIAL_CELL_CLEAR: 'rowEdit.partialClear',

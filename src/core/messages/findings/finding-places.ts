@@ -98,7 +98,8 @@ const elementSteps = (path: readonly CellStep[]): readonly string[] =>
     return 'index' in step && list && 'propertyId' in list ? [`${list.propertyId}:${step.index}`] : []
   })
 
-function fieldTarget(inside: PlaceInside | undefined): FieldTarget | undefined {
+/** Where the place stands on the page of its resource or transform; nothing for all of it. */
+export function fieldTarget(inside: PlaceInside | undefined): FieldTarget | undefined {
   if (inside?.kind === 'output') return { scope: `output/${inside.outputIndex}`, path: inside.parameterName ?? '' }
   if (inside?.kind !== 'field') return undefined
   const { parameterName: path, program } = inside

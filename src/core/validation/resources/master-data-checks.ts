@@ -1,4 +1,5 @@
-import { packageMasterDataAnalysis } from '#core/deploy/rows/package-analysis.ts'
+import { analyzeMasterDataResourceCandidate, packageMasterDataAnalysis } from '#core/deploy/rows/package-analysis.ts'
+import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import type { ResourceAnalysis } from '#core/transforms/binding-checks/analysis/resource-analysis.ts'
@@ -36,6 +37,14 @@ export function masterDataFaults({ bound, catalog }: CheckedPackage): readonly F
     }),
   )
 }
+
+/** The same for one resource, also for a draft that stands among the stored ones. */
+export const masterDataResourceFaults = (question: ResourceQuestion): readonly Fault[] =>
+  faultsOf(
+    question,
+    analyzeMasterDataResourceCandidate(question),
+    requirePackageRevision(question.project, question.pkg),
+  )
 
 function faultsOf(
   question: ResourceQuestion,

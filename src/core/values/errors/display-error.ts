@@ -66,6 +66,8 @@ export const ADAPTER_ERROR_CODES = {
   clipboardNotWritten: 'CLIPBOARD_NOT_WRITTEN',
   typeNotFound: 'TYPE_NOT_FOUND',
   invalidTypeUrl: 'INVALID_DOMAIN_TYPE_URL',
+  resourceNotFound: 'RESOURCE_NOT_FOUND',
+  invalidResourceUrl: 'INVALID_RESOURCE_URL',
 } as const
 
 /** Codes for what the user has to mend on the computer. */

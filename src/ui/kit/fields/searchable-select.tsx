@@ -12,7 +12,10 @@ type SearchableSelectProps = {
   id?: string
   value: string | undefined
   onValueChange: (value: string) => void
-  options: readonly SearchableOption[]
+  /** A function is called when the list opens. */
+  options: readonly SearchableOption[] | (() => readonly SearchableOption[])
+  /** What the closed button says of the value; left out where the options are at hand. */
+  valueLabel?: string | undefined
   placeholder: string
   searchPlaceholder: string
   emptyText: string
@@ -63,7 +66,7 @@ export function SearchableSelect(props: SearchableSelectProps) {
   const isOpen = open && !disabled
   useDismissal({ isOpen, trigger, popup, sharesEscape, close, closeAndReturn })
 
-  const selected = options.find((option) => option.value === value)
+  const valueLabel = props.valueLabel ?? (options instanceof Function ? undefined : labelOf(value, options))
   const content = isOpen && (
     <Popup
       {...props}
@@ -101,8 +104,8 @@ export function SearchableSelect(props: SearchableSelectProps) {
         }}
         className={classNames(FIELD_CLASSES, 'flex items-center justify-between gap-2 text-left')}
       >
-        <span className={classNames('truncate', selected === undefined && 'text-muted')}>
-          {selected?.label ?? placeholder}
+        <span className={classNames('truncate', valueLabel === undefined && 'text-muted')}>
+          {valueLabel ?? placeholder}
         </span>
         <ChevronDown aria-hidden="true" className="size-4 shrink-0 text-muted" />
       </button>
@@ -110,6 +113,9 @@ export function SearchableSelect(props: SearchableSelectProps) {
     </>
   )
 }
+
+const labelOf = (value: string | undefined, options: readonly SearchableOption[]) =>
+  options.find((option) => option.value === value)?.label
 
 type PopupProps = SearchableSelectProps & {
   popup: RefObject<HTMLDivElement | null>
@@ -121,8 +127,10 @@ type PopupProps = SearchableSelectProps & {
 }
 
 function Popup(props: PopupProps) {
-  const { value, options, searchPlaceholder, emptyText, testId, popup, trigger, listId, onLeave, onChoose } = props
+  const { value, searchPlaceholder, emptyText, testId, popup, trigger, listId, onLeave, onChoose } = props
   const [search, setSearch] = useState('')
+  const [listed] = useState(props.options)
+  const options = props.options instanceof Function ? listed : props.options
   const hits = firstHits(options, search)
   const chosen = options.find((option) => option.value === value)
   // What is chosen stands in the list, however many others there are.

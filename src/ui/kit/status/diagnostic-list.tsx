@@ -1,4 +1,5 @@
 import { Link } from 'react-router'
+import { Button } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { type Severity, severityTextClass, statusIcon } from './status-tokens.ts'
@@ -12,6 +13,8 @@ export type DiagnosticLine = {
   readonly to?: string | undefined
   /** Leads to a place on the page that is shown, or does something along with the way to the address. */
   readonly onSelect?: (() => void) | undefined
+  /** What can be done about it right there. */
+  readonly action?: { readonly label: string; readonly onSelect: () => void } | undefined
   readonly testId?: string
 }
 
@@ -33,10 +36,15 @@ export function DiagnosticList<Finding>({ findings, lineOf, label, testId }: Dia
   return (
     <ul aria-label={label} data-testid={testId} className="flex flex-col">
       {findings.slice(0, DRAWN_LINES).map((finding, position) => {
-        const { key, ...line } = lineOf(finding, position)
+        const { key, action, ...line } = lineOf(finding, position)
         return (
           <li key={key} data-severity={line.severity}>
             <Line {...line} />
+            {action !== undefined && (
+              <Button size="small" onClick={action.onSelect} className="mb-1 ml-7.5">
+                {action.label}
+              </Button>
+            )}
           </li>
         )
       })}
@@ -45,7 +53,7 @@ export function DiagnosticList<Finding>({ findings, lineOf, label, testId }: Dia
   )
 }
 
-function Line({ severity, message, to, onSelect, testId }: Omit<DiagnosticLine, 'key'>) {
+function Line({ severity, message, to, onSelect, testId }: Omit<DiagnosticLine, 'key' | 'action'>) {
   const t = useTranslate()
   const Icon = statusIcon(severity)
   const content = (

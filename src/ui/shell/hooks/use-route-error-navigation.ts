@@ -6,11 +6,12 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 import { showError } from '#ui/kit/notices/toasts.tsx'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 
-const { typeNotFound, invalidTypeUrl } = ADAPTER_ERROR_CODES
+const { typeNotFound, invalidTypeUrl, resourceNotFound, invalidResourceUrl } = ADAPTER_ERROR_CODES
 
 /** What pages of a package are about, with what is said when the address names none. */
 const CODES = {
   domainType: { missing: typeNotFound, invalidUrl: invalidTypeUrl },
+  resource: { missing: resourceNotFound, invalidUrl: invalidResourceUrl },
 } as const
 
 type RouteErrorNavigation = {

@@ -81,6 +81,10 @@ export const flushEntriesOfPage = (): readonly UnsavedSource[] =>
 /** Can be applied, and so be saved with the project. */
 export const isDraft = ({ apply }: UnsavedSource): boolean => apply !== undefined
 
+/** Of the page that is shown: they hold back its draft. */
+export const unfinishedEntries = (sources: readonly UnsavedSource[]): readonly UnsavedSource[] =>
+  sources.filter((source) => source.tabId === undefined && !isDraft(source))
+
 export const projectSummary = (project: UnsavedProject): SourceSummary => ({ kind: 'project', ...project })
 export const toSummary = ({ sourceId, label, apply, tabId }: UnsavedSource): SourceSummary => ({
   kind: tabId !== undefined ? 'work' : apply !== undefined ? 'draft' : 'entry',

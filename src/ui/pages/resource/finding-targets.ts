@@ -1,0 +1,108 @@
+import { createContext, useContext, useLayoutEffect, useRef } from 'react'
+import { flushSync } from 'react-dom'
+import type { FieldTarget } from '#core/contract/app-routes.ts'
+import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
+import { isSameOrDescendantPropertyPath } from '#core/values/paths/property-path.ts'
+import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
+
+/** Where a row tells which field it holds. */
+const ROW_ATTRIBUTE = 'data-field'
+
+/** Where a row has what is typed or chosen, behind the choice of its source. */
+export const VALUE_ATTRIBUTE = 'data-field-value'
+
+/** Names a row among all of the page, for its `data-field`. */
+export const fieldKey = ({ scope = '', path }: FieldTarget): string => `${scope}|${path}`
+
+/** Whether the field is the holder or stands inside it. All fields of a program stand inside the program. */
+export const isWithinField = (field: FieldTarget, holder: FieldTarget): boolean =>
+  (field.scope ?? '') === (holder.scope ?? '') &&
+  (holder.path === ACTION_PROGRAM_PATH || isSameOrDescendantPropertyPath(field.path, holder.path))
+
+/** Rows that are not drawn now. */
+export type HiddenFields = {
+  readonly holds: (field: FieldTarget) => boolean
+  readonly open: () => void
+}
+
+/** Leads to the rows of one page, also to those that are hidden. */
+export class FieldGuide {
+  readonly #hidden = new Set<HiddenFields>()
+  #page: HTMLElement | null = null
+
+  readonly attach = (page: HTMLElement | null): void => {
+    this.#page = page
+  }
+
+  hide(fields: HiddenFields): () => void {
+    this.#hidden.add(fields)
+    return () => this.#hidden.delete(fields)
+  }
+
+  /**
+   * Gives the focus to the field, or to the nearest one around it: what is missing has no row yet, and what stands inside
+   * a fixed object has none of its own. Not while React draws, because it opens what hides the field.
+   */
+  readonly show = (field: FieldTarget): void => {
+    const opened = new Set<HiddenFields>()
+    for (let closed = this.#holdersOf(field, opened); closed.length > 0; closed = this.#holdersOf(field, opened)) {
+      flushSync(() => {
+        for (const fields of closed) {
+          opened.add(fields)
+          fields.open()
+        }
+      })
+    }
+    const row = this.#nearestRow(field)
+    const control =
+      row?.querySelector<HTMLElement>(`[${VALUE_ATTRIBUTE}] :is(${FOCUSABLE})`) ??
+      row?.querySelector<HTMLElement>(FOCUSABLE)
+    if (!row || !control) return
+    row.scrollIntoView({ block: 'nearest' })
+    moveFocus(control, { preventScroll: true })
+  }
+
+  /** Leads to a text that is no value. */
+  readonly showUnfinished = (): void => {
+    const field = this.#page?.querySelector<HTMLElement>('[data-draft]')
+    if (field) moveFocus(field)
+  }
+
+  #holdersOf(field: FieldTarget, opened: ReadonlySet<HiddenFields>): readonly HiddenFields[] {
+    return [...this.#hidden].filter((fields) => !opened.has(fields) && fields.holds(field))
+  }
+
+  #nearestRow(field: FieldTarget): Element | undefined {
+    const rows = Array.from(this.#page?.querySelectorAll(`[${ROW_ATTRIBUTE}]`) ?? [], (row) => {
+      const [scope = '', path = ''] = (row.getAttribute(ROW_ATTRIBUTE) ?? '').split('|')
+      return { row, place: { scope, path } }
+    })
+    // An action that is not chosen yet stands in the row of its field.
+    const programField = { path: field.scope?.split('/')[0] ?? '' }
+    for (const sought of [field, programField]) {
+      const around = rows.filter(({ place }) => isWithinField(sought, place))
+      const nearest = around.toSorted((a, b) => depthOf(b.place) - depthOf(a.place))[0]
+      if (nearest !== undefined) return nearest.row
+    }
+    return undefined
+  }
+}
+
+const FOCUSABLE = ['input', 'textarea', 'button', 'a'].map((name) => `${name}:not(:disabled, [tabindex="-1"])`).join()
+
+const depthOf = ({ path }: FieldTarget): number => (path === ACTION_PROGRAM_PATH ? 0 : path.length)
+
+export const FieldGuideContext = createContext(new FieldGuide())
+
+/** For what hides rows: a finding in one of them calls `open`. */
+export function useHiddenFields(isHidden: boolean, fields: HiddenFields): void {
+  const guide = useContext(FieldGuideContext)
+  const latest = useRef(fields)
+  useLayoutEffect(() => {
+    latest.current = fields
+  })
+  useLayoutEffect(() => {
+    if (!isHidden) return
+    return guide.hide({ holds: (field) => latest.current.holds(field), open: () => latest.current.open() })
+  }, [guide, isHidden])
+}

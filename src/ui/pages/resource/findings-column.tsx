@@ -1,0 +1,28 @@
+import { type DiagnosticLine, DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+
+/** Findings that matter at one moment. */
+export type FindingGroup = { readonly title: string; readonly lines: readonly DiagnosticLine[] }
+
+/** What is wrong, at a place of its own, so that nothing moves while somebody types. */
+export function FindingsColumn({ groups }: { readonly groups: readonly FindingGroup[] }) {
+  const t = useTranslate()
+  const filled = groups.filter(({ lines }) => lines.length > 0)
+  return (
+    <aside
+      aria-label={t('common:severity.findings')}
+      data-testid="findings-column"
+      className="hidden w-76 shrink-0 flex-col gap-3 overflow-y-auto border-border border-l px-3 py-3 @min-[896px]/page:flex"
+    >
+      {filled.length === 0 && <p className="text-muted">{t('pages:resource.findings.none')}</p>}
+      {filled.map(({ title, lines }) => (
+        <section key={title} aria-label={title}>
+          <h2 className="pb-1 text-muted">{title}</h2>
+          <div className="-mx-1.5">
+            <DiagnosticList label={title} findings={lines} lineOf={(line) => line} />
+          </div>
+        </section>
+      ))}
+    </aside>
+  )
+}

@@ -1,0 +1,231 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import { useLocation, useSearchParams } from 'react-router'
+import { AppRoutes } from '#core/contract/app-routes.ts'
+import type { EditedResource } from '#core/editing/resources/edited-fields.ts'
+import { firstLine } from '#core/messages/findings/project-names.ts'
+import { languageOf } from '#core/messages/language.ts'
+import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
+import type { Finding } from '#core/validation/packages/findings.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { ConfirmationDialog } from '#ui/kit/dialogs/confirmation-dialog.tsx'
+import { PageHeader } from '#ui/kit/layout/page-header.tsx'
+import { showWarning } from '#ui/kit/notices/toasts.tsx'
+import { MenuItem } from '#ui/kit/popups/menu.tsx'
+import { FindingsButton } from '#ui/kit/status/findings-button.tsx'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { type PackageDialogRequest, useAskFor } from '#ui/pages/package/dialog-requests.ts'
+import { isRequestAnswered } from '#ui/pages/package/package-dialogs.tsx'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
+import { useCatalogDisplayLabel } from '#ui/shell/hooks/use-catalog-display-label.ts'
+import { useRouteErrorNavigation } from '#ui/shell/hooks/use-route-error-navigation.ts'
+import {
+  applyEntries,
+  flushEntriesOfPage,
+  type UnsavedSource,
+  unfinishedEntries,
+  useUnsavedChangesStore,
+} from '#ui/shell/navigation/unsaved-changes-store.ts'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { usePageScroll } from '#ui/shell/workspace/page-state.ts'
+import { FieldFindingsContext, fieldOfFinding } from './field-findings.ts'
+import { FieldGuide, FieldGuideContext } from './finding-targets.ts'
+import { FindingsColumn } from './findings-column.tsx'
+import { useFindingGroups } from './use-finding-groups.ts'
+import type { ResourceDraft } from './use-resource-draft.ts'
+import type { ResourceFindings } from './use-resource-findings.ts'
+
+type ResourceFrameProps<Resource extends EditedResource, Problem extends object> = {
+  draft: ResourceDraft<Resource, Problem>
+  subject: ProblemSubject
+  findings: ResourceFindings
+  /** The way to mend findings that no field of the page mends. The same function as long as it does the same. */
+  mend?: (finding: Finding) => (() => void) | undefined
+  deletion: PackageDialogRequest
+  /** The sections, whose rows are `FieldRow`s. */
+  children: ReactNode
+  testId: string
+}
+
+/** What surrounds the sections of every page of a resource: header, findings, and what becomes of the draft. */
+export function ResourceFrame<Resource extends EditedResource, Problem extends object>(
+  props: ResourceFrameProps<Resource, Problem>,
+) {
+  const { draft, subject, findings, mend, deletion, children, testId } = props
+  const t = useTranslate()
+  const language = languageOf(useLanguage())
+  const { pkg, isEditable } = usePackagePage()
+  const catalog = useCatalogStore((state) => state.catalog)
+  const packageName = usePackageDisplayNameLookup()(pkg.id) ?? pkg.name
+  const { location } = draft.resource
+  const { label } = useCatalogDisplayLabel(pkg.id)(draft.resource)
+  const ask = useAskFor()
+  const [guide] = useState(() => new FieldGuide())
+  const { groups, ofFields } = useFindingGroups(draft, { subject, findings, guide, mend })
+  const lines = groups.flatMap((group) => group.lines)
+  const countOf = (severity: string) => lines.filter((line) => line.severity === severity).length
+  const model = catalog.getModelFor(location)
+  const modelText = model && firstLine(model.description, language)
+  const scroll = usePageScroll(`resource.${draft.resource.id}`)
+  useAddressedField(guide)
+  useLeaveWhenGone(draft)
+  return (
+    <>
+      <PageHeader
+        back={{ label: packageName, to: AppRoutes.resolvePackageBackUrl(pkg.id) }}
+        title={label}
+        note={[label === location.modelName ? [] : location.modelName, modelText ?? []].flat().join(', ')}
+        marks={
+          <FindingsButton
+            errorCount={countOf('error')}
+            warningCount={countOf('warning')}
+            findings={lines}
+            lineOf={(line) => line}
+          />
+        }
+        actions={
+          isEditable && draft.isDirty && draft.deletion === undefined ? (
+            <DraftButtons label={label} findings={findings} guide={guide} />
+          ) : undefined
+        }
+        menu={
+          isEditable && isRequestAnswered(deletion.kind) ? (
+            <MenuItem destructive onSelect={() => ask(deletion)} testId="delete-resource">
+              {t('pages:resource.delete')}
+            </MenuItem>
+          ) : undefined
+        }
+        testId="resource-header"
+      />
+      <div className="flex min-h-0 flex-1">
+        <main ref={scroll} data-testid={testId} className="min-w-0 flex-1 overflow-y-auto">
+          <FieldGuideContext value={guide}>
+            <FieldFindingsContext value={ofFields}>
+              <div ref={guide.attach}>{children}</div>
+            </FieldFindingsContext>
+          </FieldGuideContext>
+        </main>
+        <FindingsColumn groups={groups} />
+      </div>
+      {draft.deletion !== undefined && draft.isDirty && <DeletedLine draft={draft} label={label} />}
+    </>
+  )
+}
+
+type DraftButtonsProps = {
+  label: string
+  findings: ResourceFindings
+  guide: FieldGuide
+}
+
+/** "Apply" is never switched off: while the draft is refused it leads to the first reason. */
+function DraftButtons({ label, findings: { refusals, failure }, guide }: DraftButtonsProps) {
+  const t = useTranslate()
+  const [isAsking, setIsAsking] = useState(false)
+  const [isLeading, setIsLeading] = useState(false)
+  const hasUnfinished = useUnsavedChangesStore(hasUnfinishedEntry)
+  const reason = refusals.map(fieldOfFinding).find((field) => field !== undefined)
+  // The reasons may still be on their way when somebody asks for them.
+  useEffect(() => {
+    if (!isLeading || reason === undefined) return
+    setIsLeading(false)
+    queueMicrotask(() => guide.show(reason))
+  }, [isLeading, reason, guide])
+  function apply() {
+    const held = applyEntries(flushEntriesOfPage())
+    if (held.length === 0) return
+    if (hasUnfinishedEntry(useUnsavedChangesStore.getState())) guide.showUnfinished()
+    else setIsLeading(true)
+  }
+  return (
+    <>
+      <Button variant="quiet" size="small" onClick={() => setIsAsking(true)} testId="discard-draft">
+        {t('pages:resource.discard')}
+      </Button>
+      <Button
+        variant="primary"
+        size="small"
+        aria-disabled={refusals.length > 0 || failure !== undefined || hasUnfinished}
+        onClick={apply}
+        testId="apply-draft"
+      >
+        {t('pages:resource.apply')}
+      </Button>
+      <ConfirmationDialog
+        open={isAsking}
+        onOpenChange={setIsAsking}
+        title={t('pages:resource.discardTitle', { name: label })}
+        description={t('pages:resource.discardDescription')}
+        confirmLabel={t('pages:resource.discard')}
+        onConfirm={discardEntries}
+        targetKey={label}
+        testId="discard-draft-dialog"
+        confirmTestId="confirm-discard"
+      />
+    </>
+  )
+}
+
+const hasUnfinishedEntry = ({ registeredSources }: { readonly registeredSources: readonly UnsavedSource[] }) =>
+  unfinishedEntries(registeredSources).length > 0
+
+function discardEntries(): void {
+  for (const { discard } of flushEntriesOfPage()) discard()
+}
+
+type DeletedLineProps = {
+  draft: Pick<ResourceDraft<EditedResource, object>, 'deletion' | 'createAgain'>
+  label: string
+}
+
+/** Others have deleted the resource, but not the draft. */
+function DeletedLine({ draft: { deletion, createAgain }, label }: DeletedLineProps) {
+  const t = useTranslate()
+  return (
+    <div
+      role="alert"
+      data-testid="resource-deleted"
+      className="flex shrink-0 flex-wrap items-center gap-2 border-border border-t bg-surface px-4 py-2"
+    >
+      <span className="min-w-0 flex-1 break-words">{t('pages:resource.deleted', { name: label })}</span>
+      {deletion === 'canCreateAgain' && (
+        <Button
+          variant="primary"
+          size="small"
+          onClick={() => {
+            const [refusal] = createAgain() ?? []
+            if (refusal !== undefined) showWarning(refusal)
+          }}
+          testId="create-again"
+        >
+          {t('pages:resource.createAgain')}
+        </Button>
+      )}
+      <Button size="small" onClick={discardEntries} testId="discard-deleted">
+        {t('pages:resource.discard')}
+      </Button>
+    </div>
+  )
+}
+
+/** Without its resource and without a draft the page is about nothing. */
+function useLeaveWhenGone({ deletion, isDirty }: Pick<ResourceDraft<EditedResource, object>, 'deletion' | 'isDirty'>) {
+  const { pkg } = usePackagePage()
+  const { notifyMissing } = useRouteErrorNavigation(pkg.id)
+  const isGone = deletion !== undefined && !isDirty
+  useEffect(() => {
+    if (isGone) notifyMissing('resource')
+  }, [isGone, notifyMissing])
+}
+
+/** The address may name a field; who follows the same link again is led there again. */
+function useAddressedField(guide: FieldGuide): void {
+  const { key } = useLocation()
+  const [query] = useSearchParams()
+  const scope = query.get('scope') ?? undefined
+  const path = query.get('path')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key tells that the link was followed again
+  useEffect(() => {
+    if (path !== null) queueMicrotask(() => guide.show(scope === undefined ? { path } : { scope, path }))
+  }, [key, scope, path, guide])
+}
