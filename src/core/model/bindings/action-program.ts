@@ -9,7 +9,7 @@ import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
 import { getStructuralBindingSources } from './binding-kinds.ts'
-import { localTypeIdsOf, localTypeIdsOfSource } from './binding-references.ts'
+import { localTypeIdsOf, localTypeIdsOfSource, mapBindingSources } from './binding-references.ts'
 import { BindingSource } from './binding-source.ts'
 import { restoreRuntimeBinding, salvageBindings } from './restore-binding.ts'
 import { TransformCall, TransformInvocation } from './transform-invocation.ts'
@@ -69,6 +69,31 @@ export const ActionProgram = {
       .flatMap(({ source }) => (source.kind === 'domainProperty' ? [source.source] : []))
   },
 
+  /** The program with other sources in the place of those that it reads. */
+  mapSources(program: ActionProgram, map: (source: BindingSource) => BindingSource): ActionProgram {
+    switch (program.kind) {
+      case 'concrete': {
+        const bindings = program.requestBindings.toArray()
+        const mapped = mapIfChanged(bindings, (binding) => mapBindingSources(binding, map))
+        return mapped === bindings ? program : { ...program, requestBindings: ValueBindingCollection.of(mapped) }
+      }
+      case 'domainProperty': {
+        const source = program.source && map(program.source)
+        return source === program.source ? program : { ...program, source }
+      }
+      case 'transform':
+      case 'transformEntries':
+        return mapInvocations(program, (invocation) =>
+          TransformCall.mapProperties(invocation, (property) => {
+            const source = map(property.source)
+            return source === property.source ? property : { ...property, source }
+          }),
+        )
+      default:
+        return assertNever(program)
+    }
+  },
+
   /** Domain types of the own package that the program needs, as often as it names them. */
   localTypeIds: (program: ActionProgram): readonly DomainTypeId[] =>
     program.kind === 'concrete'
@@ -91,10 +116,8 @@ export const ActionProgram = {
     switch (program.kind) {
       case 'concrete':
         return withRequestBindings(program, program.requestBindings.renamePackageId(oldId, newId))
-      case 'domainProperty': {
-        const source = program.source && BindingSource.renamePackageId(program.source, oldId, newId)
-        return source === undefined || source === program.source ? program : { ...program, source }
-      }
+      case 'domainProperty':
+        return ActionProgram.mapSources(program, (source) => BindingSource.renamePackageId(source, oldId, newId))
       case 'transform':
       case 'transformEntries':
         return mapInvocations(program, rename)

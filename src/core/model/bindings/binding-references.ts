@@ -24,14 +24,9 @@ export function renameValueBindingPackageId(binding: ValueBinding, oldId: Packag
     case 'placeholder':
       return binding
     case 'domainProperty':
-    case 'domainPropertyKey': {
-      const source = BindingSource.renamePackageId(binding.source, oldId, newId)
-      return source === binding.source ? binding : { ...binding, source }
-    }
-    case 'domainProperties': {
-      const sources = mapIfChanged(binding.sources, (source) => BindingSource.renamePackageId(source, oldId, newId))
-      return sources === binding.sources ? binding : { ...binding, sources }
-    }
+    case 'domainPropertyKey':
+    case 'domainProperties':
+      return mapBindingSources(binding, (source) => BindingSource.renamePackageId(source, oldId, newId))
     case 'expression':
       return BindingExpression.renamePackageId(binding, oldId, newId)
     case 'zuqRef':
@@ -44,6 +39,21 @@ export function renameValueBindingPackageId(binding: ValueBinding, oldId: Packag
     default:
       return assertNever(binding)
   }
+}
+
+/** The binding with other sources in the place of those that it holds. */
+export function mapBindingSources<Binding extends ValueBinding>(
+  binding: Binding,
+  map: (source: BindingSource) => BindingSource,
+): Binding
+export function mapBindingSources(binding: ValueBinding, map: (source: BindingSource) => BindingSource): ValueBinding {
+  if (binding.kind === 'domainProperties') {
+    const sources = mapIfChanged(binding.sources, map)
+    return sources === binding.sources ? binding : { ...binding, sources }
+  }
+  if (binding.kind !== 'domainProperty' && binding.kind !== 'domainPropertyKey') return binding
+  const source = map(binding.source)
+  return source === binding.source ? binding : { ...binding, source }
 }
 
 /** A mount that a binding names. With a source it is meant where the source's scopes lead. */

@@ -203,6 +203,24 @@ export const TransformCall = {
         : [argument],
     ),
 
+  /** The invocation with other properties in its arguments, also in those of the calls that it holds. */
+  mapProperties<Property extends PropertySource>(
+    invocation: TransformInvocation<Property>,
+    map: (property: Property) => Property,
+  ): TransformInvocation<Property> {
+    const args = mapIfChanged(invocation.arguments, (argument) => {
+      const { source } = argument
+      if (source.kind === 'domainProperty') {
+        const mapped = map(source)
+        return mapped === source ? argument : { ...argument, source: mapped }
+      }
+      if (source.kind !== 'actionTransformRef') return argument
+      const nested = TransformCall.mapProperties(source.invocation, map)
+      return nested === source.invocation ? argument : { ...argument, source: { ...source, invocation: nested } }
+    })
+    return args === invocation.arguments ? invocation : { ...invocation, arguments: args }
+  },
+
   restoreStaticSource: (json: unknown): Result<StaticSource, RestoreError> =>
     Result.map(restoreValue(json, 'static source'), (value) => ({ kind: 'static', value })),
 

@@ -1,6 +1,7 @@
 import { ActionCategory } from '#core/catalog/actions/action-category.ts'
 import { ActionProgram, restoreStoredActionProgram } from '#core/model/bindings/action-program.ts'
-import { localTypeIdsOf } from '#core/model/bindings/binding-references.ts'
+import { localTypeIdsOf, mapBindingSources } from '#core/model/bindings/binding-references.ts'
+import type { BindingSource } from '#core/model/bindings/binding-source.ts'
 import { restoreRuntimeBinding, salvageBindings } from '#core/model/bindings/restore-binding.ts'
 import { TransformCall } from '#core/model/bindings/transform-invocation.ts'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
@@ -95,6 +96,16 @@ export const MasterDataResource = {
       resourceLinks: MasterDataResourceLinks.renamePackageId(resource.resourceLinks, oldId, newId),
       ...mapPrograms(resource, (program) => ActionProgram.renamePackageId(program, oldId, newId)),
     }),
+
+  /** The resource with other sources in the place of those that its bindings and programs read. */
+  mapSources: (resource: MasterDataResource, map: (source: BindingSource) => BindingSource): MasterDataResource => {
+    const bindings = resource.declaredBindings.toArray()
+    const mapped = mapIfChanged(bindings, (binding) => mapBindingSources(binding, map))
+    return withMembers(resource, {
+      declaredBindings: mapped === bindings ? resource.declaredBindings : ValueBindingCollection.of(mapped),
+      ...mapPrograms(resource, (program) => ActionProgram.mapSources(program, map)),
+    })
+  },
 
   /** Without what its bindings and programs read of a deleted type. The mount stays, so that people can see it is gone. */
   withClearedLocalTypeRefs: (resource: MasterDataResource, typeId: DomainTypeId): MasterDataResource =>

@@ -94,9 +94,9 @@ test('types that all refer to each other give a bounded choice, and bindings tha
   expect(offered.length).toBeGreaterThan(16 + 15 * 16)
   expect(offered.length).toBeLessThanOrEqual(5001)
   expect(retained?.source && BindingSource.getPropertyId(retained.source)).toBe('prop_toT0')
-  expect(retained?.retainedSelection).toEqual({
+  expect(retained).toMatchObject({
     propertyName: 'toT0',
     refDisplayPath: ['toT1', 'toT2', 'toT3', 'toT4', 'toT5', 'toT6'],
-    eligible: true,
+    retainedSelection: { eligible: true },
   })
 })

@@ -9,7 +9,7 @@ import { inspectBindingSourceProperty } from '#core/rows/binding-analysis/source
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
-import type { MountPath } from '#core/values/paths/mount-path.ts'
+import { MountPath } from '#core/values/paths/mount-path.ts'
 import { expandReferences, isOffered, type ReferenceNode } from './reference-nodes.ts'
 
 /** A domain property that a field of a master data resource may be bound to. */
@@ -21,13 +21,14 @@ export type BindableProperty = {
   readonly sourceRootMountPath: MountPath
   /** The type, or the elements of a list, that holds the property. */
   readonly sourceTypeName: DomainTypeName
+  readonly propertyName: PropertyName
+  /** The references that lead to it. */
+  readonly refDisplayPath: readonly PropertyName[]
   readonly propertyType: DomainTypeProperty['type']
   readonly isId: boolean
   readonly declaringPackageId: PackageId
   /** Only for a source that a binding has and that would not be offered otherwise. */
   readonly retainedSelection?: {
-    readonly propertyName: PropertyName
-    readonly refDisplayPath: readonly PropertyName[]
     /** Whether it may still be chosen. */
     readonly eligible: boolean
   }
@@ -35,29 +36,48 @@ export type BindableProperty = {
 
 const collected = new WeakChainCache<readonly BindableProperty[]>()
 
-/** What the editor offers: the properties of the resource's rows, of its ancestors' rows and of all behind references. */
+/** What the editor offers, and what the bindings of the resource read besides. */
 export const collectBindableProperties = (
   resource: MasterDataResource,
   bound: ProjectPackage,
 ): readonly BindableProperty[] =>
   cachedComputeWeakChain(collected, [bound.project.structure, resource], bound.pkg.id, () => {
-    const candidates = collectReachable(resource, bound)
+    const candidates = collectOfferedProperties(resource, bound)
     return [...candidates, ...collectRetainedSelections(resource, bound, candidates)]
   })
 
-function collectReachable(resource: MasterDataResource, bound: ProjectPackage): readonly BindableProperty[] {
+const offers = new WeakChainCache<readonly BindableProperty[]>()
+
+/**
+ * The properties of the resource's rows, of its ancestors' rows and of all behind references. The same list for a draft
+ * whatever it binds, as long as the rows are the same.
+ */
+export function collectOfferedProperties(
+  resource: MasterDataResource,
+  bound: ProjectPackage,
+): readonly BindableProperty[] {
   const [, ...ancestors] = selfAndAncestors(bound.pkg.masterDataResources, resource)
   const ancestorIds = ancestors.map(({ id }) => id)
-  const mounted = [resource, ...ancestors].flatMap(({ ownMountPath }, hops) =>
-    ownMountPath === undefined ? [] : [{ ownMountPath, parentIds: ancestorIds.slice(0, hops) }],
+  const starts = [resource, ...ancestors].flatMap(({ ownMountPath }, hops) =>
+    ownMountPath === undefined ? [] : [{ sourceRootMountPath: ownMountPath, parentIds: ancestorIds.slice(0, hops) }],
   )
+  const places = starts.map(({ sourceRootMountPath: path, parentIds }) => [
+    MountPath.toResolutionKey(path),
+    ...parentIds,
+  ])
+  return cachedComputeWeakChain(offers, [bound.project.structure], JSON.stringify([bound.pkg.id, places]), () =>
+    collectReachable(starts, bound),
+  )
+}
+
+function collectReachable(starts: readonly WalkStart[], bound: ProjectPackage): readonly BindableProperty[] {
   const nodes = expandReferences(
-    mounted.map(({ ownMountPath }) => ownMountPath),
+    starts.map(({ sourceRootMountPath }) => sourceRootMountPath),
     bound,
   )
-  return mounted.flatMap(({ ownMountPath, parentIds }, index) => {
+  return starts.flatMap((start, index) => {
     const node = nodes[index]
-    return node === undefined ? [] : collectFromNode(node, { sourceRootMountPath: ownMountPath, parentIds })
+    return node === undefined ? [] : collectFromNode(node, start)
   })
 }
 
@@ -68,10 +88,13 @@ type WalkStart = {
 }
 
 /** The properties of the rows first, then what is behind each reference. */
-function collectFromNode({ mount, refChain, targets }: ReferenceNode, start: WalkStart): readonly BindableProperty[] {
+function collectFromNode(
+  { mount, refChain, refNames, targets }: ReferenceNode,
+  start: WalkStart,
+): readonly BindableProperty[] {
   const { sourceRootMountPath, parentIds } = start
   const own = mount.offered.map((property): BindableProperty => {
-    const { id, type: propertyType } = property
+    const { id, name: propertyName, type: propertyType } = property
     const read = refChain === undefined ? BindingSource.direct(mount.mountPath, id) : BindingSource.idRef(refChain, id)
     const source = parentIds.reduceRight((inner, parentId) => BindingSource.parent(parentId, inner), read)
     return {
@@ -79,6 +102,8 @@ function collectFromNode({ mount, refChain, targets }: ReferenceNode, start: Wal
       identityKey: BindingSource.identityKey(source),
       sourceRootMountPath,
       sourceTypeName: mount.sourceTypeName,
+      propertyName,
+      refDisplayPath: refNames,
       propertyType,
       isId: DomainTypeProperty.isIdProperty(property),
       declaringPackageId: mount.declaringPackageIdOf(id),
@@ -107,10 +132,12 @@ function collectRetainedSelections(
         identityKey,
         sourceRootMountPath,
         sourceTypeName,
+        propertyName: property.name,
+        refDisplayPath,
         propertyType: property.type,
         isId: DomainTypeProperty.isIdProperty(property),
         declaringPackageId,
-        retainedSelection: { propertyName: property.name, refDisplayPath, eligible: isOffered(property) },
+        retainedSelection: { eligible: isOffered(property) },
       },
     ]
   })

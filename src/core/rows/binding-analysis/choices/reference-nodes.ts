@@ -1,4 +1,4 @@
-import type { ReferenceChain } from '#core/model/bindings/binding-source.ts'
+import type { ReferenceChain, ReferenceHop } from '#core/model/bindings/binding-source.ts'
 import { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import type { MountedSite } from '#core/model/project/mounted-site.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
@@ -6,6 +6,7 @@ import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { type MountedProperties, mountedBindableProperties } from '#core/rows/binding-analysis/sources/mount-shape.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
+import type { PropertyName } from '#core/values/names/names.ts'
 import { type DomainTypeMountPath, MountPath } from '#core/values/paths/mount-path.ts'
 import { BindingHint } from '#core/values/types/binding-hint.ts'
 
@@ -14,6 +15,8 @@ export type ReferenceNode = {
   readonly mount: ReadableMount
   /** Absent where the way begins. */
   readonly refChain?: ReferenceChain
+  /** The references of the chain by name. */
+  readonly refNames: readonly PropertyName[]
   /** Behind its references, in the order of the properties; none where the way meets a mount for the second time. */
   readonly targets: readonly ReferenceNode[]
 }
@@ -24,7 +27,7 @@ type ReadableMount = Omit<MountedProperties, 'properties'> & {
   readonly references: readonly Reference[]
 }
 
-type Reference = { readonly refPropertyId: PropertyId; readonly targetMountPath: DomainTypeMountPath }
+type Reference = { readonly name: PropertyName; readonly hop: ReferenceHop }
 
 type OpenNode = Omit<ReferenceNode, 'targets'> & { readonly from?: OpenNode; targets: readonly OpenNode[] }
 
@@ -49,7 +52,7 @@ export function expandReferences(
     cachedCompute(mounts, MountPath.toResolutionKey(mountPath), () => readMount(mountPath, bound) ?? null) ?? undefined
   const starts = mountPaths.map((mountPath): OpenNode | undefined => {
     const mount = mountAt(mountPath)
-    return mount && { mount, targets: [] }
+    return mount && { mount, refNames: [], targets: [] }
   })
   let round = starts.filter((node) => node !== undefined)
   let count = round.reduce((sum, { mount }) => sum + mount.offered.length, 0)
@@ -57,13 +60,13 @@ export function expandReferences(
     const next: OpenNode[] = []
     for (const from of round) {
       if (isMetAgain(from)) continue
-      for (const reference of from.mount.references) {
-        const mount = mountAt(reference.targetMountPath)
+      for (const { name, hop } of from.mount.references) {
+        const mount = mountAt(hop.targetMountPath)
         if (mount === undefined) continue
         count += mount.offered.length
         if (hops > 1 && count > MAX_CANDIDATES) return starts
-        const refChain: ReferenceChain = from.refChain === undefined ? [reference] : [...from.refChain, reference]
-        next.push({ mount, refChain, from, targets: [] })
+        const refChain: ReferenceChain = from.refChain === undefined ? [hop] : [...from.refChain, hop]
+        next.push({ mount, refChain, refNames: [...from.refNames, name], from, targets: [] })
       }
     }
     for (const [from, targets] of Map.groupBy(next, (node) => node.from)) if (from !== undefined) from.targets = targets
@@ -85,9 +88,9 @@ function readMount(mountPath: MountPath, bound: ProjectPackage): ReadableMount |
     ...names,
     mountPath,
     offered: properties.ordered.filter(isOffered),
-    references: properties.ordered.flatMap(({ id: refPropertyId }) => {
+    references: properties.ordered.flatMap(({ id: refPropertyId, name }) => {
       const targetMountPath = resolvePropertyReferenceTarget(refPropertyId, mountPath, site, bound)
-      return targetMountPath === undefined ? [] : [{ refPropertyId, targetMountPath }]
+      return targetMountPath === undefined ? [] : [{ name, hop: { refPropertyId, targetMountPath } }]
     }),
   }
 }

@@ -40,6 +40,15 @@ export function startValueOf(slot: CatalogSchemaSlot): StaticValue | undefined {
   return isRefused ? undefined : value
 }
 
+/**
+ * The value with which a field starts as long as nobody has decided: the default of the catalog, else "off" for a switch.
+ * Any other value would be sent without having been chosen.
+ */
+export function chosenStartOf(slot: CatalogSchemaSlot): StaticValue | undefined {
+  const isSwitch = slot.type.kind === 'primitive' && slot.type.primitiveType === 'bool'
+  return isSwitch || slot.defaultValue !== undefined ? startValueOf(slot) : undefined
+}
+
 /** For values that the catalog or a checked binding gives. */
 export const staticValueBinding = (path: BindingParameterPath, value: StaticValue): StaticValueBinding =>
   Result.unwrapInvariant(StaticValueBinding.create(path, value), 'expanded static binding value is normalizable')
