@@ -1,3 +1,15 @@
+import { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
+import type { ParsedType } from '#core/values/errors/restore-error.ts'
+import {
+  ActionTransformId,
+  DomainTypeId,
+  MasterDataResourceId,
+  PropertyId,
+  UiComponentDefinitionId,
+  UiComponentItemId,
+  UserDataResourceId,
+} from '#core/values/names/identifiers.ts'
+
 // A token names one thing of a package by the names that the script gives it.
 
 export const typeToken = (typeName: string): string => `type:${typeName}`
@@ -59,9 +71,35 @@ export const uiDefinitionToken = (componentToken: string): string => `${componen
 export const uiItemToken = (componentToken: string, componentClassName: string): string =>
   `${componentToken}:item:${componentClassName}`
 
-const KINDS = ['type', 'property', 'row', 'transform'] as const
+const ID_TYPES = {
+  type: DomainTypeId,
+  property: PropertyId,
+  row: AuthoredValueRowKey,
+  transform: ActionTransformId,
+}
 
-export type RandomTokenKind = (typeof KINDS)[number]
+export type RandomTokenKind = keyof typeof ID_TYPES
+
+const KINDS: readonly RandomTokenKind[] = ['type', 'property', 'row', 'transform']
+
+const DETERMINISTIC_ID_TYPES = [
+  [/^master[/:]/, MasterDataResourceId],
+  [/^user[/:]/, UserDataResourceId],
+  [/^ui:.+:definition$/s, UiComponentDefinitionId],
+  [/^ui:.+:item:./s, UiComponentItemId],
+] as const
+
+/** What the id of a thing looks like. Nothing for a text that is no token. */
+export function idTypeOfToken(token: string): ParsedType<string> | undefined {
+  const random = parseLedgerToken(token)
+  return random === undefined ? deterministicIdType(token) : ID_TYPES[random.kind]
+}
+
+const deterministicIdType = (token: string): ParsedType<string> | undefined =>
+  DETERMINISTIC_ID_TYPES.find(([form]) => form.test(token))?.[1]
+
+/** Whether a token names a thing whose id follows from names. */
+export const isDeterministicToken = (token: string): boolean => deterministicIdType(token) !== undefined
 
 /** What a token says about a thing whose id is drawn at random. */
 export type RandomToken = { readonly kind: RandomTokenKind; readonly scope: string; readonly name: string }
