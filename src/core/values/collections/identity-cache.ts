@@ -72,6 +72,17 @@ export function cachedComputeWeakChain<V extends Cacheable>(
   return cachedCompute(endOfChain(cache, inputs).values, text, compute)
 }
 
+/** What was remembered for them, if anything was. */
+export function peekWeakChain<V extends Cacheable>(
+  cache: WeakChainCache<V>,
+  inputs: Iterable<object>,
+  text: string,
+): V | undefined {
+  let end: WeakChainCache<V> | undefined = cache
+  for (const input of inputs) end = end?.next.get(input)
+  return end?.values.get(text)
+}
+
 /** As `entryOf`, for several objects and a text. */
 export function entryOfWeakChain<V extends Cacheable>(
   cache: WeakChainCache<V>,

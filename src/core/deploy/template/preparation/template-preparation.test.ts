@@ -18,13 +18,22 @@ import {
   DeployPreflight,
   prepareDeployProject,
 } from './project-preparation.ts'
-import { prepareDeployTemplatePreview } from './template-preview.ts'
+import { peekDeployTemplatePreview, prepareDeployTemplatePreview } from './template-preview.ts'
 
 function preparationOf(project: Project, packageId = 'core'): DeployTemplatePreparation {
   const pkg = project.getPackage(PackageId.trusted(packageId))
   if (pkg === undefined) throw new Error('The project has the package')
   return prepareDeployTemplatePreview({ project, catalog, pkg }).sendPreparation
 }
+
+test('a preview can be looked at without being prepared', () => {
+  const project = guildProject(GUILD_PACKAGE)
+  for (const pkg of project) {
+    const built = { project, catalog, pkg }
+    expect(peekDeployTemplatePreview(built)).toBeUndefined()
+    expect(prepareDeployTemplatePreview(built)).toBe(peekDeployTemplatePreview(built))
+  }
+})
 
 test('a second reference leaves open where rows belong, and blocks the package', () => {
   const ranks = { r1: { clan: 'red' }, r2: { clan: 'red' }, r3: { clan: 'blue' } }

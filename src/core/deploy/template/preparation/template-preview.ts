@@ -1,5 +1,5 @@
 import type { DeployedPackage, DeployTemplateResult } from '#core/deploy/template/template-build-context.ts'
-import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { cachedComputeWeakChain, peekWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { DeployGeneration, DeployPreparation, type DeployTemplatePreparation } from './template-preparation.ts'
 
 export type DeployTemplatePreview = {
@@ -15,3 +15,10 @@ export const prepareDeployTemplatePreview = (deployed: DeployedPackage): DeployT
     sendPreparation: DeployPreparation.prepareTemplate(deployed),
     result: DeployGeneration.generateFile(deployed),
   }))
+
+/** The same as far as it was prepared before. */
+export const peekDeployTemplatePreview = ({
+  project,
+  catalog,
+  pkg,
+}: DeployedPackage): DeployTemplatePreview | undefined => peekWeakChain(previews, [project, catalog, pkg], '')

@@ -114,8 +114,7 @@ test('a sign-in that expires in the review leads back to it, with comparisons of
   const review = phase.kind === 'authenticating' && phase.resume.kind === 'previewing' ? phase.resume.review : null
   phases.length = 0
   expires = false
-  backend.isSignedIn = true
-  actions.handleLoginSuccess()
+  await actions.signIn({ email: 'mei@example.com', password: 'secret' })
   await until(() => flow.phase.kind === 'previewing' && !isComparing(flow.entries))
   expect(phases).toEqual(['resuming', 'previewing'])
   expect(flow.phase).toMatchObject({ review: expect.toSatisfy((shown) => shown === review) })

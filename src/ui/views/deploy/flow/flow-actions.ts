@@ -1,4 +1,6 @@
 import type { DeployTarget } from '#core/contract/backend.ts'
+import type { ChannelPayload } from '#core/contract/channels.ts'
+import type { DisplayError } from '#core/values/errors/display-error.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { fetchReviewChangeSets, refetchEntryChangeSet, updateStackName } from './change-sets.ts'
 import { DeployAllEntries } from './deploy-entries.ts'
@@ -7,14 +9,19 @@ import { continueFromStopped, dismiss, startDeployment } from './deployment-step
 import type { DeployAllFlowContext } from './flow-store.ts'
 import { resumeReviewAfterSignIn, selectTarget, startFlow } from './sessions.ts'
 
+type Credentials = ChannelPayload<'accountSignIn'>
+
 /** What people do in the dialogs. Each counts only in the phases that offer it, and else does nothing. */
 export type DeployAllActions = {
   /** "Deploy all…" and "Deploy this package…". */
   start(scope: DeployScope): void
   /** Closes the dialog. While packages are sent: "Stop", and after that "Close". */
   dismiss(): void
-  /** The account of the window is signed in. */
-  handleLoginSuccess(): void
+  /**
+   * Signs in, and goes on where that was asked for. Nothing is kept of the password. The code of a failure tells which
+   * field the form lacks: see `DeployUiErrorCode.isOtpRequired` and `DeployUiErrorCode.RegionRequired`.
+   */
+  signIn(credentials: Credentials): Promise<DisplayError | undefined>
   useAnotherAccount(): void
   selectProject(target: DeployTarget): void
   /** "Change target…" */
@@ -52,10 +59,21 @@ export function deployAllActions(flow: DeployAllFlowContext): DeployAllActions {
 
     dismiss: () => dismiss(flow),
 
-    handleLoginSuccess() {
-      if (flow.phase.kind !== 'authenticating') return
-      const { resume } = flow.phase
+    async signIn(credentials) {
+      const { phase, owner, services } = flow
+      if (phase.kind !== 'authenticating') return undefined
+      const { resume } = phase
+      const isWanted = flow.watchLifecycle()
+      const target = resume.kind === 'fresh' ? owner && services.rememberedTarget(owner) : resume.review.target
+      const signedIn = await services.account.signIn({ ...credentials, region: credentials.region ?? target?.region })
+      if (!isWanted()) {
+        // The user has closed the form, and would not expect to be signed in.
+        await services.account.signOut()
+        return undefined
+      }
+      if (signedIn.kind === 'failure') return signedIn.error
       run(resume.kind === 'fresh' ? startFlow(flow, resume.scope) : resumeReviewAfterSignIn(flow, resume))
+      return undefined
     },
 
     useAnotherAccount() {

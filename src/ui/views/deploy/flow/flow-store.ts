@@ -25,7 +25,7 @@ export type FlowOwner = { readonly tabId: string; isActive(): boolean }
 
 /** What the flow needs of the window. */
 export type DeployFlowServices = {
-  readonly account: Pick<KvxAccountAdapter, 'listProjects' | 'acquireForDeploy' | 'signOut'>
+  readonly account: KvxAccountAdapter
   readonly clock: WatchClock
   readonly catalog: () => Catalog
   /** Nothing without an open project. */

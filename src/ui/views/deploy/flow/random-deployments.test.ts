@@ -79,8 +79,7 @@ async function deployWithAccidents(seed: number) {
     const { phase, entries } = flow
     switch (phase.kind) {
       case 'authenticating':
-        backend.isSignedIn = true
-        actions.handleLoginSuccess()
+        await actions.signIn({ email: 'mei@example.com', password: 'secret' })
         break
       case 'selectingProject':
         actions.selectProject({ projectName: 'harbour', region: 'region-1' })

@@ -13,7 +13,7 @@ import { prepareDeployReview } from './review.ts'
 export async function startFlow(flow: DeployAllFlowContext, scope: DeployScope, chosen?: DeployTarget): Promise<void> {
   const { services } = flow
   const owner = flow.owner ?? services.captureOwner()
-  if (owner === undefined) return
+  if (!owner?.isActive()) return flow.end()
   const isWanted = flow.begin(owner, { kind: 'preparing', scope, progress: null })
   const read = await services.readProject(owner)
   if (!isWanted()) return

@@ -106,7 +106,7 @@ export function claimStacks(entries: readonly DeployAllEntry[]): readonly Deploy
   const wanted = entries.flatMap((entry) => wantedStackOf(entry) ?? []).sort((a, b) => b.count - a.count)
   for (const { entry, stackName } of wanted) {
     const owner = owners.get(stackName)
-    const isFree = owner === undefined || owner === entry || leavesItsStack(owner)
+    const isFree = owner === undefined || leavesItsStack(owner)
     if (isFree && !notDeployed.has(stackName) && !claimed.has(stackName)) claimed.set(stackName, entry)
   }
   if (claimed.size === 0) return entries

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { useStore } from 'zustand'
+import { type StoreApi, useStore } from 'zustand'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { DeployAllEntries, type DeployAllEntry } from './deploy-entries.ts'
 import { type DeployPlan, planDeployment } from './deploy-plan.ts'
@@ -11,6 +11,9 @@ import { WINDOW_SERVICES } from './window-services.ts'
 /** The one deployment of this window. It outlives the page that started it. */
 const flow = new DeployAllFlowContext(WINDOW_SERVICES)
 guardRunningDeployment(flow)
+
+/** Where the deployment stands, for what is no component. */
+export const deploymentOfWindow: StoreApi<DeployFlowState> = flow.store
 
 /** Also for buttons, which load this module with the first click. */
 export const deployAll: DeployAllActions = deployAllActions(flow)

@@ -31,7 +31,7 @@ export const WINDOW_SERVICES: DeployFlowServices = {
       : { tabId: owner.tabId, isActive: () => isActiveWorkspaceOwnerCurrent(owner) }
   },
 
-  readProject,
+  readProject: readProjectToDeploy,
 
   schedule: (compute) =>
     new Promise((resolve, reject) => {
@@ -57,8 +57,11 @@ export const WINDOW_SERVICES: DeployFlowServices = {
 
 const pathOf = ({ tabId }: FlowOwner): string | undefined => readOperationTabState(tabId)?.projectPath
 
-/** Colleagues and terminals would send the same: what the folder holds. */
-async function readProject({ tabId }: FlowOwner): Promise<ProjectToDeploy | undefined> {
+/**
+ * Saves the active tab as Ctrl+S does and reads its folder once more, for deployments and exports: colleagues and
+ * terminals would send the same. Nothing when one of the two has failed or was cancelled, which the window tells.
+ */
+export async function readProjectToDeploy({ tabId }: Pick<FlowOwner, 'tabId'>): Promise<ProjectToDeploy | undefined> {
   const t = textsOf((await i18nReady()).t)
   // Reading the folder may bring pins along that have to be saved as well.
   for (let reads = 0; reads < 2; reads += 1) {
