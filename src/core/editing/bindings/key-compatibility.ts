@@ -1,50 +1,46 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ModelKey } from '#core/catalog/models/model-key-chain.ts'
-import { DomainTypeOptionSession, type PropertyOption } from '#core/editing/domain-type/views/option-session.ts'
-import type { Package } from '#core/model/packages/package.ts'
-import type { Project } from '#core/model/project/project.ts'
+import { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
+import { mountedSiteEffectiveProperties } from '#core/model/project/mounted-site.ts'
+import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { FIELD_DIRECTIONS } from '#core/rows/binding-analysis/type-grade.ts'
 import { gradeCatalogBindingType } from '#core/rows/binding-analysis/type-grading.ts'
-import { CoreError, type NotFoundError } from '#core/values/errors/core-error.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
-import type { DomainTypeId } from '#core/values/names/identifiers.ts'
+import type { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 
-export type KeyProperties = ReadonlyMap<KvxPropertyName, readonly PropertyOption[]>
+/** By the field of each key: the properties of the rows that can fill it, in their order. */
+export type KeyProperties = ReadonlyMap<KvxPropertyName, readonly DomainTypeProperty[]>
 
-type KeysOfType = {
-  readonly project: Project
-  /** The project's own object. */
-  readonly pkg: Package
-  readonly catalog: Catalog
-  readonly location: KvxResourceLocation
-  readonly domainTypeId: DomainTypeId
-  readonly keys: readonly ModelKey[]
-}
-
-/** By the field of each key: the properties of the type that can fill it, in their order. */
+/** Nothing when the rows are gone. */
 export function getUICompatibleMountPropertiesPerKey({
-  project,
-  pkg,
+  bound,
+  mountPath,
   catalog,
   location,
-  domainTypeId,
   keys,
-}: KeysOfType): Result<KeyProperties, NotFoundError> {
-  const type = DomainTypeOptionSession.forProject(project, catalog)
-    .list(pkg)
-    .find(({ id }) => id === domainTypeId)
-  if (type === undefined) return Result.failure(CoreError.notFound('DomainType', domainTypeId))
+}: {
+  readonly bound: ProjectPackage
+  readonly mountPath: MountPath
+  readonly catalog: Catalog
+  readonly location: KvxResourceLocation
+  readonly keys: readonly ModelKey[]
+}): KeyProperties | undefined {
+  const site = bound.resolveMountPathToSite(mountPath)
+  if (site === undefined) return undefined
+  const { ordered } = mountedSiteEffectiveProperties(site)
   const model = catalog.getModelFor(location)
-  const fitting = keys.map((key) => {
-    const field = model?.getProperty(key.fieldName) ?? key
-    const schemaType = Result.valueOrUndefined(catalog.resolveFieldType(field, location.service))
-    const properties = type.availableProperties.filter(({ type: propertyType, isIdentity: isReservedId }) => {
-      const flow = { direction: FIELD_DIRECTIONS.userDataKey, isReservedId }
-      return schemaType !== undefined && gradeCatalogBindingType(schemaType, propertyType, flow).kind === 'usable'
-    })
-    return [key.fieldName, properties] as const
-  })
-  return Result.success(new Map(fitting))
+  return new Map(
+    keys.map((key) => {
+      const field = model?.getProperty(key.fieldName) ?? key
+      const type = Result.valueOrUndefined(catalog.resolveFieldType(field, location.service))
+      const fitting = ordered.filter((property) => {
+        const isReservedId = DomainTypeProperty.isIdProperty(property)
+        const flow = { direction: FIELD_DIRECTIONS.userDataKey, isReservedId }
+        return type !== undefined && gradeCatalogBindingType(type, property.type, flow).kind === 'usable'
+      })
+      return [key.fieldName, fitting]
+    }),
+  )
 }

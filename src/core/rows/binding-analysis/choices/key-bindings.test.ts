@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
+import { MountPath } from '#core/values/paths/mount-path.ts'
 import { catalogType } from '#fixtures/catalog-models.ts'
 import { evaluateKeyBindings, type KeyBindingState } from './key-bindings.ts'
 
@@ -11,7 +12,7 @@ const keys = [
 ]
 const fixed = (value: string): KeyBindingState => ({ kind: 'static', value })
 const read: KeyBindingState = { kind: 'domainProperty', propertyId: PropertyId.trusted('prop_a') }
-const mountSelection = { kind: 'resolved', id: DomainTypeId.trusted('dt_Item') } as const
+const mountPath = MountPath.local(DomainTypeId.trusted('dt_Item'))
 
 const bound = [
   { kind: 'domainProperty', parameterName: 'name' },
@@ -19,7 +20,7 @@ const bound = [
 ]
 
 test.each([
-  ['all decided', { name: read, slot: fixed('5') }, { mountSelection }, { kind: 'ready', bindings: bound }],
+  ['all decided', { name: read, slot: fixed('5') }, { mountPath }, { kind: 'ready', bindings: bound }],
   ['one without choice', { name: fixed('a') }, {}, { kind: 'incomplete', domainPropertyWithoutMount: false }],
   ['an empty text', { name: read, slot: fixed('') }, {}, { kind: 'incomplete', domainPropertyWithoutMount: true }],
   ['a property without rows', { name: read, slot: fixed('5') }, {}, { kind: 'domainPropertyWithoutMount' }],

@@ -4,8 +4,8 @@ import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import { DomainPropertyBinding, type SkipBinding, type StaticValueBinding } from '#core/model/bindings/value-binding.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
-import type { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
-import { MountPath } from '#core/values/paths/mount-path.ts'
+import type { PropertyId } from '#core/values/names/identifiers.ts'
+import type { MountPath } from '#core/values/paths/mount-path.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 
@@ -14,9 +14,6 @@ export type KeyBindingState =
   | { readonly kind: 'skip' }
   | { readonly kind: 'static'; readonly value: string }
   | { readonly kind: 'domainProperty'; readonly propertyId: PropertyId }
-
-/** The type whose rows a new resource reads. */
-export type MountSelection = { readonly kind: 'resolved'; readonly id: DomainTypeId } | { readonly kind: 'unresolved' }
 
 export type KeyBinding = StaticValueBinding | SkipBinding | DomainPropertyBinding
 
@@ -33,7 +30,8 @@ export type KeyBindingForm = {
   readonly keys: readonly ModelKey[]
   /** By the field that holds the key. */
   readonly state: ReadonlyMap<KvxPropertyName, KeyBindingState>
-  readonly mountSelection?: MountSelection
+  /** The rows that the new resource reads. */
+  readonly mountPath?: MountPath | undefined
   readonly allowSkip: boolean
 }
 
@@ -48,7 +46,7 @@ export function evaluateKeyBindings({ keys, ...form }: KeyBindingForm): KeyBindi
 
 function keyBindingOf(
   key: ModelKey,
-  { state, mountSelection, allowSkip }: Omit<KeyBindingForm, 'keys'>,
+  { state, mountPath, allowSkip }: Omit<KeyBindingForm, 'keys'>,
 ): KeyBinding | 'undecided' | 'domainPropertyWithoutMount' {
   const choice = state.get(key.fieldName)
   const parameterName = BindingParameterPath.trusted(key.fieldName)
@@ -60,11 +58,8 @@ function keyBindingOf(
     case 'static':
       return choice.value === '' ? 'undecided' : { kind: 'static', parameterName, value: keyValueOf(choice.value, key) }
     case 'domainProperty':
-      if (mountSelection?.kind !== 'resolved') return 'domainPropertyWithoutMount'
-      return DomainPropertyBinding.of(
-        parameterName,
-        BindingSource.direct(MountPath.local(mountSelection.id), choice.propertyId),
-      )
+      if (mountPath === undefined) return 'domainPropertyWithoutMount'
+      return DomainPropertyBinding.of(parameterName, BindingSource.direct(mountPath, choice.propertyId))
     default:
       return assertNever(choice)
   }

@@ -1,0 +1,59 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import { isDynamicCatalogKeyName } from '#core/catalog/catalog-queries.ts'
+import type { ModelKey } from '#core/catalog/models/model-key-chain.ts'
+import { CatalogTypeParser } from '#core/catalog/schema/catalog-type.ts'
+import type { KeyProperties } from '#core/editing/bindings/key-compatibility.ts'
+import { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
+import type { ProjectStructure } from '#core/model/project/project-structure.ts'
+import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import type { KeyBindingState } from '#core/rows/binding-analysis/choices/key-bindings.ts'
+import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import { freeName } from '#core/values/names/suggested-names.ts'
+
+/** By the field that holds the key. */
+export type KeyStates = ReadonlyMap<KvxPropertyName, KeyBindingState>
+
+/** The keys that a master data resource of the model has of its own; those of its parents come from the resources above. */
+export const ownKeysOf = (catalog: Catalog, location: KvxResourceLocation): readonly ModelKey[] =>
+  catalog.getModelFor(location)?.keys.filter(({ fieldName }) => !isDynamicCatalogKeyName(fieldName)) ?? []
+
+/** With rows, the properties that can hold the keys, their id for the last one; without rows a name that is free. */
+export function proposeKeys({
+  keys,
+  location,
+  structure,
+  properties,
+}: {
+  readonly keys: readonly ModelKey[]
+  readonly location: KvxResourceLocation
+  readonly structure: ProjectStructure
+  /** Of the rows that the resource is to read. */
+  readonly properties?: KeyProperties | undefined
+}): KeyStates {
+  return new Map(
+    keys.flatMap((key, index): readonly (readonly [KvxPropertyName, KeyBindingState])[] => {
+      const fitting = properties?.get(key.fieldName) ?? []
+      const named = fitting.find(({ name }) => name.toLowerCase() === key.externalName.toLowerCase())
+      const id = index === keys.length - 1 ? fitting.find(DomainTypeProperty.isIdProperty) : undefined
+      const property = named ?? id ?? (fitting.length === 1 ? fitting[0] : undefined)
+      if (property !== undefined) return [[key.fieldName, { kind: 'domainProperty', propertyId: property.id }]]
+      const isText = (CatalogTypeParser.scalarPrimitive(key.parsedType) ?? 'string') === 'string'
+      if (properties !== undefined || !isText) return []
+      return [[key.fieldName, { kind: 'static', value: freeKeyName(key.fieldName, location, structure) }]]
+    }),
+  )
+}
+
+/** Two namespaces of one name would be one on the backend, whatever packages they stand in. */
+function freeKeyName(field: KvxPropertyName, location: KvxResourceLocation, structure: ProjectStructure): string {
+  const taken = new Set(
+    structure.toArray().flatMap(({ masterDataResources }) =>
+      masterDataResources.toArray().flatMap((resource) => {
+        const binding = resource.declaredBindings.getPreferredByParameterName(field)
+        const isSameModel = KvxResourceLocation.equals(resource.location, location)
+        return isSameModel && binding?.kind === 'static' ? [binding.value] : []
+      }),
+    ),
+  )
+  return freeName(location.service, (name) => taken.has(name))
+}

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { packFormModel } from '#core/editing/resources/create/create-form.ts'
+import type { Language } from '#core/messages/language.ts'
+import { requirePackage } from '#core/model/project/project-package.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+import { buildProject } from '#fixtures/project-builder.ts'
+import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
+import { modelEntryOf, searchModels } from './model-search.ts'
+
+const { pkg } = requirePackage(buildProject({ game: {} }), PackageId.trusted('game'))
+const roots = Result.unwrap(packFormModel({ kind: 'root' }, { pkg, catalog }))
+
+test.each<[string, Language, string]>([
+  ['item', 'en', 'inventory'],
+  ['price', 'en', 'exchange'],
+  ['アイテム', 'ja', 'inventory'],
+  ['価格', 'ja', 'exchange'],
+  ['아이템', 'ko', 'inventory'],
+  ['가격', 'ko', 'exchange'],
+])('who looks for %s finds its service first', (search, language, expected) => {
+  const entries = roots.map((offered) => modelEntryOf(offered, language))
+  expect(searchModels(entries, search, language)[0]?.service.serviceName).toBe(expected)
+})

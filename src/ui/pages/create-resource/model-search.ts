@@ -1,0 +1,52 @@
+import type { ServiceCatalog } from '#core/catalog/models/service-catalog.ts'
+import type { CatalogText } from '#core/catalog/values/catalog-text.ts'
+import type { OfferedModel } from '#core/editing/resources/create/create-form.ts'
+import type { Language } from '#core/messages/language.ts'
+import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
+import { folded } from '#ui/kit/fields/option-filter.ts'
+
+/** A model as lists offer it. */
+export type ModelEntry = OfferedModel & {
+  readonly name: string
+  /** What the catalog says below the name. */
+  readonly explanation: string
+}
+
+export function modelEntryOf(offered: OfferedModel, language: Language): ModelEntry {
+  const { description } = offered.model
+  const [name = offered.model.name, ...explanation] = (description[language] ?? description.en).split('\n')
+  return { ...offered, name, explanation: explanation.join(' ').trim() }
+}
+
+const textsOfServices = new WeakMap<ServiceCatalog, Map<Language, readonly string[]>>()
+
+/** All that the catalog says of a service, text by text. */
+const textsOf = (service: ServiceCatalog, language: Language): readonly string[] =>
+  cachedComputeTwoLevel(textsOfServices, service, language, () => {
+    const described: readonly { readonly description: CatalogText }[] = [
+      ...service.models.toArray().flatMap((model) => [model, ...model.properties.values()]),
+      ...service.transactions.flatMap((action) => [action, ...action.parameters.values()]),
+    ]
+    return described.map(({ description }) => folded(description[language] ?? description.en))
+  })
+
+/**
+ * The entries that hold every word of the search. Of several services that one stands first that has the words in most
+ * of its texts: "item" means the inventory, though others mention items too.
+ */
+export function searchModels(
+  entries: readonly ModelEntry[],
+  search: string,
+  language: Language,
+): readonly ModelEntry[] {
+  const words = folded(search).split(/\s+/u).filter(Boolean)
+  if (words.length === 0) return entries
+  const hasWords = (text: string) => words.every((word) => text.includes(word))
+  const hits = entries.filter(({ name, explanation, service }) =>
+    hasWords(folded(`${name} ${explanation} ${service.displayName} ${service.serviceName}`)),
+  )
+  const counts = new Map(
+    hits.map(({ service }) => [service, textsOf(service, language).filter(hasWords).length] as const),
+  )
+  return hits.toSorted((a, b) => (counts.get(b.service) ?? 0) - (counts.get(a.service) ?? 0))
+}
