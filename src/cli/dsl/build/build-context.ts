@@ -57,8 +57,10 @@ export type BuildContext = {
   readonly domainTypeByCanonicalKey: Map<string, TypeEntry>
   readonly domainTypeById: Map<string, TypeEntry>
   readonly domainTypeByName: Map<string, TypeEntry>
-  /** The types of properties that hold a record of a named type. */
-  readonly inlineTargetEntryByPropertyId: Map<string, TypeEntry>
+  /** The types of properties that hold records of a named type. */
+  readonly inlineTypeByPropertyId: Map<string, TypeDefinition>
+  /** Packages that the script names without declaring them; each is told once. */
+  readonly undeclaredDependencies: Set<string>
 }
 
 export const createBuildContext = (
@@ -82,5 +84,6 @@ export const createBuildContext = (
   domainTypeByCanonicalKey: new Map(),
   domainTypeById: new Map(),
   domainTypeByName: new Map(),
-  inlineTargetEntryByPropertyId: new Map(),
+  inlineTypeByPropertyId: new Map(),
+  undeclaredDependencies: new Set(),
 })

@@ -122,6 +122,11 @@ const factsOf = (packageId: string, type: SurfaceType): DependencyTypeFacts => (
   ...(type.singleEntryRowId !== undefined && { singleEntryRowId: type.singleEntryRowId }),
   ...(type.inlineSchemas !== undefined && { publishedInlineSchemas: type.inlineSchemas }),
   publishedProperties: type.properties ?? {},
+  ...(type.propertyDetails !== undefined && {
+    publishedPropertyTypes: Object.fromEntries(
+      Object.entries(type.propertyDetails).map(([name, details]) => [name, details.type]),
+    ),
+  }),
   publishedDelegatedActions: Object.fromEntries(
     Object.entries(type.delegatedActions ?? {}).map(([methodName, action]) => [methodName, targetOf(action)]),
   ),

@@ -15,6 +15,8 @@ export type DependencyTypeFacts = {
   readonly publishedInlineSchemas?: NamedMap<SurfaceInlineSchema>
   /** Ids by name. */
   readonly publishedProperties: NamedMap<string>
+  /** By name, as people read them. */
+  readonly publishedPropertyTypes?: NamedMap<string>
   readonly publishedDelegatedActions: NamedMap<PublishedDelegatedAction>
 }
 

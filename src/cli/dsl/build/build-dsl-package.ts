@@ -1,0 +1,66 @@
+import type { IdProvider } from '#cli/dsl/ledger/id-provider.ts'
+import type {
+  LocalTypeDefinition,
+  OverlayTypeDefinition,
+  PackageSpec,
+  TypeDefinition,
+} from '#cli/dsl/module/definition-types.ts'
+import { implicitOverlays } from '#cli/dsl/types/implicit-overlays.ts'
+import { instanceRecords } from '#cli/dsl/types/instances.ts'
+import { registerTypes } from '#cli/dsl/types/register-types.ts'
+import { delegatedActionsByHost, typeRecord } from '#cli/dsl/types/type-records.ts'
+import type { Catalog } from '#core/catalog/catalog.ts'
+import { ActionTransformId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+import { actionTransformRecords } from './action-transforms.ts'
+import { type BuildContext, createBuildContext } from './build-context.ts'
+import type { BuildError } from './build-error.ts'
+import type { BuiltPackage } from './built-package.ts'
+import { packageHeader } from './package-header.ts'
+
+/** The stored records of a package, or everything that is wrong with it. Without a provider all ids are fresh. */
+export function buildDslPackage(
+  spec: PackageSpec,
+  catalog: Catalog,
+  ids?: IdProvider,
+): Result<BuiltPackage, readonly BuildError[]> {
+  const { header, errors } = packageHeader(spec)
+  const dependencyIds = new Set(Object.keys(header.dependencies ?? {}))
+  const context = createBuildContext(catalog, spec.id, dependencyIds, ids, errors)
+  registerTypes(context, [...ownTypes(context, spec.domainTypes), ...implicitOverlays(spec)])
+  planTransforms(context, spec)
+  const actionsByHost = delegatedActionsByHost(context, spec)
+  const domainTypes = [...context.domainTypeByDef.values()].map((entry) => typeRecord(context, entry, actionsByHost))
+  const { instances, declarations } = instanceRecords(context, spec)
+  const built: BuiltPackage = {
+    package: header,
+    domainTypes,
+    instances,
+    _instanceDeclarations: declarations,
+    masterDataResources: [],
+    userDataResources: [],
+    actionTransforms: actionTransformRecords(context, spec.actionTransforms ?? []),
+    uiComponents: [],
+    codeTemplates: [...(spec.codeTemplates ?? [])],
+  }
+  return errors.length === 0 ? Result.success(built) : Result.failure(errors)
+}
+
+/** A type of another package belongs there; only an overlay of it is one of this package. */
+const ownTypes = (
+  context: BuildContext,
+  types: readonly TypeDefinition[] = [],
+): readonly (LocalTypeDefinition | OverlayTypeDefinition)[] =>
+  types.flatMap((type, index) => {
+    if (type.kind !== 'dependencyDomainType') return [type]
+    const message = `${JSON.stringify(type.name)} is a type of ${JSON.stringify(type.packageId)}: leave it out, or extend it with defineOverlay`
+    context.errors.push({ kind: 'schemaValidation', path: `package.domainTypes[${index}]`, message })
+    return []
+  })
+
+function planTransforms(context: BuildContext, { actionTransforms = [] }: PackageSpec): void {
+  for (const definition of actionTransforms) {
+    const fresh = ActionTransformId.generate
+    context.transformIdByDef.set(definition, context.ids?.transformId(definition.name, fresh) ?? fresh())
+  }
+}

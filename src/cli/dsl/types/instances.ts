@@ -1,0 +1,110 @@
+import type { BuildContext } from '#cli/dsl/build/build-context.ts'
+import type { BuiltInstance, InstanceDeclaration } from '#cli/dsl/build/built-package.ts'
+import { typeToken } from '#cli/dsl/ledger/ledger-tokens.ts'
+import type {
+  OverlayRowDefinition,
+  PackageSpec,
+  RowDefinition,
+  TypeDefinition,
+} from '#cli/dsl/module/definition-types.ts'
+import { requireDependency } from '#cli/dsl/references/declared-dependencies.ts'
+import { canonicalKeyOf, canonicalTypeOf, entryOfType, publishedFactsOfType } from '#cli/dsl/references/type-entries.ts'
+import { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
+import { type ConversionFacts, type RowConversion, rowValues, typeShapeOf } from './row-values.ts'
+
+export type InstanceRecords = {
+  readonly instances: readonly BuiltInstance[]
+  /** One for each row, in the same order. */
+  readonly declarations: readonly InstanceDeclaration[]
+}
+
+export function instanceRecords(context: BuildContext, { instances: rows = [] }: PackageSpec): InstanceRecords {
+  const conversion: RowConversion = { context, shapes: new Map() }
+  const isKnown = typeCheck(context)
+  const isFirst = duplicateCheck(context)
+  const instances: BuiltInstance[] = []
+  const declarations: InstanceDeclaration[] = []
+  for (const row of rows) {
+    if (!isKnown(row.type) || !isFirst(row)) continue
+    const facts: ConversionFacts = { inlineTypes: new Map(), publishedInlineTypes: new Map() }
+    instances.push(
+      row.kind === 'row'
+        ? authoredRowRecord({ ...conversion, facts }, row)
+        : overlayRowRecord({ ...conversion, facts }, row),
+    )
+    declarations.push({ ...facts, published: typeShapeOf(conversion, row.type).published })
+  }
+  return { instances, declarations }
+}
+
+/** Tells each type once that the package does not have. */
+function typeCheck(context: BuildContext): (type: TypeDefinition) => boolean {
+  const known = new Map<TypeDefinition, boolean>()
+  return (type) => {
+    const found = known.get(type)
+    if (found !== undefined) return found
+    const isKnown = type.kind === 'dependencyDomainType' || entryOfType(context, type) !== undefined
+    known.set(type, isKnown)
+    if (type.kind === 'dependencyDomainType') requireDependency(context, type.packageId, `rows of ${type.name}`)
+    if (!isKnown) {
+      const { name: typeName } = type
+      context.errors.push({ kind: 'domainTypeDefinitionNotRegistered', typeName, context: 'instances' })
+    }
+    return isKnown
+  }
+}
+
+/** Rows are told apart by type and id alone, so that a second one would get the row key of the first. */
+function duplicateCheck(context: BuildContext): (row: RowDefinition | OverlayRowDefinition) => boolean {
+  const seen = { row: new Set<string>(), overlayRow: new Set<string>() }
+  return (row) => {
+    const id = row.kind === 'row' ? row.id : row.sourceInstanceId
+    const key = `${canonicalKeyOf(canonicalTypeOf(context, row.type))}/${id}`
+    if (!seen[row.kind].has(key)) {
+      seen[row.kind].add(key)
+      return true
+    }
+    const message =
+      row.kind === 'row'
+        ? `two rows of ${row.type.name} have the id ${id}`
+        : `two overlay rows change the row ${id} of ${row.type.name}`
+    context.errors.push({ kind: 'schemaValidation', path: 'package.instances', message })
+    return false
+  }
+}
+
+type Conversion = Parameters<typeof rowValues>[0]
+
+function authoredRowRecord(conversion: Conversion, { type, id, values }: RowDefinition): BuiltInstance {
+  const { context } = conversion
+  const canonicalType = canonicalTypeOf(context, type)
+  const { packageId, domainTypeId } = canonicalType
+  const typePart = type.kind === 'localDomainType' ? typeToken(type.name) : domainTypeId
+  const fresh = AuthoredValueRowKey.generate
+  return {
+    type: canonicalType,
+    id,
+    rowKey: context.ids?.rowKey(packageId, typePart, id, fresh) ?? fresh(),
+    values: rowValues(conversion, typeShapeOf(conversion, type), values, `instance ${JSON.stringify(id)} value`),
+  }
+}
+
+export function overlayRowRecord(
+  conversion: Conversion,
+  { type, sourceInstanceId, change }: OverlayRowDefinition,
+): BuiltInstance {
+  const { context } = conversion
+  const { overrides = {}, suppressed = false } = change
+  const expectedId = type.kind === 'localDomainType' ? undefined : publishedFactsOfType(type).singleEntryRowId
+  if (expectedId !== undefined && expectedId !== sourceInstanceId) {
+    const { name: typeName } = type
+    context.errors.push({ kind: 'singleEntryInstanceIdMismatch', instanceId: sourceInstanceId, typeName, expectedId })
+  }
+  const slot = `overlay instance ${JSON.stringify(sourceInstanceId)} override`
+  return {
+    type: canonicalTypeOf(context, type),
+    sourceInstanceId,
+    overrides: rowValues(conversion, typeShapeOf(conversion, type), overrides, slot),
+    suppressed,
+  }
+}
