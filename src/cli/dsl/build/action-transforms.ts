@@ -13,17 +13,15 @@ import { type ArgumentReader, invocationRecord, refuseDirective } from '#cli/dsl
 import type { ParameterType } from '#core/values/types/property-type.ts'
 import type { StoredRecord } from '#host/packages/package-folder/restore-package.ts'
 import type { BuildContext } from './build-context.ts'
-import type { BuiltPackage, BuiltResourceRef } from './built-package.ts'
-
-type TransformRecord = BuiltPackage['actionTransforms'][number]
+import type { BuiltActionTransform, BuiltResourceRef } from './built-package.ts'
 
 /** The ids of the transforms were drawn before, because resources and types call them. */
 export const actionTransformRecords = (
   context: BuildContext,
   definitions: readonly ActionTransformDefinition[],
-): readonly TransformRecord[] => definitions.map((definition) => transformRecord(context, definition))
+): readonly BuiltActionTransform[] => definitions.map((definition) => transformRecord(context, definition))
 
-function transformRecord(context: BuildContext, definition: ActionTransformDefinition): TransformRecord {
+function transformRecord(context: BuildContext, definition: ActionTransformDefinition): BuiltActionTransform {
   const { name, spec } = definition
   const imported = new Map<string, BuiltResourceRef>()
   const outputs = spec.outputs.map((output, index) => {

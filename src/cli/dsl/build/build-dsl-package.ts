@@ -32,6 +32,7 @@ export function buildDslPackage(
   const actionsByHost = delegatedActionsByHost(context, spec)
   const domainTypes = [...context.domainTypeByDef.values()].map((entry) => typeRecord(context, entry, actionsByHost))
   const { instances, declarations } = instanceRecords(context, spec)
+  refuseWhatIsToCome(context, spec)
   const built: BuiltPackage = {
     package: header,
     domainTypes,
@@ -62,5 +63,12 @@ function planTransforms(context: BuildContext, { actionTransforms = [] }: Packag
   for (const definition of actionTransforms) {
     const fresh = ActionTransformId.generate
     context.transformIdByDef.set(definition, context.ids?.transformId(definition.name, fresh) ?? fresh())
+  }
+}
+
+/** Resources and UI components are not built yet, and a build saves all that the script says or nothing. */
+function refuseWhatIsToCome({ errors }: BuildContext, spec: PackageSpec): void {
+  for (const name of ['masterDataResources', 'userDataResources', 'uiComponents'] as const) {
+    if (spec[name]?.length) errors.push({ kind: 'schemaValidation', path: `package.${name}`, message: 'not built yet' })
   }
 }

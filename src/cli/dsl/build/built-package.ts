@@ -107,10 +107,16 @@ export type BuiltPackage = {
   readonly _instanceDeclarations: readonly InstanceDeclaration[]
   readonly masterDataResources: readonly BuiltMasterData[]
   readonly userDataResources: readonly BuiltResource[]
-  readonly actionTransforms: readonly (StoredRecord & { readonly id: string; readonly name: string })[]
+  readonly actionTransforms: readonly BuiltActionTransform[]
   readonly uiComponents: readonly BuiltUiComponent[]
   readonly _semanticUiTargets?: readonly SemanticUiTarget[]
   readonly codeTemplates: readonly StoredRecord[]
+}
+
+export type BuiltActionTransform = StoredRecord & {
+  readonly id: string
+  readonly name: string
+  readonly parameters: readonly StoredRecord[]
 }
 
 export type BuiltUiComponent = StoredRecord & {

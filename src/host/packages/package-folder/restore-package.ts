@@ -41,8 +41,8 @@ export type PersistedPackageRecords = {
   readonly userDataResources: readonly PersistedResource[]
 }
 
-/** The file from which each record was read. */
-export type RecordOrigins = ReadonlyMap<object, string>
+/** The file from which each record was read, or the path of the script that made them all. */
+export type RecordOrigins = ReadonlyMap<object, string> | string
 
 export type RestoreOptions = ManifestOptions & {
   /** Tells the form in which fixed values of action requests are stored. */
@@ -74,14 +74,8 @@ export type PreparedPackage = {
   readonly restore: (options?: RestoreOptions) => Promise<RestoredPackage>
 }
 
-/** Where people mend a record that came from no file. */
-const DSL_SCRIPT = 'dsl/index.ts'
-
-/** Without origins the records come from a script. */
-export const restorePersistedPackage = (
-  records: PersistedPackageRecords,
-  origins?: RecordOrigins,
-): PreparedPackage => ({
+/** Findings name the origins, where people mend what they tell. */
+export const restorePersistedPackage = (records: PersistedPackageRecords, origins: RecordOrigins): PreparedPackage => ({
   masterData: records.masterDataResources.map(preparedResource),
   userData: records.userDataResources.map(preparedResource),
   domainTypes: () => records.domainTypes.flatMap((record) => preparedDomainType(record, records.package)),
@@ -112,11 +106,12 @@ function preparedDomainType(record: StoredRecord, { id }: StoredManifest) {
 
 function* restoreRecords(
   records: PersistedPackageRecords,
-  origins: RecordOrigins | undefined,
+  origins: RecordOrigins,
   options: RestoreOptions,
 ): Generator<undefined, RestoredPackage> {
-  const fileOf = (record: object) => origins?.get(record) ?? DSL_SCRIPT
-  const origin = { path: fileOf(records.package), kind: origins === undefined ? 'dsl' : 'manifest' } as const
+  const isScript = typeof origins === 'string'
+  const fileOf = (record: object) => (isScript ? origins : (origins.get(record) ?? ''))
+  const origin = { path: fileOf(records.package), kind: isScript ? 'dsl' : 'manifest' } as const
   const { coordinates, head, problems } = restoreManifest(records.package, origin, options)
   const found = problems.map((diagnostic): PackageFinding => ({ part: 'package', severity: 'error', diagnostic }))
   if (coordinates === undefined) return { package: undefined, findings: found }
