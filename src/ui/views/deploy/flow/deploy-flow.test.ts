@@ -368,3 +368,21 @@ test('a status that cannot be read for a while is asked for again, and one that 
   await until(() => flow.phase.kind === 'completed')
   expect(backend.sent).toEqual(['items', 'items'])
 })
+
+test('no session is left behind by a package that is gone, another target or another project', async () => {
+  const { flow, backend, actions, phases, until, review } = openFlow(projectOf({ items: ['items'] }))
+  actions.start({ kind: 'package', packageId: PackageId.trusted('gone') })
+  await until(() => flow.phase.kind === 'idle')
+  expect(phases).toContain('acquiringTarget')
+  expect(backend.openSessions).toBe(0)
+
+  await review()
+  actions.changeProject()
+  await until(() => flow.phase.kind === 'selectingProject')
+  expect(backend.openSessions).toBe(0)
+  actions.selectProject({ projectName: 'harbour', region: 'region-1' })
+  await until(() => flow.phase.kind === 'previewing')
+  expect(backend.openSessions).toBe(1)
+  actions.dismiss()
+  expect(backend.openSessions).toBe(0)
+})
