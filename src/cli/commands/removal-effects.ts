@@ -113,7 +113,7 @@ export function danglingReferenceWarnings(
 ): readonly CliDiagnostic[] {
   if (packages.length === 0) return []
   const counts = packages.map(({ packageId, things, errors, rowCount }) => {
-    const subjects = [...Object.values(things).flat(), ...errors.map(({ subject }) => subject)]
+    const subjects = [...[...things.values()].flat(), ...errors.map(({ subject }) => subject)]
     const distinct = new Map(subjects.map((subject) => [ProblemSubject.toKeyString(subject), subject]))
     const byKind = Map.groupBy(distinct.values(), ({ kind }): string => kind)
     const texts = Object.entries(THING_LABELS).flatMap(([kind, [one, several]]) => {

@@ -30,7 +30,7 @@ test('only slots that were filled and are empty now count, and only of resources
     },
     userData: { Items: { model } },
   })
-  const masterData = { resourceKind: 'masterData', resourceId: 'md_Items' }
+  const masterData = { kind: 'masterDataResource', packageId: 'base', resourceId: 'md_Items' }
   expect(collectClearedPackageBindings(before, after)).toEqual([
     { resource: masterData, binding: { kind: 'resourceField', parameterName: 'name' } },
     {
@@ -38,7 +38,7 @@ test('only slots that were filled and are empty now count, and only of resources
       binding: { kind: 'actionParameter', actionPropertyName: 'costs', parameterName: 'price' },
     },
     {
-      resource: { resourceKind: 'userData', resourceId: 'ud_Items' },
+      resource: { kind: 'userDataResource', packageId: 'base', resourceId: 'ud_Items' },
       binding: { kind: 'resourceField', parameterName: 'name' },
     },
   ])

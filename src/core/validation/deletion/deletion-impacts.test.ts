@@ -73,9 +73,10 @@ const deletion = (name: string, project = GAME) =>
 const thingsOf = ({ packages }: ReturnType<typeof deletion>) =>
   Object.fromEntries(
     packages.map(({ packageId, things, rowCount }) => {
-      const named = Object.entries(things).flatMap(([by, subjects]) =>
-        subjects.length === 0 ? [] : [[by, subjects.map((subject) => Object.values(subject).at(-1))]],
-      )
+      const named = Array.from(things, ([by, subjects]) => [
+        by,
+        subjects.map((subject) => Object.values(subject).at(-1)),
+      ])
       return [packageId, { rowCount, ...Object.fromEntries(named) }]
     }),
   )
@@ -92,7 +93,8 @@ test.each([
   [
     'base.Clan',
     {
-      base: { rowCount: 0, mountedResources: ['md_Clans'], refPropertyTypes: ['dt_Duty'] },
+      // What is mounted on it loses bindings, which are told by themselves.
+      base: { rowCount: 0, refPropertyTypes: ['dt_Duty'] },
       event: { rowCount: 1, brokenOverlays: ['dt_Clan'] },
     },
   ],

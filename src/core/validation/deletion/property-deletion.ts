@@ -18,21 +18,20 @@ import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
-import { type ConcernedThings, errorsBeside, isConcerned } from './package-impact.ts'
+import { type ConcernedThings, errorsBeside, isConcerned, namedOnce } from './package-impact.ts'
 import { type PropertyToRemove, removePropertyFromPackage } from './remove-property.ts'
 import { concernedPackageIds } from './revisions.ts'
 
-/** How something uses a property. */
+/** How something uses a property. A use is undetermined when a mount or a source of it leads nowhere. */
 export type PropertyUse =
   | 'bindings'
-  /** It may: a mount or a source of it leads nowhere. */
-  | 'undetermined'
-  /** The property ties its rows to those of a resource above. */
+  /** The property ties the rows of a resource to those of one above. */
   | 'mountScopes'
   | 'unresolvedExpressions'
-  | 'actionSettings'
   | 'keySettings'
+  | 'actionSettings'
   | 'uiComponents'
+  | 'undetermined'
 
 /** What of one package uses a property. Rows that hold a value lose it in the property's own package, elsewhere they keep it. */
 export type PropertyDeletionUsage = ConcernedThings<PropertyUse>
@@ -78,11 +77,8 @@ function usageIn(userId: PackageId, deleted: DeletedProperty): PropertyDeletionU
   const { project, packageId, typeId, propertyPath = [], propertyId } = deleted
   const user = requirePackage(project, userId)
   const sites = usageSitesIn(user, deleted)
-  const resourcesOf = (isMeant: (site: PropertyUsageSite) => boolean) => [
-    ...new Map(
-      sites.filter(isMeant).map((site) => [site.resourceId, subjectOfResource(userId, site)] as const),
-    ).values(),
-  ]
+  const resourcesOf = (isMeant: (site: PropertyUsageSite) => boolean) =>
+    sites.filter(isMeant).map((site) => subjectOfResource(userId, site))
   const isDetermined = ({ determination }: PropertyUsageSite) => determination === 'determined'
   const rowType = project.typeIndex.rowTypeOf({ packageId, domainTypeId: typeId })
   const [ownId = propertyId] = propertyPath
@@ -94,20 +90,27 @@ function usageIn(userId: PackageId, deleted: DeletedProperty): PropertyDeletionU
   // Members of elements are read by the settings of their list alone, which are deleted with them.
   const isOwn = propertyPath.length === 0
   const typeIds = new Set(types.map(({ domainType }) => domainType.id))
-  const things: PropertyDeletionUsage['things'] = {
-    bindings: resourcesOf((site) => site.kind.startsWith('binding') && isDetermined(site)),
-    undetermined: resourcesOf((site) => !isDetermined(site)),
-    mountScopes: resourcesOf((site) => site.kind === 'mountScope' && isDetermined(site)),
-    unresolvedExpressions: resourcesOf((site) => site.kind === 'expression' && isDetermined(site)),
-    actionSettings: typesThat((type) => isOwn && iterateDirectActionReferencedPropertyIds(type).includes(propertyId)),
-    keySettings: typesThat((type) => isOwn && IdentitySpec.authored(type).compositeKey?.includes(propertyId) === true),
-    uiComponents: user.pkg.uiComponents
-      .toArray()
-      .filter((definition) =>
-        uiComponentPropertyReads(definition).some((read) => read.propertyId === ownId && typeIds.has(read.typeId)),
-      )
-      .map(({ id: definitionId }) => ({ kind: 'uiComponent', packageId: userId, definitionId })),
-  }
+  const uiComponents = user.pkg.uiComponents
+    .toArray()
+    .filter((definition) =>
+      uiComponentPropertyReads(definition).some((read) => read.propertyId === ownId && typeIds.has(read.typeId)),
+    )
+    .map(({ id: definitionId }) => ({ kind: 'uiComponent', packageId: userId, definitionId }) as const)
+  const things = namedOnce<PropertyUse>([
+    ['bindings', resourcesOf((site) => site.kind.startsWith('binding') && isDetermined(site))],
+    ['mountScopes', resourcesOf((site) => site.kind === 'mountScope' && isDetermined(site))],
+    ['unresolvedExpressions', resourcesOf((site) => site.kind === 'expression' && isDetermined(site))],
+    [
+      'keySettings',
+      typesThat((type) => isOwn && IdentitySpec.authored(type).compositeKey?.includes(propertyId) === true),
+    ],
+    [
+      'actionSettings',
+      typesThat((type) => isOwn && iterateDirectActionReferencedPropertyIds(type).includes(propertyId)),
+    ],
+    ['uiComponents', uiComponents],
+    ['undetermined', resourcesOf((site) => !isDetermined(site))],
+  ])
   const rows = [user.pkg.authoredInstances.getByType(rowType), user.pkg.overlayInstances.getByType(rowType)]
   return {
     ...user.pkg.toRef(),

@@ -5,7 +5,6 @@ import { editProjectPackage } from '#core/model/project/edits/project-package-ed
 import type { ProjectEditRefusal } from '#core/model/project/edits/project-revisions.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
-import { subjectOfResource } from '#core/validation/resources/resource-tree-checks.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { type PackageDeletionImpact, packageDeletionImpacts } from './package-impact.ts'
@@ -37,7 +36,7 @@ export function analyzeDomainTypeDeletionImpact({
     const earlier = requirePackage(before, packageId).pkg
     const now = requirePackage(after, packageId).pkg
     const clearedBindings = collectClearedPackageBindings(earlier.structure, now.structure)
-    const cleared = clearedBindings.map(({ resource }) => subjectOfResource(packageId, resource))
+    const cleared = clearedBindings.map(({ resource }) => resource)
     return {
       deletedRowCount:
         earlier.authoredInstances.size +

@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import type { Catalog } from '#core/catalog/catalog.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
@@ -8,15 +9,16 @@ import { Result } from '#core/values/result.ts'
 import type { ImpactCheck } from '#ui/kit/dialogs/confirmation-dialog.tsx'
 import { useScheduledComputation } from '#ui/shell/compute-queue/use-scheduled-computation.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
-import { StoreMutationError } from '#ui/shell/workspace/store-mutation-error.ts'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { type ShownRefusal, StoreMutationError } from '#ui/shell/workspace/store-mutation-error.ts'
 
 type Subject<Target> = { readonly project: Project; readonly pkg: Package; readonly target: Target }
 
 /**
  * What the deletion of something in a package would do, worked out while its dialog is open. A result counts only for the
- * project, target and check that it was made for; `checkImpact` stays the same function.
+ * project, target and check that it was made for; `target` and `checkImpact` stay the same objects.
  */
-export function useImpactCheck<Target extends string, Impact>(
+export function useImpactCheck<Target, Impact>(
   packageId: PackageId,
   target: Target,
   checkImpact: (project: Project, pkg: Package, target: Target) => Result<Impact, DisplayError>,
@@ -46,3 +48,14 @@ export function useImpactCheck<Target extends string, Impact>(
   const { value } = computation
   return value.kind === 'failure' ? { kind: 'failed', error: value.error } : { kind: 'ready', impact: value.value }
 }
+
+/** Where the impact of a deletion is looked for. */
+type ImpactQuestion = { readonly project: Project; readonly packageId: PackageId; readonly catalog: Catalog }
+
+/** A check for `useImpactCheck`, with the errors that dialogs show. */
+export const impactCheckOf =
+  <Target, Impact>(analyze: (question: ImpactQuestion, target: Target) => Result<Impact, ShownRefusal>) =>
+  (project: Project, { id: packageId }: Package, target: Target): Result<Impact, DisplayError> => {
+    const { catalog } = useCatalogStore.getState()
+    return Result.mapError(analyze({ project, packageId, catalog }, target), StoreMutationError.mapCommandFailure)
+  }

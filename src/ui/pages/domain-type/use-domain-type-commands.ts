@@ -24,7 +24,6 @@ import {
   type PropertyOwner,
   type PropertyUpdate,
   removeOldValuesInPackage,
-  removePropertyInPackage,
   reorderPropertiesInPackage,
   updatePropertyInPackage,
 } from '#core/editing/domain-type/commands/properties.ts'
@@ -56,8 +55,6 @@ function commandsOf(packageId: PackageId) {
       run(updatePropertyInPackage({ ...owner, propertyId, update })),
     reorderProperties: (owner: PropertyOwner, newOrder: readonly PropertyId[]) =>
       run(reorderPropertiesInPackage({ ...owner, newOrder })),
-    removeProperty: (owner: PropertyOwner, propertyId: PropertyId) =>
-      run(removePropertyInPackage({ ...owner, propertyId })),
     addDelegatedAction: (typeId: DomainTypeId, action: DelegatedActionInput) =>
       run(addDelegatedActionInPackage({ typeId, action })),
     updateDelegatedAction: (typeId: DomainTypeId, targetStableKey: string, update: DelegatedActionUpdate) =>

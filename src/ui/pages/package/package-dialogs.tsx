@@ -18,6 +18,8 @@ type DialogTable = {
   readonly [Kind in RequestKind]?: LazyExoticComponent<ComponentType<PackageDialogProps<Kind>>>
 }
 
+const deletions = () => import('#ui/pages/deletion/package-deletions.tsx')
+
 /** Each is loaded when it is asked for and open while it is mounted. What has none is not offered. */
 export const PACKAGE_DIALOGS: DialogTable = {
   domainType: lazy(async () => {
@@ -28,6 +30,10 @@ export const PACKAGE_DIALOGS: DialogTable = {
     const { ExtendTypeDialog } = await import('#ui/pages/domain-type/extend-type-dialog.tsx')
     return { default: ExtendTypeDialog }
   }),
+  deleteDomainType: lazy(async () => ({ default: (await deletions()).DeleteDomainTypeDialog })),
+  deleteMasterDataResource: lazy(async () => ({ default: (await deletions()).DeleteResourceDialog })),
+  deleteUserDataResource: lazy(async () => ({ default: (await deletions()).DeleteResourceDialog })),
+  deleteActionTransform: lazy(async () => ({ default: (await deletions()).DeleteActionTransformDialog })),
 }
 
 /** Whether somebody has built the dialog for such a request. */
