@@ -10,6 +10,7 @@ import {
 import { PROJECT_OPTION_SPEC, PROJECT_OPTIONS } from '#cli/frame/project/project-options.ts'
 import { unexpectedArgument } from '#cli/frame/unexpected-argument.ts'
 import { Result } from '#core/values/result.ts'
+import { DSL_COMMANDS } from './dsl-commands.ts'
 import { PROJECT_COMMANDS } from './project-commands.ts'
 import { DEFAULT_TIMEOUT_SECONDS } from './stack-options.ts'
 
@@ -114,7 +115,7 @@ const BACKEND_COMMANDS: CliCommandGroup = {
 }
 
 /** In the order of the usage text. */
-export const COMMAND_GROUPS: readonly CliCommandGroup[] = [PROJECT_COMMANDS, BACKEND_COMMANDS]
+export const COMMAND_GROUPS: readonly CliCommandGroup[] = [PROJECT_COMMANDS, BACKEND_COMMANDS, DSL_COMMANDS]
 
 function connected({
   valued = [],

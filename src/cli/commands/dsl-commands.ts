@@ -1,0 +1,14 @@
+import type { CliCommandGroup } from '#cli/frame/cli-command.ts'
+import { projectCommand } from '#cli/frame/project/project-options.ts'
+
+/** Commands for packages that are written as scripts. What a command does is loaded when it runs. */
+export const DSL_COMMANDS: CliCommandGroup = {
+  'dsl init': projectCommand({
+    valued: ['package'],
+    help: [
+      'Makes the folder "dsl" of a project, with a first script and what an editor needs to check it.',
+      '--package <id>             the new package that the script builds; needed where there is no script yet',
+    ],
+    run: async (input) => (await import('./dsl-init.ts')).dslInitCommand(input),
+  }),
+}
