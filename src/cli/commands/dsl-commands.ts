@@ -11,4 +11,13 @@ export const DSL_COMMANDS: CliCommandGroup = {
     ],
     run: async (input) => (await import('./dsl-init.ts')).dslInitCommand(input),
   }),
+
+  'dsl surfaces': projectCommand({
+    valued: ['out'],
+    help: [
+      'Writes names and ids of all packages, for scripts that build on them.',
+      '--out <path>               the directory that takes them (default: dsl/surfaces in the project)',
+    ],
+    run: async (input) => (await import('./dsl-surfaces.ts')).dslSurfacesCommand(input),
+  }),
 }
