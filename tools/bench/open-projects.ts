@@ -3,7 +3,9 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import type { Catalog } from '#core/catalog/catalog.ts'
+import { Result } from '#core/values/result.ts'
 import { largeProject } from '#fixtures/large-project.ts'
+import { buildPackages } from '#fixtures/project-builder.ts'
 import { savedProjectFolder } from '#fixtures/project-folders.ts'
 import { copySampleProject } from '#fixtures/sample-project.ts'
 import { RECENT_PROJECTS_FILE } from '#host/app-data/recent-projects.ts'
@@ -35,7 +37,7 @@ const PAGE = `
   }
   globalThis.showsPackages = (count) => () => document.querySelectorAll('[data-testid^=package-actions-]').length === count`
 
-const PACKAGES = 40
+export const PACKAGES = 40
 const SAMPLE_PACKAGES = 4
 
 type OpenedWindow = { readonly page: Page; readonly large: string; readonly sample: string; readonly catalog: Catalog }
@@ -53,7 +55,9 @@ function openWindow(): Promise<OpenedWindow> {
 
 async function openNewWindow(): Promise<OpenedWindow> {
   const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'varn-window-bench-')))
-  const large = await savedProjectFolder(largeProject({ packages: PACKAGES, types: 400, rows: 30_000 }))
+  const others = largeProject({ packages: PACKAGES - 1, types: 400, rows: 30_000 })
+  const [typed] = buildPackages({ typed: { types: BENCHED_TYPES } })
+  const large = await savedProjectFolder(typed === undefined ? others : Result.unwrap(others.withAddedPackage(typed)))
   const sample = copySampleProject()
   const projects = [large, sample].map((path, index) => ({
     canonicalPath: path,
@@ -73,6 +77,10 @@ async function openNewWindow(): Promise<OpenedWindow> {
   })
   const shell = createBrowserShell({ environment, browserArguments: DEBUGGING_PORT })
   close = async () => {
+    // The window asks about unsaved work before it goes.
+    const [shown] = (await shownPages(folder)).pages()
+    await shown?.keyboard.press('Control+s')
+    await shown?.getByTestId('save').and(shown.locator('[aria-disabled=true][aria-busy=false]')).waitFor()
     await shell.quit()
     for (const path of [folder, large, sample]) rmSync(path, { recursive: true, force: true })
   }
@@ -97,14 +105,29 @@ const openRecent = async (page: Page, path: string, packages: number): Promise<n
 
 const nameOf = (path: string): string => path.slice(path.lastIndexOf('/') + 1)
 
-const showTab = (page: Page, path: string, packages: number): Promise<number> =>
+export const showTab = (page: Page, path: string, packages: number): Promise<number> =>
   page.evaluate(
     `timeOf(() => find(${JSON.stringify(nameOf(path))}, '[data-testid=tab-bar]').click(), showsPackages(${packages}))`,
   )
 
+/** For what is measured on the page of a type. */
+const BENCHED_TYPES = Object.fromEntries(
+  Object.entries({ First: 10, Second: 10, Long: 100 }).map(([name, count]) => [
+    name,
+    {
+      properties: Object.fromEntries(
+        Array.from({ length: count }, (_, index) => [
+          `property${index}`,
+          ['string', 'int32', 'ref First'][index % 3] ?? '',
+        ]),
+      ),
+    },
+  ]),
+)
+
 let areTabsOpen = false
 
-async function openTabs(): Promise<OpenedWindow> {
+export async function openTabs(): Promise<OpenedWindow> {
   const window = await openWindow()
   if (areTabsOpen) return window
   const { page, large, sample } = window

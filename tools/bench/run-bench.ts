@@ -16,13 +16,14 @@ import { projectHeap, projectModel } from './project-model.ts'
 import { type Bench, measureHeap, measureRatio } from './ratio.ts'
 import { resourceDraft } from './resource-draft.ts'
 import { rowIdentity } from './row-identity.ts'
+import { typePage } from './type-page.ts'
 import { unsavedEditsHeap } from './unsaved-edits.ts'
 import { windowStart } from './window-start.ts'
 
 const benches: readonly Bench[] = [
   commandLineStart,
   catalogLoad,
-  ...(canOpenWindows() ? [windowStart, ...bridgePieces, ...openProjects] : []),
+  ...(canOpenWindows() ? [windowStart, ...bridgePieces, ...openProjects, ...typePage] : []),
   ...(canOpenPages() ? grid : []),
   ...projectModel,
   ...rowIdentity,

@@ -23,20 +23,22 @@ export function CheckBox({ checked, onCheckedChange, quiet = false, testId, ...p
         onChange={(event) => onCheckedChange(event.target.checked)}
         data-testid={testId}
         className={classNames(
-          'peer absolute inset-0 appearance-none rounded-sm border transition-colors disabled:opacity-50',
+          'absolute inset-0 appearance-none rounded-sm border transition-colors disabled:opacity-50',
           quiet
             ? 'border-control/40 checked:border-transparent enabled:hover:border-control'
             : 'border-control checked:border-accent checked:bg-accent enabled:hover:border-foreground',
         )}
       />
-      <Check
-        aria-hidden="true"
-        strokeWidth={2.5}
-        className={classNames(
-          'pointer-events-none absolute inset-0 m-auto hidden size-3.5 peer-checked:block',
-          quiet ? 'text-foreground' : 'text-on-accent',
-        )}
-      />
+      {checked && (
+        <Check
+          aria-hidden="true"
+          strokeWidth={2.5}
+          className={classNames(
+            'pointer-events-none absolute inset-0 m-auto size-3.5',
+            quiet ? 'text-foreground' : 'text-on-accent',
+          )}
+        />
+      )}
     </span>
   )
 }

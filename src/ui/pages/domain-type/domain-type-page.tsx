@@ -1,4 +1,4 @@
-import { type RefObject, useCallback, useEffect, useRef, useState } from 'react'
+import { type ReactNode, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { Link, useLocation, useParams, useSearchParams } from 'react-router'
 import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
 import { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
@@ -41,7 +41,7 @@ export function DomainTypeEditorPage() {
   useEffect(() => {
     if (isInvalid) notifyInvalidUrl('domainType')
   }, [isInvalid, notifyInvalidUrl])
-  return typeId === undefined ? null : <FoundType key={`${pkg.id}/${typeId}`} typeId={typeId} />
+  return typeId === undefined ? null : <FoundType typeId={typeId} />
 }
 
 function FoundType({ typeId }: { typeId: DomainTypeId }) {
@@ -64,46 +64,32 @@ function DomainTypeEditor({ model }: { model: DomainTypeEditorModel }) {
   const ask = useAskFor()
   const packageName = usePackageDisplayNameLookup()(pkg.id) ?? pkg.name
   const rowsUrl = linkTo(AppRoutes.masterDataViewUrl(pkg.id, typeId))
-  const sections = useRef<HTMLElement>(null)
-  const [selectedId, select] = useState<PropertyId>()
-  const [dialog, setDialog] = useState<PropertyDialog | null>(null)
-  const openRecords = useCallback((propertyId: PropertyId) => setDialog({ kind: 'records', propertyId }), [])
   const isLow = useIsLowPage()
-  useFirstFocus(sections, view.kind === 'local' && ownProperties.length === 0, select)
+  const [selection, setSelection] = useState<{ readonly typeId: DomainTypeId; readonly propertyId: PropertyId }>()
+  const selectedId = selection?.typeId === typeId ? selection.propertyId : undefined
+  const select = useCallback((propertyId: PropertyId) => setSelection({ typeId, propertyId }), [typeId])
   const selected = [...ownProperties, ...inheritedProperties.map(({ property }) => property)].find(
     ({ id }) => id === selectedId,
   )
   const canDelete = isEditable && isRequestAnswered('deleteDomainType')
+  const pageKey = `${pkg.id}/${typeId}`
   const usage = (
     <UsagePanel subject={{ packageId: pkg.id, typeId, typeName: view.name, ...(selected && { property: selected }) }} />
   )
-  const page = (
-    <main ref={sections} data-testid="domain-type-page" className="min-h-0 flex-1 overflow-y-auto">
-      <OverlayHeader model={model} isEditable={isEditable} />
-      <PropertiesSection
-        model={model}
-        selectedId={selectedId}
-        onSelect={select}
-        onOpenRecords={openRecords}
-        onAskTexts={(propertyId) => setDialog({ kind: 'texts', propertyId })}
-        onAskDeletion={(propertyId) => setDialog({ kind: 'deletion', propertyId })}
-      />
-      <IdentitySection model={model} isEditable={isEditable} />
-      <DescriptionSection model={model} isEditable={isEditable} />
-      <DelegatedActionsSection model={model} isEditable={isEditable} />
-      <ActionPropertyTransformsSection model={model} isEditable={isEditable} />
+  const sections = (
+    <TypeSections key={pageKey} model={model} isEditable={isEditable} selectedId={selectedId} onSelect={select}>
       {isLow && (
         <Section title={t('pages:domainTypeEditor.usage.title', { name: (selected ?? view).name })} defaultCollapsed>
           {usage}
         </Section>
       )}
-    </main>
+    </TypeSections>
   )
   return (
     <>
       <PageHeader
         back={{ label: packageName, to: AppRoutes.resolvePackageBackUrl(pkg.id) }}
-        title={isEditable ? <TypeName packageId={pkg.id} typeId={typeId} name={view.name} /> : view.name}
+        title={isEditable ? <TypeName key={pageKey} packageId={pkg.id} typeId={typeId} name={view.name} /> : view.name}
         marks={<TypeFindings model={model} />}
         actions={
           rowsUrl !== undefined && (
@@ -125,9 +111,43 @@ function DomainTypeEditor({ model }: { model: DomainTypeEditorModel }) {
         }
         testId="domain-type-header"
       />
-      {isLow ? page : <SplitPanes id="domain-type-editor-split" upper={page} lower={usage} />}
-      <PropertyDialogs model={model} isEditable={isEditable} dialog={dialog} onClose={() => setDialog(null)} />
+      {/* The panes outlive a change of the type: to lay them out takes longer than what is in them. */}
+      {isLow ? sections : <SplitPanes id="domain-type-editor-split" upper={sections} lower={usage} />}
     </>
+  )
+}
+
+type TypeSectionsProps = {
+  model: DomainTypeEditorModel
+  isEditable: boolean
+  selectedId: PropertyId | undefined
+  onSelect: (id: PropertyId) => void
+  children: ReactNode
+}
+
+function TypeSections({ model, isEditable, selectedId, onSelect, children }: TypeSectionsProps) {
+  const sections = useRef<HTMLElement>(null)
+  const [dialog, setDialog] = useState<PropertyDialog | null>(null)
+  const openRecords = useCallback((propertyId: PropertyId) => setDialog({ kind: 'records', propertyId }), [])
+  useFirstFocus(sections, model.view.kind === 'local' && model.ownProperties.length === 0, onSelect)
+  return (
+    <main ref={sections} data-testid="domain-type-page" className="min-h-0 flex-1 overflow-y-auto">
+      <OverlayHeader model={model} isEditable={isEditable} />
+      <PropertiesSection
+        model={model}
+        selectedId={selectedId}
+        onSelect={onSelect}
+        onOpenRecords={openRecords}
+        onAskTexts={(propertyId) => setDialog({ kind: 'texts', propertyId })}
+        onAskDeletion={(propertyId) => setDialog({ kind: 'deletion', propertyId })}
+      />
+      <IdentitySection model={model} isEditable={isEditable} />
+      <DescriptionSection model={model} isEditable={isEditable} />
+      <DelegatedActionsSection model={model} isEditable={isEditable} />
+      <ActionPropertyTransformsSection model={model} isEditable={isEditable} />
+      {children}
+      <PropertyDialogs model={model} isEditable={isEditable} dialog={dialog} onClose={() => setDialog(null)} />
+    </main>
   )
 }
 
@@ -179,11 +199,18 @@ function useFirstFocus(
   const isNew = useRef(isEmpty)
   // biome-ignore lint/correctness/useExhaustiveDependencies: who follows the same link again is led there again
   useEffect(() => {
-    const target = cellElement(sections.current, asked ?? '+', 'name')
-    const row = target?.closest('[data-row]')
+    if (asked === null && !isNew.current) return
     if (asked !== null) select(PropertyId.trusted(asked))
-    if (target !== null && (asked !== null || isNew.current)) moveFocus(target)
-    if (asked !== null) row?.scrollIntoView({ block: 'nearest' })
+    let frame = 0
+    const lead = (attempts: number) => {
+      const target = cellElement(sections.current, asked ?? '+', 'name')
+      target?.closest('[data-row]')?.scrollIntoView({ block: 'nearest' })
+      if (target !== null) moveFocus(target)
+      // A long table draws its last rows a moment later.
+      else if (attempts > 0) frame = requestAnimationFrame(() => lead(attempts - 1))
+    }
+    lead(30)
+    return () => cancelAnimationFrame(frame)
   }, [key, asked, sections, select])
 }
 

@@ -1,5 +1,6 @@
 import type { PropertyUpdate } from '#core/editing/domain-type/commands/properties.ts'
 import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
+import { Button } from '#ui/kit/button.tsx'
 import { useDraftField } from '#ui/kit/fields/use-draft-field.ts'
 import { ButtonElsewhere } from '#ui/kit/popups/menu.tsx'
 import { Popover } from '#ui/kit/popups/popover.tsx'
@@ -19,20 +20,24 @@ type EnumValuesProps = {
 /** The values of a choice as lines of text, so that a list from elsewhere can be pasted. */
 export function EnumValues({ property, button, isOpen, onClose, update }: EnumValuesProps) {
   const t = useTranslate()
+  function close() {
+    // What was typed must be stored before its field goes.
+    commitOpenEditor()
+    onClose()
+  }
   return (
     <Popover
       trigger={<ButtonElsewhere button={button} />}
       label={t('pages:propertyList.values.label')}
       open={isOpen}
-      onOpenChange={() => {
-        // What was typed must be stored before its field goes.
-        commitOpenEditor()
-        onClose()
-      }}
+      onOpenChange={close}
       className="w-64"
       testId="enum-values"
     >
       {property !== undefined && <ValuesField property={property} update={update} />}
+      <Button size="small" onClick={close} testId="enum-values-close" className="mt-2">
+        {t('common:button.close')}
+      </Button>
     </Popover>
   )
 }

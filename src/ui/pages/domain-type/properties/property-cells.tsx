@@ -46,7 +46,7 @@ type PropertyRowProps = {
   isCurrent: boolean
   /** Its uses are shown. */
   isSelected: boolean
-  /** Whether the row can be taken by its handle. */
+  /** Once the pointer has come to the table: then the row has its handle and its menu. */
   isMovable: boolean
   /** Only given for properties of records. */
   isKeyMember?: boolean | undefined
@@ -127,17 +127,19 @@ export const PropertyRow = memo(function PropertyRow(props: PropertyRowProps) {
       <td
         className={`${CELL_CLASSES.actions} opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100`}
       >
-        <RowMenuButton
-          menu={{
-            rowKey: propertyId,
-            isOpen: openCell === 'actions',
-            change: ({ button, isOpen }) => open({ cell: 'actions', propertyId, button, isOpen }),
-          }}
-          rowKey={propertyId}
-          label={t('pages:propertyList.actionsOf', { name })}
-          tabIndex={tabIndex}
-          testId={`property-actions-${name}`}
-        />
+        {(isMovable || isCurrent) && (
+          <RowMenuButton
+            menu={{
+              rowKey: propertyId,
+              isOpen: openCell === 'actions',
+              change: ({ button, isOpen }) => open({ cell: 'actions', propertyId, button, isOpen }),
+            }}
+            rowKey={propertyId}
+            label={t('pages:propertyList.actionsOf', { name })}
+            tabIndex={tabIndex}
+            testId={`property-actions-${name}`}
+          />
+        )}
       </td>
     </tr>
   )
