@@ -27,7 +27,8 @@ export function QuietInput({ refusal, fitsText = false, className, testId, ...pr
       data-testid={testId}
       className={classNames(
         QUIET_FIELD_CLASSES,
-        'text-ellipsis placeholder:text-muted',
+        // On the line of the buttons beside it.
+        'pb-0.5 text-ellipsis placeholder:text-muted',
         fitsText ? 'field-sizing-content min-w-8 max-w-full' : 'w-full',
         className,
       )}

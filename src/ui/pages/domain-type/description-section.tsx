@@ -1,11 +1,10 @@
 import { Section } from '#ui/kit/layout/section.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
-import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
 import { displayTextIn } from './display-text.ts'
 import { DisplayTexts } from './display-texts.tsx'
 import type { DomainTypeEditorModel } from './editor-model.ts'
-import { useDomainTypeCommands } from './use-domain-type-commands.ts'
+import { useDomainTypeCommands, useRefusalLine } from './use-domain-type-commands.ts'
 
 type DescriptionSectionProps = { model: DomainTypeEditorModel; isEditable: boolean }
 
@@ -13,7 +12,7 @@ type DescriptionSectionProps = { model: DomainTypeEditorModel; isEditable: boole
 export function DescriptionSection({ model, isEditable }: DescriptionSectionProps) {
   const t = useTranslate()
   const language = useLanguage()
-  const { errorLine } = useErrorWording()
+  const refusalLine = useRefusalLine()
   const { packageId, typeId, view, editedLocalizedDisplay } = model
   const { updateDomainType } = useDomainTypeCommands(packageId)
   const [isOpen, setIsOpen] = usePageState('domain-type.description', false)
@@ -32,10 +31,7 @@ export function DescriptionSection({ model, isEditable }: DescriptionSectionProp
           display={editedLocalizedDisplay}
           fields={['label', 'description']}
           isEditable={isEditable}
-          update={(localizedDisplay) => {
-            const outcome = updateDomainType(typeId, { localizedDisplay })
-            return outcome.kind === 'failure' ? errorLine(outcome.error) : undefined
-          }}
+          update={(localizedDisplay) => refusalLine(updateDomainType(typeId, { localizedDisplay }))}
         />
       </div>
     </Section>

@@ -89,7 +89,19 @@ function DomainTypeEditor({ model }: { model: DomainTypeEditorModel }) {
     <>
       <PageHeader
         back={{ label: packageName, to: AppRoutes.resolvePackageBackUrl(pkg.id) }}
-        title={isEditable ? <TypeName key={pageKey} packageId={pkg.id} typeId={typeId} name={view.name} /> : view.name}
+        title={
+          isEditable ? (
+            <TypeName
+              key={pageKey}
+              packageId={pkg.id}
+              typeId={typeId}
+              name={view.name}
+              isExtension={view.kind === 'overlay'}
+            />
+          ) : (
+            view.name
+          )
+        }
         marks={<TypeFindings model={model} />}
         actions={
           rowsUrl !== undefined && (

@@ -8,9 +8,8 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { DeletionDialog } from '#ui/pages/deletion/deletion-dialog.tsx'
 import { deletionSections } from '#ui/pages/deletion/impact-sections.ts'
 import { impactCheckOf, useImpactCheck } from '#ui/pages/deletion/use-impact-check.ts'
-import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { DisplayTexts } from './display-texts.tsx'
-import { useDomainTypeCommands } from './use-domain-type-commands.ts'
+import { useDomainTypeCommands, useRefusalLine } from './use-domain-type-commands.ts'
 
 type PropertyDialogProps = {
   packageId: PackageId
@@ -23,7 +22,7 @@ type PropertyDialogProps = {
 /** Open as long as it is mounted. */
 export function PropertyTextsDialog({ packageId, owner, property, isEditable, onClose }: PropertyDialogProps) {
   const t = useTranslate()
-  const { errorLine } = useErrorWording()
+  const refusalLine = useRefusalLine()
   const { updateProperty } = useDomainTypeCommands(packageId)
   return (
     <Dialog open onOpenChange={onClose}>
@@ -36,10 +35,7 @@ export function PropertyTextsDialog({ packageId, owner, property, isEditable, on
           display={property.localizedDisplay}
           fields={['label', 'description', 'unit']}
           isEditable={isEditable}
-          update={(localizedDisplay) => {
-            const outcome = updateProperty(owner, property.id, { localizedDisplay })
-            return outcome.kind === 'failure' ? errorLine(outcome.error) : undefined
-          }}
+          update={(localizedDisplay) => refusalLine(updateProperty(owner, property.id, { localizedDisplay }))}
         />
       </DialogContent>
     </Dialog>

@@ -10,10 +10,10 @@ import { isDialogOpen } from '#ui/shell/navigation/shortcuts.ts'
 import { useUnfinishedEntry } from '#ui/shell/navigation/use-unfinished-entry.ts'
 import { useDomainTypeCommands } from './use-domain-type-commands.ts'
 
-type TypeNameProps = { packageId: PackageId; typeId: DomainTypeId; name: string }
+type TypeNameProps = { packageId: PackageId; typeId: DomainTypeId; name: string; isExtension: boolean }
 
 /** The name in the header of the page, where it is changed; F2 goes there. */
-export function TypeName({ packageId, typeId, name }: TypeNameProps) {
+export function TypeName({ packageId, typeId, name, isExtension }: TypeNameProps) {
   const t = useTranslate()
   const input = useRef<HTMLInputElement>(null)
   const { errorLine } = useErrorWording()
@@ -46,6 +46,7 @@ export function TypeName({ packageId, typeId, name }: TypeNameProps) {
       {...fieldProps}
       ref={input}
       aria-label={t('pages:domainTypeEditor.name')}
+      {...(isExtension && { title: t('pages:domainTypeEditor.extensionNameHint') })}
       refusal={refusal}
       fitsText
       testId="domain-type-name"

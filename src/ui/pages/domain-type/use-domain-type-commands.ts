@@ -1,4 +1,4 @@
-import { useMemo } from 'react'
+import { useCallback, useMemo } from 'react'
 import {
   type ActionPropertyTransformChange,
   updateActionPropertyTransformsInPackage,
@@ -31,38 +31,50 @@ import { setDomainTypeSortInProject } from '#core/editing/domain-type/commands/s
 import type { DomainTypeSort } from '#core/model/domain-types/domain-type-sort.ts'
 import type { PackageCommand } from '#core/model/project/edits/package-command.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
+import type { DisplayError } from '#core/values/errors/display-error.ts'
 import type { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import type { Result } from '#core/values/result.ts'
 import { runPackageCommand } from '#ui/shell/hooks/use-package-command.ts'
+import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
+
+/** Why a command was refused, for the control that has sent it. */
+export function useRefusalLine(): (outcome: Result<unknown, DisplayError>) => string | undefined {
+  const { errorLine } = useErrorWording()
+  return useCallback((outcome) => (outcome.kind === 'failure' ? errorLine(outcome.error) : undefined), [errorLine])
+}
 
 export type DomainTypeCommands = ReturnType<typeof commandsOf>
 
-/** The edits of the types of a package. What sends one shows its refusal; the same object until the package changes. */
+/** The edits of the types of a package; the same object until the package changes. */
 export const useDomainTypeCommands = (packageId: PackageId): DomainTypeCommands =>
   useMemo(() => commandsOf(packageId), [packageId])
 
 function commandsOf(packageId: PackageId) {
+  /** What sends it shows why it is refused. */
   const run = <Value>(command: PackageCommand<Value, ApplicationError>) =>
     runPackageCommand(packageId, command, { silent: true })
+  /** A notice tells why it is refused. */
+  const tell = <Value>(command: PackageCommand<Value, ApplicationError>) => runPackageCommand(packageId, command)
   return {
     updateDomainType: (typeId: DomainTypeId, update: DomainTypeUpdate) =>
       run(updateDomainTypeInPackage({ typeId, update })),
-    setSort: (typeId: DomainTypeId, sort: DomainTypeSort) => run(setDomainTypeSortInProject({ typeId, sort })),
+    setSort: (typeId: DomainTypeId, sort: DomainTypeSort) => tell(setDomainTypeSortInProject({ typeId, sort })),
     updateCompositeKey: (typeId: DomainTypeId, update: CompositeKeyUpdate) =>
       run(updateDomainTypeCompositeKeyInPackage({ typeId, update })),
-    setElementKeyMember: (member: ElementKeyMember) => run(setElementKeyMemberInPackage(member)),
+    setElementKeyMember: (member: ElementKeyMember) => tell(setElementKeyMemberInPackage(member)),
     addProperty: (owner: PropertyOwner, property: NewProperty) => run(addPropertyInPackage({ ...owner, property })),
     updateProperty: (owner: PropertyOwner, propertyId: PropertyId, update: PropertyUpdate) =>
       run(updatePropertyInPackage({ ...owner, propertyId, update })),
     reorderProperties: (owner: PropertyOwner, newOrder: readonly PropertyId[]) =>
       run(reorderPropertiesInPackage({ ...owner, newOrder })),
     addDelegatedAction: (typeId: DomainTypeId, action: DelegatedActionInput) =>
-      run(addDelegatedActionInPackage({ typeId, action })),
+      tell(addDelegatedActionInPackage({ typeId, action })),
     updateDelegatedAction: (typeId: DomainTypeId, targetStableKey: string, update: DelegatedActionUpdate) =>
       run(updateDelegatedActionInPackage({ typeId, targetStableKey, update })),
     removeDelegatedAction: (typeId: DomainTypeId, stableKey: string) =>
       run(removeDelegatedActionInPackage({ typeId, stableKey })),
     updateActionPropertyTransforms: (typeId: DomainTypeId, transforms: readonly ActionPropertyTransformChange[]) =>
-      run(updateActionPropertyTransformsInPackage({ typeId, transforms })),
+      tell(updateActionPropertyTransformsInPackage({ typeId, transforms })),
     removeOldValues: (typeId: DomainTypeId) => run(removeOldValuesInPackage(typeId)),
     renameInheritedProperty: (typeId: DomainTypeId, sourcePropertyId: PropertyId, localName: string | null) =>
       run(renameInheritedPropertyInPackage({ typeId, sourcePropertyId, localName })),

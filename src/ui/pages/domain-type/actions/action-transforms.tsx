@@ -5,7 +5,6 @@ import type { ActionPropertyTransformMode } from '#core/model/domain-types/actio
 import type { ActionPropertyTransformDiagnostic } from '#core/transforms/transform-checks/overlays/overlay-transform-diagnostics.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import { Section } from '#ui/kit/layout/section.tsx'
-import { showError } from '#ui/kit/notices/toasts.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { DomainTypeEditorModel } from '#ui/pages/domain-type/editor-model.ts'
@@ -85,10 +84,8 @@ function ActionPropertyTransformEditor({ model, held, warnings, isEditable }: Ed
   const { id: targetPropertyId, name } = held.property
   const transform = view.overlay?.actionPropertyTransforms.find((known) => known.targetPropertyId === targetPropertyId)
   const category = categoryOf(held)
-  function store(next: { readonly invocation: OwnCall; readonly mode: ActionPropertyTransformMode } | null) {
-    const outcome = updateActionPropertyTransforms(typeId, [{ targetPropertyId, transform: next }])
-    if (outcome.kind === 'failure') showError(outcome.error)
-  }
+  const store = (next: { readonly invocation: OwnCall; readonly mode: ActionPropertyTransformMode } | null) =>
+    updateActionPropertyTransforms(typeId, [{ targetPropertyId, transform: next }])
   if (category === undefined) return null
   const { invocation = UNSELECTED_CALL, mode = 'replace' } = transform ?? {}
   return (

@@ -19,7 +19,7 @@ import { Badge } from '#ui/kit/status/badge.tsx'
 import { DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { DomainTypeEditorModel } from '#ui/pages/domain-type/editor-model.ts'
-import { useDomainTypeCommands } from '#ui/pages/domain-type/use-domain-type-commands.ts'
+import { useDomainTypeCommands, useRefusalLine } from '#ui/pages/domain-type/use-domain-type-commands.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { useUnfinishedEntry } from '#ui/shell/navigation/use-unfinished-entry.ts'
@@ -78,8 +78,7 @@ function DelegatedActionList({ model, isEditable }: DelegatedActionsProps) {
     const methodName = freeName(actionLabel, (name) =>
       delegatedActions.some(({ authored }) => authored.methodName === name),
     )
-    const outcome = addDelegatedAction(typeId, { methodName, targetActionKey, targetResource, parameterOverrides: [] })
-    if (outcome.kind === 'failure') showError(outcome.error)
+    addDelegatedAction(typeId, { methodName, targetActionKey, targetResource, parameterOverrides: [] })
   }
   return (
     <>
@@ -150,6 +149,7 @@ function DelegatedActionCard({ model, action, candidates, isEditable }: CardProp
   const t = useTranslate()
   const catalog = useCatalogStore((state) => state.catalog)
   const { errorLine } = useErrorWording()
+  const refusalLine = useRefusalLine()
   const { packageId, typeId, view } = model
   const { updateDelegatedAction, removeDelegatedAction } = useDomainTypeCommands(packageId)
   const { isInherited, authored } = action
@@ -162,10 +162,8 @@ function DelegatedActionCard({ model, action, candidates, isEditable }: CardProp
   const hasFree =
     parameters.status === 'resolved' && parameters.overridableParameters.some(({ name }) => !takenNames.has(name))
   const present = candidates.find((candidate) => candidate.stableKey === stableKey)
-  const update = (parameterOverrides: readonly ParameterOverrideChange[]) => {
-    const outcome = updateDelegatedAction(typeId, stableKey, { kind: 'overrides', parameterOverrides })
-    return outcome.kind === 'failure' ? errorLine(outcome.error) : undefined
-  }
+  const update = (parameterOverrides: readonly ParameterOverrideChange[]) =>
+    refusalLine(updateDelegatedAction(typeId, stableKey, { kind: 'overrides', parameterOverrides }))
   const rowProps = {
     methodName,
     parameters,
@@ -185,10 +183,9 @@ function DelegatedActionCard({ model, action, candidates, isEditable }: CardProp
         ) : (
           <MethodName
             name={methodName}
-            rename={(name) => {
-              const outcome = updateDelegatedAction(typeId, stableKey, { kind: 'rename', methodName: name })
-              return outcome.kind === 'failure' ? errorLine(outcome.error) : undefined
-            }}
+            rename={(name) =>
+              refusalLine(updateDelegatedAction(typeId, stableKey, { kind: 'rename', methodName: name }))
+            }
           />
         )}
         {isInherited && (

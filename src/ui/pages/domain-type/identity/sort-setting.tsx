@@ -1,7 +1,6 @@
 import { useId, useMemo } from 'react'
 import { DomainTypeSort } from '#core/model/domain-types/domain-type-sort.ts'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '#ui/kit/fields/select.tsx'
-import { showError } from '#ui/kit/notices/toasts.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { DomainTypeEditorModel } from '#ui/pages/domain-type/editor-model.ts'
 import { useDomainTypeCommands } from '#ui/pages/domain-type/use-domain-type-commands.ts'
@@ -24,10 +23,7 @@ export function SortSetting({ model: { packageId, typeId, view }, isEditable }: 
   const key = sort.kind === 'id' ? 'id' : sort.propertyId
   // The property by which the rows were sorted may be gone or have changed.
   const isStale = sort.kind === 'property' && sort.keyClassification !== 'sortable'
-  function store(next: DomainTypeSort) {
-    const outcome = setSort(typeId, next)
-    if (outcome.kind === 'failure') showError(outcome.error)
-  }
+  const store = (next: DomainTypeSort) => setSort(typeId, next)
   return (
     <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
       <span id={labelId}>{t('pages:domainTypeEditor.sort.label')}</span>

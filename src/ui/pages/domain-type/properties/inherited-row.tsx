@@ -52,6 +52,7 @@ function LocalName({ context: { t, renameInherited }, held: { property, alias },
       aria-label={label}
       placeholder={sourceName}
       data-cell="name"
+      className="text-foreground"
       tabIndex={tabIndex}
       refusal={refusal}
       testId={`inherited-name-${sourceName}`}

@@ -16,7 +16,7 @@ import {
   type AliasedPropertyReplacement,
   ReplaceAliasedPropertyDialog,
 } from '#ui/pages/domain-type/replace-property-dialog.tsx'
-import { useDomainTypeCommands } from '#ui/pages/domain-type/use-domain-type-commands.ts'
+import { useDomainTypeCommands, useRefusalLine } from '#ui/pages/domain-type/use-domain-type-commands.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { AddProperty } from './add-property.tsx'
@@ -85,6 +85,7 @@ export function PropertyTable(props: PropertyTableProps) {
   const t = useTranslate()
   const language = useLanguage()
   const { errorLine } = useErrorWording()
+  const refusalLine = useRefusalLine()
   const wording = useFindingWording()
   const commands = useDomainTypeCommands(packageId)
   const table = useRef<HTMLDivElement>(null)
@@ -105,8 +106,7 @@ export function PropertyTable(props: PropertyTableProps) {
   )
   const context = useMemo((): PropertyTableContext => {
     function update({ id }: PropertyView, changes: PropertyUpdate): string | undefined {
-      const outcome = commands.updateProperty(owner, id, changes)
-      return outcome.kind === 'failure' ? errorLine(outcome.error) : undefined
+      return refusalLine(commands.updateProperty(owner, id, changes))
     }
     return {
       t: withRememberedTexts(t),
@@ -125,11 +125,22 @@ export function PropertyTable(props: PropertyTableProps) {
         return refusalOf(outcome.error, { confirm, drop })
       },
       renameInherited({ id }, name) {
-        const outcome = commands.renameInheritedProperty(owner.typeId, id, name)
-        return outcome.kind === 'failure' ? errorLine(outcome.error) : undefined
+        return refusalLine(commands.renameInheritedProperty(owner.typeId, id, name))
       },
     }
-  }, [t, language, isEditable, isInDialog, owner, commands, errorLine, refusalOf, onSelect, onOpenRecords, onToggleKey])
+  }, [
+    t,
+    language,
+    isEditable,
+    isInDialog,
+    owner,
+    commands,
+    refusalLine,
+    refusalOf,
+    onSelect,
+    onOpenRecords,
+    onToggleKey,
+  ])
 
   const targetNames = useMemo(
     () => new Map<DomainTypeId, string>(targets.map(({ id, displayName }) => [id, displayName])),

@@ -7,7 +7,6 @@ import { elementSchemaOf, type InlineElementSchema } from '#core/model/domain-ty
 import type { Finding } from '#core/validation/packages/findings.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import { Dialog, DialogContent } from '#ui/kit/dialogs/dialog.tsx'
-import { showError } from '#ui/kit/notices/toasts.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { DomainTypeEditorModel } from '#ui/pages/domain-type/editor-model.ts'
 import { DeletePropertyDialog, PropertyTextsDialog } from '#ui/pages/domain-type/property-dialogs.tsx'
@@ -110,9 +109,7 @@ function Records({ model, list, path, isEditable, onOpenRecords }: RecordsProps)
   const toggleKey = useCallback(
     (propertyId: PropertyId, isMember: boolean) => {
       const { typeId: ownerId, propertyPath } = owner
-      if (propertyPath === undefined) return
-      const outcome = setElementKeyMember({ typeId: ownerId, propertyPath, propertyId, isMember })
-      if (outcome.kind === 'failure') showError(outcome.error)
+      if (propertyPath !== undefined) setElementKeyMember({ typeId: ownerId, propertyPath, propertyId, isMember })
     },
     [setElementKeyMember, owner],
   )
