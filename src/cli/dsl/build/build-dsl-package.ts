@@ -5,6 +5,9 @@ import type {
   PackageSpec,
   TypeDefinition,
 } from '#cli/dsl/module/definition-types.ts'
+import { masterDataRecord } from '#cli/dsl/resources/master-data-records.ts'
+import { planResources } from '#cli/dsl/resources/plan-resources.ts'
+import { userDataResourceRecord } from '#cli/dsl/resources/user-data-records.ts'
 import { implicitOverlays } from '#cli/dsl/types/implicit-overlays.ts'
 import { instanceRecords } from '#cli/dsl/types/instances.ts'
 import { registerTypes } from '#cli/dsl/types/register-types.ts'
@@ -28,18 +31,20 @@ export function buildDslPackage(
   const dependencyIds = new Set(Object.keys(header.dependencies ?? {}))
   const context = createBuildContext(catalog, spec.id, dependencyIds, ids, errors)
   registerTypes(context, [...ownTypes(context, spec.domainTypes), ...implicitOverlays(spec)])
+  const plan = planResources(context, spec)
   planTransforms(context, spec)
   const actionsByHost = delegatedActionsByHost(context, spec)
   const domainTypes = [...context.domainTypeByDef.values()].map((entry) => typeRecord(context, entry, actionsByHost))
   const { instances, declarations } = instanceRecords(context, spec)
+  const masterDataByDef = new Map(plan.masterData.map((resource) => [resource.definition, resource]))
   refuseWhatIsToCome(context, spec)
   const built: BuiltPackage = {
     package: header,
     domainTypes,
     instances,
     _instanceDeclarations: declarations,
-    masterDataResources: [],
-    userDataResources: [],
+    masterDataResources: plan.masterData.map((resource) => masterDataRecord(context, resource)),
+    userDataResources: plan.userData.map((resource) => userDataResourceRecord(context, resource, masterDataByDef)),
     actionTransforms: actionTransformRecords(context, spec.actionTransforms ?? []),
     uiComponents: [],
     codeTemplates: [...(spec.codeTemplates ?? [])],
@@ -66,9 +71,8 @@ function planTransforms(context: BuildContext, { actionTransforms = [] }: Packag
   }
 }
 
-/** Resources and UI components are not built yet, and a build saves all that the script says or nothing. */
-function refuseWhatIsToCome({ errors }: BuildContext, spec: PackageSpec): void {
-  for (const name of ['masterDataResources', 'userDataResources', 'uiComponents'] as const) {
-    if (spec[name]?.length) errors.push({ kind: 'schemaValidation', path: `package.${name}`, message: 'not built yet' })
-  }
+/** UI components are not built yet, and a build saves all that the script says or nothing. */
+function refuseWhatIsToCome({ errors }: BuildContext, { uiComponents = [] }: PackageSpec): void {
+  if (uiComponents.length === 0) return
+  errors.push({ kind: 'schemaValidation', path: 'package.uiComponents', message: 'not built yet' })
 }

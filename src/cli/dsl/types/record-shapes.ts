@@ -1,5 +1,10 @@
 import type { BuildContext } from '#cli/dsl/build/build-context.ts'
-import type { BuiltElementSchema, BuiltPropertyType, PublishedTypeFacts } from '#cli/dsl/build/built-package.ts'
+import {
+  type BuiltElementSchema,
+  type BuiltPropertyType,
+  elementSchemaOf,
+  type PublishedTypeFacts,
+} from '#cli/dsl/build/built-package.ts'
 import type { TypeDefinition } from '#cli/dsl/module/definition-types.ts'
 import { declaredIdsOf, NOTHING_PUBLISHED, publishedFactsOf } from '#cli/dsl/references/inline-paths.ts'
 import { NO_PROPERTIES, type PropertySlots } from '#cli/dsl/references/property-slots.ts'
@@ -62,4 +67,17 @@ export function shapeOfPublishedElements(schema: SurfaceInlineSchema, typeName: 
     publishedTypeTexts: NO_TEXTS,
     publishedLists: listsById(published),
   }
+}
+
+/** What names mean in the elements of a list of records. Of any other property there are none. */
+export function elementSlotsOf(context: BuildContext, type: TypeDefinition, listPropertyId: string): PropertySlots {
+  const { types, publishedLists, slots } = shapeOfType(context, type)
+  const published = publishedLists.get(listPropertyId)
+  if (published !== undefined) return shapeOfPublishedElements(published, slots.typeName).slots
+  const declared = types.get(listPropertyId)
+  const schema = declared && elementSchemaOf(declared)
+  if (schema !== undefined) return shapeOfElements(schema).slots
+  const inlineType = context.inlineTypeByPropertyId.get(listPropertyId)
+  if (inlineType !== undefined) return slotsOfType(context, inlineType)
+  return { typeName: slots.typeName, declared: NO_PROPERTIES, published: NO_PROPERTIES }
 }
