@@ -12,6 +12,7 @@ import { implicitOverlays } from '#cli/dsl/types/implicit-overlays.ts'
 import { instanceRecords } from '#cli/dsl/types/instances.ts'
 import { registerTypes } from '#cli/dsl/types/register-types.ts'
 import { delegatedActionsByHost, typeRecord } from '#cli/dsl/types/type-records.ts'
+import { materializeUiComponents } from '#cli/dsl/ui/ui-component-records.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { ActionTransformId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
@@ -37,7 +38,7 @@ export function buildDslPackage(
   const domainTypes = [...context.domainTypeByDef.values()].map((entry) => typeRecord(context, entry, actionsByHost))
   const { instances, declarations } = instanceRecords(context, spec)
   const masterDataByDef = new Map(plan.masterData.map((resource) => [resource.definition, resource]))
-  refuseWhatIsToCome(context, spec)
+  const { uiComponents, semanticTargets } = materializeUiComponents(context, spec)
   const built: BuiltPackage = {
     package: header,
     domainTypes,
@@ -46,7 +47,8 @@ export function buildDslPackage(
     masterDataResources: plan.masterData.map((resource) => masterDataRecord(context, resource)),
     userDataResources: plan.userData.map((resource) => userDataResourceRecord(context, resource, masterDataByDef)),
     actionTransforms: actionTransformRecords(context, spec.actionTransforms ?? []),
-    uiComponents: [],
+    uiComponents,
+    ...(semanticTargets.length > 0 && { _semanticUiTargets: semanticTargets }),
     codeTemplates: [...(spec.codeTemplates ?? [])],
   }
   return errors.length === 0 ? Result.success(built) : Result.failure(errors)
@@ -69,10 +71,4 @@ function planTransforms(context: BuildContext, { actionTransforms = [] }: Packag
     const fresh = ActionTransformId.generate
     context.transformIdByDef.set(definition, context.ids?.transformId(definition.name, fresh) ?? fresh())
   }
-}
-
-/** UI components are not built yet, and a build saves all that the script says or nothing. */
-function refuseWhatIsToCome({ errors }: BuildContext, { uiComponents = [] }: PackageSpec): void {
-  if (uiComponents.length === 0) return
-  errors.push({ kind: 'schemaValidation', path: 'package.uiComponents', message: 'not built yet' })
 }

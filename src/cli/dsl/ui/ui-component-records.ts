@@ -1,0 +1,52 @@
+import type { BuildContext } from '#cli/dsl/build/build-context.ts'
+import type { BuiltUiComponent, SemanticUiTarget } from '#cli/dsl/build/built-package.ts'
+import { uiComponentToken, uiDefinitionToken } from '#cli/dsl/ledger/ledger-tokens.ts'
+import type { PackageSpec } from '#cli/dsl/module/definition-types.ts'
+import { UiComponentDefinitionId } from '#core/values/names/identifiers.ts'
+import { targetRecord } from './ui-conditions.ts'
+import { uiItemRecord } from './ui-items.ts'
+import { actionsOfUiTarget, slotsOfUiTarget, uiComponentTarget } from './ui-targets.ts'
+
+export type UiComponentRecords = {
+  readonly uiComponents: readonly BuiltUiComponent[]
+  /** What the script calls the lists that components show. */
+  readonly semanticTargets: readonly SemanticUiTarget[]
+}
+
+export function materializeUiComponents(
+  context: BuildContext,
+  { uiComponents: definitions = [] }: PackageSpec,
+): UiComponentRecords {
+  const uiComponents: BuiltUiComponent[] = []
+  const semanticTargets: SemanticUiTarget[] = []
+  const seenTokens = new Set<string>()
+  for (const { target: written, spec } of definitions) {
+    const target = uiComponentTarget(context, written)
+    if (target === undefined) continue
+    const { typeName, path } = target
+    const componentToken = uiComponentToken(typeName, path?.propertyNames ?? [])
+    if (seenTokens.has(componentToken)) {
+      context.errors.push({ kind: 'duplicateUiComponentDefinition', typeName, componentName: typeName })
+      continue
+    }
+    seenTokens.add(componentToken)
+    const site = {
+      context,
+      typeName,
+      componentToken,
+      slots: slotsOfUiTarget(target),
+      actions: actionsOfUiTarget(context, target),
+      seenClassNames: new Set<string>(),
+    }
+    const id = definitionId(context, componentToken)
+    if (path !== undefined) semanticTargets.push({ componentId: id, propertyNames: path.propertyNames })
+    const items = spec.items.flatMap((item) => uiItemRecord(site, item) ?? [])
+    uiComponents.push({ id, target: targetRecord(target), items })
+  }
+  return { uiComponents, semanticTargets }
+}
+
+function definitionId({ ids, packageId }: BuildContext, componentToken: string): UiComponentDefinitionId {
+  const defaultId = UiComponentDefinitionId.fromSeed(`uiComponent:${packageId}:${componentToken}`)
+  return ids?.uiDefinitionId(uiDefinitionToken(componentToken), defaultId) ?? defaultId
+}
