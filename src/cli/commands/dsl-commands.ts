@@ -1,5 +1,5 @@
 import type { CliCommandGroup } from '#cli/frame/cli-command.ts'
-import { projectCommand } from '#cli/frame/project/project-options.ts'
+import { PROJECT_OPTION_SPEC, PROJECT_OPTIONS, projectCommand } from '#cli/frame/project/project-options.ts'
 
 /** Commands for packages that are written as scripts. What a command does is loaded when it runs. */
 export const DSL_COMMANDS: CliCommandGroup = {
@@ -11,6 +11,22 @@ export const DSL_COMMANDS: CliCommandGroup = {
     ],
     run: async (input) => (await import('./dsl-init.ts')).dslInitCommand(input),
   }),
+
+  'dsl build': {
+    spec: {
+      ...PROJECT_OPTION_SPEC,
+      valued: ['entry', 'ledger', ...PROJECT_OPTION_SPEC.valued],
+      boolean: ['write-ledger'],
+    },
+    help: [
+      'Runs a script and puts the package that it builds into the project, in the place of the one with its id.',
+      '--entry <path>             the script (default: dsl/index.ts in the project)',
+      '--ledger <path>            its id ledger (default: beside the script, index.ids.json)',
+      '--write-ledger             record the ids of new things in the ledger',
+    ],
+    sharedOptions: [PROJECT_OPTIONS],
+    run: async (parsed, host) => (await import('./dsl-build.ts')).dslBuildCommand(parsed, host),
+  },
 
   'dsl surfaces': projectCommand({
     valued: ['out'],

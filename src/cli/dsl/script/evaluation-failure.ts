@@ -41,7 +41,7 @@ export function describeEvaluationFailure(entry: string, failure: unknown, gener
 const FRAME = /(file:\S+):(\d+):(\d+)\)?$/
 
 /** The first place of the call stack that lies in a script. */
-function scriptLocation({ stack = '' }: Error): string | undefined {
+export function scriptLocation({ stack = '' }: Error): string | undefined {
   for (const frame of stack.split('\n')) {
     const [, address, line, column] = FRAME.exec(frame) ?? []
     const file = parseDslFileAddress(address)

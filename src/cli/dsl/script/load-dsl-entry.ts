@@ -6,16 +6,16 @@ import { projectLabel } from '#cli/frame/project/project-dir.ts'
 import { errorText } from '#core/values/errors/error-text.ts'
 import { Result } from '#core/values/result.ts'
 import { DslImportProblem } from './dsl-import-problem.ts'
-import { describeEvaluationFailure } from './evaluation-failure.ts'
+import { describeEvaluationFailure, scriptLocation } from './evaluation-failure.ts'
 import { evaluationRegistry, type RuntimeModules } from './evaluation-registry.ts'
 import { dslFileAddress, isFile, parseDslFileAddress, resolveDslImport } from './resolve-dsl-import.ts'
 import { isRuntimeAddress, runtimeAddress, runtimeModuleSource } from './runtime-module.ts'
 import { describeStripFailure, stripDslTypes } from './strip-dsl-types.ts'
 
-/** What the modules of an evaluation export, and how to tell what goes wrong in their functions later on. */
 export type EvaluatedEntry = {
   readonly exports: Readonly<Record<string, unknown>>
-  readonly describeFailure: (failure: unknown) => string
+  /** For what functions of the script throw later on; nothing for a failure that does not come from there. */
+  readonly describeFailure: (failure: unknown) => string | undefined
 }
 
 /** Runs a script with all that it imports, each file anew. Only texts tell what went wrong. */
@@ -29,13 +29,17 @@ export function loadDslEntry(entryPath: string, modules: RuntimeModules): Result
   registry.generation += 1
   const generation = String(registry.generation)
   registry.running.set(generation, { modules, importers: new Map() })
-  const describeFailure = (failure: unknown) => describeEvaluationFailure(projectLabel(path), failure, generation)
+  const describe = (failure: unknown) => describeEvaluationFailure(projectLabel(path), failure, generation)
   try {
     const address = dslFileAddress({ path, generation, isText: false })
     const loaded: { readonly entry: EvaluatedEntry['exports'] } = requireModule(`${ENTRY_SCHEME}${address}`)
-    return Result.success({ exports: loaded.entry, describeFailure })
+    return Result.success({
+      exports: loaded.entry,
+      describeFailure: (failure) =>
+        failure instanceof Error && scriptLocation(failure) !== undefined ? describe(failure) : undefined,
+    })
   } catch (failure) {
-    return Result.failure(describeFailure(failure))
+    return Result.failure(describe(failure))
   } finally {
     registry.running.delete(generation)
   }
