@@ -44,6 +44,10 @@ const PACKAGE_PAGES = {
     const { DomainTypeEditorPage } = await import('#ui/pages/domain-type/domain-type-page.tsx')
     return { Component: DomainTypeEditorPage }
   }),
+  masterResource: pageAt(APP_ROUTES.masterResource, async () => {
+    const { MasterDataResourceEditorPage } = await import('#ui/pages/master-data-resource/page.tsx')
+    return { Component: MasterDataResourceEditorPage }
+  }),
 }
 
 const packageLayout = pageAt(undefined, async () => {

@@ -21,6 +21,7 @@ export const APP_ROUTES = {
   masterData: '/master-data',
   masterDataRows: '/master-data/:packageId/:domainTypeId',
   domainType: '/packages/:packageId/types/:domainTypeId',
+  masterResource: '/packages/:packageId/master/:resourceId',
 } as const
 
 export type AppRoute = keyof typeof APP_ROUTES

@@ -10,7 +10,7 @@ import type { KvxActionName, UnverifiedKvxActionName } from '#core/values/names/
 import { Result } from '#core/values/result.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
 import type { SchemaMode } from './schema-resolution.ts'
-import type { CatalogSchemaError, CatalogSchemaSlot } from './schema-type.ts'
+import type { CatalogSchemaError, CatalogSchemaSlot, InnerModelSchemaType } from './schema-type.ts'
 
 /** A field as a form asks for it. */
 export type FormField = CatalogSchemaSlot & { readonly description: CatalogText }
@@ -44,6 +44,12 @@ export function getTransactionActionFormSchema(
     described(slots, action.parameters),
   )
 }
+
+/** The fields inside another one, or inside the elements of its list. */
+export const getInnerModelFormFields = (
+  catalog: Catalog,
+  { service, modelName, properties }: Pick<InnerModelSchemaType, 'service' | 'modelName' | 'properties'>,
+): readonly FormField[] => described(properties, catalog.getModel(service, modelName)?.properties ?? new Map())
 
 /** The actions of a category, by service and name. */
 export const getTransactionActionEntries = (

@@ -1,4 +1,12 @@
-export type SearchableOption = { readonly value: string; readonly label: string; readonly description?: string }
+export type SearchableOption = {
+  readonly value: string
+  readonly label: string
+  readonly description?: string
+  /** Heads the options that stand together with the same one. */
+  readonly group?: string
+  /** Its description says why it cannot be chosen. */
+  readonly isDisabled?: boolean
+}
 
 /** As it is searched: whatever its case and width. */
 export const folded = (text: string) => text.normalize('NFKC').toLowerCase()

@@ -1,5 +1,5 @@
 import { Check, ChevronDown } from 'lucide-react'
-import { type KeyboardEvent, type RefObject, useEffect, useId, useRef, useState } from 'react'
+import { Fragment, type KeyboardEvent, type RefObject, useEffect, useId, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { classNames } from '#ui/kit/class-names.ts'
 import { useDismissal } from '#ui/kit/dialogs/use-dismissal.ts'
@@ -154,6 +154,9 @@ function Popup(props: PopupProps) {
     list.current?.querySelector('[data-active]')?.scrollIntoView({ block: 'nearest' })
   }, [active?.value])
 
+  function choose({ value: chosenValue, isDisabled }: SearchableOption) {
+    if (!isDisabled) onChoose(chosenValue)
+  }
   function onKeyDown(event: KeyboardEvent) {
     // Enter that ends the input of a Japanese or Korean word chooses nothing.
     if (event.nativeEvent.isComposing) return
@@ -164,7 +167,7 @@ function Popup(props: PopupProps) {
       setActiveValue(shown[next]?.value)
     } else if (event.key === 'Enter') {
       event.preventDefault()
-      if (active !== undefined) onChoose(active.value)
+      if (active !== undefined) choose(active)
     } else if (event.key === 'Tab') {
       onLeave()
     }
@@ -198,26 +201,33 @@ function Popup(props: PopupProps) {
       />
       <div ref={list} id={listId} role="listbox" aria-label={searchPlaceholder} className="overflow-y-auto p-1 pt-0">
         {shown.map((option, index) => (
-          // biome-ignore lint/a11y/useKeyWithClickEvents: the search field holds the focus and takes the keys
-          <div
-            key={option.value}
-            id={optionId(index)}
-            role="option"
-            tabIndex={-1}
-            aria-selected={option.value === value}
-            data-active={option === active || undefined}
-            onPointerMove={() => setActiveValue(option.value)}
-            onClick={() => onChoose(option.value)}
-            className="relative select-none rounded-sm py-1 pr-2 pl-7 data-active:bg-hover"
-          >
-            {option.value === value && (
-              <Check aria-hidden="true" className="absolute top-1.5 left-1.5 size-4 text-accent" />
+          <Fragment key={option.value}>
+            {option.group !== undefined && option.group !== shown[index - 1]?.group && (
+              <div role="presentation" className="px-2 pt-2 pb-0.5 text-muted text-sm">
+                {option.group}
+              </div>
             )}
-            <span className="block break-words">{option.label}</span>
-            {option.description !== undefined && (
-              <span className="block break-words text-muted text-sm">{option.description}</span>
-            )}
-          </div>
+            {/* biome-ignore lint/a11y/useKeyWithClickEvents: the search field holds the focus and takes the keys */}
+            <div
+              id={optionId(index)}
+              role="option"
+              tabIndex={-1}
+              aria-selected={option.value === value}
+              aria-disabled={option.isDisabled}
+              data-active={option === active || undefined}
+              onPointerMove={() => setActiveValue(option.value)}
+              onClick={() => choose(option)}
+              className="relative select-none rounded-sm py-1 pr-2 pl-7 aria-disabled:text-muted data-active:bg-hover"
+            >
+              {option.value === value && (
+                <Check aria-hidden="true" className="absolute top-1.5 left-1.5 size-4 text-accent" />
+              )}
+              <span className="block break-words">{option.label}</span>
+              {option.description !== undefined && (
+                <span className="block break-words text-muted text-sm">{option.description}</span>
+              )}
+            </div>
+          </Fragment>
         ))}
       </div>
       {shown.length === 0 && (

@@ -24,11 +24,17 @@ type FieldRowProps = {
   name?: string | undefined
   /** Explains the field, under the pointer. */
   tip?: string | undefined
+  /** Something to know before the value is changed, below it. */
+  note?: string | undefined
   isRequired?: boolean
   /** How far inside other fields it stands. */
   level?: number
   /** For a row that has others below it, which it hides. */
+  /** What stands inside the field has rows of its own, which tell their findings themselves. */
+  hasRowsInside?: boolean
   group?: { readonly isOpen: boolean; readonly onToggle: (isOpen: boolean) => void } | undefined
+  /** The focus has left the row. */
+  onLeave?: () => void
   /** A small button or switch that takes the value away. */
   end?: ReactNode
   /** The control, mostly a `SourceField`. */
@@ -37,8 +43,21 @@ type FieldRowProps = {
 
 /** One line of every form for resources and transforms: label, value, and 28 pixels for taking it away. */
 export function FieldRow(props: FieldRowProps) {
-  const { field, label, name, tip, isRequired = false, level = 0, group, end, children } = props
-  const { findings, setTyping } = useFieldFindings(field, group?.isOpen === true)
+  const {
+    field,
+    label,
+    name,
+    tip,
+    note,
+    isRequired = false,
+    level = 0,
+    group,
+    hasRowsInside = group?.isOpen === true,
+    onLeave,
+    end,
+    children,
+  } = props
+  const { findings, setTyping } = useFieldFindings(field, hasRowsInside)
   const errorsId = useId()
   const hasFindings = findings.length > 0
   const text = (
@@ -46,7 +65,7 @@ export function FieldRow(props: FieldRowProps) {
       {label}
       {isRequired && (
         <span aria-hidden="true" className="text-destructive">
-          {' *'}
+          {'\u00a0*'}
         </span>
       )}
       {name !== undefined && name !== label && <span className="ml-2 font-mono text-muted text-xs">{name}</span>}
@@ -61,7 +80,9 @@ export function FieldRow(props: FieldRowProps) {
         if (!currentTarget.contains(relatedTarget)) setTyping(true)
       }}
       onBlur={({ currentTarget, relatedTarget }) => {
-        if (!currentTarget.contains(relatedTarget)) setTyping(false)
+        if (currentTarget.contains(relatedTarget)) return
+        setTyping(false)
+        onLeave?.()
       }}
       style={{ paddingLeft: level * INDENT }}
       className={FIELD_ROW_CLASSES}
@@ -87,7 +108,7 @@ export function FieldRow(props: FieldRowProps) {
           </button>
         )}
       </div>
-      <div className="flex min-w-0 flex-col gap-1">
+      <div data-dense className="flex min-w-0 flex-col gap-1">
         <FieldRowContext
           value={{
             label,
@@ -97,6 +118,7 @@ export function FieldRow(props: FieldRowProps) {
         >
           {children}
         </FieldRowContext>
+        {note !== undefined && <p className="pb-1 text-muted text-sm">{note}</p>}
         {hasFindings && (
           <div id={errorsId} className="flex flex-col gap-0.5 pb-1">
             {findings.map(({ key, severity, message }) => (

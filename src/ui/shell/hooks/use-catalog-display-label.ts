@@ -71,7 +71,8 @@ const keysText = (keys: readonly DisplayedKey[], holder: Holder, t: Translate): 
     .map((key) => (key.kind === 'static' ? `${key.value}` : sourceText(key.source, holder, t) + (key.suffix ?? '')))
     .join(', ')
 
-function sourceText(source: BindingSource, holder: Holder, t: Translate): string {
+/** The way to the property that a field reads, as in "Quest.chapter.id". */
+export function sourceText(source: BindingSource, holder: Holder, t: Translate): string {
   const found = inspectBindingSourceProperty({ source, ...holder })
   if (found.kind === 'failure') return formatUnresolvedId(t, BindingSource.getPropertyId(source))
   const { sourceTypeName, refDisplayPath, property } = found.value

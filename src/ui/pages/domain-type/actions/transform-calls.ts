@@ -1,6 +1,7 @@
 import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
 import {
   type OwnPropertySource,
+  type PropertySource,
   type TransformArgument,
   type TransformArgumentSource,
   type TransformInvocation,
@@ -43,7 +44,7 @@ export const filterCandidatesByCategory = (
 
 export const candidateOfCall = (
   candidates: readonly DelegationCandidate[],
-  { target }: OwnCall,
+  { target }: Pick<OwnCall, 'target'>,
 ): DelegationCandidate | undefined =>
   target.kind === 'selected'
     ? candidates.find(
@@ -52,19 +53,22 @@ export const candidateOfCall = (
     : undefined
 
 /** Arguments stay whose parameters the new transform has too. */
-export const retarget = (call: OwnCall, { packageId, transform }: DelegationCandidate): OwnCall => ({
+export const retarget = <Property extends PropertySource>(
+  call: TransformInvocation<Property>,
+  { packageId, transform }: DelegationCandidate,
+): TransformInvocation<Property> => ({
   target: TransformTarget.selected(packageId, transform.id),
   arguments: call.arguments.filter(({ parameterName }) => transform.parameters.hasName(parameterName)),
 })
 
 /** Nothing takes the argument away. */
-export function upsertArgument(
-  call: OwnCall,
+export function upsertArgument<Property extends PropertySource>(
+  call: TransformInvocation<Property>,
   parameterName: TransformParameterName,
-  source: OwnArgumentSource | undefined,
-): OwnCall {
+  source: TransformArgumentSource<Property> | undefined,
+): TransformInvocation<Property> {
   const index = call.arguments.findIndex((argument) => argument.parameterName === parameterName)
-  const added: readonly TransformArgument<OwnPropertySource>[] = source === undefined ? [] : [{ parameterName, source }]
+  const added: readonly TransformArgument<Property>[] = source === undefined ? [] : [{ parameterName, source }]
   const at = index < 0 ? call.arguments.length : index
   return { ...call, arguments: call.arguments.toSpliced(at, index < 0 ? 0 : 1, ...added) }
 }

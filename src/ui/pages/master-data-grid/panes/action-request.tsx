@@ -33,6 +33,7 @@ type ActionRequestProps = {
 /** The fields of a request that apply, and from which resource they come. */
 export function ActionRequest(props: ActionRequestProps) {
   const { packageId, actionName, fields, request, onChange, disabled, findings } = props
+  const t = useTranslate()
   const resources = useRequestResources(packageId, actionName)
   const [chosenKey, choose] = useState(() => resourceOfRequest(resources, request)?.key)
   const chosen = resources.find(({ key }) => key === chosenKey)
@@ -46,15 +47,17 @@ export function ActionRequest(props: ActionRequestProps) {
   return (
     <>
       {resources.length > 0 && (
-        <ResourceChoice
-          resources={resources}
-          value={chosen}
-          disabled={disabled}
-          onChoose={(resource) => {
-            choose(resource.key)
-            onChange({ ...request, ...resource.fields })
-          }}
-        />
+        <PaneField label={t('pages:masterDataEditor.requestResource')}>
+          <RequestResourceSelect
+            resources={resources}
+            value={chosen}
+            disabled={disabled}
+            onChoose={(resource) => {
+              choose(resource.key)
+              onChange({ ...request, ...resource.fields })
+            }}
+          />
+        </PaneField>
       )}
       {shown.map((field) => (
         <ActionParameterField
@@ -83,7 +86,8 @@ export function ActionRequest(props: ActionRequestProps) {
 const textOf = (value: StaticValue | undefined): string | undefined =>
   value === undefined || value === null ? undefined : String(value)
 
-function useRequestResources(packageId: PackageId, actionName: string): readonly RequestResource[] {
+/** The resources that can fill in fields of an action's request. */
+export function useRequestResources(packageId: PackageId, actionName: string): readonly RequestResource[] {
   const { project } = useProjectPage()
   const catalog = useCatalogStore((state) => state.catalog)
   // biome-ignore lint/correctness/useExhaustiveDependencies: resources follow from the structure alone
@@ -93,40 +97,41 @@ function useRequestResources(packageId: PackageId, actionName: string): readonly
   }, [project.structure, packageId, catalog, actionName])
 }
 
-type ResourceChoiceProps = {
+type RequestResourceSelectProps = {
   readonly resources: readonly RequestResource[]
   readonly value: RequestResource | undefined
   readonly disabled: boolean
   readonly onChoose: (resource: RequestResource) => void
+  /** Not inside a dialog. */
+  readonly portaled?: boolean
 }
 
 /** Fills in the keys of a resource, which would otherwise be typed by hand. */
-function ResourceChoice({ resources, value, disabled, onChoose }: ResourceChoiceProps) {
+export function RequestResourceSelect(props: RequestResourceSelectProps) {
+  const { resources, value, disabled, onChoose, portaled = false } = props
   const t = useTranslate()
   const { project } = useProjectPage()
   const catalog = useCatalogStore((state) => state.catalog)
-  const label = t('pages:masterDataEditor.requestResource')
   return (
-    <PaneField label={label}>
-      <SearchableSelect
-        value={value?.key}
-        onValueChange={(key) => {
-          const chosen = resources.find((each) => each.key === key)
-          if (chosen !== undefined) onChoose(chosen)
-        }}
-        options={resources.map(({ key, packageId, resource, fields }) => ({
-          value: key,
-          label: resourceLabelerOf(requirePackage(project, packageId), catalog, t)(resource).label,
-          description: `${resource.location.modelName} · ${Object.values(fields).join(' / ')}`,
-        }))}
-        placeholder={t('pages:masterDataEditor.chooseRequestResource')}
-        searchPlaceholder={t('pages:masterDataEditor.searchResources')}
-        emptyText={t('pages:masterDataEditor.noResourceFound')}
-        disabled={disabled}
-        aria-label={label}
-        testId="request-resource"
-      />
-    </PaneField>
+    <SearchableSelect
+      value={value?.key}
+      onValueChange={(key) => {
+        const chosen = resources.find((each) => each.key === key)
+        if (chosen !== undefined) onChoose(chosen)
+      }}
+      options={resources.map(({ key, packageId, resource, fields }) => ({
+        value: key,
+        label: resourceLabelerOf(requirePackage(project, packageId), catalog, t)(resource).label,
+        description: `${resource.location.modelName} · ${Object.values(fields).join(' / ')}`,
+      }))}
+      placeholder={t('pages:masterDataEditor.chooseRequestResource')}
+      searchPlaceholder={t('pages:masterDataEditor.searchResources')}
+      emptyText={t('pages:masterDataEditor.noResourceFound')}
+      disabled={disabled}
+      aria-label={t('pages:masterDataEditor.requestResource')}
+      portaled={portaled}
+      testId="request-resource"
+    />
   )
 }
 

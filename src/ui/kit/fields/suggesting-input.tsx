@@ -1,0 +1,99 @@
+import { type KeyboardEvent, type Ref, useId, useState } from 'react'
+import { classNames } from '#ui/kit/class-names.ts'
+import { Input } from './input.tsx'
+
+type SuggestingInputProps = {
+  ref?: Ref<HTMLInputElement>
+  value: string
+  onType: (text: string, caret: number) => void
+  /** What can stand where the caret is; any other text can, too. */
+  suggestions: readonly string[]
+  onTake: (suggestion: string) => void
+  onFocus?: () => void
+  onBlur?: () => void
+  isCode?: boolean
+  'aria-label': string
+  'aria-invalid'?: boolean
+  'aria-describedby'?: string | undefined
+  testId?: string
+}
+
+/** A field for any text, with a list of what is probably meant. Enter takes the marked one, and Escape closes the list. */
+export function SuggestingInput(props: SuggestingInputProps) {
+  const { value, onType, suggestions, onTake, onFocus, onBlur, isCode = false, testId, ...field } = props
+  /** Nothing while the list is closed. */
+  const [activeIndex, setActiveIndex] = useState<number>()
+  const listId = useId()
+  const active = activeIndex === undefined ? undefined : suggestions[Math.min(activeIndex, suggestions.length - 1)]
+  function take(suggestion: string) {
+    setActiveIndex(undefined)
+    onTake(suggestion)
+  }
+  function onKeyDown(event: KeyboardEvent) {
+    if (event.nativeEvent.isComposing) return
+    const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
+    if (step !== undefined && suggestions.length > 0) {
+      setActiveIndex(((activeIndex ?? -step) + step + suggestions.length) % suggestions.length)
+    } else if (active !== undefined && event.key === 'Enter') take(active)
+    else if (active !== undefined && event.key === 'Escape') setActiveIndex(undefined)
+    else return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  return (
+    <div className="relative min-w-0 flex-1">
+      <Input
+        {...field}
+        role="combobox"
+        aria-expanded={active !== undefined}
+        aria-autocomplete="list"
+        aria-controls={active === undefined ? undefined : listId}
+        aria-activedescendant={active === undefined ? undefined : `${listId}-${suggestions.indexOf(active)}`}
+        value={value}
+        onChange={({ target }) => {
+          setActiveIndex(0)
+          onType(target.value, target.selectionStart ?? target.value.length)
+        }}
+        onKeyDown={onKeyDown}
+        onFocus={onFocus}
+        onClick={() => setActiveIndex(0)}
+        onBlur={() => {
+          setActiveIndex(undefined)
+          onBlur?.()
+        }}
+        spellCheck={false}
+        autoComplete="off"
+        className={classNames(isCode && 'font-mono')}
+        {...(testId !== undefined && { testId })}
+      />
+      {active !== undefined && (
+        <div
+          id={listId}
+          role="listbox"
+          aria-label={field['aria-label']}
+          className="absolute top-full left-0 z-20 mt-1 max-h-60 min-w-48 max-w-full overflow-y-auto rounded-md border border-border bg-raised p-1 shadow-raised"
+        >
+          {suggestions.map((suggestion, index) => (
+            // biome-ignore lint/a11y/useKeyWithClickEvents: the input holds the focus and takes the keys
+            <div
+              key={suggestion}
+              id={`${listId}-${index}`}
+              role="option"
+              tabIndex={-1}
+              aria-selected={suggestion === active}
+              // A press would take the focus from the input.
+              onMouseDown={(event) => event.preventDefault()}
+              onClick={() => take(suggestion)}
+              className={classNames(
+                'select-none break-words rounded-sm px-2 py-1 hover:bg-hover aria-selected:bg-hover',
+                isCode && 'font-mono',
+              )}
+            >
+              {suggestion}
+            </div>
+          ))}
+        </div>
+      )}
+    </div>
+  )
+}

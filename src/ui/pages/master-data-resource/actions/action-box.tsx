@@ -1,0 +1,188 @@
+import { X } from 'lucide-react'
+import { programAtScope, withoutProgram } from '#core/editing/resources/action-keys.ts'
+import { ACTION_PROGRAM_PATH, type ActionProgram } from '#core/model/bindings/action-program.ts'
+import { BindingSource } from '#core/model/bindings/binding-source.ts'
+import { TransformTarget } from '#core/model/bindings/transform-invocation.ts'
+import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
+import { replaceProgramAtScope } from '#core/model/resources/resource-drafts.ts'
+import { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
+import { BindingParameterPath } from '#core/values/paths/property-path.ts'
+import type { ActionPropertyKind } from '#core/values/types/property-type.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { ModeStrip } from '#ui/kit/fields/mode-strip.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { delegationCandidatesOf, filterCandidatesByCategory } from '#ui/pages/domain-type/actions/transform-calls.ts'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { FieldRow } from '#ui/pages/resource/field-row.tsx'
+import { PropertyField } from '#ui/pages/resource/property-list.tsx'
+import { ActionSelector } from '#ui/pages/value-editors/action-selector.tsx'
+import { BackendAction, useActionRank, useChooseAction } from './backend-action.tsx'
+import { type ProgramEditorProps, scopeKeyOf } from './program-editor.ts'
+import { TransformCall, TransformSelect } from './transform-call.tsx'
+
+type Mode = ActionProgram['kind']
+
+const EMPTY_PROGRAMS: Readonly<Record<Mode, ActionProgram>> = {
+  concrete: {
+    kind: 'concrete',
+    actionName: UnverifiedKvxActionName(''),
+    requestBindings: ValueBindingCollection.empty(),
+  },
+  transform: { kind: 'transform', invocation: { target: TransformTarget.unselected(), arguments: [] } },
+  domainProperty: { kind: 'domainProperty' },
+  transformEntries: { kind: 'transformEntries', entries: [] },
+}
+
+const WHOLE_PROGRAM = BindingParameterPath.trusted(ACTION_PROGRAM_PATH)
+
+type ActionBoxProps = ProgramEditorProps & {
+  /** The field takes a list of actions, so that a property with a list fits, too. */
+  isList?: boolean
+}
+
+/** One action: how it is given, which it is, and what it needs. */
+export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
+  const { draft, rows, category, scope } = editor
+  const t = useTranslate()
+  const { project, pkg, isEditable } = usePackagePage()
+  const { resource, edit } = draft
+  const program = programAtScope(resource, scope)
+  const mode = program?.kind ?? 'concrete'
+  const actionName = program?.kind === 'concrete' ? program.actionName : ''
+  const rankOf = useActionRank(resource.location)
+  const chooseAction = useChooseAction(editor)
+  const scopeKey = scopeKeyOf(scope)
+  const field = { scope: scopeKey, path: ACTION_PROGRAM_PATH }
+  const kind: ActionPropertyKind = `${category}Action`
+  const properties = () => [
+    ...rows.choicesFor({ path: WHOLE_PROGRAM, type: { kind }, fillsModelRow: false }),
+    ...(isList
+      ? rows.choicesFor({ path: WHOLE_PROGRAM, type: { kind: 'array', elementType: { kind } }, fillsModelRow: false })
+      : []),
+  ]
+  const put = (next: ActionProgram) => edit((shown) => replaceProgramAtScope(shown, scope, next))
+  const hasTransform = filterCandidatesByCategory(delegationCandidatesOf(project, pkg.id), category).length > 0
+  const modes = [
+    { value: 'concrete' as const, label: t('pages:masterDataResourceEditor.mode.concrete') },
+    {
+      value: 'transform' as const,
+      label: t('pages:masterDataResourceEditor.mode.transform'),
+      disabledReason: hasTransform ? undefined : t('pages:masterDataResourceEditor.mode.noTransform'),
+    },
+    {
+      value: 'domainProperty' as const,
+      label: t('pages:masterDataResourceEditor.mode.domainProperty'),
+      disabledReason:
+        rows.hasRows && properties().length > 0 ? undefined : t('pages:masterDataResourceEditor.mode.noProperty'),
+    },
+    ...(mode === 'transformEntries'
+      ? [{ value: mode, label: t('pages:masterDataResourceEditor.mode.transformEntries') }]
+      : []),
+  ]
+  const label = t('pages:masterDataResourceEditor.action')
+  const removal = t('pages:masterDataResourceEditor.removeAction')
+  return (
+    <div
+      data-testid={`action-box-${scopeKey}`}
+      className="mt-1 mb-3 rounded-md border border-border bg-surface py-3 pr-3 pl-7"
+    >
+      <div className="-ml-4 flex flex-wrap items-center justify-between gap-2 pb-1">
+        {isEditable && (
+          <ModeStrip<Mode>
+            label={t('pages:masterDataResourceEditor.mode.label')}
+            value={mode}
+            modes={modes}
+            onChange={(next) => put(EMPTY_PROGRAMS[next])}
+            testId="action-mode"
+          />
+        )}
+        {isEditable && (program !== undefined || scope.kind === 'actionProperty') && (
+          <Button
+            variant="quiet"
+            size="icon"
+            aria-label={removal}
+            title={removal}
+            onClick={() => edit((shown) => withoutProgram(shown, scope))}
+            testId="remove-action"
+          >
+            <X aria-hidden="true" />
+          </Button>
+        )}
+      </div>
+      <FieldRow field={field} label={label} isRequired hasRowsInside>
+        {mode === 'concrete' && (
+          <ActionSelector
+            category={category}
+            value={actionName}
+            onChange={chooseAction}
+            label={label}
+            disabled={!isEditable}
+            rankOf={rankOf}
+            defaultOpen={isEditable && program === undefined && scope.kind !== 'rootProgram'}
+            portaled
+          />
+        )}
+        {program?.kind === 'transform' && (
+          <TransformSelect
+            label={label}
+            call={program.invocation}
+            category={category}
+            onChange={(invocation) => put({ kind: 'transform', invocation })}
+            isEditable={isEditable}
+          />
+        )}
+        {program?.kind === 'domainProperty' && (
+          <PropertyField
+            value={program.source && BindingSource.identityKey(program.source)}
+            valueLabel={program.source && rows.labelOf(program.source)}
+            optionsOf={() =>
+              properties().map(({ identityKey, source }) => ({ value: identityKey, label: rows.labelOf(source) }))
+            }
+            onChoose={(key) => {
+              const chosen = properties().find(({ identityKey }) => identityKey === key)
+              if (chosen !== undefined) put({ kind: 'domainProperty', source: chosen.source })
+            }}
+            disabled={!isEditable}
+          />
+        )}
+      </FieldRow>
+      {program?.kind === 'concrete' && actionName !== '' && <BackendAction {...editor} program={program} />}
+      {program?.kind === 'transform' && (
+        <TransformCall
+          call={program.invocation}
+          category={category}
+          rows={rows}
+          scope={scopeKey}
+          isEditable={isEditable}
+          onChange={(invocation) => put({ kind: 'transform', invocation })}
+        />
+      )}
+      {program?.kind === 'transformEntries' &&
+        program.entries.map((invocation, index) => {
+          const change = (next: typeof invocation) => put({ ...program, entries: program.entries.with(index, next) })
+          return (
+            // biome-ignore lint/suspicious/noArrayIndexKey: calls have nothing else by which they are known
+            <div key={index} className="border-border border-t pt-1">
+              <FieldRow field={field} label={`${label} ${index + 1}`} hasRowsInside>
+                <TransformSelect
+                  label={`${label} ${index + 1}`}
+                  call={invocation}
+                  category={category}
+                  onChange={change}
+                  isEditable={isEditable}
+                />
+              </FieldRow>
+              <TransformCall
+                call={invocation}
+                category={category}
+                rows={rows}
+                scope={scopeKey}
+                isEditable={isEditable}
+                onChange={change}
+              />
+            </div>
+          )
+        })}
+    </div>
+  )
+}

@@ -1,0 +1,35 @@
+import { useNavigate } from 'react-router'
+import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
+import { addSecondAction } from '#core/editing/resources/second-action.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import { MasterDataResourceId } from '#core/values/names/identifiers.ts'
+import { showWarning } from '#ui/kit/notices/toasts.tsx'
+import { revealInTree } from '#ui/pages/package/tree/tree-stores.ts'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import type { ResourceDraft } from '#ui/pages/resource/use-resource-draft.ts'
+import { usePackageCommand } from '#ui/shell/hooks/use-package-command.ts'
+import { applyEntries, flushEntriesOfPage } from '#ui/shell/navigation/unsaved-changes-store.ts'
+
+/** Adds an action to a list that has some, and leads to its page. The draft is applied before. */
+export function useSecondAction({
+  resource,
+}: Pick<ResourceDraft<MasterDataResource, object>, 'resource'>): (propertyName: KvxPropertyName) => void {
+  const { pkg } = usePackagePage()
+  const run = usePackageCommand(pkg.id)
+  const navigate = useNavigate()
+  return (propertyName) => {
+    const [held] = applyEntries(flushEntriesOfPage())
+    if (held !== undefined) {
+      showWarning(held.reasons[0] ?? held.label)
+      return
+    }
+    const programs = resource.actionPropertyBindings.filter((group) => group.propertyName === propertyName)
+    const ids = [...programs, undefined].map(() => MasterDataResourceId.generate())
+    const added = run(addSecondAction({ edit: { base: resource, edited: resource }, propertyName, ids }))
+    if (added.kind === 'failure') return
+    revealInTree(added.value)
+    const address = linkTo(AppRoutes.masterResourceUrl(pkg.id, added.value))
+    if (address !== undefined) navigate(address)
+  }
+}

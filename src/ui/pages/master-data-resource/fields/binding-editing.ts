@@ -1,0 +1,78 @@
+import { createContext, useMemo } from 'react'
+import type { FormulaParameter } from '#core/editing/bindings/formula-suggestions.ts'
+import { type FilledField, propertyChoices } from '#core/editing/bindings/property-choices.ts'
+import type { BindingSource } from '#core/model/bindings/binding-source.ts'
+import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
+import { requirePackageRevision } from '#core/model/project/project-package.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import {
+  type BindableProperty,
+  collectOfferedProperties,
+} from '#core/rows/binding-analysis/choices/bindable-properties.ts'
+import type { StaticExpansionIssue } from '#core/rows/binding-analysis/fixed-values/static-values.ts'
+import { aggregationVocabularyOf } from '#core/transforms/binding-checks/documents/aggregation-vocabulary.ts'
+import { BindingExpression } from '#core/values/expressions/binding-expression.ts'
+import type { ExpressionText } from '#core/values/expressions/call-arguments.ts'
+import type { StaticObject } from '#core/values/json/static-value.ts'
+import { KvxServiceName } from '#core/values/names/catalog-names.ts'
+import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
+import type { Result } from '#core/values/result.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { sourceText } from '#ui/shell/hooks/use-catalog-display-label.ts'
+
+export type Bindings = readonly RuntimeValueBinding[]
+
+export type BindingChange = (bindings: Bindings) => Result<Bindings, StaticExpansionIssue | { readonly kind: string }>
+
+/** The rows that a resource reads, as far as its fields can take something from them. */
+export type RowProperties = {
+  readonly hasRows: boolean
+  readonly choicesFor: (field: FilledField) => readonly BindableProperty[]
+  /** All that any field could take. */
+  readonly offered: () => readonly BindableProperty[]
+  readonly labelOf: (source: BindingSource) => string
+  /** The formula with names. */
+  readonly formulaText: (formula: ExpressionText) => string
+}
+
+/** What the rows of a form share: the model's fields, or those of an action's request. */
+export type BindingEditing = {
+  /** Names the action program to findings; absent for the model's fields. */
+  readonly scope?: string | undefined
+  readonly isEditable: boolean
+  /** Of the model or action: names in its fields are those of its own service. */
+  readonly service: KvxServiceName
+  readonly rows: RowProperties
+  /** What the resource that an action refers to gives to the field. */
+  readonly keyValues?: StaticObject | undefined
+  readonly edit: (change: BindingChange) => void
+  /** The other fields that a formula can use. */
+  readonly parametersFor: (path: BindingParameterPath) => readonly FormulaParameter[]
+}
+
+export const BindingEditingContext = createContext<BindingEditing>({
+  isEditable: false,
+  service: KvxServiceName.trusted(''),
+  rows: { hasRows: false, choicesFor: () => [], offered: () => [], labelOf: () => '', formulaText: () => '' },
+  edit: () => {},
+  parametersFor: () => [],
+})
+
+/** The same object while the resource reads the same rows, whatever it binds. */
+export function useRowProperties(resource: MasterDataResource): RowProperties {
+  const t = useTranslate()
+  const { project, pkg } = usePackagePage()
+  const { ownMountPath, parent } = resource
+  // biome-ignore lint/correctness/useExhaustiveDependencies: neither rows nor bindings have a say in it
+  return useMemo(() => {
+    const bound = requirePackageRevision(project, pkg)
+    return {
+      hasRows: bound.resolveEffectiveMountPath(resource) !== undefined,
+      choicesFor: (field) => propertyChoices(field, { resource, bound }),
+      offered: () => collectOfferedProperties(resource, bound),
+      labelOf: (source) => sourceText(source, { resource, bound }, t),
+      formulaText: (formula) => BindingExpression.renderNames(formula, () => aggregationVocabularyOf(bound)),
+    }
+  }, [t, project.structure, pkg.id, ownMountPath, parent])
+}

@@ -1,0 +1,131 @@
+import { ChevronRight } from 'lucide-react'
+import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { type FormField, getModelFormSchema } from '#core/catalog/schema/form-schema.ts'
+import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
+import { collectBindingExpressionCandidates } from '#core/editing/bindings/formula-suggestions.ts'
+import { fieldPresence } from '#core/editing/bindings/null-toggle.ts'
+import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { actionPropertyFieldOf } from '#core/transforms/binding-checks/documents/action-property-infos.ts'
+import { BindingParameterPath } from '#core/values/paths/property-path.ts'
+import { classNames } from '#ui/kit/class-names.ts'
+import { Section } from '#ui/kit/layout/section.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { useHiddenFields } from '#ui/pages/resource/finding-targets.ts'
+import type { ResourceDraft } from '#ui/pages/resource/use-resource-draft.ts'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { type BindingEditing, BindingEditingContext, type RowProperties } from './binding-editing.ts'
+import { BindingField } from './binding-field.tsx'
+import { useFieldGroups } from './field-groups.ts'
+import { StoredBindings } from './stored-bindings.tsx'
+import { visibleFields } from './visible-fields.ts'
+
+type FieldsSectionProps = {
+  draft: Pick<ResourceDraft<MasterDataResource, object>, 'resource' | 'edit'>
+  rows: RowProperties
+}
+
+const NO_FIELDS: readonly FormField[] = []
+
+/** What the model takes besides resources below it and actions: first what it needs or has, the rest on demand. */
+export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSectionProps) {
+  const t = useTranslate()
+  const catalog = useCatalogStore((state) => state.catalog)
+  const { isEditable } = usePackagePage()
+  const { location, declaredBindings, resourceLinks, parent } = resource
+  const schema = getModelFormSchema({ catalog, ...location })
+  const fields = schema.kind === 'success' ? schema.value : NO_FIELDS
+  const bindings = declaredBindings.toArray()
+  const groupOf = useFieldGroups(bindings)
+  const model = catalog.getModelFor(location)
+  const visible = visibleFields(fields, { bindings, mounts: resourceLinks.zuqMounts }).filter(
+    ({ name, type }) =>
+      !(type.kind === 'innerModel' && type.isChildResource) &&
+      (model === undefined || actionPropertyFieldOf(model, name) === undefined),
+  )
+  const isNeeded = (field: FormField) =>
+    !acceptsNull(field) ||
+    !fieldPresence(field, { bindings: groupOf(field.name), path: BindingParameterPath.trusted(field.name) })
+      .isLeftOut ||
+    resourceLinks.zuqMounts.some(({ parameterName }) => parameterName === field.name)
+  // What is switched off stays where it is as long as the page is open.
+  const [first, setFirst] = useState<ReadonlySet<string>>(
+    () => new Set(visible.filter(isNeeded).map(({ name }) => name)),
+  )
+  const added = visible.filter((field) => !first.has(field.name) && !acceptsNull(field))
+  if (added.length > 0) setFirst(new Set([...first, ...added.map(({ name }) => name)]))
+  const others = visible.filter(({ name }) => !first.has(name))
+  const [showsOthers, setShowsOthers] = useState(false)
+  useHiddenFields(!showsOthers && others.length > 0, {
+    holds: ({ scope = '', path }) =>
+      scope === '' &&
+      others.some(({ name }) => name === BindingParameterPath.topLevelName(BindingParameterPath.trusted(path))),
+    open: () => setShowsOthers(true),
+  })
+
+  const latest = useRef({ bindings, fields })
+  useLayoutEffect(() => {
+    latest.current = { bindings, fields }
+  })
+  const editBindings = useCallback<BindingEditing['edit']>(
+    (change) =>
+      edit((shown) => {
+        const changed = change(shown.declaredBindings.toArray())
+        return changed.kind === 'failure'
+          ? shown
+          : { ...shown, declaredBindings: ValueBindingCollection.of(changed.value) }
+      }),
+    [edit],
+  )
+  const editing = useMemo<BindingEditing>(
+    () => ({
+      isEditable,
+      service: location.service,
+      rows,
+      edit: editBindings,
+      parametersFor: (path) => collectBindingExpressionCandidates(latest.current.bindings, latest.current.fields, path),
+    }),
+    [isEditable, location.service, rows, editBindings],
+  )
+  const rowOf = (field: FormField) => (
+    <BindingField
+      key={field.name}
+      field={field}
+      path={BindingParameterPath.trusted(field.name)}
+      bindings={groupOf(field.name)}
+      note={
+        parent.kind === 'root' && field.name === 'name' ? t('pages:masterDataResourceEditor.nameWarning') : undefined
+      }
+    />
+  )
+  return (
+    <Section title={t('pages:masterDataResourceEditor.fields')} count={visible.length} testId="fields-section">
+      <BindingEditingContext value={editing}>
+        {schema.kind === 'failure' ? (
+          <StoredBindings location={location} bindings={bindings} />
+        ) : (
+          <>
+            {visible.filter(({ name }) => first.has(name)).map(rowOf)}
+            {others.length > 0 && (
+              <button
+                type="button"
+                aria-expanded={showsOthers}
+                onClick={() => setShowsOthers(!showsOthers)}
+                data-testid="more-settings"
+                className="-ml-5 flex min-h-8 select-none items-center gap-1 rounded-sm pr-2 text-muted transition-colors hover:text-foreground"
+              >
+                <ChevronRight
+                  aria-hidden="true"
+                  className={classNames('size-4 transition-transform', showsOthers && 'rotate-90')}
+                />
+                {t('pages:masterDataResourceEditor.moreSettings', { count: others.length })}
+              </button>
+            )}
+            {showsOthers && others.map(rowOf)}
+          </>
+        )}
+      </BindingEditingContext>
+    </Section>
+  )
+}

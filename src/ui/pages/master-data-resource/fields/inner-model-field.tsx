@@ -1,0 +1,120 @@
+import { useContext, useState } from 'react'
+import { getInnerModelFormFields } from '#core/catalog/schema/form-schema.ts'
+import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
+import type { InnerModelSchemaType } from '#core/catalog/schema/schema-type.ts'
+import { createBindingDraftReader } from '#core/editing/bindings/draft-reader.ts'
+import { fieldPresence } from '#core/editing/bindings/null-toggle.ts'
+import { putBinding, putBindingsAt } from '#core/editing/bindings/put-binding.ts'
+import { languageOf } from '#core/messages/language.ts'
+import { chosenStartOf, staticValueBinding } from '#core/rows/binding-analysis/initial-bindings/binding-defaults.ts'
+import { BindingParameterPath } from '#core/values/paths/property-path.ts'
+import { Switch } from '#ui/kit/fields/check-box.tsx'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { FieldRow } from '#ui/pages/resource/field-row.tsx'
+import { isWithinField, useHiddenFields } from '#ui/pages/resource/finding-targets.ts'
+import { SourceField } from '#ui/pages/resource/source-field.tsx'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { BindingEditingContext } from './binding-editing.ts'
+import type { HolderFieldProps } from './binding-field-props.ts'
+import { BindingText } from './binding-text.tsx'
+import { BindingValue } from './binding-value.tsx'
+import { fieldText } from './field-text.ts'
+import { visibleFields } from './visible-fields.ts'
+
+/** An object inside the model, filled field by field. */
+export function InnerModelField({
+  field: slot,
+  path,
+  bindings,
+  level = 0,
+  label,
+  end,
+  type,
+  Field,
+}: HolderFieldProps<InnerModelSchemaType>) {
+  const t = useTranslate()
+  const language = languageOf(useLanguage())
+  const catalog = useCatalogStore((state) => state.catalog)
+  const { scope, isEditable, edit } = useContext(BindingEditingContext)
+  const isOptional = acceptsNull(slot) && end === undefined
+  const { isLeftOut } = fieldPresence(slot, { bindings, path })
+  const whole = createBindingDraftReader(bindings).at(path)
+  const isWhole = whole !== undefined && whole.kind !== 'static' && whole.kind !== 'skip'
+  const isPresent = !isLeftOut || !isOptional
+  const [isExpanded, setIsExpanded] = useState(isPresent && level < OPEN_LEVELS)
+  const isOpen = isExpanded && isPresent && !isWhole
+  const place = { scope, path }
+  useHiddenFields(!isOpen && isPresent && !isWhole, {
+    holds: (field) => field.path !== path && isWithinField(field, place),
+    open: () => setIsExpanded(true),
+  })
+  const text = fieldText(slot, language)
+  const members = isOpen ? visibleFields(getInnerModelFormFields(catalog, type), { bindings, path }) : []
+  return (
+    <>
+      <FieldRow
+        field={place}
+        label={label ?? text.label}
+        name={label === undefined ? text.name : undefined}
+        tip={text.tip}
+        isRequired={!isOptional && label === undefined}
+        level={level}
+        group={isPresent && !isWhole ? { isOpen, onToggle: setIsExpanded } : undefined}
+        end={
+          end ??
+          (isEditable && isOptional && (
+            <Switch
+              aria-label={text.label}
+              checked={isPresent}
+              onCheckedChange={(isOn) => {
+                setIsExpanded(isOn)
+                const start = type.properties.flatMap((member) => {
+                  const value = chosenStartOf(member)
+                  return value === undefined || acceptsNull(member) ? [] : [[member.name, value] as const]
+                })
+                edit((all) => putBinding(all, staticValueBinding(path, isOn ? Object.fromEntries(start) : null)))
+              }}
+            />
+          ))
+        }
+      >
+        {!isPresent && <span className="py-1 text-muted">{t('pages:resource.notSet')}</span>}
+        {isWhole &&
+          (isEditable ? (
+            <SourceField
+              source={whole.kind}
+              sources={() => [{ source: 'fields' }, { source: whole.kind }]}
+              onChooseSource={(source) => {
+                if (source !== 'fields') return
+                setIsExpanded(true)
+                edit((all) => putBinding(all, staticValueBinding(path, {})))
+              }}
+            >
+              <BindingValue
+                field={{ path, type, fillsModelRow: scope === undefined }}
+                name={slot.name}
+                binding={whole}
+                isChoosing={false}
+                onChange={(binding) => edit((all) => putBindingsAt(all, path, [binding]))}
+                onChosen={() => {}}
+              />
+            </SourceField>
+          ) : (
+            <BindingText binding={whole} type={type} name={slot.name} />
+          ))}
+      </FieldRow>
+      {members.map((member) => (
+        <Field
+          key={member.name}
+          field={member}
+          path={BindingParameterPath.child(path, member.name)}
+          bindings={bindings}
+          level={level + 1}
+        />
+      ))}
+    </>
+  )
+}
+
+/** So deep an object is open from the start. */
+const OPEN_LEVELS = 2

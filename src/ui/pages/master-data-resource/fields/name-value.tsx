@@ -1,0 +1,42 @@
+import { useContext, useState } from 'react'
+import { sentNamesOf } from '#core/editing/bindings/sent-names.ts'
+import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import { filterOptions } from '#ui/kit/fields/option-filter.ts'
+import { SuggestingInput } from '#ui/kit/fields/suggesting-input.tsx'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { FieldRowContext } from '#ui/pages/resource/field-row.tsx'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+
+type NameValueProps = {
+  /** Whose entries the name is one of. */
+  location: KvxResourceLocation
+  value: string
+  onChange: (value: string | null) => void
+}
+
+const MOST_NAMES = 100
+
+/** The name of an entry of master data: a mistyped one would be sent without a word, so that those that exist are listed. */
+export function NameValue({ location, value, onChange }: NameValueProps) {
+  const { project, pkg } = usePackagePage()
+  const catalog = useCatalogStore((state) => state.catalog)
+  const { label, isInvalid, describedBy } = useContext(FieldRowContext)
+  /** Made when the field gets the focus, because it looks at rows. */
+  const [names, setNames] = useState<readonly string[]>([])
+  const isWhole = names.includes(value)
+  const options = names.map((name) => ({ value: name, label: name }))
+  const hits = isWhole ? options : filterOptions(options, value)
+  return (
+    <SuggestingInput
+      value={value}
+      onType={(text) => onChange(text === '' ? null : text)}
+      suggestions={hits.slice(0, MOST_NAMES).map((option) => option.label)}
+      onTake={onChange}
+      onFocus={() => setNames(sentNamesOf({ project, pkg, catalog, location }))}
+      aria-label={label}
+      aria-invalid={isInvalid}
+      aria-describedby={describedBy}
+      testId="field-name"
+    />
+  )
+}

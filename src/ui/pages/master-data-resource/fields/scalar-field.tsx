@@ -1,0 +1,137 @@
+import { type FocusEvent, type KeyboardEvent, useContext, useEffect, useRef, useState } from 'react'
+import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
+import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
+import { createBindingDraftReader } from '#core/editing/bindings/draft-reader.ts'
+import { isSwitchableBindingKind, resolveBindingKindSwitch } from '#core/editing/bindings/kind-switch.ts'
+import { clearPlace, putBinding, putBindingsAt } from '#core/editing/bindings/put-binding.ts'
+import { languageOf } from '#core/messages/language.ts'
+import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
+import type { BindableProperty } from '#core/rows/binding-analysis/choices/bindable-properties.ts'
+import { staticValueBinding } from '#core/rows/binding-analysis/initial-bindings/binding-defaults.ts'
+import { PrimitiveType } from '#core/values/types/primitive-type.ts'
+import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
+import { Switch } from '#ui/kit/fields/check-box.tsx'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { FieldRow } from '#ui/pages/resource/field-row.tsx'
+import { VALUE_ATTRIBUTE } from '#ui/pages/resource/finding-targets.ts'
+import { SourceField } from '#ui/pages/resource/source-field.tsx'
+import { BindingEditingContext } from './binding-editing.ts'
+import type { BindingFieldProps } from './binding-field-props.ts'
+import { BindingText } from './binding-text.tsx'
+import { BindingValue } from './binding-value.tsx'
+import { fieldText } from './field-text.ts'
+import { offeredSources } from './offered-sources.ts'
+
+/** A field that one value fills. */
+export function ScalarField({ field: slot, path, bindings, level = 0, label, note, end }: BindingFieldProps) {
+  const t = useTranslate()
+  const language = languageOf(useLanguage())
+  const { scope, isEditable, rows, edit } = useContext(BindingEditingContext)
+  const binding = createBindingDraftReader(bindings).at(path)
+  /** Somebody has switched the field on or works in it, though nothing stands there yet. */
+  const [isOpen, setIsOpen] = useState(false)
+  const [isChoosing, setIsChoosing] = useState(false)
+  const place = useRef<HTMLDivElement>(null)
+  // A field without a value is merely unfinished, but null would be a value that does not fit.
+  const put = (next: RuntimeValueBinding) =>
+    edit((all) => (isFilled(next) ? putBinding(all, next) : clearPlace(all, path)))
+  const escapeKeys = useEscape(binding, (held) => edit((all) => putBindingsAt(all, path, held ? [held] : [])))
+  useEffect(() => {
+    if (!isOpen) return
+    const control = place.current?.querySelector<HTMLElement>(`[${VALUE_ATTRIBUTE}] :is(input, textarea, button)`)
+    if (control) moveFocus(control)
+  }, [isOpen])
+
+  const field = { path, type: slot.type, fillsModelRow: scope === undefined }
+  const text = fieldText(slot, language)
+  const isOptional = acceptsNull(slot)
+  const isSet = isFilled(binding)
+  const isShown = isSet || isOpen || isChoosing || !isOptional
+  const kind = binding === undefined || binding.kind === 'skip' ? 'static' : binding.kind
+  const source = isChoosing ? 'domainProperty' : kind
+  return (
+    <FieldRow
+      field={{ scope, path }}
+      label={label ?? text.label}
+      name={label === undefined ? text.name : undefined}
+      tip={text.tip}
+      note={note}
+      isRequired={!isOptional && label === undefined}
+      level={level}
+      onLeave={() => setIsOpen(false)}
+      end={
+        end ??
+        (isEditable && isOptional && (
+          <Switch
+            aria-label={label ?? text.label}
+            checked={isShown}
+            onCheckedChange={(isOn) => {
+              setIsOpen(isOn)
+              setIsChoosing(false)
+              if (!isOn) put(staticValueBinding(path, null))
+            }}
+          />
+        ))
+      }
+    >
+      {!isShown || (!isEditable && !isSet) ? (
+        <span className="py-1 text-muted">{t('pages:resource.notSet')}</span>
+      ) : !isEditable ? (
+        binding && <BindingText binding={binding} type={slot.type} name={slot.name} />
+      ) : (
+        <div ref={place} {...escapeKeys}>
+          <SourceField
+            source={source}
+            sources={() => offeredSources(field, source, rows)}
+            onChooseSource={(newKind) => {
+              if (!isSwitchableBindingKind(newKind)) return
+              const choices = sensibleChoices(rows.choicesFor(field), slot.type)
+              const outcome = resolveBindingKindSwitch({ newKind, path, current: binding, slot, choices })
+              setIsChoosing(outcome.kind === 'choose')
+              setIsOpen(outcome.kind === 'set')
+              if (outcome.kind === 'set') put(outcome.value)
+            }}
+          >
+            <BindingValue
+              field={field}
+              name={slot.name}
+              binding={binding}
+              isChoosing={isChoosing}
+              onChange={put}
+              onChosen={() => setIsChoosing(false)}
+            />
+          </SourceField>
+        </div>
+      )}
+    </FieldRow>
+  )
+}
+
+/** Ids are sent as numbers where they are some, but nobody counts with them. */
+function sensibleChoices(choices: readonly BindableProperty[], type: CatalogSchemaType): readonly BindableProperty[] {
+  const isNumber = type.kind === 'primitive' && PrimitiveType.isNumeric(type.primitiveType)
+  const others = isNumber ? choices.filter(({ isId }) => !isId) : []
+  return others.length === 0 ? choices : others
+}
+
+const isFilled = (binding: RuntimeValueBinding | undefined): boolean =>
+  binding !== undefined && binding.kind !== 'skip' && !(binding.kind === 'static' && binding.value === null)
+
+/** Escape brings back what the field held when it got the focus. */
+function useEscape(binding: RuntimeValueBinding | undefined, restore: (held: RuntimeValueBinding | undefined) => void) {
+  const held = useRef<{ readonly binding: RuntimeValueBinding | undefined }>(null)
+  // What opens from the field stands elsewhere in the page, and has an Escape of its own.
+  const isInside = ({ currentTarget, target }: FocusEvent | KeyboardEvent) =>
+    target instanceof Node && currentTarget.contains(target)
+  return {
+    onFocus(event: FocusEvent) {
+      if (isInside(event) && !event.currentTarget.contains(event.relatedTarget)) held.current = { binding }
+    },
+    onKeyDown(event: KeyboardEvent) {
+      if (event.key !== 'Escape' || event.nativeEvent.isComposing || !isInside(event)) return
+      if (held.current === null || held.current.binding === binding) return
+      event.stopPropagation()
+      restore(held.current.binding)
+    },
+  }
+}
