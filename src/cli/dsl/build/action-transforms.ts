@@ -4,7 +4,6 @@ import type {
   OutputSpec,
   PropertyTypeSpec,
 } from '#cli/dsl/module/definition-types.ts'
-import { requireDependency } from '#cli/dsl/references/declared-dependencies.ts'
 import { resourceRefOf } from '#cli/dsl/references/resource-references.ts'
 import { flattenBindingRecord } from '#cli/dsl/resources/binding-records.ts'
 import { namedTarget } from '#cli/dsl/types/declared-properties.ts'
@@ -99,10 +98,7 @@ function directOutput(
 ): StoredRecord {
   const refOf = (written: Parameters<typeof resourceRefOf>[1]): BuiltResourceRef => {
     const ref = resourceRefOf(context, written, place)
-    if (ref.kind === 'external') {
-      requireDependency(context, ref.sourcePackageId, place)
-      importRef(ref)
-    }
+    if (ref.kind === 'external') importRef(ref)
     return ref
   }
   const mappingOf = (directive: Directive, parameterName: string): StoredRecord | undefined => {

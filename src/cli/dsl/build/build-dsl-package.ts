@@ -1,3 +1,4 @@
+import { checkBuiltPackage } from '#cli/dsl/checks/check-built-package.ts'
 import type { IdProvider } from '#cli/dsl/ledger/id-provider.ts'
 import type {
   LocalTypeDefinition,
@@ -38,19 +39,23 @@ export function buildDslPackage(
   const domainTypes = [...context.domainTypeByDef.values()].map((entry) => typeRecord(context, entry, actionsByHost))
   const { instances, declarations } = instanceRecords(context, spec)
   const masterDataByDef = new Map(plan.masterData.map((resource) => [resource.definition, resource]))
+  const masterDataResources = plan.masterData.map((resource) => masterDataRecord(context, resource))
+  const userDataResources = plan.userData.map((resource) => userDataResourceRecord(context, resource, masterDataByDef))
+  const actionTransforms = actionTransformRecords(context, spec.actionTransforms ?? [])
   const { uiComponents, semanticTargets } = materializeUiComponents(context, spec)
   const built: BuiltPackage = {
     package: header,
     domainTypes,
     instances,
     _instanceDeclarations: declarations,
-    masterDataResources: plan.masterData.map((resource) => masterDataRecord(context, resource)),
-    userDataResources: plan.userData.map((resource) => userDataResourceRecord(context, resource, masterDataByDef)),
-    actionTransforms: actionTransformRecords(context, spec.actionTransforms ?? []),
+    masterDataResources,
+    userDataResources,
+    actionTransforms,
     uiComponents,
     ...(semanticTargets.length > 0 && { _semanticUiTargets: semanticTargets }),
     codeTemplates: [...(spec.codeTemplates ?? [])],
   }
+  errors.push(...checkBuiltPackage(built, catalog))
   return errors.length === 0 ? Result.success(built) : Result.failure(errors)
 }
 

@@ -117,6 +117,8 @@ export type BuiltActionTransform = StoredRecord & {
   readonly id: string
   readonly name: string
   readonly parameters: readonly StoredRecord[]
+  /** Those of other packages that its outputs name. */
+  readonly importedResourceRefs?: readonly BuiltResourceRef[]
 }
 
 export type BuiltUiComponent = StoredRecord & {

@@ -2,6 +2,7 @@ import type { BuildContext, TypeEntry } from '#cli/dsl/build/build-context.ts'
 import type { ListTarget, Target, TypeDefinition } from '#cli/dsl/module/definition-types.ts'
 import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { type DomainTypeMountPath, MountPath } from '#core/values/paths/mount-path.ts'
+import { requireDependency } from './declared-dependencies.ts'
 import { type InlinePath, lookUpInlinePath, type SchemaFacts } from './inline-paths.ts'
 import { entryOfType, isListTarget } from './type-entries.ts'
 
@@ -17,6 +18,7 @@ export function resolveMount(context: BuildContext, type: TypeDefinition, place:
   if (entry !== undefined) return { mountPath: MountPath.local(entry.id), semanticMountName: entry.name }
   if (type.kind === 'dependencyDomainType') {
     const { packageId, source } = type
+    requireDependency(context, packageId, place)
     const typeId = DomainTypeId.trusted(source.directSourceTypeId)
     return {
       mountPath: MountPath.dependency(PackageId.trusted(packageId), typeId),

@@ -1,7 +1,6 @@
 import type { BuildContext } from '#cli/dsl/build/build-context.ts'
 import type { BuiltMasterData } from '#cli/dsl/build/built-package.ts'
 import { type MasterDataDefinition, resourceOf } from '#cli/dsl/module/definition-types.ts'
-import { requireDependency } from '#cli/dsl/references/declared-dependencies.ts'
 import { resolveTargetMount } from '#cli/dsl/references/mounts.ts'
 import { resolveResourceReference, resourceRefOf } from '#cli/dsl/references/resource-references.ts'
 import type { StoredRecord } from '#host/packages/package-folder/restore-package.ts'
@@ -48,9 +47,6 @@ export function materializeResourceLinks(
 ): StoredRecord | undefined {
   if (resourceLink === undefined && zuqFieldMounts.length === 0) return undefined
   const resourceRef = resourceLink && resourceRefOf(context, resourceLink, `${place}.resourceLink`)
-  if (resourceRef?.kind === 'external') {
-    requireDependency(context, resourceRef.sourcePackageId, `${place}.resourceLink`)
-  }
   const zuqMounts = zuqFieldMounts.map(({ parameterName, mountedResource, keyMappings }) => ({
     parameterName,
     mountedResourceId:

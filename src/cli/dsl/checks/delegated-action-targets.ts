@@ -1,0 +1,23 @@
+import type { BuildError } from '#cli/dsl/build/build-error.ts'
+import { type BuiltSchema, elementSchemaOf } from '#cli/dsl/build/built-package.ts'
+import type { PackageView } from './package-view.ts'
+
+/** Delegated actions on resources that this package does not have. Those of other packages are known to the project. */
+export const delegatedActionTargetErrors = ({ built, ...view }: PackageView): readonly BuildError[] => {
+  const ids: Readonly<Record<'masterData' | 'userData', ReadonlySet<string>>> = {
+    masterData: new Set(view.masterData.keys()),
+    userData: new Set(view.userData.keys()),
+  }
+  const errorsOf = (schema: BuiltSchema, typeName: string): readonly BuildError[] => [
+    ...schema.delegatedActions.flatMap(({ methodName, targetResource }): readonly BuildError[] => {
+      const { kind, resourceKind, resourceId } = targetResource
+      if (kind === 'external' || ids[resourceKind].has(resourceId)) return []
+      return [{ kind: 'invalidDelegatedActionResourceRef', typeName, methodName, resourceKind, resourceId }]
+    }),
+    ...schema.declared.flatMap(({ name, type }) => {
+      const elements = elementSchemaOf(type)
+      return elements === undefined ? [] : errorsOf(elements, `${typeName}.${name}`)
+    }),
+  ]
+  return built.domainTypes.flatMap((type) => errorsOf(type, type.name))
+}
