@@ -1,10 +1,11 @@
-import type { SurfaceDocument, SurfaceParameters } from '#cli/dsl/references/surface-document.ts'
+import type { SurfaceDocument } from '#cli/dsl/references/surface-document.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { resourceNamesOf } from './resource-names.ts'
 import { sortedMap } from './surface-maps.ts'
-import { type SurfacePackage, typeSurfaceEntry, typeTextIn } from './type-entries.ts'
+import { transformParametersOf } from './transform-signatures.ts'
+import { type SurfacePackage, typeSurfaceEntry } from './type-entries.ts'
 
 /** The surfaces of all packages of a project. */
 export function surfacesOf(project: Project, catalog: Catalog): ReadonlyMap<PackageId, SurfaceDocument> {
@@ -21,25 +22,12 @@ export function surfaceOf(surface: SurfacePackage): SurfaceDocument {
   const { project, pkg, resourceNameOf } = surface
   const types = [...project.typeIndex.resolvedTypesInPackage(pkg).values()]
   const transforms = pkg.actionTransforms.toArray()
-  const typeText = typeTextIn(surface)
   return {
     packageId: pkg.id,
     types: sortedMap(types.map((type) => [type.domainType.name, typeSurfaceEntry(surface, type)])),
     actionTransforms: sortedMap(transforms.map(({ name, id }) => [name, { id }])),
     actionTransformSignatures: sortedMap(
-      transforms.map(({ name, parameters }) => [
-        name,
-        {
-          parameters: sortedMap(
-            parameters
-              .toArray()
-              .map((parameter): [string, SurfaceParameters[string]] => [
-                parameter.name,
-                { type: typeText(parameter.type), required: parameter.required },
-              ]),
-          ),
-        },
-      ]),
+      transforms.map((transform) => [transform.name, { parameters: transformParametersOf(surface, transform) }]),
     ),
     masterDataResources: sortedMap(
       pkg.masterDataResources.toArray().map(({ id }) => [resourceNameOf(pkg.id, id) ?? id, { id }]),

@@ -7,7 +7,6 @@ import type {
   SurfaceUiComponents,
 } from '#cli/dsl/references/surface-document.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
-import { diagnosticTypeLabel } from '#core/model/canonical-types/type-labels.ts'
 import type { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
 import { requireCompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
 import { exposedDelegatedActionParameters } from '#core/model/compiled-types/delegated-actions/delegated-actions.ts'
@@ -20,8 +19,6 @@ import {
   elementSchemaOf,
   type InlineElementSchema,
 } from '#core/model/domain-types/properties/property-tree.ts'
-import type { Package } from '#core/model/packages/package.ts'
-import type { Project } from '#core/model/project/project.ts'
 import { bindPackage } from '#core/model/project/project-package.ts'
 import type { TypeResolution } from '#core/model/project/types/type-resolutions.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
@@ -30,27 +27,16 @@ import { Requirement } from '#core/values/conditions/requirement.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
-import { PropertyType } from '#core/values/types/property-type.ts'
 import { sortedMap, unlessEmpty } from './surface-maps.ts'
 import { componentsOfTarget, type PackageComponent } from './target-components.ts'
+import { type NamingPackage, typeTextIn } from './transform-signatures.ts'
 
 /** One package, as its surface tells of it. */
-export type SurfacePackage = {
-  readonly project: Project
-  readonly pkg: Package
+export type SurfacePackage = NamingPackage & {
   readonly catalog: Catalog
   /** What surfaces call the resources of all packages, by package and id. */
   readonly resourceNameOf: (packageId: string, resourceId: string) => string | undefined
 }
-
-/** A type as people read it, by the names that the package knows. */
-export const typeTextIn =
-  ({ project, pkg }: Pick<SurfacePackage, 'project' | 'pkg'>) =>
-  (type: PropertyType): string =>
-    PropertyType.format(type, (id) => {
-      const label = diagnosticTypeLabel(pkg, id, project)
-      return label.kind === 'resolved' ? label.name : id
-    })
 
 export function typeSurfaceEntry(surface: SurfacePackage, resolution: TypeResolution): SurfaceType {
   const { project, pkg, catalog } = surface
