@@ -9,13 +9,15 @@ import { useWorkspaceGuard } from '#ui/shell/navigation/use-workspace-guard.ts'
 import { WindowFrame } from '#ui/shell/navigation/window-frame.tsx'
 import { noteTabsInHistory } from '#ui/shell/workspace/tab-history.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
+import { DeploymentEntrance } from '#ui/views/deploy/deployment-entrance.tsx'
 
-/** Beside the pages: projects can be opened and created from each of them. */
+/** Beside the pages: projects can be opened and created from each of them, and a deployment outlives its page. */
 function Window() {
   return (
     <>
       <WindowFrame />
       <ProjectEntrance />
+      <DeploymentEntrance />
     </>
   )
 }
@@ -69,6 +71,13 @@ const PROJECT_PAGES: Readonly<Record<Exclude<AppRoute, 'welcome' | keyof typeof 
     const { MasterDataPage } = await import('#ui/pages/master-data-grid/master-data-page.tsx')
     return { Component: MasterDataPage }
   }),
+  deploy: pageAt(APP_ROUTES.deploy, loadDeployPage),
+  deployPackage: pageAt(APP_ROUTES.deployPackage, loadDeployPage),
+}
+
+async function loadDeployPage() {
+  const { DeployPage } = await import('#ui/views/deploy/page/deploy-page.tsx')
+  return { Component: DeployPage }
 }
 
 /** Once a project is painted, so that the way to its other pages waits for nothing. */

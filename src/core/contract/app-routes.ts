@@ -22,6 +22,8 @@ export const APP_ROUTES = {
   masterDataRows: '/master-data/:packageId/:domainTypeId',
   domainType: '/packages/:packageId/types/:domainTypeId',
   masterResource: '/packages/:packageId/master/:resourceId',
+  deploy: '/deploy',
+  deployPackage: '/deploy/:packageId',
 } as const
 
 export type AppRoute = keyof typeof APP_ROUTES

@@ -2,13 +2,18 @@ import { useMemo } from 'react'
 import { buildPackageDisplayNameLookup, type PackageDisplayNameLookup } from '#core/messages/labels/package-names.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import type { PackageRef } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { getUIProjectModel } from '#ui/shell/stores/project-read-model.ts'
 import { useProjectPage } from './use-project-page.ts'
 
 /** What the packages of the open project are called wherever the window names them. */
-export function usePackageDisplayNameLookup(): PackageDisplayNameLookup {
-  const { packages } = getUIProjectModel(useProjectPage().project)
+export const usePackageDisplayNameLookup = (): PackageDisplayNameLookup =>
+  usePackageDisplayNamesOf(useProjectPage().project)
+
+/** The same for what is drawn beside the pages. */
+export function usePackageDisplayNamesOf(project: Project): PackageDisplayNameLookup {
+  const { packages } = getUIProjectModel(project)
   const language = useLanguage()
   return useMemo(() => buildPackageDisplayNameLookup(packages, language), [packages, language])
 }

@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import type { DeployTemplatePreparation } from '#core/deploy/template/preparation/template-preparation.ts'
 import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
 import { type DeployLine, type DeployLines, deployLines, deployLineText } from '#core/messages/deploy/deploy-lines.ts'
+import { formatDeployStackNameRefusal } from '#core/messages/deploy/stack-names.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { placeText, placeUrl, type ShownAround } from '#core/messages/findings/finding-places.ts'
 import { findingLine, findingText, placedLine } from '#core/messages/findings/finding-text.ts'
@@ -11,6 +12,8 @@ import { languageOf } from '#core/messages/language.ts'
 import { formatInstanceResolutionIssue, type TableIssue } from '#core/messages/rows/hosting.ts'
 import { formatRowCompositionConflict } from '#core/messages/rows/row-conflicts.ts'
 import { wordLaidTransform } from '#core/messages/transforms/laid-transforms.ts'
+import type { StackNameRefusal } from '#core/model/package-sources/stack-name.ts'
+import type { Project } from '#core/model/project/project.ts'
 import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import type { RowCompositionConflict } from '#core/rows/composition/overlay-evaluation.ts'
@@ -38,8 +41,10 @@ export type FindingWording = {
   readonly rowConflictLine: (conflict: RowCompositionConflict) => string
   /** What is wrong with what a package sends. `placeText` gives the words before a line, `placeUrl` its address. */
   readonly deployLines: (preparation: DeployTemplatePreparation, built: DeployedPackage) => DeployLines
-  /** The whole line with the names of its first rows. */
-  readonly deployLineText: (line: DeployLine, shown: ShownAround) => string
+  /** The whole line with the names of its first rows; leads to the first of them. */
+  readonly deployLineIn: (shown: ShownAround) => (line: DeployLine) => DiagnosticLine
+  /** Why a package cannot be sent to the stack of this name. */
+  readonly stackNameLine: (refusal: StackNameRefusal) => string
 }
 
 const SEVERITIES: Readonly<Record<ValidationTier, Severity>> = { notice: 'info', warning: 'warning', error: 'error' }
@@ -54,7 +59,8 @@ const UNREAD: FindingWording = {
   tableIssueLine: () => '',
   rowConflictLine: () => '',
   deployLines: () => ({ blocking: [], others: [] }),
-  deployLineText: () => '',
+  deployLineIn: () => (line) => deployLineOf(line, ''),
+  stackNameLine: () => '',
 }
 
 const wordingWith = (names: FindingNames): FindingWording => ({
@@ -66,7 +72,8 @@ const wordingWith = (names: FindingNames): FindingWording => ({
   tableIssueLine: (issue) => textLine(formatInstanceResolutionIssue(issue, names), names.t),
   rowConflictLine: (conflict) => textLine(formatRowCompositionConflict(conflict, names), names.t),
   deployLines: (preparation, built) => deployLines(preparation, built, names),
-  deployLineText: (line, shown) => deployLineText(line, names, shown),
+  deployLineIn: (shown) => (line) => deployLineOf(line, deployLineText(line, names, shown)),
+  stackNameLine: (refusal) => textLine(formatDeployStackNameRefusal(refusal, names), names.t),
 })
 
 const lineOf = (finding: Finding, message: string): DiagnosticLine => ({
@@ -76,10 +83,19 @@ const lineOf = (finding: Finding, message: string): DiagnosticLine => ({
   to: placeUrl(placeOf(finding)),
 })
 
-export function useFindingWording(): FindingWording {
+const deployLineOf = ({ key, tier, place, rows }: DeployLine, message: string): DiagnosticLine => ({
+  key,
+  severity: SEVERITIES[tier],
+  message,
+  to: placeUrl(rows[0]?.place ?? place),
+})
+
+export const useFindingWording = (): FindingWording => useFindingWordingOf(useProjectPage().project)
+
+/** The same for what is drawn beside the pages. */
+export function useFindingWordingOf({ structure }: Pick<Project, 'structure'>): FindingWording {
   const t = useTranslateFindings()
   const language = useLanguage()
-  const { structure } = useProjectPage().project
   const catalog = useCatalogStore((state) => state.catalog)
   return useMemo(() => {
     if (t === undefined) return UNREAD

@@ -1,0 +1,154 @@
+import { useLayoutEffect, useRef, useState } from 'react'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { DialogHeader } from '#ui/kit/dialogs/dialog.tsx'
+import { DIALOG_FOOTER_CLASSES } from '#ui/kit/dialogs/dialog-frame.ts'
+import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { usePackageDisplayNamesOf } from '#ui/shell/hooks/package-display-names.ts'
+import { useFindingWordingOf } from '#ui/shell/hooks/use-finding-wording.ts'
+import { DeployAllEntries, type DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
+import type { DeployReview } from '#ui/views/deploy/flow/deploy-phase.ts'
+import type { DeployPlan } from '#ui/views/deploy/flow/deploy-plan.ts'
+import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
+import { EntryRow } from './entry-row.tsx'
+import { planSentence } from './plan-sentence.ts'
+import { Tick } from './tick.tsx'
+
+type ConfirmDialogProps = { readonly review: DeployReview; readonly flow: DeployAllFlow }
+
+/** The last look at what is sent, and what that deletes. */
+export function ConfirmDialog({ review, flow }: ConfirmDialogProps) {
+  const t = useTranslate()
+  const { target, project } = review
+  const { plan } = flow
+  const displayName = usePackageDisplayNamesOf(project)
+  const nameOf = ({ packageId, packageName }: DeployAllEntry): string => displayName(packageId) ?? packageName
+  const { stackNameLine } = useFindingWordingOf(project)
+  const [toggled, setToggled] = useState<ReadonlyMap<PackageId, boolean>>(new Map())
+  const blocker = plan.kind === 'blocked' ? plan.blocker : undefined
+  const refusals = blocker?.kind === 'stackNames' ? blocker.refusals : []
+  const held = blocker?.kind === 'heldResources' ? blocker.held : []
+  const withWarnings = flow.entries.filter(({ hasWarnings }) => hasWarnings)
+  return (
+    <>
+      <div className="flex items-start gap-2 pr-5">
+        <div className="min-w-0 flex-1">
+          <DialogHeader
+            title={t('dialogs:kvxDeployAllConfirm.title', { project: target.projectName })}
+            description={target.region}
+          />
+        </div>
+        <Button onClick={flow.changeProject} testId="change-target" className="mt-4">
+          {t('dialogs:kvxDeployAllConfirm.changeTarget')}
+        </Button>
+      </div>
+      <div className="@container min-h-0 flex-1 overflow-y-auto px-5">
+        <table className="w-full table-fixed" data-testid="deploy-entries">
+          <thead className="sticky top-0 z-10 bg-raised text-left text-muted">
+            <tr className="h-9 shadow-[inset_0_-1px] shadow-border">
+              <th className="w-7" />
+              <th className="w-2/6 font-normal">{t('dialogs:kvxDeployAllConfirm.column.package')}</th>
+              <th className="font-normal">{t('dialogs:kvxDeployAllConfirm.column.stack')}</th>
+              <th className="hidden w-24 pr-3 text-right font-normal @xl:table-cell">
+                {t('dialogs:kvxDeployAllConfirm.column.resources')}
+              </th>
+              <th className="w-2/6 font-normal">
+                <span className="flex items-center justify-between gap-2">
+                  {t('dialogs:kvxDeployAllConfirm.column.changes')}
+                  {withWarnings.length > 1 && (
+                    <Tick
+                      label={t('dialogs:kvxDeployAllConfirm.acknowledgeAll')}
+                      checked={withWarnings.every(({ warningsAcknowledged }) => warningsAcknowledged)}
+                      onCheckedChange={(isAcknowledged) => flow.setWarningsAcknowledged('all', isAcknowledged)}
+                      testId="acknowledge-all"
+                    />
+                  )}
+                </span>
+              </th>
+            </tr>
+          </thead>
+          {DeployAllEntries.inConfirmationOrder(flow.entries).map((entry) => {
+            const { packageId } = entry
+            const refusal = refusals.find((each) => each.packageId === packageId)
+            const heldHere = held.filter((each) => each.entry.packageId === packageId)
+            const isOpen = toggled.get(packageId) ?? (needsLook(entry) || heldHere.length > 0)
+            return (
+              <EntryRow
+                key={packageId}
+                entry={entry}
+                name={nameOf(entry)}
+                review={review}
+                flow={flow}
+                isOpen={isOpen}
+                onToggle={() => setToggled(new Map(toggled).set(packageId, !isOpen))}
+                stackRefusal={refusal && stackNameLine(refusal)}
+                held={heldHere}
+              />
+            )
+          })}
+        </table>
+      </div>
+      <ConfirmFooter flow={flow} sentence={planSentence(plan, { t, nameOf, stackNameLine })} />
+    </>
+  )
+}
+
+/** Open from the start: what is refused, deletes something, could not be compared or has to be ticked. */
+const needsLook = (entry: DeployAllEntry): boolean =>
+  DeployAllEntries.isRefused(entry) ||
+  entry.hasWarnings ||
+  entry.changeSetState.status === 'failed' ||
+  DeployAllEntries.changesOf(entry, 'delete').length > 0
+
+function ConfirmFooter({ flow, sentence }: { readonly flow: DeployAllFlow; readonly sentence: string | undefined }) {
+  const t = useTranslate()
+  const cancel = useRef<HTMLButtonElement>(null)
+  const deploy = useRef<HTMLButtonElement>(null)
+  const { plan } = flow
+  const losses = plan.kind === 'ready' ? lossKeyOf(plan) : ''
+  useLayoutEffect(() => deploy.current?.focus(), [])
+  // Nobody who presses Enter without reading deletes anything.
+  useLayoutEffect(() => {
+    if (losses !== '' && document.activeElement === deploy.current) cancel.current?.focus()
+  }, [losses])
+  const isNotCompared = plan.kind === 'blocked' && plan.blocker.kind === 'notCompared'
+  return (
+    <div className={`${DIALOG_FOOTER_CLASSES} items-center`}>
+      <div className="mr-auto flex min-w-0 items-center gap-3" data-testid="deploy-sentence" aria-live="polite">
+        {sentence !== undefined && <PlanSentence plan={plan}>{sentence}</PlanSentence>}
+        {isNotCompared && (
+          <Button size="small" onClick={() => flow.refetchChangeSet('all')} testId="compare-again">
+            {t('common:button.tryAgain')}
+          </Button>
+        )}
+      </div>
+      <Button ref={cancel} onClick={flow.dismiss} testId="deploy-cancel">
+        {t('common:button.cancel')}
+      </Button>
+      <Button
+        variant="primary"
+        ref={deploy}
+        held={plan.kind !== 'ready'}
+        onClick={flow.confirmDeployAll}
+        testId="deploy-confirm"
+      >
+        {t('dialogs:kvxDeployAllConfirm.deploy')}
+      </Button>
+    </div>
+  )
+}
+
+const lossKeyOf = ({ losses }: Extract<DeployPlan, { readonly kind: 'ready' }>): string =>
+  losses.map(({ entry, item }) => `${entry.packageId} ${item.resourceName}`).join()
+
+function PlanSentence({ plan, children }: { readonly plan: DeployPlan; readonly children: string }) {
+  const isCalm = plan.kind === 'nothingToSend' || (plan.kind === 'blocked' && plan.blocker.kind === 'comparing')
+  if (isCalm) return <span className="text-muted">{children}</span>
+  const isWarning = plan.kind === 'blocked' && plan.blocker.kind === 'warnings'
+  return (
+    <DiagnosticText severity={isWarning ? 'warning' : 'error'} announce={false}>
+      {children}
+    </DiagnosticText>
+  )
+}

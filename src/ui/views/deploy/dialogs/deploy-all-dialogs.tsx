@@ -1,0 +1,75 @@
+import { Dialog as Primitive } from 'radix-ui'
+import { assertNever } from '#core/values/invariant.ts'
+import { classNames } from '#ui/kit/class-names.ts'
+import { DIALOG_BACKDROP_CLASSES, DIALOG_BOX_CLASSES, keepOpenForDraft } from '#ui/kit/dialogs/dialog-frame.ts'
+import { useFocusReturn } from '#ui/kit/dialogs/use-focus-return.ts'
+import { type DeployAllFlow, useDeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
+import { ConfirmDialog } from './confirm-dialog.tsx'
+import { PreparationDialog, RefusedDialog } from './preparation-dialog.tsx'
+import { DestinationUnavailable, ProgressDialog } from './progress-dialog.tsx'
+import { SignInDialog } from './sign-in-dialog.tsx'
+import { TargetDialog } from './target-dialog.tsx'
+
+/** One box for the whole way of a deployment, so that the focus stays in it from step to step. */
+export function DeployAllDialogs() {
+  const flow = useDeployAllFlow()
+  const { phase, dismiss } = flow
+  const focusReturn = useFocusReturn()
+  return (
+    <Primitive.Root open={phase.kind !== 'idle'} onOpenChange={dismiss}>
+      <Primitive.Portal>
+        <Primitive.Overlay className={DIALOG_BACKDROP_CLASSES} />
+        <Primitive.Content
+          {...focusReturn}
+          aria-describedby={undefined}
+          data-testid="deploy-dialog"
+          data-phase={phase.kind}
+          className={classNames(DIALOG_BOX_CLASSES, isWide(flow) && 'max-w-3xl!')}
+          onInteractOutside={(event) => event.preventDefault()}
+          onEscapeKeyDown={(event) => (phase.kind === 'deploying' ? event.preventDefault() : keepOpenForDraft(event))}
+        >
+          <PhaseContent flow={flow} />
+        </Primitive.Content>
+      </Primitive.Portal>
+    </Primitive.Root>
+  )
+}
+
+/** From the review on. */
+const isWide = ({ phase }: DeployAllFlow): boolean => 'review' in phase && phase.review !== null
+
+function PhaseContent({ flow }: { flow: DeployAllFlow }) {
+  const { phase } = flow
+  switch (phase.kind) {
+    case 'idle':
+      return null
+    case 'preparing':
+    case 'acquiringTarget':
+      return <PreparationDialog phase={phase} dismiss={flow.dismiss} />
+    case 'refused':
+      return <RefusedDialog gaps={phase.gaps} flow={flow} />
+    case 'authenticating':
+      return <SignInDialog flow={flow} />
+    case 'selectingProject':
+      return <TargetDialog phase={phase} flow={flow} />
+    case 'previewing':
+      return <ConfirmDialog review={phase.review} flow={flow} />
+    case 'resuming':
+      return phase.origin === 'stopped' ? (
+        <ProgressDialog phase={phase} flow={flow} />
+      ) : (
+        <PreparationDialog phase={phase} dismiss={flow.dismiss} />
+      )
+    case 'stopped':
+      return phase.review === null ? (
+        <DestinationUnavailable phase={phase} flow={flow} />
+      ) : (
+        <ProgressDialog phase={phase} flow={flow} />
+      )
+    case 'deploying':
+    case 'completed':
+      return <ProgressDialog phase={phase} flow={flow} />
+    default:
+      return assertNever(phase)
+  }
+}

@@ -1,0 +1,170 @@
+import { ChevronRight } from 'lucide-react'
+import { useId } from 'react'
+import { DeployStackName } from '#core/model/package-sources/stack-name.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { classNames } from '#ui/kit/class-names.ts'
+import { QuietInput } from '#ui/kit/fields/quiet-field.tsx'
+import { Badge } from '#ui/kit/status/badge.tsx'
+import { DiagnosticBadge } from '#ui/kit/status/diagnostic-badge.tsx'
+import { type DiagnosticLine, DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
+import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
+import { statusBadgeClass } from '#ui/kit/status/status-tokens.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { DeployAllEntries, type DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
+import type { DeployReview } from '#ui/views/deploy/flow/deploy-phase.ts'
+import type { HeldResource } from '#ui/views/deploy/flow/stack-claims.ts'
+import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
+import { useDeployLines } from '#ui/views/deploy/use-deploy-lines.ts'
+import { ChangeSetDetails, ChangeSetStateBadge } from './change-set-view.tsx'
+import { resourceText } from './resource-names.ts'
+import { Tick } from './tick.tsx'
+
+type EntryRowProps = {
+  readonly entry: DeployAllEntry
+  readonly name: string
+  readonly review: DeployReview
+  readonly flow: DeployAllFlow
+  readonly isOpen: boolean
+  readonly onToggle: () => void
+  /** Why the stack cannot have this name. */
+  readonly stackRefusal: string | undefined
+  readonly held: readonly HeldResource[]
+}
+
+/** One package of the confirmation, with what it changes below. */
+export function EntryRow({ entry, name, review, flow, isOpen, onToggle, stackRefusal, held }: EntryRowProps) {
+  const t = useTranslate()
+  const detailsId = useId()
+  const { packageId } = entry
+  const lines = useDeployLines(review.project, packageId, entry.preparation)
+  const hasTemplate = DeployAllEntries.hasTemplate(entry)
+  const hasDetails = entry.preparation.kind !== 'noResources' || lines.others.length > 0
+  return (
+    <tbody data-testid={`entry-${packageId}`} className="border-border border-b">
+      <tr className="h-9">
+        <td>
+          {hasDetails && (
+            <Button
+              variant="quiet"
+              size="icon"
+              aria-label={t('dialogs:kvxDeployAllConfirm.details', { package: name })}
+              aria-expanded={isOpen}
+              aria-controls={isOpen ? detailsId : undefined}
+              onClick={onToggle}
+              testId={`entry-toggle-${packageId}`}
+            >
+              <ChevronRight aria-hidden="true" className={classNames('transition-transform', isOpen && 'rotate-90')} />
+            </Button>
+          )}
+        </td>
+        <th scope="row" className="pr-2 text-left font-normal">
+          <span className="flex items-center gap-2">
+            <span title={name} className="min-w-0 truncate">
+              {name}
+            </span>
+            {hasTemplate && lines.others.length > 0 && (
+              <DiagnosticBadge
+                severity="warning"
+                count={lines.others.length}
+                summary={t('pages:deploy.packageHasWarningsTooltip', { count: lines.others.length })}
+              />
+            )}
+          </span>
+        </th>
+        {hasTemplate ? (
+          <>
+            <td className="pr-2">
+              <QuietInput
+                value={DeployStackName.normalize(entry.stackName)}
+                aria-label={t('dialogs:kvxDeployAllConfirm.stackOf', { package: name })}
+                refusal={stackRefusal}
+                // What is seen is sent.
+                onChange={({ target }) => flow.updateStackName(packageId, target.value.replace(/\s/g, '-'))}
+                testId={`entry-stack-${packageId}`}
+                className="-ml-2"
+              />
+            </td>
+            <td className="hidden pr-3 text-right tabular-nums @xl:table-cell">
+              {DeployAllEntries.resourceCountOf(entry)}
+            </td>
+            <td>
+              <span className="flex flex-wrap items-center gap-2">
+                <ChangeSetStateBadge entry={entry} />
+              </span>
+            </td>
+          </>
+        ) : (
+          <td colSpan={3}>
+            {DeployAllEntries.isRefused(entry) ? (
+              <Badge className={statusBadgeClass('error')}>{t('dialogs:kvxDeployAllConfirm.refused')}</Badge>
+            ) : (
+              <span className="text-muted">{t('dialogs:kvxDeployAllConfirm.nothingToSend')}</span>
+            )}
+          </td>
+        )}
+      </tr>
+      {isOpen && hasDetails && (
+        <tr id={detailsId}>
+          <td />
+          <td colSpan={4} className="pb-3">
+            <div className="flex flex-col gap-2">
+              {lines.blocking.length > 0 && (
+                <EntryLines lines={lines.blocking} label={t('pages:deploy.blockingErrorsTitle')} flow={flow} />
+              )}
+              {held.map((each) => (
+                <DiagnosticText key={each.item.resourceName} severity="error" announce={false}>
+                  <HeldResourceText held={each} />
+                </DiagnosticText>
+              ))}
+              <ChangeSetDetails entry={entry} onRetry={() => flow.refetchChangeSet(packageId)} />
+              {entry.previewOptional && entry.changeSetState.status === 'failed' && (
+                <Tick
+                  label={t('dialogs:kvxDeployAllConfirm.previewWaived')}
+                  checked={entry.isPreviewWaived}
+                  onCheckedChange={(isWaived) => flow.setPreviewWaived(packageId, isWaived)}
+                  testId={`entry-waive-${packageId}`}
+                />
+              )}
+              {lines.others.length > 0 && (
+                <EntryLines lines={lines.others} label={t('pages:deploy.warningsTitle')} flow={flow} />
+              )}
+              {entry.hasWarnings && (
+                <Tick
+                  label={t('dialogs:kvxDeployAllConfirm.warningsAcknowledge', { count: lines.others.length })}
+                  checked={entry.warningsAcknowledged}
+                  onCheckedChange={(isAcknowledged) => flow.setWarningsAcknowledged(packageId, isAcknowledged)}
+                  testId={`entry-acknowledge-${packageId}`}
+                />
+              )}
+            </div>
+          </td>
+        </tr>
+      )}
+    </tbody>
+  )
+}
+
+type EntryLinesProps = {
+  readonly lines: readonly DiagnosticLine[]
+  readonly label: string
+  readonly flow: DeployAllFlow
+}
+
+/** A line leads to its place, which the dialog would cover. */
+const EntryLines = ({ lines, label, flow }: EntryLinesProps) => (
+  <div className="-ml-1.5">
+    <DiagnosticList
+      findings={lines}
+      label={label}
+      lineOf={(line) => ({ ...line, ...(line.to !== undefined && { onSelect: flow.dismiss }) })}
+    />
+  </div>
+)
+
+function HeldResourceText({ held: { item, stackName: stack, help } }: { held: HeldResource }) {
+  const t = useTranslate()
+  const resource = resourceText(t, item.resourceName)
+  return help.kind === 'deleteStack'
+    ? t('dialogs:kvxDeployAllConfirm.held.deleteStack', { resource, stack })
+    : t(`dialogs:kvxDeployAllConfirm.held.${help.kind}`, { resource, stack, package: help.packageName })
+}

@@ -1,0 +1,302 @@
+import { CircleCheck, CircleMinus, CircleX, Clock, LoaderCircle, type LucideIcon } from 'lucide-react'
+import { type ReactNode, useEffect, useRef } from 'react'
+import type { StackEvent } from '#core/contract/backend.ts'
+import { subjectUrl } from '#core/messages/findings/finding-places.ts'
+import type { TextBelow } from '#core/messages/text-key.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { DialogHeader } from '#ui/kit/dialogs/dialog.tsx'
+import { DIALOG_BODY_CLASSES, DIALOG_FOOTER_CLASSES } from '#ui/kit/dialogs/dialog-frame.ts'
+import { DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
+import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
+import { ErrorDetailList } from '#ui/kit/status/error-detail-list.tsx'
+import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
+import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { classifyDeployDestinationFailure } from '#ui/shell/backend/destination-failure.ts'
+import { usePackageDisplayNamesOf } from '#ui/shell/hooks/package-display-names.ts'
+import {
+  DEPLOY_OUTCOMES,
+  DeployAllEntries,
+  type DeployAllEntry,
+  type DeployOutcome,
+} from '#ui/views/deploy/flow/deploy-entries.ts'
+import type { DeployAllPhase } from '#ui/views/deploy/flow/deploy-phase.ts'
+import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
+import { focusOnMount } from './focus-on-mount.ts'
+import { resourceText } from './resource-names.ts'
+
+type ProgressPhase = Extract<DeployAllPhase, { readonly kind: 'deploying' | 'stopped' | 'completed' | 'resuming' }>
+type ReviewedPhase = Exclude<ProgressPhase, { readonly review: null }>
+
+type ProgressDialogProps = { readonly phase: ReviewedPhase; readonly flow: DeployAllFlow }
+
+/** One line a package, from the first that is sent to the last word about them. */
+export function ProgressDialog({ phase, flow }: ProgressDialogProps) {
+  const t = useTranslate()
+  const displayName = usePackageDisplayNamesOf(phase.review.project)
+  const nameOf = ({ packageId, packageName }: DeployAllEntry): string => displayName(packageId) ?? packageName
+  const isDeploying = phase.kind === 'deploying'
+  return (
+    <>
+      <DialogHeader title={titleOf(phase, t)} description={<OutcomeSummary entries={flow.entries} />} />
+      <ul className="min-h-0 overflow-y-auto border-border border-t" data-testid="deploy-progress">
+        {flow.entries.map((entry) => (
+          <ProgressRow key={entry.packageId} entry={entry} name={nameOf(entry)} isDeploying={isDeploying} flow={flow} />
+        ))}
+      </ul>
+      {phase.kind === 'stopped' && phase.error !== null && (
+        <div className="border-border border-t px-5 pt-3 pb-4" data-testid="deploy-stop-error">
+          <StopError error={phase.error} />
+        </div>
+      )}
+      <ProgressFooter phase={phase} flow={flow} nameOf={nameOf} />
+    </>
+  )
+}
+
+function titleOf({ kind, review }: ReviewedPhase, t: ReturnType<typeof useTranslate>): string {
+  const { projectName: project } = review.target
+  if (kind === 'deploying') return t('pages:deploy.kvx.deployAllTitle', { project })
+  return kind === 'completed'
+    ? t('pages:deploy.kvx.deployAllComplete', { project })
+    : t('pages:deploy.kvx.deployAllStopped')
+}
+
+function OutcomeSummary({ entries }: { entries: readonly DeployAllEntry[] }) {
+  const t = useTranslate()
+  const byOutcome = Map.groupBy(entries, DeployAllEntries.outcomeOf)
+  return DEPLOY_OUTCOMES.flatMap((outcome) => {
+    const count = byOutcome.get(outcome)?.length ?? 0
+    return count === 0 ? [] : t(`pages:deploy.kvx.outcome.${outcome}`, { count })
+  }).join(t('common:label.listSeparator'))
+}
+
+type FooterProps = ProgressDialogProps & { readonly nameOf: (entry: DeployAllEntry) => string }
+
+function ProgressFooter({ phase, flow, nameOf }: FooterProps) {
+  const t = useTranslate()
+  if (phase.kind === 'completed') {
+    return (
+      <div className={DIALOG_FOOTER_CLASSES}>
+        <Button variant="primary" key="close" ref={focusOnMount} onClick={flow.dismiss} testId="deploy-close">
+          {t('common:button.close')}
+        </Button>
+      </div>
+    )
+  }
+  if (phase.kind === 'deploying') {
+    const running = flow.entries.find((entry) => DeployAllEntries.outcomeOf(entry) === 'running')
+    return (
+      <div className={`${DIALOG_FOOTER_CLASSES} items-center`}>
+        {phase.isStopping && (
+          <p role="status" className="mr-auto text-muted" data-testid="deploy-stopping">
+            {running === undefined
+              ? t('pages:deploy.kvx.stops')
+              : t('pages:deploy.kvx.stopsAfter', { package: nameOf(running) })}
+          </p>
+        )}
+        <Button key="stop" ref={focusOnMount} onClick={flow.dismiss} testId="deploy-stop">
+          {phase.isStopping ? t('common:button.close') : t('pages:deploy.kvx.stop')}
+        </Button>
+      </div>
+    )
+  }
+  const isResuming = phase.kind === 'resuming'
+  const first = flow.canRetry ? 'retry' : flow.canContinue ? 'continue' : 'cancel'
+  const focusOf = (button: typeof first) => (button === first ? focusOnMount : undefined)
+  return (
+    <div className={`${DIALOG_FOOTER_CLASSES} flex-wrap`}>
+      <Button ref={focusOf('cancel')} onClick={flow.dismiss} testId="deploy-cancel">
+        {t('common:button.cancel')}
+      </Button>
+      {flow.canContinue && (
+        <Button
+          variant={flow.canRetry ? 'plain' : 'primary'}
+          ref={focusOf('continue')}
+          held={isResuming}
+          onClick={flow.continueDeploy}
+          testId="deploy-continue"
+        >
+          {t('pages:deploy.kvx.continueRemaining')}
+        </Button>
+      )}
+      {flow.canRetry && (
+        <Button
+          variant="primary"
+          ref={focusOf('retry')}
+          held={isResuming}
+          onClick={flow.retryAndContinue}
+          testId="deploy-retry"
+        >
+          {t('pages:deploy.kvx.retryFailedContinue')}
+        </Button>
+      )}
+    </div>
+  )
+}
+
+type StateLook = { readonly icon: LucideIcon; readonly className: string }
+
+const LOOKS: Readonly<Record<DeployOutcome, StateLook>> = {
+  created: { icon: CircleCheck, className: 'text-success' },
+  updated: { icon: CircleCheck, className: 'text-success' },
+  failed: { icon: CircleX, className: 'text-destructive' },
+  running: { icon: LoaderCircle, className: 'text-muted' },
+  waiting: { icon: Clock, className: 'text-muted' },
+  skipped: { icon: CircleMinus, className: 'text-muted' },
+}
+
+type ProgressRowProps = {
+  readonly entry: DeployAllEntry
+  readonly name: string
+  readonly isDeploying: boolean
+  readonly flow: DeployAllFlow
+}
+
+function ProgressRow({ entry, name, isDeploying, flow }: ProgressRowProps) {
+  const t = useTranslate()
+  const row = useRef<HTMLLIElement>(null)
+  const outcome = DeployAllEntries.outcomeOf(entry)
+  const isRunning = isDeploying && outcome === 'running'
+  useEffect(() => {
+    if (isRunning) row.current?.scrollIntoView({ block: 'nearest' })
+  }, [isRunning])
+  const { icon: Icon, className } = LOOKS[outcome]
+  return (
+    <li
+      ref={row}
+      data-testid={`progress-${entry.packageId}`}
+      data-outcome={outcome}
+      className="flex flex-col gap-1 border-border border-b px-5 py-2 last:border-b-0"
+    >
+      <div className="flex items-center gap-2">
+        <Icon aria-hidden="true" className={`size-4 shrink-0 ${className} ${isRunning ? 'animate-turn' : ''}`} />
+        <span title={name} className="min-w-0 flex-1 truncate">
+          {name}
+        </span>
+        <span className="text-right text-muted">{t(`pages:deploy.kvx.${statusKeyOf(entry, isDeploying)}`)}</span>
+      </div>
+      {entry.deployState.status === 'failed' && <Failure entry={entry} state={entry.deployState} flow={flow} />}
+    </li>
+  )
+}
+
+/** Those that the backend goes through on the way. */
+const POLLING_TEXTS: Readonly<Record<string, TextBelow<'pages:deploy.kvx.polling'>>> = {
+  CREATE_PROCESSING: 'creating',
+  UPDATE_PROCESSING: 'updating',
+  ROLLBACK_PROCESSING: 'rollingBack',
+}
+
+function statusKeyOf({ deployState: state }: DeployAllEntry, isDeploying: boolean): TextBelow<'pages:deploy.kvx'> {
+  switch (state.status) {
+    case 'pending':
+      return 'statusPending'
+    case 'deploying':
+      return isDeploying ? 'statusDeploying' : 'statusUnknown'
+    case 'polling': {
+      if (!isDeploying) return 'statusUnknown'
+      const polling = POLLING_TEXTS[state.pollingStatus ?? '']
+      return polling === undefined ? 'statusDeploying' : `polling.${polling}`
+    }
+    case 'completed':
+      return state.result.action === 'created' ? 'statusCreated' : 'statusUpdated'
+    case 'failed':
+      return 'statusFailed'
+    case 'skipped':
+      return 'statusSkipped'
+  }
+}
+
+type FailureProps = {
+  readonly entry: DeployAllEntry
+  readonly state: Extract<DeployAllEntry['deployState'], { readonly status: 'failed' }>
+  readonly flow: DeployAllFlow
+}
+
+/** In one sentence, then in the words of the backend, whose resources lead to where they are declared. */
+function Failure({ entry: { packageId, preparation }, state, flow }: FailureProps) {
+  const t = useTranslate()
+  const { description, items } = useWordError()(state.error)
+  const { failureEvents, eventsTruncated } = state
+  function urlOf({ resourceName }: StackEvent): string | undefined {
+    const resourceId = preparation.kind === 'ready' ? preparation.template.resourceOf(resourceName) : undefined
+    return resourceId && subjectUrl({ kind: 'masterDataResource', packageId, resourceId })
+  }
+  return (
+    <div className="flex flex-col gap-1 pl-6">
+      <p>{description}</p>
+      {items.length > 0 && <ErrorDetailList details={items} />}
+      {failureEvents.length > 0 && (
+        <>
+          <div className="-ml-1.5">
+            <DiagnosticList
+              label={description}
+              findings={failureEvents}
+              lineOf={(event, position) => {
+                const to = urlOf(event)
+                const message = `${resourceText(t, event.resourceName)}: ${event.message}`
+                const onSelect = to === undefined ? undefined : flow.dismiss
+                return { key: `${position}`, severity: 'error', message, to, onSelect }
+              }}
+            />
+          </div>
+          <p className="text-muted">{t('pages:deploy.kvx.correctFirst')}</p>
+        </>
+      )}
+      {eventsTruncated && <DiagnosticText severity="info">{t('pages:deploy.kvx.eventsTruncated')}</DiagnosticText>}
+    </div>
+  )
+}
+
+function StopError({ error }: { error: Parameters<ReturnType<typeof useWordError>>[0] }) {
+  const { description, items } = useWordError()(error)
+  return (
+    <DiagnosticText severity="error">
+      {description}
+      {items.length > 0 && <ErrorDetailList details={items} />}
+    </DiagnosticText>
+  )
+}
+
+type DestinationUnavailableProps = {
+  readonly phase: Extract<DeployAllPhase, { readonly kind: 'stopped'; readonly review: null }>
+  readonly flow: DeployAllFlow
+}
+
+/** No review was opened. What helps depends on why. */
+export function DestinationUnavailable({ phase: { target, error }, flow }: DestinationUnavailableProps) {
+  const t = useTranslate()
+  const { description, items } = useWordError()(error)
+  const needsOtherTarget = target !== null && classifyDeployDestinationFailure(error) !== 'other'
+  const fact =
+    target === null
+      ? t('pages:deploy.kvx.destinationUnavailable.noProjects')
+      : t('pages:deploy.kvx.destinationUnavailable.fact', { project: target.projectName, region: target.region })
+  let wayOut: ReactNode = (
+    <Button variant="primary" ref={focusOnMount} onClick={flow.retryAndContinue} testId="deploy-retry">
+      {t('common:button.tryAgain')}
+    </Button>
+  )
+  if (needsOtherTarget) {
+    wayOut = (
+      <Button variant="primary" ref={focusOnMount} onClick={flow.changeProject} testId="change-target">
+        {t('dialogs:kvxDeployAllConfirm.changeTarget')}
+      </Button>
+    )
+  }
+  return (
+    <>
+      <DialogHeader title={t('pages:deploy.kvx.deployAllStopped')} />
+      <div className={DIALOG_BODY_CLASSES} data-testid="destination-unavailable">
+        <StatusAlert severity="error" title={fact} description={description} items={items} />
+      </div>
+      <div className={DIALOG_FOOTER_CLASSES}>
+        <Button onClick={flow.dismiss} testId="deploy-cancel">
+          {t('common:button.cancel')}
+        </Button>
+        {wayOut}
+      </div>
+    </>
+  )
+}

@@ -1,0 +1,25 @@
+import type { ChangeSetItem } from '#core/contract/deploy-channels.ts'
+import { type NamedResource, resourceIdentityOfName } from '#core/deploy/template/resource-identities.ts'
+import type { Translate } from '#core/messages/translator.ts'
+import { isNamespace } from '#ui/views/deploy/flow/deploy-plan.ts'
+
+/** A resource by the words that designers know, such as "events, Namespace". Names that other tools gave stay as they are. */
+export function resourceText(t: Translate, resourceName: string): string {
+  const named = resourceIdentityOfName(resourceName)
+  if (named === undefined) return resourceName
+  return t('dialogs:kvxDeployAllConfirm.resourceOf', { name: nameOf(named), model: modelText(t, named) })
+}
+
+export const namespaceName = ({ resourceName }: ChangeSetItem): string =>
+  resourceIdentityOfName(resourceName)?.names[0] ?? resourceName
+
+const nameOf = ({ names }: NamedResource): string => names.at(-1) ?? ''
+
+/** Beside the namespace itself, only all of its master data together has no name of its own. */
+const modelText = (t: Translate, { service, modelName, names }: NamedResource): string =>
+  names.length === 1 && !isNamespace({ resourceType: `${service}::${modelName}` })
+    ? t('dialogs:kvxDeployAllConfirm.masterData')
+    : modelName
+
+/** The service of a resource, which its type names: "Schedule" of "KVX::Schedule::Namespace". */
+export const serviceText = ({ resourceType }: ChangeSetItem): string => resourceType.split('::').at(-2) ?? resourceType
