@@ -145,11 +145,14 @@ export function resolveFixedKeysFromMount({
   const masterKeys = resolveUserDataKeys({ resource: master.value, pkg, catalog })
   const parentNames = new Set(model.parentKeys.map(({ externalName }) => externalName))
   const ownNames = new Set(model.keys.map(({ externalName }) => externalName))
+  const ownFields = new Set(model.keys.map(({ fieldName }) => fieldName))
   return Result.success(
     new Map(
       model.keyChain.effectiveEntries.flatMap(({ key: { externalName, fieldName }, source }) => {
         const masterKey = masterKeys.get(externalName)
-        if (masterKey === undefined) return []
+        // The name of a namespace says nothing about a name that the record has itself.
+        const isOfOtherField = source === 'parentKey' && ownFields.has(fieldName)
+        if (masterKey === undefined || isOfOtherField) return []
         // One name for a key of the parent and a key of the entry itself: the master's may be the other one.
         const isBoth = parentNames.has(externalName) && ownNames.has(externalName)
         return isBoth && masterKey.keyKind !== source ? [] : [[fieldName, masterKey.binding]]

@@ -1,7 +1,7 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import { isDynamicCatalogKeyName } from '#core/catalog/catalog-queries.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import type { ModelKey } from '#core/catalog/models/model-key-chain.ts'
+import { keysInRecord } from '#core/editing/resources/user-data/record-keys.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import { classifyUserDataMasterLink, resolveFixedKeysFromMount } from '#core/model/bound-resources/master-links.ts'
 import { EditablePackage, editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
@@ -75,9 +75,7 @@ export function planUserDataResourceCreation({
   readonly model: ModelCatalog
   readonly linkedMasterResourceId?: MasterDataResourceId | undefined
 }): UserDataPlan {
-  const keys = model.keyChain.effectiveEntries.flatMap(({ key }) =>
-    isDynamicCatalogKeyName(key.fieldName) ? [] : [key],
-  )
+  const keys = keysInRecord(model)
   const { masterLink } = model
   if (masterLink.kind === 'none' || linkedMasterResourceId === undefined) {
     return masterLink.kind === 'required' ? { kind: 'blocked', reason: 'masterDataMissing' } : { kind: 'ready', keys }

@@ -96,7 +96,7 @@ function readMount(mountPath: MountPath, bound: ProjectPackage): ReadableMount |
 }
 
 /** The mount behind a single reference, seen through the same package as the rows that hold it. */
-function resolvePropertyReferenceTarget(
+export function resolvePropertyReferenceTarget(
   propertyId: PropertyId,
   mountPath: MountPath,
   site: MountedSite,

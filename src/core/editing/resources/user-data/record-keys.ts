@@ -1,0 +1,14 @@
+import { isDynamicCatalogKeyName } from '#core/catalog/catalog-queries.ts'
+import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
+import type { ModelKey } from '#core/catalog/models/model-key-chain.ts'
+
+/**
+ * The keys that a player's record holds itself. The field of a parent's key belongs to the parent: a namespace has a
+ * `name`, and the record may have another one.
+ */
+export const keysInRecord = (model: ModelCatalog): readonly ModelKey[] =>
+  model.keyChain.effectiveEntries.flatMap(({ key, source }) => {
+    const { fieldName, externalName } = key
+    const isHeld = model.hasProperty(fieldName) && (source === 'ownKey' || fieldName === externalName)
+    return isHeld && !isDynamicCatalogKeyName(fieldName) ? [key] : []
+  })
