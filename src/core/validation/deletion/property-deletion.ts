@@ -5,18 +5,16 @@ import { IdentitySpec } from '#core/model/domain-types/identity/identity-spec.ts
 import type { InstanceValues } from '#core/model/instances/instance-records.ts'
 import { editProjectPackage } from '#core/model/project/edits/project-package-edits.ts'
 import type { ProjectEditRefusal } from '#core/model/project/edits/project-revisions.ts'
-import { mountedSiteEffectiveProperties, mountedSiteRowSourceCoordinate } from '#core/model/project/mounted-site.ts'
-import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
+import { requirePackage } from '#core/model/project/project-package.ts'
 import { uiComponentPropertyReads } from '#core/model/ui-components/property-reads.ts'
 import { enumeratePropertyUsages } from '#core/transforms/resource-facts/property-usages.ts'
+import { shownPropertyTarget } from '#core/transforms/resource-facts/shown-property.ts'
 import type { PropertyUsageSite } from '#core/transforms/resource-facts/usage-sites.ts'
-import { rowSourceUsageTarget } from '#core/transforms/resource-facts/usage-targets.ts'
 import { subjectOfResource } from '#core/validation/resources/resource-tree-checks.ts'
 import { CoreError, type DuplicateError } from '#core/values/errors/core-error.ts'
 import { isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
-import { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 import { type ConcernedThings, errorsBeside, isConcerned, namedOnce } from './package-impact.ts'
 import { type PropertyToRemove, removePropertyFromPackage } from './remove-property.ts'
@@ -74,9 +72,10 @@ export function analyzePropertyDeletionImpact(
 }
 
 function usageIn(userId: PackageId, deleted: DeletedProperty): PropertyDeletionUsage {
-  const { project, packageId, typeId, propertyPath = [], propertyId } = deleted
+  const { project, catalog, packageId, typeId, propertyPath = [], propertyId } = deleted
   const user = requirePackage(project, userId)
-  const sites = usageSitesIn(user, deleted)
+  const shown = shownPropertyTarget(requirePackage(project, packageId), deleted)
+  const sites = shown ? enumeratePropertyUsages(user, catalog, shown.target, shown.property) : []
   const resourcesOf = (isMeant: (site: PropertyUsageSite) => boolean) =>
     sites.filter(isMeant).map((site) => subjectOfResource(userId, site))
   const isDetermined = ({ determination }: PropertyUsageSite) => determination === 'determined'
@@ -119,21 +118,6 @@ function usageIn(userId: PackageId, deleted: DeletedProperty): PropertyDeletionU
       .length,
     errors: [],
   }
-}
-
-function usageSitesIn(
-  user: ProjectPackage,
-  { project, catalog, packageId, typeId, propertyPath, propertyId }: DeletedProperty,
-): readonly PropertyUsageSite[] {
-  const mount = MountPath.local(typeId)
-  const site = requirePackage(project, packageId).resolveMountPathToSite(
-    propertyPath === undefined ? mount : MountPath.inlineElement(mount, propertyPath),
-  )
-  const rowSource = site && mountedSiteRowSourceCoordinate(site)
-  const property = site && mountedSiteEffectiveProperties(site).byId.get(propertyId)
-  // Behind a broken source no rows are known that anybody could use.
-  if (rowSource === undefined || property === undefined) return []
-  return enumeratePropertyUsages(user, catalog, rowSourceUsageTarget({ project }, rowSource, propertyId), property)
 }
 
 type Row = { readonly values: InstanceValues } | { readonly overrides: InstanceValues }

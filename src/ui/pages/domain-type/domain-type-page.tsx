@@ -1,4 +1,4 @@
-import { type ReactNode, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
+import { type ReactNode, type RefObject, type SyntheticEvent, useCallback, useEffect, useRef, useState } from 'react'
 import { Link, useLocation, useParams, useSearchParams } from 'react-router'
 import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
 import { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
@@ -67,19 +67,21 @@ function DomainTypeEditor({ model }: { model: DomainTypeEditorModel }) {
   const isLow = useIsLowPage()
   const [selection, setSelection] = useState<{ readonly typeId: DomainTypeId; readonly propertyId: PropertyId }>()
   const selectedId = selection?.typeId === typeId ? selection.propertyId : undefined
-  const select = useCallback((propertyId: PropertyId) => setSelection({ typeId, propertyId }), [typeId])
+  const select = useCallback(
+    (propertyId: PropertyId | undefined) => setSelection(propertyId && { typeId, propertyId }),
+    [typeId],
+  )
   const selected = [...ownProperties, ...inheritedProperties.map(({ property }) => property)].find(
     ({ id }) => id === selectedId,
   )
   const canDelete = isEditable && isRequestAnswered('deleteDomainType')
   const pageKey = `${pkg.id}/${typeId}`
-  const usage = (
-    <UsagePanel subject={{ packageId: pkg.id, typeId, typeName: view.name, ...(selected && { property: selected }) }} />
-  )
+  const usageTitle = t('pages:domainTypeEditor.usage.title', { name: (selected ?? view).name })
+  const usage = <UsagePanel subject={{ typeId, property: selected }} />
   const sections = (
     <TypeSections key={pageKey} model={model} isEditable={isEditable} selectedId={selectedId} onSelect={select}>
       {isLow && (
-        <Section title={t('pages:domainTypeEditor.usage.title', { name: (selected ?? view).name })} defaultCollapsed>
+        <Section title={usageTitle} defaultCollapsed>
           {usage}
         </Section>
       )}
@@ -124,16 +126,31 @@ function DomainTypeEditor({ model }: { model: DomainTypeEditorModel }) {
         testId="domain-type-header"
       />
       {/* The panes outlive a change of the type: to lay them out takes longer than what is in them. */}
-      {isLow ? sections : <SplitPanes id="domain-type-editor-split" upper={sections} lower={usage} />}
+      {isLow ? (
+        sections
+      ) : (
+        <SplitPanes
+          id="domain-type-editor-split"
+          upper={sections}
+          lower={<LowerPane title={usageTitle}>{usage}</LowerPane>}
+        />
+      )}
     </>
   )
 }
+
+const LowerPane = ({ title, children }: { title: string; children: ReactNode }) => (
+  <section aria-label={title} className="min-h-0 flex-1 overflow-y-auto px-4 py-2">
+    <h2 className="font-semibold">{title}</h2>
+    {children}
+  </section>
+)
 
 type TypeSectionsProps = {
   model: DomainTypeEditorModel
   isEditable: boolean
   selectedId: PropertyId | undefined
-  onSelect: (id: PropertyId) => void
+  onSelect: (id: PropertyId | undefined) => void
   children: ReactNode
 }
 
@@ -142,8 +159,19 @@ function TypeSections({ model, isEditable, selectedId, onSelect, children }: Typ
   const [dialog, setDialog] = useState<PropertyDialog | null>(null)
   const openRecords = useCallback((propertyId: PropertyId) => setDialog({ kind: 'records', propertyId }), [])
   useFirstFocus(sections, model.view.kind === 'local' && model.ownProperties.length === 0, onSelect)
+  /** Whoever goes on to something else of the page means the whole type again. */
+  function leaveProperty({ target, currentTarget }: SyntheticEvent) {
+    const isElsewhere = target instanceof Element && currentTarget.contains(target) && !target.closest('[data-row]')
+    if (isElsewhere) onSelect(undefined)
+  }
   return (
-    <main ref={sections} data-testid="domain-type-page" className="min-h-0 flex-1 overflow-y-auto">
+    <main
+      ref={sections}
+      onFocus={leaveProperty}
+      onPointerDown={leaveProperty}
+      data-testid="domain-type-page"
+      className="min-h-0 flex-1 overflow-y-auto"
+    >
       <OverlayHeader model={model} isEditable={isEditable} />
       <PropertiesSection
         model={model}

@@ -1,14 +1,13 @@
-import { useEffect, useState } from 'react'
-import { Link } from 'react-router'
+import { useState } from 'react'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Popover } from '#ui/kit/popups/popover.tsx'
 import { diagnosticBadgeClass } from '#ui/kit/status/diagnostic-badge.tsx'
 import { severityTextClass, statusIcon } from '#ui/kit/status/status-tokens.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
+import { ThingLink } from '#ui/pages/package/tree/thing-link.tsx'
 import { usePackageTreeModel } from '#ui/pages/package/tree/tree-model.ts'
-import { type TreeNode, thingIdOf } from '#ui/pages/package/tree/tree-nodes.ts'
-import { clearTreeHighlight, highlightInTree } from '#ui/pages/package/tree/tree-stores.ts'
+import type { TreeNode } from '#ui/pages/package/tree/tree-nodes.ts'
 import { usePackageValidation } from '#ui/shell/hooks/use-package-validation.ts'
 
 /** How much there is of everything that a package can hold. Each count opens the list of its things by name. */
@@ -96,27 +95,11 @@ const CARD_CLASSES = 'flex h-full flex-col px-3 py-2 transition-colors'
 
 type ThingProps = { readonly thing: TreeNode; readonly hasError: boolean; readonly onFollow: () => void }
 
-/** Stands out in the tree while it is pointed at. */
 function Thing({ thing: { label, secondaryLabel, subject, to }, hasError, onFollow }: ThingProps) {
   const t = useTranslate()
-  useEffect(() => clearTreeHighlight, [])
   const ErrorIcon = statusIcon('error')
-  const highlight = () => subject && highlightInTree(thingIdOf(subject))
-  const props = {
-    onMouseEnter: highlight,
-    onMouseLeave: clearTreeHighlight,
-    onFocus: highlight,
-    onBlur: clearTreeHighlight,
-    className: 'flex min-h-7 items-center gap-1.5 rounded-sm px-1.5 -outline-offset-2 hover:bg-hover',
-  }
-  const content = (
-    <>
-      <span title={label} className="min-w-0 truncate">
-        {label}
-      </span>
-      {secondaryLabel !== undefined && (
-        <span className="min-w-0 shrink-[9999] truncate text-muted text-sm">{secondaryLabel}</span>
-      )}
+  return (
+    <ThingLink label={label} secondaryLabel={secondaryLabel} subject={subject} to={to} onFollow={onFollow}>
       {hasError && (
         <ErrorIcon
           role="img"
@@ -124,13 +107,6 @@ function Thing({ thing: { label, secondaryLabel, subject, to }, hasError, onFoll
           className={`ml-auto size-3.5 shrink-0 ${severityTextClass('error')}`}
         />
       )}
-    </>
-  )
-  return to === undefined ? (
-    <span {...props}>{content}</span>
-  ) : (
-    <Link {...props} to={to} onClick={onFollow}>
-      {content}
-    </Link>
+    </ThingLink>
   )
 }
