@@ -1,0 +1,201 @@
+import { expect, test } from 'vitest'
+import type { PackageDefinition } from '#cli/dsl/build/package-definition.ts'
+import { asWritten } from '#cli/dsl/module/as-written.ts'
+import { createDslModule } from '#cli/dsl/module/dsl-module.ts'
+import { Result } from '#core/values/result.ts'
+import type { MasterData } from '#dsl/index.d.ts'
+import rolesSurface from '#fixtures/dsl-scripts/surfaces/roles.json' with { type: 'json' }
+import { realCatalog } from '#fixtures/real-catalog.ts'
+import { describeBuildError } from './build-error.ts'
+
+const dsl = createDslModule(realCatalog)
+const { Bind, Prop, Source, UiItem, UiSource } = dsl
+
+type Spec = Parameters<typeof dsl.definePackage>[0]
+
+const build = (spec: Partial<Spec>) => {
+  const definition = dsl.definePackage({ id: 'goods', version: '1.0.0', ...spec })
+  return asWritten<PackageDefinition>(definition).build()
+}
+const problemsOf = (spec: Partial<Spec>): readonly string[] => {
+  const built = build(spec)
+  return built.kind === 'failure' ? built.error.map(describeBuildError) : []
+}
+
+const Item = dsl.defineDomainType('Item', { properties: { name: Prop.string(), stack: Prop.int64() } })
+const Role = dsl.dependency(rolesSurface).type('Role')
+const namespace = (name: string, more: object = {}): MasterData =>
+  dsl.defineMasterData({
+    model: { service: 'inventory', modelName: 'Namespace' },
+    bindings: { name: Bind.static(name) },
+    ...more,
+  })
+const Slot = dsl.defineInlineSchema('Slot', { properties: { item: Prop.string() } })
+const Chest = dsl.defineDomainType('Chest', { properties: { slots: Prop.list(Slot) } })
+const circular: { self?: object } = {}
+circular.self = circular
+
+test.each<[string, Partial<Spec>, readonly (string | RegExp)[]]>([
+  [
+    'itself as dependency',
+    { dependencies: { goods: '*' } },
+    ['{"kind":"selfDependencyNotAllowed","packageId":"goods"}'],
+  ],
+  [
+    'a misspelt member and a misspelt property',
+    {
+      domainTypes: [
+        dsl.defineDomainType('Item', {
+          properties: { stack: Prop.int64() },
+          sort: { key: 'stak' as never },
+          singleEntri: true,
+        } as never),
+      ],
+    },
+    [/domainTypes.Item.singleEntri/, 'sort.key: "stak" is not a property of "Item" (properties: stack)'],
+  ],
+  [
+    'two types with one name',
+    { domainTypes: [Item, dsl.defineDomainType('Item', { properties: {} })] },
+    ['{"kind":"duplicateDomainTypeName","typeName":"Item"}'],
+  ],
+  [
+    'a property called id',
+    { domainTypes: [dsl.defineDomainType('Item', { properties: { id: Prop.string() } })] },
+    ['{"kind":"reservedPropertyName","typeName":"Item","propertyName":"id"}'],
+  ],
+  [
+    'a reference to a type that the package does not list',
+    { domainTypes: [dsl.defineDomainType('Shop', { properties: { sells: Prop.ref(Item), buys: Prop.ref('Itm') } })] },
+    [
+      '{"kind":"invalidRefTarget","typeName":"Shop","propertyName":"sells","targetType":"Item"}',
+      '{"kind":"invalidRefTarget","typeName":"Shop","propertyName":"buys","targetType":"Itm"}',
+    ],
+  ],
+  [
+    'a package that is named and not declared, once',
+    {
+      domainTypes: [dsl.defineDomainType('Guild', { properties: { master: Prop.ref(Role), member: Prop.ref(Role) } })],
+    },
+    [/"path":"package.dependencies","message":"\\"roles\\" is missing, which Guild.master needs/],
+  ],
+  [
+    'the records of one list in two places',
+    { domainTypes: [Chest, dsl.defineDomainType('Bag', { properties: { slots: Prop.list(Slot) } })] },
+    [/Inline schema \\"Slot\\" is attached to more than one host property/],
+  ],
+  [
+    'two rows with one id, a value that JSON cannot write, and an id inside a list',
+    {
+      domainTypes: [Item, Chest],
+      instances: [
+        dsl.row(Item, 'gold', {}),
+        dsl.row(Item, 'gold', {}),
+        dsl.row(Item, 'horn', { stack: Number.NaN }),
+        dsl.row(Chest, 'first', { slots: [{ id: 'a' } as never] }),
+      ],
+    },
+    [
+      /two rows of Item have the id gold/,
+      /instance \\"horn\\" value \\"stack\\": holds something that JSON cannot write/,
+      /element 0: owned element id is derived and cannot be stored/,
+    ],
+  ],
+  [
+    'changes of a row that the package writes itself',
+    { domainTypes: [Item], instances: [dsl.overlayRow(Item, 'gold', { suppressed: true })] },
+    [/"kind":"invalidInstanceDomainTypeKind","instanceId":"gold","typeName":"Item"/],
+  ],
+  [
+    'bindings that are none',
+    { masterDataResources: [namespace('a', { bindings: { description: 5, circular } })] },
+    [/\\"description\\": expected BindingDirective or nested object/, /\\"circular.self\\": circular object/],
+  ],
+  [
+    'a parent that is not there, and a model that nobody knows',
+    {
+      domainTypes: [Item],
+      masterDataResources: [
+        namespace('a', { bindings: { name: Bind.domainProperty(Source.parent(Source.direct(Item, 'name'))) } }),
+        dsl.defineMasterData({ model: { service: 'inventory', modelName: 'Bag' } }),
+      ],
+    },
+    ['{"kind":"invalidModelRef","context":"Unknown model: inventory/Bag"}', /"kind":"unresolvedParentBinding"/],
+  ],
+  [
+    'a list as parameter of a transform',
+    {
+      actionTransforms: [
+        dsl.defineActionTransform('give', {
+          category: 'acquire',
+          parameters: { items: { type: Prop.list(Prop.string()) } },
+          outputs: [],
+        }),
+      ],
+    },
+    [/"parameterName":"items","typeKind":"list<primitive>"/],
+  ],
+  [
+    'player data with what only master data has',
+    {
+      userDataResources: [
+        dsl.defineUserData({
+          model: { service: 'inventory', modelName: 'Inventory' },
+          bindings: { inventoryName: Bind.resourceKey() as never },
+        }),
+      ],
+    },
+    [/\\"inventoryName\\": \\"resourceKey\\" binding is not valid on user-data resources/],
+  ],
+  [
+    'UI components for a type twice, and texts that differ in their placeholders',
+    {
+      domainTypes: [Item],
+      uiComponents: [
+        dsl.defineUiComponent(Item, {
+          items: [
+            UiItem.label('ItemName', { source: UiSource.prop('nam') }),
+            UiItem.templateLabel('ItemCount', {
+              template: { en: '{n} left', ja: '残り' },
+              sources: { n: UiSource.prop('stack') },
+            }),
+          ],
+        }),
+        dsl.defineUiComponent(Item, { items: [] }),
+      ],
+    },
+    [
+      'UiSource.prop("nam") of UI item "ItemName" is not a property of "Item" (properties: name, stack)',
+      /"uiComponentTemplateLabelLocalePlaceholderMissing".*"locale":"ja","key":"n"/,
+      /"duplicateUiComponentDefinition"/,
+    ],
+  ],
+])('%s: told', (_, spec, expected) => {
+  const problems = problemsOf(spec)
+  expect(problems).toEqual(expected.map((text) => (typeof text === 'string' ? text : expect.stringMatching(text))))
+})
+
+test('resources keep their ids when others are put before them or around others', () => {
+  const idsOf = (...masterDataResources: readonly MasterData[]) =>
+    new Map(
+      Result.unwrap(build({ masterDataResources })).masterDataResources.map(({ dto }) => [
+        JSON.stringify(dto.declaredBindings),
+        dto.id,
+      ]),
+    )
+  const alone = idsOf(namespace('bag'))
+  const withOthers = idsOf(namespace('armory'), namespace('bag'))
+  expect([...withOthers]).toEqual(expect.arrayContaining([...alone]))
+  expect(new Set(withOthers.values()).size).toBe(2)
+})
+
+test('the same player data below two others has two ids', () => {
+  const mold = (name: string) =>
+    dsl.defineUserData({
+      model: { service: 'formation', modelName: 'Mold' },
+      bindings: { name: Bind.static(name) },
+      children: [dsl.defineUserData({ model: { service: 'formation', modelName: 'Form' } })],
+    })
+  const { userDataResources } = Result.unwrap(build({ userDataResources: [mold('a'), mold('b')] }))
+  expect(new Set(userDataResources.map(({ dto }) => dto.id)).size).toBe(4)
+})
