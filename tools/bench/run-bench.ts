@@ -16,6 +16,7 @@ import { projectHeap, projectModel } from './project-model.ts'
 import { type Bench, measureHeap, measureRatio } from './ratio.ts'
 import { resourceDraft } from './resource-draft.ts'
 import { rowIdentity } from './row-identity.ts'
+import { scriptBuild } from './script-build.ts'
 import { typePage } from './type-page.ts'
 import { unsavedEditsHeap } from './unsaved-edits.ts'
 import { windowStart } from './window-start.ts'
@@ -27,6 +28,7 @@ const benches: readonly Bench[] = [
   ...(canOpenPages() ? grid : []),
   ...projectModel,
   ...rowIdentity,
+  scriptBuild,
   ...gridCommands,
   findingWords,
   masterDataAnalysis,

@@ -32,6 +32,11 @@ const namespace = (name: string, more: object = {}): MasterData =>
   })
 const Slot = dsl.defineInlineSchema('Slot', { properties: { item: Prop.string() } })
 const Chest = dsl.defineDomainType('Chest', { properties: { slots: Prop.list(Slot) } })
+const take = dsl.defineActionTransform('take', {
+  category: 'consume',
+  parameters: { item: { type: Prop.string() } },
+  outputs: [],
+})
 const circular: { self?: object } = {}
 circular.self = circular
 
@@ -134,6 +139,18 @@ test.each<[string, Partial<Spec>, readonly (string | RegExp)[]]>([
       ],
     },
     [/"parameterName":"items","typeKind":"list<primitive>"/],
+  ],
+  [
+    'a transform that the package does not list, called with an argument that it does not take',
+    {
+      masterDataResources: [
+        namespace('a', { actionProgram: dsl.transformProgram(take, { itm: Bind.static('gold') } as never) }),
+      ],
+    },
+    [
+      /ActionTransform \\"take\\" is not among the actionTransforms of the package/,
+      /has no parameter \\"itm\\" \(parameters: item\)/,
+    ],
   ],
   [
     'player data with what only master data has',

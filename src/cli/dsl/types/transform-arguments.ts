@@ -38,7 +38,16 @@ export function refuseDirective(context: BuildContext, { kind }: Directive, plac
 function transformTarget(context: BuildContext, call: CallSpec, place: string) {
   if (call.transform !== undefined) {
     const transformId = context.transformIdByDef.get(call.transform)
-    if (transformId === undefined) context.errors.push({ kind: 'unresolvedResourceRef', context: place })
+    const quoted = JSON.stringify(call.transformName)
+    const told = (problem: string) =>
+      context.errors.push({ kind: 'invalidBindingValue', context: `${place}: ${problem}` })
+    if (transformId === undefined) told(`ActionTransform ${quoted} is not among the actionTransforms of the package`)
+    const { parameters } = call.transform.spec
+    for (const { parameterName } of call.arguments) {
+      if (Object.hasOwn(parameters, parameterName)) continue
+      const known = Object.keys(parameters).join(', ') || 'none'
+      told(`ActionTransform ${quoted} has no parameter ${JSON.stringify(parameterName)} (parameters: ${known})`)
+    }
     return { transformPackageId: context.packageId, transformId: transformId ?? call.transformName }
   }
   const { transformPackageId = context.packageId, transformId = '' } = call
