@@ -30,6 +30,18 @@ export const PACKAGE_DIALOGS: DialogTable = {
     const { ExtendTypeDialog } = await import('#ui/pages/domain-type/extend-type-dialog.tsx')
     return { default: ExtendTypeDialog }
   }),
+  masterDataResource: lazy(async () => {
+    const { CreateMasterDataDialog } = await import('#ui/pages/create-resource/master-data-dialog.tsx')
+    return { default: CreateMasterDataDialog }
+  }),
+  userDataResource: lazy(async () => {
+    const { CreateUserDataDialog } = await import('#ui/pages/create-resource/user-data-dialog.tsx')
+    return { default: CreateUserDataDialog }
+  }),
+  actionTransform: lazy(async () => {
+    const { CreateTransformDialog } = await import('#ui/pages/create-resource/transform-dialog.tsx')
+    return { default: CreateTransformDialog }
+  }),
   deleteDomainType: lazy(async () => ({ default: (await deletions()).DeleteDomainTypeDialog })),
   deleteMasterDataResource: lazy(async () => ({ default: (await deletions()).DeleteResourceDialog })),
   deleteUserDataResource: lazy(async () => ({ default: (await deletions()).DeleteResourceDialog })),

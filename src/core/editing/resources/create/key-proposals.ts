@@ -6,6 +6,7 @@ import type { KeyProperties } from '#core/editing/bindings/key-compatibility.ts'
 import { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { KeyBindingState } from '#core/rows/binding-analysis/choices/key-bindings.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { freeName } from '#core/values/names/suggested-names.ts'
@@ -18,7 +19,7 @@ export const ownKeysOf = (catalog: Catalog, location: KvxResourceLocation): read
   catalog.getModelFor(location)?.keys.filter(({ fieldName }) => !isDynamicCatalogKeyName(fieldName)) ?? []
 
 /** With rows, the properties that can hold the keys, their id for the last one; without rows a name that is free. */
-export function proposeKeys({
+export const proposeKeys = ({
   keys,
   location,
   structure,
@@ -29,19 +30,54 @@ export function proposeKeys({
   readonly structure: ProjectStructure
   /** Of the rows that the resource is to read. */
   readonly properties?: KeyProperties | undefined
-}): KeyStates {
-  return new Map(
-    keys.flatMap((key, index): readonly (readonly [KvxPropertyName, KeyBindingState])[] => {
-      const fitting = properties?.get(key.fieldName) ?? []
-      const named = fitting.find(({ name }) => name.toLowerCase() === key.externalName.toLowerCase())
-      const id = index === keys.length - 1 ? fitting.find(DomainTypeProperty.isIdProperty) : undefined
-      const property = named ?? id ?? (fitting.length === 1 ? fitting[0] : undefined)
-      if (property !== undefined) return [[key.fieldName, { kind: 'domainProperty', propertyId: property.id }]]
+}): KeyStates =>
+  new Map(
+    keys.flatMap((key): readonly (readonly [KvxPropertyName, KeyBindingState])[] => {
+      const property = proposedProperty(key, key === keys.at(-1), properties)
+      if (property !== undefined) return [[key.fieldName, property]]
       const isText = (CatalogTypeParser.scalarPrimitive(key.parsedType) ?? 'string') === 'string'
       if (properties !== undefined || !isText) return []
       return [[key.fieldName, { kind: 'static', value: freeKeyName(key.fieldName, location, structure) }]]
     }),
   )
+
+/** The namespace gives its name. Other keys may be left out; then the data of all entries is meant. */
+export const proposeUserDataKeys = ({
+  keys,
+  root,
+  catalog,
+  properties,
+}: {
+  readonly keys: readonly ModelKey[]
+  /** The namespace in which the data stands. */
+  readonly root: MasterDataResource | undefined
+  readonly catalog: Catalog
+  readonly properties?: KeyProperties | undefined
+}): KeyStates =>
+  new Map(
+    keys.map((key): readonly [KvxPropertyName, KeyBindingState] => {
+      const rootKey =
+        root && ownKeysOf(catalog, root.location).find(({ externalName }) => externalName === key.externalName)
+      const binding = rootKey && root?.declaredBindings.getPreferredByParameterName(rootKey.fieldName)
+      if (binding?.kind === 'static' && typeof binding.value === 'string') {
+        return [key.fieldName, { kind: 'static', value: binding.value }]
+      }
+      return [key.fieldName, proposedProperty(key, key === keys.at(-1), properties) ?? { kind: 'skip' }]
+    }),
+  )
+
+/** The one called like the key, for the last key the id, else the only one. */
+function proposedProperty(
+  { fieldName, externalName }: ModelKey,
+  isLast: boolean,
+  properties: KeyProperties | undefined,
+): KeyBindingState | undefined {
+  const fitting = properties?.get(fieldName) ?? []
+  const property =
+    fitting.find(({ name }) => name.toLowerCase() === externalName.toLowerCase()) ??
+    (isLast ? fitting.find(DomainTypeProperty.isIdProperty) : undefined) ??
+    (fitting.length === 1 ? fitting[0] : undefined)
+  return property && { kind: 'domainProperty', propertyId: property.id }
 }
 
 /** Two namespaces of one name would be one on the backend, whatever packages they stand in. */

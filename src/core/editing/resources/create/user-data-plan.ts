@@ -16,31 +16,34 @@ import type { MappableError } from '#core/values/errors/application-error-mappin
 import type { MasterDataResourceId, UserDataResourceId } from '#core/values/names/identifiers.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
+import type { OfferedModel } from './create-form.ts'
 import type { KeyStates } from './key-proposals.ts'
 
 type PackageModels = { readonly pkg: Package; readonly catalog: Catalog }
 
 /** Player data of a model, with the master data that it can belong to. */
-export type OfferedUserData = {
-  readonly model: ModelCatalog
+export type OfferedUserData = OfferedModel & {
   readonly masters: readonly MasterDataResource[]
 }
 
-/** The player data of a service. What belongs to master data that is there stands first, what lacks its own last. */
+/** The player data of a service: first what belongs to master data that rows fill, last what lacks its master data. */
 export function offeredUserData(
   { pkg, catalog }: PackageModels,
   rootResourceId: MasterDataResourceId | undefined,
 ): readonly OfferedUserData[] {
   const root = rootResourceId && pkg.masterDataResources.get(rootResourceId)
   const services = Array.from(catalog).filter(({ serviceName }) => !root || serviceName === root.location.service)
-  const offered = services.flatMap(({ models }) =>
-    models
+  const offered = services.flatMap((service) =>
+    service.models
       .toArray()
       .filter(({ dataKind }) => dataKind === 'userData')
-      .map((model) => ({ model, masters: mastersOf(model, pkg, root) })),
+      .map((model) => ({ service, model, masters: mastersOf(model, pkg, root) })),
   )
-  const placeOf = ({ model: { masterLink }, masters }: OfferedUserData) =>
-    masters.length > 0 ? 0 : masterLink.kind === 'required' ? 2 : 1
+  const placeOf = ({ model: { masterLink }, masters }: OfferedUserData) => {
+    if (masters.some((master) => pkg.masterDataResources.resolveEffectiveMountPath(master) !== undefined)) return 0
+    if (masters.length > 0) return 1
+    return masterLink.kind === 'required' ? 3 : 2
+  }
   return offered.toSorted((a, b) => placeOf(a) - placeOf(b))
 }
 

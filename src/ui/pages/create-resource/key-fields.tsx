@@ -1,0 +1,123 @@
+import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
+import type { ModelKey } from '#core/catalog/models/model-key-chain.ts'
+import type { KeyProperties } from '#core/editing/bindings/key-compatibility.ts'
+import type { KeyStates } from '#core/editing/resources/create/key-proposals.ts'
+import { firstLine } from '#core/messages/findings/project-names.ts'
+import { languageOf } from '#core/messages/language.ts'
+import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
+import type { KeyBindingState } from '#core/rows/binding-analysis/choices/key-bindings.ts'
+import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import { Input } from '#ui/kit/fields/input.tsx'
+import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '#ui/kit/fields/select.tsx'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+
+type KeyFieldsProps = {
+  readonly model: ModelCatalog
+  readonly keys: readonly ModelKey[]
+  readonly states: KeyStates
+  /** Of the rows that the resource reads. */
+  readonly properties: KeyProperties | undefined
+  readonly allowSkip: boolean
+  readonly onChange: (field: KvxPropertyName, state: KeyBindingState) => void
+}
+
+/** A line for each key: a value, or a property of the rows. */
+export function KeyFields({ model, keys, states, properties, allowSkip, onChange }: KeyFieldsProps) {
+  const language = languageOf(useLanguage())
+  return keys.map(({ fieldName, externalName }) => {
+    const description = model.getProperty(fieldName)?.description
+    return (
+      <KeyField
+        key={fieldName}
+        label={(description && firstLine(description, language)) ?? externalName}
+        name={fieldName}
+        state={states.get(fieldName)}
+        properties={properties?.get(fieldName) ?? []}
+        allowSkip={allowSkip}
+        onChange={(state) => onChange(fieldName, state)}
+      />
+    )
+  })
+}
+
+type KeyFieldProps = {
+  readonly label: string
+  readonly name: KvxPropertyName
+  readonly state: KeyBindingState | undefined
+  readonly properties: readonly DomainTypeProperty[]
+  readonly allowSkip: boolean
+  readonly onChange: (state: KeyBindingState) => void
+}
+
+const KIND_LABELS = {
+  domainProperty: 'dialogs:createResource.property',
+  static: 'dialogs:createResource.value',
+  skip: 'dialogs:createResource.leaveOut',
+} as const
+
+function KeyField({ label, name, state, properties, allowSkip, onChange }: KeyFieldProps) {
+  const t = useTranslate()
+  const kinds = [
+    ...(properties.length > 0 ? (['domainProperty'] as const) : []),
+    'static' as const,
+    ...(allowSkip ? (['skip'] as const) : []),
+  ]
+  const kind = state?.kind ?? 'static'
+  const change = (next: string) => {
+    const [first] = properties
+    if (next === 'skip') onChange({ kind: next })
+    else if (next === 'domainProperty' && first !== undefined) onChange({ kind: next, propertyId: first.id })
+    else onChange({ kind: 'static', value: '' })
+  }
+  return (
+    <fieldset className="flex flex-col gap-1" data-testid={`key-binding-${name}`}>
+      <legend className="mb-1 font-medium">{label}</legend>
+      <div className="flex gap-2">
+        {kinds.length > 1 && (
+          <Select value={kind} onValueChange={change}>
+            <SelectTrigger
+              className="w-36! shrink-0"
+              aria-label={t('dialogs:createResource.keySource', { key: label })}
+              testId={`key-binding-${name}-kind-select`}
+            >
+              <SelectValue />
+            </SelectTrigger>
+            <SelectContent>
+              {kinds.map((offered) => (
+                <SelectItem key={offered} value={offered}>
+                  {t(KIND_LABELS[offered])}
+                </SelectItem>
+              ))}
+            </SelectContent>
+          </Select>
+        )}
+        {state?.kind === 'domainProperty' && (
+          <SearchableSelect
+            aria-label={label}
+            value={state.propertyId}
+            options={properties.map(({ id, name: propertyName }) => ({ value: id, label: propertyName }))}
+            onValueChange={(value) => {
+              const chosen = properties.find(({ id }) => id === value)
+              if (chosen !== undefined) onChange({ kind: 'domainProperty', propertyId: chosen.id })
+            }}
+            placeholder={t('dialogs:createResource.chooseProperty')}
+            searchPlaceholder={t('dialogs:createResource.searchProperty')}
+            emptyText={t('dialogs:createResource.noProperty')}
+            testId={`key-binding-${name}-property`}
+          />
+        )}
+        {kind === 'static' && (
+          <Input
+            aria-label={label}
+            value={state?.kind === 'static' ? state.value : ''}
+            onChange={(event) => onChange({ kind: 'static', value: event.target.value })}
+            autoComplete="off"
+            spellCheck={false}
+            testId={`key-binding-${name}-static-input`}
+          />
+        )}
+      </div>
+    </fieldset>
+  )
+}

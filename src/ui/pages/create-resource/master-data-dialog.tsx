@@ -1,0 +1,182 @@
+import { z } from 'zod'
+import { AppRoutes } from '#core/contract/app-routes.ts'
+import { getUICompatibleMountPropertiesPerKey } from '#core/editing/bindings/key-compatibility.ts'
+import {
+  decideMountOption,
+  MOUNT_PATH_NONE_KEY,
+  type MountPathOptions,
+  resolveMountPathOptions,
+} from '#core/editing/bindings/mount-options.ts'
+import { packFormModel } from '#core/editing/resources/create/create-form.ts'
+import type { CreateLocation } from '#core/editing/resources/create/create-location.ts'
+import { createMasterDataResource } from '#core/editing/resources/create/create-resource.ts'
+import { type KeyStates, ownKeysOf, proposeKeys } from '#core/editing/resources/create/key-proposals.ts'
+import { buildNewResource } from '#core/editing/resources/create/new-resource.ts'
+import { languageOf } from '#core/messages/language.ts'
+import { NameList } from '#core/messages/name-list.ts'
+import { requirePackage } from '#core/model/project/project-package.ts'
+import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+import { FormDialog } from '#ui/kit/dialogs/form-dialog.tsx'
+import { FormControl, FormField, FormItem, FormLabel, FormMessage } from '#ui/kit/fields/form-field.tsx'
+import { showWarning } from '#ui/kit/notices/toasts.tsx'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import type { PackageDialogProps } from '#ui/pages/package/dialog-requests.ts'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { useShowNew } from '#ui/pages/package/use-show-new.ts'
+import { usePackageCommand } from '#ui/shell/hooks/use-package-command.ts'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { KeyFields } from './key-fields.tsx'
+import { keyOfEntry, ModelList } from './model-list.tsx'
+import { type ModelEntry, modelEntryOf } from './model-search.ts'
+import { TypeSelect } from './type-select.tsx'
+import { useMountedRows } from './use-mounted-rows.ts'
+
+type Values = {
+  readonly model: string
+  readonly type: string
+  /** Only what differs from the proposal. */
+  readonly keys: KeyStates
+}
+
+const NO_KEYS: KeyStates = new Map()
+
+/** Asks for the model where there are several, for the type whose rows become entries, and for the keys. */
+export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<'masterDataResource'>) {
+  const t = useTranslate()
+  const language = languageOf(useLanguage())
+  const { project, pkg } = usePackagePage()
+  const catalog = useCatalogStore((state) => state.catalog)
+  const run = usePackageCommand(pkg.id)
+  const mountRows = useMountedRows()
+  const show = useShowNew()
+
+  const place = request.location
+  const isRoot = place.kind === 'root'
+  const offered = Result.valueOrUndefined(packFormModel(place, { pkg, catalog })) ?? []
+  const entries = offered.map((model) => modelEntryOf(model, language))
+  const mounts = resolveMountPathOptions(project, pkg)
+
+  const choiceOf = ({ model, type, keys: changed }: Values) => {
+    const entry = entries.find((candidate) => keyOfEntry(candidate) === model)
+    if (entry === undefined) return undefined
+    const location = { service: entry.service.serviceName, modelName: entry.model.name }
+    const keys = ownKeysOf(catalog, location)
+    const decision = decideMountOption(type, mounts)
+    const mountPath = 'mountPath' in decision ? decision.mountPath : undefined
+    const bound = requirePackage(project, pkg.id)
+    const properties = mountPath && getUICompatibleMountPropertiesPerKey({ bound, mountPath, catalog, location, keys })
+    const proposed = proposeKeys({ keys, location, structure: project.structure, properties })
+    return { entry, location, keys, decision, mountPath, properties, states: new Map([...proposed, ...changed]) }
+  }
+  const isComplete = (values: Values) => {
+    const choice = choiceOf(values)
+    return choice === undefined || buildNewResource({ catalog, place, ...choice, keys: choice.states }) !== undefined
+  }
+
+  return (
+    <FormDialog<Values, Values, MasterDataResourceId>
+      open
+      onOpenChange={onClose}
+      title={t('dialogs:createResource.title')}
+      description={entries.length === 1 && entries[0] ? descriptionOf(entries[0]) : undefined}
+      testId="create-resource-dialog"
+      submitTestId="create-resource-submit"
+      submitLabel={t('common:button.create')}
+      schema={z
+        .object({
+          model: z.string().min(1, t('dialogs:createResource.missingModel')),
+          type: z.string(),
+          keys: z.custom<KeyStates>(),
+        })
+        .refine(isComplete, { path: ['keys'], message: t('dialogs:createResource.missingKey') })}
+      defaultValues={{
+        model: entries[0] && !isRoot ? keyOfEntry(entries[0]) : '',
+        type: suggestedType(place, mounts),
+        keys: NO_KEYS,
+      }}
+      onSubmit={(values, { refuse, stay }) => {
+        const choice = choiceOf(values)
+        if (choice === undefined) return stay()
+        const rows = mountRows(choice.decision)
+        if (rows.kind === 'failure') return refuse(rows.error)
+        const { location, states: keys } = choice
+        const built = buildNewResource({ catalog, place, location, mountPath: rows.value, keys })
+        if (built === undefined) return stay()
+        const created = run(createMasterDataResource(built), { silent: true })
+        if (created.kind === 'failure') return refuse(created.error)
+        const { resource, staying } = created.value
+        if (staying.length > 0) {
+          showWarning(t('dialogs:createResource.staying', { fields: NameList.format(t, staying) }))
+        }
+        return resource.id
+      }}
+      onSuccess={(id) => show(id, AppRoutes.masterResourceUrl(pkg.id, id))}
+      fields={(form) => {
+        const choice = choiceOf(form.values)
+        return (
+          <>
+            {entries.length > 1 && (
+              <FormField form={form} name="model">
+                <FormItem>
+                  <ModelList
+                    entries={entries}
+                    areRoots={isRoot}
+                    value={form.values.model}
+                    onValueChange={(model) => {
+                      form.setValue('model', model)
+                      form.setValue('keys', NO_KEYS)
+                    }}
+                  />
+                  <FormMessage />
+                </FormItem>
+              </FormField>
+            )}
+            {!isRoot && (
+              <FormField form={form} name="type">
+                <FormItem>
+                  <FormLabel>{t('dialogs:createResource.rows')}</FormLabel>
+                  <FormControl>
+                    <TypeSelect
+                      value={form.values.type}
+                      options={mounts}
+                      noneLabel={t('dialogs:createResource.noRows')}
+                      onValueChange={(type) => {
+                        form.setValue('type', type)
+                        form.setValue('keys', NO_KEYS)
+                      }}
+                    />
+                  </FormControl>
+                </FormItem>
+              </FormField>
+            )}
+            {choice !== undefined && choice.keys.length > 0 && (
+              <FormField form={form} name="keys">
+                <FormItem>
+                  <KeyFields
+                    model={choice.entry.model}
+                    keys={choice.keys}
+                    states={choice.states}
+                    properties={choice.properties}
+                    allowSkip={false}
+                    onChange={(field, state) => form.setValue('keys', new Map([...form.values.keys, [field, state]]))}
+                  />
+                  <FormMessage />
+                </FormItem>
+              </FormField>
+            )}
+          </>
+        )
+      }}
+    />
+  )
+}
+
+const descriptionOf = ({ name, explanation }: ModelEntry): string =>
+  explanation === '' ? name : `${name}: ${explanation}`
+
+/** Entries of a list come from rows; with one type there is nothing to choose. */
+function suggestedType({ kind }: CreateLocation, { localTypes: [first, ...others] }: MountPathOptions): string {
+  const isList = kind === 'arrayChild' || kind === 'intermediateArrayChild'
+  return isList && first !== undefined && others.length === 0 ? first.key : MOUNT_PATH_NONE_KEY
+}
