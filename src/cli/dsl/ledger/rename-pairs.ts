@@ -9,8 +9,10 @@ type ParsedToken = RandomToken & {
 /** From tokens that a package no longer has to new ones that look like the same things under other names. */
 export function pairRenamedTokens(stale: Iterable<string>, missing: Iterable<string>): ReadonlyMap<string, string> {
   const pairs = new Map<string, string>()
-  const added = Map.groupBy(parsedTokens(missing), groupKey)
   const removed = parsedTokens(stale)
+  // The first build of a large package has nothing but new tokens.
+  if (removed.length === 0) return pairs
+  const added = Map.groupBy(parsedTokens(missing), groupKey)
   const pair = (tokens: readonly ParsedToken[]): void => {
     for (const [key, group] of Map.groupBy(tokens, groupKey)) pairGroup(group, added.get(key) ?? [], pairs)
   }
