@@ -74,7 +74,9 @@ export function ResourceFrame<Resource extends EditedResource, Problem extends o
       <PageHeader
         back={{ label: packageName, to: AppRoutes.resolvePackageBackUrl(pkg.id) }}
         title={label}
-        note={[label === location.modelName ? [] : location.modelName, modelText ?? []].flat().join(', ')}
+        note={Array.from(new Set([location.modelName, modelText]))
+          .filter((text) => text !== undefined && text !== label)
+          .join(', ')}
         marks={
           <FindingsButton
             errorCount={countOf('error')}

@@ -18,6 +18,7 @@ import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { type BindingEditing, BindingEditingContext, type RowProperties } from './binding-editing.ts'
 import { BindingField } from './binding-field.tsx'
 import { useFieldGroups } from './field-groups.ts'
+import { ResourceNameField } from './resource-name-field.tsx'
 import { StoredBindings } from './stored-bindings.tsx'
 import { visibleFields } from './visible-fields.ts'
 
@@ -88,17 +89,28 @@ export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSection
     }),
     [isEditable, location.service, rows, editBindings],
   )
-  const rowOf = (field: FormField) => (
-    <BindingField
-      key={field.name}
-      field={field}
-      path={BindingParameterPath.trusted(field.name)}
-      bindings={groupOf(field.name)}
-      note={
-        parent.kind === 'root' && field.name === 'name' ? t('pages:masterDataResourceEditor.nameWarning') : undefined
-      }
-    />
-  )
+  const rowOf = (field: FormField) =>
+    field.type.kind === 'zuqRef' && field.type.zuqFormat !== undefined ? (
+      <ResourceNameField
+        key={field.name}
+        field={field}
+        type={field.type}
+        bindings={groupOf(field.name)}
+        mount={resourceLinks.zuqMounts.find(({ parameterName }) => parameterName === field.name)}
+        edit={edit}
+        resourceId={resource.id}
+      />
+    ) : (
+      <BindingField
+        key={field.name}
+        field={field}
+        path={BindingParameterPath.trusted(field.name)}
+        bindings={groupOf(field.name)}
+        note={
+          parent.kind === 'root' && field.name === 'name' ? t('pages:masterDataResourceEditor.nameWarning') : undefined
+        }
+      />
+    )
   return (
     <Section title={t('pages:masterDataResourceEditor.fields')} count={visible.length} testId="fields-section">
       <BindingEditingContext value={editing}>

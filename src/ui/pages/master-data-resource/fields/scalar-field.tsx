@@ -20,6 +20,7 @@ import type { BindingFieldProps } from './binding-field-props.ts'
 import { BindingText } from './binding-text.tsx'
 import { BindingValue } from './binding-value.tsx'
 import { fieldText } from './field-text.ts'
+import { isFilled } from './filled-binding.ts'
 import { offeredSources } from './offered-sources.ts'
 
 /** A field that one value fills. */
@@ -113,9 +114,6 @@ function sensibleChoices(choices: readonly BindableProperty[], type: CatalogSche
   const others = isNumber ? choices.filter(({ isId }) => !isId) : []
   return others.length === 0 ? choices : others
 }
-
-const isFilled = (binding: RuntimeValueBinding | undefined): boolean =>
-  binding !== undefined && binding.kind !== 'skip' && !(binding.kind === 'static' && binding.value === null)
 
 /** Escape brings back what the field held when it got the focus. */
 function useEscape(binding: RuntimeValueBinding | undefined, restore: (held: RuntimeValueBinding | undefined) => void) {

@@ -1,0 +1,212 @@
+import { memo, useContext, useMemo, useState } from 'react'
+import type { FormField } from '#core/catalog/schema/form-schema.ts'
+import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
+import type { ZuqRefSchemaType } from '#core/catalog/schema/schema-type.ts'
+import { ZuqKeyPath } from '#core/catalog/values/auto-resolvable-zuq-keys.ts'
+import { createBindingDraftReader } from '#core/editing/bindings/draft-reader.ts'
+import { obviousProperty } from '#core/editing/bindings/property-choices.ts'
+import { clearPlace, putBinding } from '#core/editing/bindings/put-binding.ts'
+import {
+  type NameableResource,
+  nameableResources,
+  withNamedResource,
+  withoutNamedResource,
+} from '#core/editing/bindings/resource-names.ts'
+import { formatUnresolvedId } from '#core/messages/labels.ts'
+import { languageOf } from '#core/messages/language.ts'
+import { DomainPropertyBinding } from '#core/model/bindings/value-binding.ts'
+import { requirePackage, requirePackageRevision } from '#core/model/project/project-package.ts'
+import type { ZuqMountLink } from '#core/model/resources/master-data/zuq-mount-link.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
+import { BindingParameterPath } from '#core/values/paths/property-path.ts'
+import { Switch } from '#ui/kit/fields/check-box.tsx'
+import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { FieldRow } from '#ui/pages/resource/field-row.tsx'
+import { SourceField } from '#ui/pages/resource/source-field.tsx'
+import { resourceLabelerOf } from '#ui/shell/hooks/use-catalog-display-label.ts'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { BindingEditingContext, type Bindings } from './binding-editing.ts'
+import { BindingText } from './binding-text.tsx'
+import { BindingValue } from './binding-value.tsx'
+import { fieldText } from './field-text.ts'
+import { isFilled } from './filled-binding.ts'
+import { ScalarField } from './scalar-field.tsx'
+import { zuqKeyFields } from './zuq-key-fields.ts'
+
+type ResourceNameFieldProps = {
+  field: FormField
+  type: ZuqRefSchemaType
+  bindings: Bindings
+  mount: ZuqMountLink | undefined
+  /** Of the whole resource: what a field names stands beside its bindings. */
+  edit: (change: (shown: MasterDataResource) => MasterDataResource) => void
+  resourceId: MasterDataResourceId
+}
+
+type NameSource = 'resourceKey' | 'static' | 'domainProperty'
+
+/** A field that names a resource of the backend: one of the project, by the keys of its name, or from a property. */
+export const ResourceNameField = memo(function ResourceNameField(props: ResourceNameFieldProps) {
+  const { field: slot, type, bindings, mount, edit, resourceId } = props
+  const t = useTranslate()
+  const language = languageOf(useLanguage())
+  const editing = useContext(BindingEditingContext)
+  const { isEditable, rows, edit: editBindings } = editing
+  const path = BindingParameterPath.trusted(slot.name)
+  const found = createBindingDraftReader(bindings).at(path)
+  const whole = found !== undefined && isFilled(found) ? found : undefined
+  const hasKeys = bindings.some((binding) => binding.parameterName !== path && isFilled(binding))
+  const isSet = mount !== undefined || whole !== undefined || hasKeys
+  const isOptional = acceptsNull(slot)
+  /** What was chosen as long as nothing is entered for it. */
+  const [chosen, choose] = useState<NameSource>()
+  const source = whole?.kind ?? (mount ? 'resourceKey' : hasKeys ? 'static' : (chosen ?? 'resourceKey'))
+  const isShown = isSet || chosen !== undefined || !isOptional
+  const resources = useNameableResources(type, resourceId)
+  const named = useMemo(
+    () => (mount === undefined ? undefined : resources().find((each) => each.resource.id === mount.mountedResourceId)),
+    [mount, resources],
+  )
+  const keysEditing = useMemo(() => ({ ...editing, service: type.service }), [editing, type.service])
+  const wholeField = { path, type, fillsModelRow: true }
+  const text = fieldText(slot, language)
+  const label = mount?.mountedResourceId && (named?.label ?? formatUnresolvedId(t, mount.mountedResourceId))
+
+  function clear() {
+    edit((shown) => withoutNamedResource(shown, slot.name))
+    editBindings((all) => clearPlace(all, path))
+  }
+  function chooseSource(next: NameSource) {
+    clear()
+    choose(next)
+    const property = next === 'domainProperty' ? obviousProperty(path, rows.choicesFor(wholeField)) : undefined
+    if (property !== undefined) editBindings((all) => putBinding(all, DomainPropertyBinding.of(path, property.source)))
+  }
+  const isByKeys = source === 'resourceKey' ? mount !== undefined : source === 'static' && whole === undefined
+  return (
+    <>
+      <FieldRow
+        field={{ path }}
+        label={text.label}
+        name={text.name}
+        tip={text.tip}
+        isRequired={!isOptional}
+        hasRowsInside={isByKeys}
+        end={
+          isEditable &&
+          isOptional && (
+            <Switch
+              aria-label={text.label}
+              checked={isShown}
+              onCheckedChange={(isOn) => {
+                if (!isOn) clear()
+                choose(isOn ? 'resourceKey' : undefined)
+              }}
+            />
+          )
+        }
+      >
+        {!isShown || (!isEditable && !isSet) ? (
+          <span className="py-1 text-muted">{t('pages:resource.notSet')}</span>
+        ) : !isEditable ? (
+          whole === undefined ? (
+            <span className="py-1">{label}</span>
+          ) : (
+            <BindingText binding={whole} type={type} name={slot.name} />
+          )
+        ) : (
+          <SourceField<NameSource>
+            source={source}
+            sources={() => [
+              { source: 'resourceKey', isUnavailable: resources().length === 0 },
+              { source: 'static' },
+              ...(rows.hasRows && rows.choicesFor(wholeField).length > 0
+                ? [{ source: 'domainProperty' as const }]
+                : []),
+            ]}
+            onChooseSource={chooseSource}
+          >
+            {source === 'resourceKey' ? (
+              <SearchableSelect
+                value={mount?.mountedResourceId}
+                valueLabel={label}
+                options={() =>
+                  resources().map((each) => ({
+                    value: each.resource.id,
+                    label: each.label,
+                    description: [each.resource.location.modelName, ...each.keys.values()].join(' · '),
+                  }))
+                }
+                onValueChange={(id) => {
+                  const next = resources().find((each) => each.resource.id === id)
+                  if (next !== undefined) edit((shown) => withNamedResource(shown, slot.name, next))
+                }}
+                placeholder={t('pages:masterDataEditor.chooseRequestResource')}
+                searchPlaceholder={t('pages:masterDataEditor.searchResources')}
+                emptyText={t('pages:masterDataEditor.noResourceFound')}
+                aria-label={text.label}
+                portaled
+                testId="named-resource"
+              />
+            ) : isByKeys ? (
+              <span className="px-2 py-0.75 text-muted">{t('pages:masterDataResourceEditor.byKeys')}</span>
+            ) : (
+              <BindingValue
+                field={wholeField}
+                name={slot.name}
+                binding={whole}
+                isChoosing={whole === undefined}
+                onChange={(binding) => editBindings((all) => putBinding(all, binding))}
+                onChosen={() => choose(undefined)}
+              />
+            )}
+          </SourceField>
+        )}
+      </FieldRow>
+      {isShown && isByKeys && (
+        <BindingEditingContext value={keysEditing}>
+          {zuqKeyFields(type).map((key) => {
+            const keyPath = ZuqKeyPath.fromParts(slot.name, key.name)
+            if (keyPath === undefined) return null
+            const place = ZuqKeyPath.toBindingParameterPath(keyPath)
+            const given = named?.keys.get(key.name)
+            return given === undefined ? (
+              <ScalarField key={key.name} field={key} path={place} bindings={bindings} level={1} />
+            ) : (
+              <FieldRow key={key.name} field={{ path: place }} label={key.name} level={1}>
+                <span className="py-1">
+                  {`${given} `}
+                  <span className="text-muted">{t('pages:masterDataResourceEditor.fromResource')}</span>
+                </span>
+              </FieldRow>
+            )
+          })}
+        </BindingEditingContext>
+      )}
+    </>
+  )
+})
+
+type LabelledResource = NameableResource & { readonly label: string }
+
+/** Looked for when a list opens; the same function until something other than a row changes. */
+function useNameableResources(
+  type: ZuqRefSchemaType,
+  resourceId: MasterDataResourceId,
+): () => readonly LabelledResource[] {
+  const t = useTranslate()
+  const { project, pkg } = usePackagePage()
+  const catalog = useCatalogStore((state) => state.catalog)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: resources follow from the structure alone
+  return useMemo(() => {
+    const bound = requirePackageRevision(project, pkg)
+    return () =>
+      nameableResources({ type, resourceId, bound, catalog }).map((named) => {
+        const { label } = resourceLabelerOf(requirePackage(project, named.packageId), catalog, t)(named.resource)
+        return { ...named, label: named.packageId === pkg.id ? label : `${named.packageId} / ${label}` }
+      })
+  }, [t, project.structure, pkg.id, catalog, type, resourceId])
+}
