@@ -6,6 +6,7 @@ import { filesIn } from '#fixtures/project-folders.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { copySampleProject, SAMPLE_PROJECT_DIR } from '#fixtures/sample-project.ts'
 import { marksOf, refusalOfCell, refusalsOf, spoiltCellsOf } from '#fixtures/spoilt-cells.ts'
+import { forgottenBy, triedDeletions } from '#fixtures/tried-deletions.ts'
 import { createProjectFolderRepository } from './load/project-folder-repository.ts'
 
 test('the sample project loads without a diagnostic, and a save changes none of its bytes', async () => {
@@ -25,6 +26,16 @@ test('no resource of the sample project has an error', async () => {
     return [...errorIds]
   })
   expect(errors.flat()).toEqual([])
+})
+
+test('whatever of the sample project gets an error by a deletion is named by its impact', async () => {
+  const { data } = Result.unwrap(await createProjectFolderRepository().load(SAMPLE_PROJECT_DIR, realCatalog))
+  const forgotten = Array.from(triedDeletions(data.project), (deletion) => [
+    deletion.name,
+    ...forgottenBy(data.project, deletion),
+  ])
+  expect(forgotten.filter(([, ...things]) => things.length > 0)).toEqual([])
+  expect(forgotten.length).toBeGreaterThan(20)
 })
 
 test('of the sample project exactly that is marked for which a deployment refuses it, and values for assets', async () => {

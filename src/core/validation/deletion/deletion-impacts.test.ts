@@ -63,7 +63,11 @@ const GAME = buildProject({
     rows: { 'base.World': { c: {} }, 'base.Duty': { k: { clan: 'y.b', text: 'c' } }, Prize: { gold: { world: 'a' } } },
     changes: { 'base.Clan': { 'y.b': { glow: 'red', bonus: 5 } } },
   },
-  other: { on: ['event'], rows: { 'base.World': { d: { next: 'a' } } }, changes: { 'base.World': { b: 'hidden' } } },
+  other: {
+    on: ['event'],
+    rows: { 'base.World': { d: { next: 'a' } } },
+    changes: { 'base.World': { b: 'hidden' }, 'base.Clan': { 'x.a': { bonus: 3 } } },
+  },
 })
 
 const deletion = (name: string, project = GAME) =>
@@ -96,8 +100,11 @@ test.each([
       // What is mounted on it loses bindings, which are told by themselves.
       base: { rowCount: 0, refPropertyTypes: ['dt_Duty'] },
       event: { rowCount: 1, brokenOverlays: ['dt_Clan'] },
+      other: { rowCount: 1 },
     },
   ],
+  // Its value of the property that the extension adds is an error from then on.
+  ['event.Clan', { other: { rowCount: 0 } }],
   ['base.Clan.code', { base: { rowCount: 2, keySettings: ['dt_Clan'] } }],
   ['base.Clan.glow', { base: { rowCount: 0, bindings: ['md_Clans'] }, event: { rowCount: 1 } }],
   ['base.md_Duties', {}],

@@ -52,7 +52,7 @@ export function packageDeletionImpacts(
   packageIds: readonly PackageId[],
   told: readonly ProblemSubject[] = [],
 ): readonly PackageDeletionImpact[] {
-  const errorsIn = errorsBeside(deletion, told)
+  const errorsIn = errorsBeside(deletion, 'unhostedRow', told)
   return packageIds.flatMap((id) => {
     const revised = revisedPackage(deletion, id)
     if (revised === undefined) return []
@@ -68,15 +68,13 @@ export function packageDeletionImpacts(
   })
 }
 
-/** They tell of rows that are counted already. */
-const ROW_FINDINGS: ReadonlySet<string> = new Set<PackageIssue['kind'] | TypeIssue['kind']>([
-  'unhostedRow',
-  'valuesOfAbsentProperties',
-])
-
-/** The checks find what no list foresees, such as a reference to a row that goes along. */
+/**
+ * The checks find what no list foresees, such as a reference to a row that goes along. `rowFinding` is the one that tells
+ * of the rows which are counted.
+ */
 export function errorsBeside(
   deletion: TriedDeletion,
+  rowFinding: PackageIssue['kind'] | TypeIssue['kind'],
   told: readonly ProblemSubject[] = [],
 ): (concerned: ConcernedThings<string>) => readonly Finding[] {
   const changedTypes = changedTypesOf(deletion)
@@ -89,7 +87,7 @@ export function errorsBeside(
     const toldKeys = new Set([...told, ...[...things.values()].flat()].map(ProblemSubject.toKeyString))
     return newErrors(deletion, packageId).filter(
       ({ subject, source }) =>
-        !toldKeys.has(ProblemSubject.toKeyString(subject)) && !('kind' in source && ROW_FINDINGS.has(source.kind)),
+        !toldKeys.has(ProblemSubject.toKeyString(subject)) && !('kind' in source && source.kind === rowFinding),
     )
   }
 }

@@ -65,10 +65,6 @@ export function hasToDoWith(bound: ProjectPackage, types: ReadonlySet<string>): 
   const declared = pkg.domainTypes
     .toArray()
     .map(({ id }) => project.typeIndex.rowTypeOf({ packageId: pkg.id, domainTypeId: id }))
-  const own = [...declared, ...storedRowTypes({ pkg })]
-  return (
-    own.some(isOneOf) ||
-    typesWithinReach(project.structure, own.map(PackageTypeKey.toKeyString)).some(isOneOf) ||
-    reachedTypesOf(bound).some(isOneOf)
-  )
+  const own = [...declared, ...storedRowTypes({ pkg })].map(PackageTypeKey.toKeyString)
+  return typesWithinReach(project.structure, own).some(isOneOf) || reachedTypesOf(bound).some(isOneOf)
 }
