@@ -24,13 +24,13 @@ import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import type { PackageDialogProps } from '#ui/pages/package/dialog-requests.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { useShowNew } from '#ui/pages/package/use-show-new.ts'
+import { RowTypeSelect } from '#ui/pages/resource/row-type-select.tsx'
+import { useMountedRows } from '#ui/pages/resource/use-mounted-rows.ts'
 import { usePackageCommand } from '#ui/shell/hooks/use-package-command.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { KeyFields } from './key-fields.tsx'
 import { keyOfEntry, ModelList } from './model-list.tsx'
 import { type ModelEntry, modelEntryOf } from './model-search.ts'
-import { TypeSelect } from './type-select.tsx'
-import { useMountedRows } from './use-mounted-rows.ts'
 
 type Values = {
   readonly model: string
@@ -137,11 +137,9 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
                 <FormItem>
                   <FormLabel>{t('dialogs:createResource.rows')}</FormLabel>
                   <FormControl>
-                    <TypeSelect
+                    <RowTypeSelect
                       value={form.values.type}
-                      options={mounts}
-                      noneLabel={t('dialogs:createResource.noRows')}
-                      onValueChange={(type) => {
+                      onChoose={(type) => {
                         form.setValue('type', type)
                         form.setValue('keys', NO_KEYS)
                       }}

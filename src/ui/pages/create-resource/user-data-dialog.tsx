@@ -23,14 +23,14 @@ import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import type { PackageDialogProps } from '#ui/pages/package/dialog-requests.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { useShowNew } from '#ui/pages/package/use-show-new.ts'
+import { RowTypeSelect } from '#ui/pages/resource/row-type-select.tsx'
+import { useMountedRows } from '#ui/pages/resource/use-mounted-rows.ts'
 import { useCatalogDisplayLabel } from '#ui/shell/hooks/use-catalog-display-label.ts'
 import { usePackageCommand } from '#ui/shell/hooks/use-package-command.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { KeyFields } from './key-fields.tsx'
 import { keyOfEntry, ModelList } from './model-list.tsx'
 import { modelEntryOf } from './model-search.ts'
-import { TypeSelect } from './type-select.tsx'
-import { useMountedRows } from './use-mounted-rows.ts'
 
 type Values = {
   readonly model: string
@@ -184,12 +184,7 @@ export function CreateUserDataDialog({ request, onClose }: PackageDialogProps<'u
                 <FormItem>
                   <FormLabel>{t('dialogs:createResource.rows')}</FormLabel>
                   <FormControl>
-                    <TypeSelect
-                      value={form.values.type}
-                      options={mounts}
-                      noneLabel={t('dialogs:createResource.noRows')}
-                      onValueChange={(value) => change('type', value)}
-                    />
+                    <RowTypeSelect value={form.values.type} onChoose={(value) => change('type', value)} />
                   </FormControl>
                 </FormItem>
               </FormField>

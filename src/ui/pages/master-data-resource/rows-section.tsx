@@ -7,26 +7,22 @@ import {
   resolveMountPathOptions,
 } from '#core/editing/bindings/mount-options.ts'
 import { type RowScopeOption, rowScopeKey, rowScopeOptions } from '#core/editing/bindings/row-scope-choice.ts'
-import { extendMountedType } from '#core/editing/resources/extend-mounted-type.ts'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { mountedBindableProperties } from '#core/rows/binding-analysis/sources/mount-shape.ts'
 import { withMembers } from '#core/values/collections/collection.ts'
-import { DomainTypeId, type PackageId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
-import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
-import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '#ui/kit/fields/select.tsx'
 import { Section } from '#ui/kit/layout/section.tsx'
-import { showSuccess } from '#ui/kit/notices/toasts.tsx'
+import { showError } from '#ui/kit/notices/toasts.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
+import { RowTypeSelect } from '#ui/pages/resource/row-type-select.tsx'
+import { useMountedRows } from '#ui/pages/resource/use-mounted-rows.ts'
 import type { ResourceDraft } from '#ui/pages/resource/use-resource-draft.ts'
-import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
-import { usePackageCommand } from '#ui/shell/hooks/use-package-command.ts'
 import { activeTab } from '#ui/shell/workspace/workspace-store.ts'
 
 type RowsSectionProps = { draft: Pick<ResourceDraft<MasterDataResource, object>, 'resource' | 'edit'> }
@@ -35,7 +31,7 @@ type RowsSectionProps = { draft: Pick<ResourceDraft<MasterDataResource, object>,
 export function RowsSection({ draft: { resource, edit } }: RowsSectionProps) {
   const t = useTranslate()
   const { project, pkg, isEditable } = usePackagePage()
-  const run = usePackageCommand(pkg.id)
+  const mountRows = useMountedRows()
   const bound = useMemo(() => requirePackageRevision(project, pkg), [project, pkg])
   const { ownMountPath, rowSelection, parent } = resource
   const scopes = rowScopeOptions({ resource, bound })
@@ -51,13 +47,10 @@ export function RowsSection({ draft: { resource, edit } }: RowsSectionProps) {
   }
   function choose(key: string) {
     const decision = decideMountOption(key, resolveMountPathOptions(project, pkg))
-    if (decision.kind === 'mount') read(decision.mountPath)
-    if (decision.kind !== 'mountThroughNewOverlay') return
-    const extended = run(extendMountedType(DomainTypeId.generate(), decision.mountPath))
-    if (extended.kind === 'failure') return
-    const { typeId, typeName, isNew } = extended.value
-    if (isNew) showSuccess(t('pages:masterDataResourceEditor.rowType.extended', { name: typeName }))
-    read(MountPath.local(typeId))
+    if (decision.kind !== 'mount' && decision.kind !== 'mountThroughNewOverlay') return
+    const rows = mountRows(decision)
+    if (rows.kind === 'failure') showError(rows.error)
+    else read(rows.value)
   }
   return (
     <Section
@@ -68,7 +61,13 @@ export function RowsSection({ draft: { resource, edit } }: RowsSectionProps) {
     >
       <FieldRow field={{ path: 'ownMountPath' }} label={t('pages:resource.field.ownMountPath')}>
         {isEditable ? (
-          <RowTypeSelect value={keyOfMountPath(ownMountPath)} valueLabel={typeText} onChoose={choose} />
+          <RowTypeSelect
+            value={keyOfMountPath(ownMountPath)}
+            valueLabel={typeText}
+            aria-label={`${t('pages:resource.field.ownMountPath')}: ${typeText}`}
+            onChoose={choose}
+            portaled
+          />
         ) : (
           <span className="py-1">{typeText}</span>
         )}
@@ -105,55 +104,6 @@ function rowTypeText(
     localTypes.find((option) => option.key === key)?.typeName ??
     formatUnresolvedId(t, MountPath.typeRoute(ownMountPath).typeId)
   )
-}
-
-type RowTypeSelectProps = { value: string; valueLabel: string; onChoose: (key: string) => void }
-
-function RowTypeSelect({ value, valueLabel, onChoose }: RowTypeSelectProps) {
-  const t = useTranslate()
-  const { project, pkg } = usePackagePage()
-  const packageName = usePackageDisplayNameLookup()
-  return (
-    <SearchableSelect
-      value={value}
-      valueLabel={valueLabel}
-      onValueChange={onChoose}
-      options={() => rowTypeOptions(resolveMountPathOptions(project, pkg), t, (id) => packageName(id) ?? id)}
-      placeholder={valueLabel}
-      searchPlaceholder={t('pages:masterDataResourceEditor.rowType.search')}
-      emptyText={t('pages:masterDataResourceEditor.rowType.notFound')}
-      aria-label={`${t('pages:resource.field.ownMountPath')}: ${valueLabel}`}
-      portaled
-      testId="row-type"
-    />
-  )
-}
-
-function rowTypeOptions(
-  { localTypes, inlineElements, dependencyTypes }: MountPathOptions,
-  t: Translate,
-  packageName: (id: PackageId) => string,
-): readonly SearchableOption[] {
-  return [
-    { value: keyOfMountPath(undefined), label: t('pages:masterDataResourceEditor.rowType.none') },
-    ...localTypes.map(({ key, typeName }) => ({
-      value: key,
-      label: typeName,
-      group: t('pages:masterDataResourceEditor.rowType.ownTypes'),
-    })),
-    ...inlineElements.map(({ key, typeName, propertyNames }) => ({
-      value: key,
-      label: [typeName, ...propertyNames].join('.'),
-      group: t('pages:masterDataResourceEditor.rowType.lists'),
-    })),
-    ...dependencyTypes.map(({ key, typeName, packageId, kind }) => ({
-      value: key,
-      label: typeName,
-      description: t(`pages:masterDataResourceEditor.rowType.${kind}`, { package: packageName(packageId) }),
-      group: t('pages:masterDataResourceEditor.rowType.otherPackages'),
-      isDisabled: kind !== 'extend',
-    })),
-  ]
 }
 
 /** A choice that no longer applies stays in sight until another one is made. */

@@ -19,7 +19,7 @@ export function useMountedRows(): (decision: MountDecision) => Result<MountPath 
     if (decision.kind !== 'mountThroughNewOverlay') return Result.success(undefined)
     const extended = run(extendMountedType(DomainTypeId.generate(), decision.mountPath), { silent: true })
     return Result.map(extended, ({ typeId, typeName, isNew }) => {
-      if (isNew) showSuccess(t('dialogs:createResource.extended', { name: typeName }))
+      if (isNew) showSuccess(t('pages:masterDataResourceEditor.rowType.extended', { name: typeName }))
       return MountPath.local(typeId)
     })
   }

@@ -1,0 +1,68 @@
+import { keyOfMountPath, type MountPathOptions, resolveMountPathOptions } from '#core/editing/bindings/mount-options.ts'
+import type { Translate } from '#core/messages/translator.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
+import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
+
+type RowTypeSelectProps = {
+  /** Of the chosen option, see `decideMountOption`. */
+  value: string
+  /** What the closed button says; without it the label of the option. */
+  valueLabel?: string
+  onChoose: (key: string) => void
+  /** See `SearchableSelect`. */
+  portaled?: boolean
+  id?: string
+  'aria-label'?: string
+}
+
+/** The types, and lists inside their rows, from which a resource can make its entries. */
+export function RowTypeSelect({ value, valueLabel, onChoose, ...select }: RowTypeSelectProps) {
+  const t = useTranslate()
+  const { project, pkg } = usePackagePage()
+  const packageName = usePackageDisplayNameLookup()
+  const options = () => rowTypeOptions(resolveMountPathOptions(project, pkg), t, (id) => packageName(id) ?? id)
+  return (
+    <SearchableSelect
+      {...select}
+      value={value}
+      valueLabel={valueLabel ?? options().find((option) => option.value === value)?.label}
+      onValueChange={onChoose}
+      options={options}
+      placeholder={valueLabel ?? t('pages:masterDataResourceEditor.rowType.none')}
+      searchPlaceholder={t('pages:masterDataResourceEditor.rowType.search')}
+      emptyText={t('pages:masterDataResourceEditor.rowType.notFound')}
+      testId="row-type"
+    />
+  )
+}
+
+function rowTypeOptions(
+  { localTypes, inlineElements, dependencyTypes }: MountPathOptions,
+  t: Translate,
+  packageName: (id: PackageId) => string,
+): readonly SearchableOption[] {
+  return [
+    { value: keyOfMountPath(undefined), label: t('pages:masterDataResourceEditor.rowType.none') },
+    ...localTypes.map(({ key, typeName }) => ({
+      value: key,
+      label: typeName,
+      group: t('pages:masterDataResourceEditor.rowType.ownTypes'),
+    })),
+    ...inlineElements.map(({ key, typeName, propertyNames }) => ({
+      value: key,
+      label: [typeName, ...propertyNames].join('.'),
+      group: t('pages:masterDataResourceEditor.rowType.lists'),
+    })),
+    ...dependencyTypes.map(({ key, typeName, packageId, kind }) => ({
+      value: key,
+      label: typeName,
+      description: t(`pages:masterDataResourceEditor.rowType.${kind}`, { package: packageName(packageId) }),
+      group: t('pages:masterDataResourceEditor.rowType.otherPackages'),
+      isDisabled: kind !== 'extend',
+    })),
+  ]
+}
