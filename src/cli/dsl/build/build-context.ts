@@ -27,7 +27,6 @@ export type TypeEntry = {
   readonly id: DomainTypeId
   readonly name: string
   readonly singleEntry: boolean
-  readonly singleEntryRowId?: string
   readonly canonicalType: { readonly packageId: string; readonly domainTypeId: string }
   readonly propertyIdByName: ReadonlyMap<string, PropertyId>
   /** What the source of an overlay publishes, by name. */

@@ -4,7 +4,8 @@ import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifi
 import { type DomainTypeMountPath, MountPath } from '#core/values/paths/mount-path.ts'
 import { requireDependency } from './declared-dependencies.ts'
 import { type InlinePath, lookUpInlinePath, type SchemaFacts } from './inline-paths.ts'
-import { entryOfType, isListTarget } from './type-entries.ts'
+import { NO_PROPERTIES, type PropertySlots } from './property-slots.ts'
+import { entryOfType, isListTarget, slotsOfType } from './type-entries.ts'
 
 export type Mount<Path extends MountPath = MountPath> = {
   readonly mountPath: Path
@@ -81,3 +82,16 @@ function inlineMount(host: DomainTypeMountPath, path: readonly string[]): MountP
   const [first = '', ...further] = path
   return MountPath.inlineElement(host, [PropertyId.trusted(first), ...further.map((id) => PropertyId.trusted(id))])
 }
+
+/** What the names of properties mean on a target; nothing for a list to which no path leads. */
+export function slotsOfTarget(context: BuildContext, target: Target): PropertySlots | undefined {
+  if (!isListTarget(target)) return slotsOfType(context, target)
+  const { path } = resolveInlineTarget(context, target)
+  return path && slotsOfPath(target.host.name, path)
+}
+
+export const slotsOfPath = (typeName: string, { propertyNames, propertyIdByName }: InlinePath): PropertySlots => ({
+  typeName: [typeName, ...propertyNames].join('.'),
+  declared: propertyIdByName,
+  published: NO_PROPERTIES,
+})

@@ -1,9 +1,9 @@
 import type { BuildContext } from '#cli/dsl/build/build-context.ts'
 import type { SourceScopeSpec, SourceSpec, SourceTerminalSpec } from '#cli/dsl/module/definition-types.ts'
 import { requireDependency } from '#cli/dsl/references/declared-dependencies.ts'
-import { resolveInlineTarget, resolveMount, resolveTargetMount } from '#cli/dsl/references/mounts.ts'
-import { NO_PROPERTIES, resolvePropertySlot } from '#cli/dsl/references/property-slots.ts'
-import { isListTarget, slotsOfType } from '#cli/dsl/references/type-entries.ts'
+import { resolveMount, resolveTargetMount, slotsOfTarget } from '#cli/dsl/references/mounts.ts'
+import { resolvePropertySlot } from '#cli/dsl/references/property-slots.ts'
+import { slotsOfType } from '#cli/dsl/references/type-entries.ts'
 import type { StoredRecord } from '#host/packages/package-folder/restore-package.ts'
 import type { PlannedMasterData, PlannedUserData } from './plan-resources.ts'
 
@@ -51,11 +51,10 @@ function terminalRecord(site: BindingSite, terminal: SourceTerminalSpec, paramet
   if (terminal.kind === 'direct') {
     const { kind, target, propertyName } = terminal
     const { mountPath } = resolveTargetMount(context, target, place)
-    return {
-      kind,
-      mountPath,
-      propertyId: directPropertyId(context, target, propertyName, `Source.direct in ${quoted}`),
-    }
+    const slots = slotsOfTarget(context, target)
+    // A path that leads nowhere was told with its mount.
+    const propertyId = slots && resolvePropertySlot(context, slots, propertyName, `Source.direct in ${quoted}`)
+    return { kind, mountPath, propertyId: propertyId ?? propertyName }
   }
   const { kind, origin, refChain, propertyName } = terminal
   const slot = `Source.idRef in ${quoted}`
@@ -68,19 +67,4 @@ function terminalRecord(site: BindingSite, terminal: SourceTerminalSpec, paramet
   })
   const propertyId = resolvePropertySlot(context, slotsOfType(context, current), propertyName, slot)
   return { kind, refChain: hops, propertyId }
-}
-
-/** A path that leads nowhere was told with its mount. */
-function directPropertyId(
-  context: BuildContext,
-  target: Extract<SourceTerminalSpec, { kind: 'direct' }>['target'],
-  propertyName: string,
-  slot: string,
-): string {
-  if (!isListTarget(target)) return resolvePropertySlot(context, slotsOfType(context, target), propertyName, slot)
-  const { path } = resolveInlineTarget(context, target)
-  if (path === undefined) return propertyName
-  const typeName = [target.host.name, ...path.propertyNames].join('.')
-  const slots = { typeName, declared: path.propertyIdByName, published: NO_PROPERTIES }
-  return resolvePropertySlot(context, slots, propertyName, slot)
 }

@@ -1,8 +1,8 @@
 import type { BuildContext } from '#cli/dsl/build/build-context.ts'
 import type { BuiltResource } from '#cli/dsl/build/built-package.ts'
 import type { TypeDefinition } from '#cli/dsl/module/definition-types.ts'
-import { resolveInlineTarget, resolveMount } from '#cli/dsl/references/mounts.ts'
-import { NO_PROPERTIES, type PropertySlots, resolvePropertySlot } from '#cli/dsl/references/property-slots.ts'
+import { resolveMount, slotsOfTarget } from '#cli/dsl/references/mounts.ts'
+import { type PropertySlots, resolvePropertySlot } from '#cli/dsl/references/property-slots.ts'
 import { resolveResourceReference } from '#cli/dsl/references/resource-references.ts'
 import { isListTarget, slotsOfType } from '#cli/dsl/references/type-entries.ts'
 import { elementSlotsOf } from '#cli/dsl/types/record-shapes.ts'
@@ -12,8 +12,6 @@ import { PROPERTY_ID_PREFIX, RESERVED_ID } from '#core/values/names/identifiers.
 import type { StoredRecord } from '#host/packages/package-folder/restore-package.ts'
 import type { PlannedMasterData, PlannedUserData } from './plan-resources.ts'
 import { userDataBindings } from './value-bindings.ts'
-
-type Target = Extract<PlannedUserData['definition']['spec']['mount'], object>
 
 export function userDataResourceRecord(
   context: BuildContext,
@@ -64,9 +62,10 @@ function existencePropertyIdOf(
     const master = typeof spec.linkedMaster === 'object' ? masterData.get(spec.linkedMaster) : undefined
     return master === undefined ? [] : [master, ...master.ancestors]
   })
-  const mount = [...lineage, ...linked]
-    .map(({ definition }) => definition.spec.mount)
-    .find((found) => found !== undefined)
+  // Player data on a list belongs to the rows that hold it.
+  const ownMount = lineage.map(({ definition }) => definition.spec.mount).find((mount) => mount !== undefined)
+  const linkedMount = linked.map(({ definition }) => definition.spec.mount).find((mount) => mount !== undefined)
+  const mount = ownMount === undefined ? linkedMount : isListTarget(ownMount) ? ownMount.host : ownMount
   const slots = mount && slotsOfTarget(context, mount)
   if (slots !== undefined) return resolvePropertySlot(context, slots, written, 'existenceProperty')
   const problem =
@@ -74,12 +73,6 @@ function existencePropertyIdOf(
     'reachable from this resource or its linked master to resolve it by name'
   context.errors.push({ kind: 'invalidBindingValue', context: `${place}.existencePropertyId: ${problem}` })
   return written
-}
-
-function slotsOfTarget(context: BuildContext, target: Target): PropertySlots | undefined {
-  if (!isListTarget(target)) return slotsOfType(context, target)
-  const { path } = resolveInlineTarget(context, target)
-  return path && { typeName: target.host.name, declared: path.propertyIdByName, published: NO_PROPERTIES }
 }
 
 const fieldMappings = (

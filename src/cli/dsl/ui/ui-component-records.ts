@@ -47,6 +47,7 @@ export function materializeUiComponents(
 }
 
 function definitionId({ ids, packageId }: BuildContext, componentToken: string): UiComponentDefinitionId {
-  const defaultId = UiComponentDefinitionId.fromSeed(`uiComponent:${packageId}:${componentToken}`)
+  const shown = componentToken.slice('ui:'.length)
+  const defaultId = UiComponentDefinitionId.fromSeed(`uiComponent:${packageId}:${shown}`)
   return ids?.uiDefinitionId(uiDefinitionToken(componentToken), defaultId) ?? defaultId
 }

@@ -3,8 +3,8 @@ import type { BuiltResourceRef } from '#cli/dsl/build/built-package.ts'
 import type { Target } from '#cli/dsl/module/definition-types.ts'
 import type { PublishedDelegatedAction } from '#cli/dsl/references/dependency-type.ts'
 import type { InlinePath } from '#cli/dsl/references/inline-paths.ts'
-import { resolveInlineTarget } from '#cli/dsl/references/mounts.ts'
-import { NO_PROPERTIES, type PropertySlots, slotsOfEntry } from '#cli/dsl/references/property-slots.ts'
+import { resolveInlineTarget, slotsOfPath } from '#cli/dsl/references/mounts.ts'
+import { type PropertySlots, slotsOfEntry } from '#cli/dsl/references/property-slots.ts'
 import type { SurfaceInlineSchema } from '#cli/dsl/references/surface-document.ts'
 import { entryOfType, isListTarget } from '#cli/dsl/references/type-entries.ts'
 import { DomainTypeName } from '#core/values/names/names.ts'
@@ -49,13 +49,7 @@ export function uiComponentTarget(context: BuildContext, target: Target): UiTarg
 
 /** What the names of properties mean to the items of a component. */
 export const slotsOfUiTarget = ({ typeName, entry, path }: UiTarget): PropertySlots =>
-  path === undefined
-    ? slotsOfEntry(entry)
-    : {
-        typeName: [typeName, ...path.propertyNames].join('.'),
-        declared: path.propertyIdByName,
-        published: NO_PROPERTIES,
-      }
+  path === undefined ? slotsOfEntry(entry) : slotsOfPath(typeName, path)
 
 /** The delegated actions that the buttons of a component can call. */
 export function actionsOfUiTarget(context: BuildContext, { typeName, entry, path }: UiTarget): UiActions {
