@@ -13,6 +13,7 @@ import {
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { selfAndAncestors } from '#core/model/references/parent-ref.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { resolveDecodeTargetInlineProperty } from '#core/rows/binding-analysis/targets/decode-targets.ts'
 import {
   resolveZuqRefCatalogField,
   resolveZuqRefMappingTarget,
@@ -22,7 +23,6 @@ import {
 } from '#core/rows/binding-analysis/targets/zuq-ref-targets.ts'
 import { prepareUserDataModelBindings } from '#core/transforms/binding-checks/user-data/user-data-validation.ts'
 import { assertNever } from '#core/values/invariant.ts'
-import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 import { type MountPath, MountPath as Mounts } from '#core/values/paths/mount-path.ts'
 import { BindingHint } from '#core/values/types/binding-hint.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
@@ -221,23 +221,16 @@ function loaderText(problem: LoaderCtorLiteralProblem, parameterName: string): s
   }
 }
 
-/** Lists of records into which models or actions are read, and which are none. */
+/** Properties into which models or actions are read, and which list no records of a type. */
 const decoderFaults = ({ types }: PackageView, { declaredBindings }: UserDataResource): readonly Fault[] =>
   [...declaredBindings.filterByKind('modelArrayDecode'), ...declaredBindings.filterByKind('transformDecode')].flatMap(
     ({ parameterName, targetMountPath, targetPropertyId }) => {
-      const type = targetMountPath.kind === 'local' ? localType(types, targetMountPath.typeId) : undefined
-      if (type === undefined || isListOfRecords(type.declared.get(targetPropertyId))) return []
+      const type = targetMountPath.kind === 'local' ? types.get(targetMountPath.typeId) : undefined
+      // An overlay inherits properties that only the project knows.
+      if (type?.kind !== 'local') return []
+      const target = resolveDecodeTargetInlineProperty(type.declared.get(targetPropertyId))
+      if (target.kind === 'success') return []
       const message = `targetPropertyId ${JSON.stringify(targetPropertyId)} is not a list<inline> property`
       return [{ parameterName, message }]
     },
   )
-
-/** An overlay inherits properties that only the project knows. */
-const localType = (types: PackageView['types'], typeId: DomainTypeId): DomainType | undefined => {
-  const type = types.get(typeId)
-  return type?.kind === 'local' ? type : undefined
-}
-
-const isListOfRecords = (property: DomainTypeProperty | undefined): boolean =>
-  property?.type.kind === 'list' &&
-  (property.type.elementType.kind === 'inline' || property.type.elementType.kind === 'inlineElement')
