@@ -90,6 +90,8 @@ const valuesOf = <V>(cache: WeakChainCache<V>, inputs: Iterable<object>): Map<st
 export const cachedComputeWeakChain: typeof Caches.cachedComputeWeakChain = (cache, inputs, text, compute) =>
   remembered(valuesOf(cache, inputs), text, compute, compute)
 
+export const peekWeakChain: typeof Caches.peekWeakChain = (cache, inputs, text) => valuesOf(cache, inputs).get(text)
+
 export const entryOfWeakChain: typeof Caches.entryOfWeakChain = (cache, inputs, text, make) =>
   entryOf(valuesOf(cache, inputs), text, make)
 
