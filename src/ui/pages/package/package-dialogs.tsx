@@ -5,8 +5,10 @@ import {
   lazy,
   type ReactNode,
   Suspense,
+  useCallback,
   useState,
 } from 'react'
+import { requestNavigation } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import {
   AskForContext,
   type PackageDialogProps,
@@ -59,8 +61,14 @@ function PackageDialog<Kind extends RequestKind>(props: PackageDialogProps<Kind>
 /** Stands around the pages of a package and keeps which of its dialogs is open. */
 export function PackageDialogs({ children }: { readonly children: ReactNode }) {
   const [request, setRequest] = useState<PackageDialogRequest | null>(null)
+  // What is new leads to its own page: whoever has to decide about a draft does so before anything is made.
+  const ask = useCallback((asked: PackageDialogRequest) => {
+    const open = () => setRequest(asked)
+    if (asked.kind.startsWith('delete')) open()
+    else requestNavigation('packageDialog', open, () => {})
+  }, [])
   return (
-    <AskForContext value={setRequest}>
+    <AskForContext value={ask}>
       {children}
       {request !== null && <PackageDialog request={request} onClose={() => setRequest(null)} />}
     </AskForContext>
