@@ -2,8 +2,8 @@ import { resolve } from 'node:path'
 import { type BuiltScript, buildScript, refusedBuild } from '#cli/dsl/build-script.ts'
 import { defaultEntryOf, defaultLedgerOf, readDslPath } from '#cli/dsl/dsl-paths.ts'
 import { ledgerText, type ReadLedger, readIdLedger } from '#cli/dsl/ledger/id-ledger.ts'
-import { idsByRandomToken, namedRecordsOfSnapshot } from '#cli/dsl/ledger/identity-tokens.ts'
 import { withInheritedIds } from '#cli/dsl/ledger/inherited-ids.ts'
+import { projectIdsOf } from '#cli/dsl/ledger/project-ids.ts'
 import { type ReconciledLedger, reconcileIdLedger } from '#cli/dsl/ledger/reconcile-id-ledger.ts'
 import { type MaterializedPackage, materializeDslPackage } from '#cli/dsl/materialize-dsl-package.ts'
 import { checkAgainstProject } from '#cli/dsl/project-checks/check-against-project.ts'
@@ -20,7 +20,6 @@ import { type BuiltPackageRefusal, putBuiltPackage } from '#core/editing/package
 import { translateEnglish } from '#core/messages/english.ts'
 import { errorWordingIn } from '#core/messages/errors/error-wording.ts'
 import { PackageSource } from '#core/model/package-sources/package-source.ts'
-import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
 import { packageFileStem } from '#core/model/persistence/persistence-naming.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
@@ -104,8 +103,7 @@ async function planBuild(inputs: Inputs): Promise<Result<PlannedBuild, CliFailur
     ...inputs,
     built,
     ledger: inputs.ledger.value.ledger,
-    projectIds:
-      present === undefined ? new Map() : idsByRandomToken(namedRecordsOfSnapshot(packageToSnapshotDto(present))),
+    projectIds: present === undefined ? new Map() : projectIdsOf(project, present),
   })
   if (reconciled.kind === 'failure') return reconciled
   const materialized = await materialize(inputs, script.value, reconciled.value)

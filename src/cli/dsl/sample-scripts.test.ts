@@ -22,9 +22,10 @@ function packageFiles(projectDir: string): ReadonlyMap<string, string> {
 }
 
 /** Builds one of the scripts in a copy of the sample project. */
-async function build(name: string) {
+async function build(name: string, { withLedger = true } = {}) {
   const projectDir = copySampleProject()
-  cpSync(SCRIPTS, join(projectDir, 'dsl'), { recursive: true })
+  const isCopied = (path: string): boolean => withLedger || !path.endsWith('.ids.json')
+  cpSync(SCRIPTS, join(projectDir, 'dsl'), { recursive: true, filter: isCopied })
   const before = packageFiles(projectDir)
   const entry = join(projectDir, 'dsl', `${name}.ts`)
   const result = await runCommand(['dsl', 'build', '--dir', projectDir, '--entry', entry, '--write-ledger'])
@@ -45,6 +46,15 @@ test('the script of a package that the project has changes no byte of it, and re
     },
   })
 })
+
+test.each(['goods', 'guilds', 'season'])(
+  '%s keeps all its ids when a script takes it over, without a ledger',
+  async (name) => {
+    const { result, before, after } = await build(name, { withLedger: false })
+    expect(result).toMatchObject({ status: 0, err: '' })
+    expect(after).toEqual(before)
+  },
+)
 
 test.each(['guilds', 'season', 'quests'])('%s builds without a word, and again without a change', async (name) => {
   const { result, projectDir, after } = await build(name)

@@ -106,8 +106,24 @@ function eachPropertyToken(scope: string, declared: readonly NamedProperty[], ad
   }
 }
 
+/** What deterministic tokens are made of, in a package that was built or in one of the project. */
+export type DeterministicRecords = Pick<
+  BuiltPackage,
+  'masterDataResources' | 'userDataResources' | '_semanticUiTargets'
+> & {
+  readonly domainTypes: readonly Named[]
+  readonly uiComponents: readonly {
+    readonly id: string
+    readonly target: { readonly hostTypeId: string; readonly propertyPath: readonly string[] }
+    readonly items: readonly { readonly id: string; readonly componentClassName: string }[]
+  }[]
+}
+
 /** The tokens of all things whose ids follow from names, by these ids. Tells what has none. */
-export function deterministicIdentityTokens(built: BuiltPackage, problems: string[]): ReadonlyMap<string, string> {
+export function deterministicIdentityTokens(
+  built: DeterministicRecords,
+  problems: string[],
+): ReadonlyMap<string, string> {
   const tokens = new Map<string, string>()
   addResources('master', built.masterDataResources, tokens)
   addResources('user', built.userDataResources, tokens)

@@ -166,6 +166,18 @@ test('an override takes the place of the id that follows from the names', () => 
   expect([...inheritance]).toEqual([['md_1', 'md_bag']])
 })
 
+test('a resource does not lose the id that it has in the project without a word', () => {
+  const token = 'master/inventory:Namespace:unmounted:bag#0'
+  const projectIds = new Map([[token, 'md_bag']])
+  const names = { namespaces: { bag: 'md_1' } }
+  expect(reconcile(names, EMPTY, { projectIds })).toMatchObject({
+    error: { detail: [expect.stringContaining('the project has the id md_bag there, which would change')] },
+  })
+  const { ledger, inheritance } = Result.unwrap(reconcile(names, EMPTY, { projectIds, writeLedger: true }))
+  expect([...ledger.deterministicOverrides]).toEqual([[token, 'md_bag']])
+  expect([...inheritance]).toEqual([['md_1', 'md_bag']])
+})
+
 test('the lists inside a type have tokens of their own', () => {
   const inner = { id: 'prop_2', name: 'count', type: { kind: 'localizedString' as const } }
   const declared = [

@@ -25,7 +25,10 @@ export type ReconciledLedger = {
   readonly added: ReadonlyMap<string, string>
 }
 
-/** Which id each thing of a script gets. Records the ids of new things, if that was asked for, and changes no other. */
+/**
+ * Which id each thing of a script gets. Records the ids of new things, if that was asked for, and changes no other. What
+ * the project has already keeps its id there.
+ */
 export function reconcileIdLedger({
   ledgerPath,
   entryPath,
@@ -34,29 +37,43 @@ export function reconcileIdLedger({
   ledger,
   projectIds,
 }: Reconciliation): Result<ReconciledLedger, CliFailure> {
+  const problems: string[] = []
   const drawn = randomIdentityTokens(namedRecordsOfBuild(built))
-  const drawnIds = new Map(Array.from(drawn, ([id, token]) => [token, id]))
-  const isStale = (token: string): boolean => !drawnIds.has(token)
-  const isMissing = (token: string): boolean => !ledger.random.has(token)
-  const renames = pairRenamedTokens([...ledger.random.keys()].filter(isStale), [...drawnIds.keys()].filter(isMissing))
-  const renamed = new Set(renames.values())
-  const candidates = [...drawnIds].filter(([token]) => isMissing(token) && !renamed.has(token))
-  const taken = takenIds(ledger)
-  const added = new Map(
-    writeLedger
-      ? candidates.map(([token, id]) => {
-          const inProject = projectIds.get(token)
-          return [token, inProject === undefined || taken.has(inProject) ? id : inProject]
-        })
-      : [],
-  )
-  const extended = added.size === 0 ? ledger : { ...ledger, random: new Map([...ledger.random, ...added]) }
-
-  const problems = [...repeatedNames(drawn, drawnIds)]
-  const inheritance = new Map<string, string>()
   const defaults = deterministicIdentityTokens(built, problems)
+  const drawnIds = new Map(Array.from(drawn, ([id, token]) => [token, id]))
+  const isMissing = (token: string): boolean => !ledger.random.has(token)
+  const renames = pairRenamedTokens(
+    [...ledger.random.keys()].filter((token) => !drawnIds.has(token)),
+    [...drawnIds.keys()].filter(isMissing),
+  )
+  const renamed = new Set(renames.values())
+  const taken = takenIds(ledger)
+  const idInProject = (token: string): string | undefined => {
+    const id = projectIds.get(token)
+    return id === undefined || taken.has(id) ? undefined : id
+  }
+  const newRandom = [...drawnIds]
+    .filter(([token]) => isMissing(token) && !renamed.has(token))
+    .map(([token, id]) => [token, idInProject(token) ?? id] as const)
+  const newOverrides = Array.from(defaults).flatMap(([id, token]): readonly (readonly [string, string])[] => {
+    const kept = ledger.deterministicOverrides.has(token) ? undefined : idInProject(token)
+    return kept === undefined || kept === id ? [] : [[token, kept]]
+  })
+  const added = new Map(writeLedger ? [...newRandom, ...newOverrides] : [])
+  const extended: IdLedger =
+    added.size === 0
+      ? ledger
+      : {
+          ...ledger,
+          random: new Map([...ledger.random, ...newRandom]),
+          deterministicOverrides: new Map([...ledger.deterministicOverrides, ...newOverrides]),
+        }
+
+  problems.push(...repeatedNames(drawn, drawnIds))
+  const inheritance = new Map<string, string>()
   const claims = claimIds(extended, problems)
   problems.push(...staleProblems({ ledger: extended, drawnIds, defaults, renames }))
+  if (!writeLedger) problems.push(...newOverrides.map(overrideAdvice))
   for (const [token, id] of drawnIds) {
     const recorded = extended.random.get(token)
     if (recorded !== undefined && recorded !== id) inheritance.set(id, recorded)
@@ -79,9 +96,13 @@ export function reconcileIdLedger({
     `${ledgerPath} does not match the package ${entryPath} builds:`,
     ...problems.map((line) => `  ${line}`),
   ]
-  const hint = !writeLedger && candidates.length > 0 ? [hintOf(renames.size > 0)] : []
+  const hasNew = newRandom.length + newOverrides.length > 0
+  const hint = !writeLedger && hasNew ? [hintOf(renames.size > 0)] : []
   return Result.failure(CliFailure.operation('CLI_DSL_LEDGER_MISMATCH', [...lines, ...hint].join('\n'), problems))
 }
+
+const overrideAdvice = ([token, id]: readonly [string, string]): string =>
+  `deterministic override ${token} is new to the ledger: the project has the id ${id} there, which would change`
 
 const hintOf = (hasRenames: boolean): string =>
   '--write-ledger records exactly the new entries shown, so they need no editing by hand; pass it only for things you ' +
