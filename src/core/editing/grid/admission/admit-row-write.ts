@@ -17,6 +17,8 @@ export type RowWriteRequest = {
   /** With the edited package, whose rows have not moved yet. */
   readonly edited: Project
   readonly entries: readonly RowWriteEntry[]
+  /** For an undo, which gives back a row as packages disagreed on it. */
+  readonly allowsConflicts?: boolean
 } & Partial<Omit<RequestedMoves, 'before' | 'packageId'>>
 
 export type AdmittedWrite = { readonly project: Project; readonly moves: MadeMoves }
@@ -47,7 +49,7 @@ function judged(request: RowWriteRequest, { project, moves }: AdmittedWrite): At
 
 /** Those of the first type that the deployment would refuse. */
 function findRefusedWriteEntries(
-  { before, packageId, entries }: RowWriteRequest,
+  { before, packageId, entries, allowsConflicts = false }: RowWriteRequest,
   { project, moves }: AdmittedWrite,
 ): readonly RefusedEntry[] {
   for (const type of PackageTypeKey.distinct(entries.map((entry) => entry.type))) {
@@ -59,7 +61,7 @@ function findRefusedWriteEntries(
     const { composition: candidate } = rows
     const affectedRows = moves.effects.filter((effect) => PackageTypeKey.equals(effect.type, type))
     const found = deployRefusalOfCandidateRows({ project: before, packageId, type, candidate, selected, affectedRows })
-    if (found === undefined) continue
+    if (found === undefined || (allowsConflicts && found.refusal.kind === 'rowConflicts')) continue
     const error = deployWriteRefusalError(project, candidate, found.refusal)
     const refused = new Set(found.indices.map((place) => selected[place]))
     return entries.flatMap((entry, index) => (refused.has(entry) ? [{ index, error }] : []))

@@ -163,8 +163,10 @@ describe('a row on which packages disagree', () => {
     const chosen = [...contextOf(disputed, 'top', ofTop).rows.values()][0]
     if (chosen?.origin !== 'conflict') throw new Error('the packages disagree')
     expect(conflictsIn(disputed)).toBeGreaterThan(0)
-    const settled = ofTop.apply(disputed, confirmRowLocally(chosen)).project
+    const { project: settled, change } = ofTop.apply(disputed, confirmRowLocally(chosen))
     expect([storedRows(settled, 'top'), conflictsIn(settled)]).toEqual([stored, 0])
+    const restored = ofTop.restore(settled, change).project
+    expect([storedRows(restored, 'top'), conflictsIn(restored)]).toEqual([{}, conflictsIn(disputed)])
   })
 })
 

@@ -56,6 +56,7 @@ export function restoreInstanceRowsInPackage({
     renames: plan.renames.filter(({ rowKey }) => !taken.has(rowKey)),
     staying: change.danglingHolders,
     leavesFollowers: true,
+    allowsConflicts: true,
     afterMoves: (moved) => withRestoredContent(moved, pkg.id, plan),
   })
   return Result.map(write, ({ project: after, moves }): RestoredInstanceRows => {
