@@ -56,7 +56,9 @@ function AppContent({ router }: { router: Router }) {
   return (
     <ErrorWordingProvider wordError={useErrorWording().errorAlert}>
       <div className="flex h-screen flex-col">
-        <ApplicationMenu />
+        <nav aria-label={t('common:menu.label')}>
+          <ApplicationMenu />
+        </nav>
         <div className="min-h-0 flex-1">
           <RouterProvider router={router} />
         </div>

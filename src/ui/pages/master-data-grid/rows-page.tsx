@@ -118,6 +118,7 @@ export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
               onAddRow={isEditable ? addRow : undefined}
               onCommand={editing.onCommand}
               onClipboard={clipboard.onClipboard}
+              onLeft={() => grid.current?.focus()}
             />
           )}
           <RowMenu

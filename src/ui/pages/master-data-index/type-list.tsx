@@ -76,14 +76,11 @@ const TypeLine = memo(function TypeLine({ entry, writer }: TypeLineProps) {
               {writer}
             </span>
           )}
+          <span className="ml-auto shrink-0 pr-1 pl-1 text-muted text-sm tabular-nums">
+            {t('pages:masterDataIndex.rowNumber', { count: entry.instanceCount })}
+          </span>
         </>
       }
-    >
-      {() => (
-        <span className="shrink-0 pr-1 text-muted text-sm tabular-nums">
-          {t('pages:masterDataIndex.rowNumber', { count: entry.instanceCount })}
-        </span>
-      )}
-    </TreeRow>
+    />
   )
 })

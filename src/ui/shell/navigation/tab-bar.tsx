@@ -34,7 +34,8 @@ export function TabBar({ tabs, activeTabId, saveState, onGoHome, onSelect, onClo
   const labels = tabLabels(tabs.map(({ path }) => path))
   const isHome = activeTabId === null
   return (
-    <div
+    <nav
+      aria-label={t('common:projectTabs.label')}
       data-testid="tab-bar"
       data-region="tabs"
       className="flex h-9 shrink-0 bg-frame shadow-[inset_0_-1px] shadow-border"
@@ -70,7 +71,7 @@ export function TabBar({ tabs, activeTabId, saveState, onGoHome, onSelect, onClo
       <div className={classNames('flex items-center px-2', isHome && 'invisible')}>
         <SaveButton state={saveState} onSave={onSave} />
       </div>
-    </div>
+    </nav>
   )
 }
 

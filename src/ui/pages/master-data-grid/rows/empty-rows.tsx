@@ -1,4 +1,4 @@
-import { type ClipboardEvent, useEffect, useRef } from 'react'
+import { type ClipboardEvent, useEffect, useLayoutEffect, useRef } from 'react'
 import { Button } from '#ui/kit/button.tsx'
 import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
 import { isMac } from '#ui/kit/is-mac.ts'
@@ -14,16 +14,25 @@ type EmptyRowsProps = {
   readonly onAddRow: (() => void) | undefined
   readonly onCommand: (command: GridKeyCommand) => void
   readonly onClipboard: (event: ClipboardEvent<HTMLElement>) => void
+  /** There are rows, and the keyboard was here. */
+  readonly onLeft: () => void
 }
 
 /** Below the titles of columns without any row. It has the keys of the grid, whose cells have the keyboard otherwise. */
-export function EmptyRows({ typeName, onShowAll, onAddRow, onCommand, onClipboard }: EmptyRowsProps) {
+export function EmptyRows({ typeName, onShowAll, onAddRow, onCommand, onClipboard, onLeft }: EmptyRowsProps) {
   const t = useTranslate()
   const text =
     onShowAll === undefined
       ? t('pages:masterDataEditor.empty.noRows', { type: typeName })
       : t('pages:masterDataEditor.empty.noHits')
   const box = useRef<HTMLElement>(null)
+  const latest = useRef(onLeft)
+  useLayoutEffect(() => {
+    const element = box.current
+    return () => {
+      if (element?.contains(document.activeElement)) latest.current()
+    }
+  }, [])
   useEffect(() => {
     // The last row went, and the keyboard with it.
     if (document.activeElement === document.body && box.current !== null) moveFocus(box.current)
