@@ -1,23 +1,23 @@
-import { type CDPSession, chromium, type Page } from 'playwright-core'
+import { chromium, type Page } from 'playwright-core'
 import { installedBrowser } from '../../tests/browser/find-browser.ts'
 import { serveLook } from '../look/serve-look.ts'
+import { busyTime, type TimedPage, timedPage } from './busy-time.ts'
 import type { Bench } from './ratio.ts'
 
 type Table = 'grid' | 'plain'
-type OpenedPage = { readonly page: Page; readonly devtools: CDPSession }
 
-let opened: Promise<OpenedPage> | undefined
+let opened: Promise<TimedPage> | undefined
 let close: (() => Promise<void>) | undefined
 
 export const closeGridPage = async (): Promise<void> => close?.()
 
 /** One page for all rounds; it closes with the bench. */
-function openPage(): Promise<OpenedPage> {
+function openPage(): Promise<TimedPage> {
   opened ??= openNewPage()
   return opened
 }
 
-async function openNewPage(): Promise<OpenedPage> {
+async function openNewPage(): Promise<TimedPage> {
   if (installedBrowser === null) throw new Error('No browser is installed')
   const look = await serveLook()
   const browser = await chromium.launch({ executablePath: installedBrowser })
@@ -27,26 +27,8 @@ async function openNewPage(): Promise<OpenedPage> {
   }
   const page = await browser.newPage({ viewport: { width: 1440, height: 900 } })
   await page.goto(`${look.address}?sheet=grid-speed`)
-  const devtools = await page.context().newCDPSession(page)
-  await devtools.send('Performance.enable', { timeDomain: 'threadTicks' })
-  return { page, devtools }
+  return timedPage(page)
 }
-
-/** Milliseconds that the page's thread is busy, from the first event to the last paint. */
-async function busyTime({ page, devtools }: OpenedPage, act: () => Promise<unknown>): Promise<number> {
-  const now = async () => {
-    const { metrics } = await devtools.send('Performance.getMetrics')
-    return 1000 * (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN)
-  }
-  await settled(page)
-  const start = await now()
-  await act()
-  await settled(page)
-  return (await now()) - start
-}
-
-const settled = (page: Page) =>
-  page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))))
 
 /** The page learns by an event of the browser which table to draw. */
 const show = (page: Page, table: Table | '') =>

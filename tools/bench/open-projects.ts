@@ -1,5 +1,3 @@
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import type { Catalog } from '#core/catalog/catalog.ts'
@@ -8,33 +6,13 @@ import { largeProject } from '#fixtures/large-project.ts'
 import { buildPackages } from '#fixtures/project-builder.ts'
 import { savedProjectFolder } from '#fixtures/project-folders.ts'
 import { copySampleProject } from '#fixtures/sample-project.ts'
-import { RECENT_PROJECTS_FILE } from '#host/app-data/recent-projects.ts'
 import { loadCatalogFromDirectory } from '#host/catalog-files/load-catalog.ts'
-import { createWindowHost } from '#host/channels/window-host.ts'
 import { loadProjectFolder } from '#host/project-store/load/load-project-folder.ts'
-import { createBrowserShell } from '#host/shell/browser/browser-shell.ts'
-import { APP_ORIGIN, createAppProtocolHandler } from '#host/shell/pages/app-protocol.ts'
-import { createShellEnvironment } from '#host/shell/system/shell-environment.ts'
-import { DEBUGGING_PORT, shownPages } from '../../tests/browser/shown-pages.ts'
 import { root } from '../build/setup.mjs'
 import type { Bench } from './ratio.ts'
+import { openRealWindow } from './real-window.ts'
 
-/**
- * Times a click from within the page, from right after a frame until the one with its outcome has been painted: whatever
- * waits for a frame waits equally long.
- */
-const PAGE = `
-  globalThis.find = (text, within) =>
-    [...document.querySelectorAll(within + ' button')].find((button) => button.textContent.includes(text))
-  globalThis.painted = () =>
-    new Promise((resolve) => requestAnimationFrame(() => setTimeout(() => resolve(performance.now()))))
-  globalThis.timeOf = async (act, isThere = () => true) => {
-    await painted()
-    const start = performance.now()
-    act()
-    while (!isThere()) await painted()
-    return (await painted()) - start
-  }
+const SHOWS_PACKAGES = `
   globalThis.showsPackages = (count) => () => document.querySelectorAll('[data-testid^=package-actions-]').length === count`
 
 export const PACKAGES = 40
@@ -54,47 +32,13 @@ function openWindow(): Promise<OpenedWindow> {
 }
 
 async function openNewWindow(): Promise<OpenedWindow> {
-  const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'varn-window-bench-')))
   const others = largeProject({ packages: PACKAGES - 1, types: 400, rows: 30_000 })
   const [typed] = buildPackages({ typed: { types: BENCHED_TYPES } })
   const large = await savedProjectFolder(typed === undefined ? others : Result.unwrap(others.withAddedPackage(typed)))
   const sample = copySampleProject()
-  const projects = [large, sample].map((path, index) => ({
-    canonicalPath: path,
-    displayPath: path,
-    id: `${index}`,
-    name: path,
-    openedAt: '2026-11-20T08:30:00Z',
-  }))
-  mkdirSync(folder, { recursive: true })
-  writeFileSync(join(folder, RECENT_PROJECTS_FILE), JSON.stringify({ version: 1, projects }))
-
-  const environment = createShellEnvironment({
-    packaged: false,
-    applicationRoot: root,
-    appDataFolder: folder,
-    commandLine: [],
-  })
-  const shell = createBrowserShell({ environment, browserArguments: DEBUGGING_PORT })
-  close = async () => {
-    // The window asks about unsaved work before it goes.
-    const [shown] = (await shownPages(folder)).pages()
-    await shown?.keyboard.press('Control+s')
-    await shown?.getByTestId('save').and(shown.locator('[aria-disabled=true][aria-busy=false]')).waitFor()
-    await shell.quit()
-    for (const path of [folder, large, sample]) rmSync(path, { recursive: true, force: true })
-  }
-  await shell.start({
-    ...createWindowHost(shell),
-    origin: APP_ORIGIN,
-    serve: createAppProtocolHandler(join(root, 'dist/window')),
-    onLastWindowClosed() {},
-  })
-  await shell.openWindow({ path: '/' })
-  const [page] = (await shownPages(folder)).pages()
-  if (page === undefined) throw new Error('No page is shown')
-  await page.getByTestId('recent-projects').waitFor()
-  await page.evaluate(PAGE)
+  const { page, close: closeWindow } = await openRealWindow([large, sample])
+  close = closeWindow
+  await page.evaluate(SHOWS_PACKAGES)
   return { page, large, sample, catalog: loadCatalogFromDirectory(join(root, 'catalog')).catalog }
 }
 

@@ -2,7 +2,7 @@ import { setImmediate } from 'node:timers/promises'
 import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 
-type Run = () => Promise<number | undefined> | Promise<void> | void
+export type Run = () => Promise<number | undefined> | Promise<void> | void
 
 /** One measured ratio: how long the thing takes against the least that could do its work. */
 export type Bench = {

@@ -16,6 +16,7 @@ import { projectHeap, projectModel } from './project-model.ts'
 import { type Bench, measureHeap, measureRatio } from './ratio.ts'
 import { resourceDraft } from './resource-draft.ts'
 import { rowIdentity } from './row-identity.ts'
+import { closeRowsWindow, rowsPage } from './rows-page.ts'
 import { scriptBuild } from './script-build.ts'
 import { typePage } from './type-page.ts'
 import { unsavedEditsHeap } from './unsaved-edits.ts'
@@ -24,7 +25,7 @@ import { windowStart } from './window-start.ts'
 const benches: readonly Bench[] = [
   commandLineStart,
   catalogLoad,
-  ...(canOpenWindows() ? [windowStart, ...bridgePieces, ...openProjects, ...typePage] : []),
+  ...(canOpenWindows() ? [windowStart, ...bridgePieces, ...openProjects, ...typePage, ...rowsPage] : []),
   ...(canOpenPages() ? grid : []),
   ...projectModel,
   ...rowIdentity,
@@ -54,6 +55,7 @@ for (const bench of benches) {
 }
 await closeBridgeWindow()
 await closeProjectsWindow()
+await closeRowsWindow()
 await closeGridPage()
 removeBenchedProject()
 for (const bench of [projectHeap, unsavedEditsHeap]) {

@@ -9,6 +9,8 @@ import { serveLook } from '../look/serve-look.ts'
 import { type InputMethod, openTypingDesktop } from './typing-desktop.ts'
 
 type Trial = {
+  /** That of the grid alone when it is not named. */
+  readonly sheet?: 'rows'
   readonly name: string
   readonly method: InputMethod
   /** From 1; the header has no number. */
@@ -136,6 +138,26 @@ const TRIALS: readonly Trial[] = [
     shows: '한글한글',
     endsInRow: 11,
   },
+  {
+    name: 'Japanese in a text that comes in several languages',
+    sheet: 'rows',
+    method: 'anthy',
+    row: 1,
+    column: 'title',
+    keys: [...HONOO, 'Return', 'Return'],
+    shows: 'ほのお',
+    endsInRow: 2,
+  },
+  {
+    name: 'Korean in a text that comes in several languages',
+    sheet: 'rows',
+    method: 'hangul',
+    row: 2,
+    column: 'title',
+    keys: [...HANGUL, 'Return'],
+    shows: '한글',
+    endsInRow: 3,
+  },
 ]
 
 const chosen = process.argv.slice(2)
@@ -145,11 +167,13 @@ const [desktop, look] = await Promise.all([openTypingDesktop(), serveLook()])
 const browser = await chromium.launch({ executablePath: installedBrowser, headless: false, env: desktop.env })
 const page = await browser.newPage({ viewport: null })
 page.setDefaultTimeout(5000)
-await page.goto(`${look.address}?sheet=grid&language=ja`)
+let shownSheet: string | undefined
 let failed = 0
-for (const { name, method, row, column, keys, meanwhile, lastKeys = [], shows, endsInRow } of trials) {
+for (const { name, sheet = 'grid', method, row, column, keys, meanwhile, lastKeys = [], shows, endsInRow } of trials) {
+  if (sheet !== shownSheet) await page.goto(`${look.address}?sheet=${sheet}&language=ja`)
+  shownSheet = sheet
   await desktop.use('keyboard-us')
-  await gridCell(page, row, column).click()
+  await cellAt(row, column).click()
   await desktop.use(method)
   await desktop.press(...keys)
   await meanwhile?.(page)
@@ -163,11 +187,17 @@ await browser.close()
 await Promise.all([desktop.close(), look.close()])
 process.exitCode = failed === 0 ? 0 : 1
 
+/** The sheet of rows has its titles right behind the ids. */
+function cellAt(row: number, column: string) {
+  if (column !== 'title') return gridCell(page, row, column)
+  return page.locator(`[role=row][aria-rowindex="${row + 1}"] [aria-colindex="3"]`)
+}
+
 /** Keys reach the page later than the program that pressed them goes on. Gives back what is there in place of the right one. */
 async function settledOutcome(row: number, column: string, right: string): Promise<string | undefined> {
   const deadline = performance.now() + 3000
   while (true) {
-    const text = await gridCell(page, row, column).evaluate(({ firstChild }) =>
+    const text = await cellAt(row, column).evaluate(({ firstChild }) =>
       firstChild instanceof Text ? firstChild.data : '',
     )
     const index = await page.evaluate(() =>

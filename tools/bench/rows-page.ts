@@ -1,0 +1,221 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import { largeProject } from '#fixtures/large-project.ts'
+import { savedProjectFolder } from '#fixtures/project-folders.ts'
+import type { Bench } from './ratio.ts'
+import { openRealWindow, type RealWindow } from './real-window.ts'
+
+/** Times a key from within the page, until what it changes has been painted. `plain` does the work in its place. */
+const PAGE = `
+  globalThis.cellAt = (row, column) =>
+    document.querySelector('.grid-row[aria-rowindex="' + row + '"] .grid-cell[aria-colindex="' + column + '"]')
+  globalThis.awaitKey = async (isThere, plain) => {
+    await painted()
+    globalThis.keyTime = new Promise((resolve) => {
+      const onKeyDown = async (event) => {
+        const start = performance.now()
+        if (plain !== undefined) {
+          event.preventDefault()
+          event.stopImmediatePropagation()
+          plain()
+        }
+        // The page answers the key first.
+        await new Promise((next) => setTimeout(next))
+        while (!isThere()) await painted()
+        resolve((await painted()) - start)
+      }
+      addEventListener('keydown', onKeyDown, { capture: true, once: true })
+    })
+  }`
+
+type OpenedRows = { readonly page: Page; readonly folder: string }
+
+let opened: Promise<OpenedRows> | undefined
+let window: RealWindow | undefined
+
+export const closeRowsWindow = async (): Promise<void> => window?.close()
+
+/** The type with 10,000 rows, for all rounds. */
+function openRows(): Promise<OpenedRows> {
+  opened ??= openNewRows()
+  return opened
+}
+
+async function openNewRows(): Promise<OpenedRows> {
+  const folder = await savedProjectFolder(largeProject({ packages: 40, types: 400, rows: 30_000, resources: true }))
+  window = await openRealWindow([folder])
+  const { page } = window
+  await page.evaluate(PAGE)
+  await page.getByTestId('recent-projects').getByRole('button').first().click()
+  await page.getByTestId('nav-master-data').click()
+  await page.getByTestId('table-p1-dt_P1Type1').click()
+  await page.locator('.grid-cell').first().waitFor()
+  // Columns of the key stay in sight, and the references come into it.
+  await page.evaluate(`document.querySelector('.grid-box').scrollTo(9999, 0)`)
+  await page.getByRole('columnheader', { name: 'next' }).waitFor()
+  return { page, folder }
+}
+
+async function timeOfKey(page: Page, key: string, isThere: string, plain = 'undefined'): Promise<number> {
+  await page.evaluate(`awaitKey(() => ${isThere}, ${plain})`)
+  await page.keyboard.press(key)
+  return page.evaluate('keyTime')
+}
+
+/** Columns by their titles, as the page counts them. */
+const columnOf = (page: Page, title: string): Promise<string> =>
+  page.evaluate(`[...document.querySelectorAll('[role=columnheader]')]
+    .find((header) => header.textContent.trim() === '${title}').getAttribute('aria-colindex')`)
+
+let edits = 0
+
+/** Each edit in another row, so that none finds what an earlier one has left. */
+function nextRow(): number {
+  edits += 1
+  return 2 + (edits % 20)
+}
+
+const entry = (title: string, textOf: (edit: number) => string, isDone: string) => async (): Promise<number> => {
+  const { page } = await openRows()
+  const column = await columnOf(page, title)
+  const row = nextRow()
+  const text = textOf(edits)
+  const cell = `cellAt(${row}, ${column})`
+  await page.locator(`.grid-row[aria-rowindex="${row}"] .grid-cell[aria-colindex="${column}"]`).click()
+  await page.keyboard.insertText(text)
+  return timeOfKey(page, 'Enter', `${cell}.textContent === '${text}' && ${cell}${isDone}`)
+}
+
+async function plainCell(): Promise<number> {
+  const { page } = await openRows()
+  const cell = `cellAt(${nextRow()}, 2).firstChild`
+  return timeOfKey(page, 'Enter', 'true', `() => { ${cell}.data += '.' }`)
+}
+
+async function letter(): Promise<number> {
+  const { page } = await openRows()
+  await page.locator(`.grid-row[aria-rowindex="${nextRow()}"] .grid-cell[aria-colindex="3"]`).click()
+  const time = await timeOfKey(page, 'a', `document.querySelector('.grid-field').value === 'a'`)
+  await page.keyboard.press('Escape')
+  return time
+}
+
+/** The same elements once more, over the page. */
+async function plainRows(): Promise<number> {
+  const { page } = await openRows()
+  return page.evaluate(`(async () => {
+    const box = document.querySelector('.grid-box')
+    const copy = document.createElement('div')
+    copy.className = box.className
+    copy.style.cssText = 'position:fixed;inset:0;background:white'
+    const texts = box.innerHTML
+    const time = await timeOf(() => { copy.innerHTML = texts; document.body.append(copy) })
+    copy.remove()
+    return time
+  })()`)
+}
+
+const show = (page: Page, type: string): Promise<number> =>
+  page.evaluate(`timeOf(
+    () => document.querySelector('[data-testid=type-p1-dt_${type}] a').click(),
+    () => document.querySelector('.grid-cell')?.textContent.startsWith('${type}_'),
+  )`)
+
+async function firstPaint(): Promise<number> {
+  const { page } = await openRows()
+  await show(page, 'P1Type2')
+  return show(page, 'P1Type1')
+}
+
+const UNSAVED_EDITS = 500
+
+let areEdited = false
+
+/** Typed by the page itself: through the browser's own keys it would take a minute. */
+async function openEditedRows(): Promise<OpenedRows> {
+  const rows = await openRows()
+  if (areEdited) return rows
+  areEdited = true
+  const { page } = rows
+  await page.locator('.grid-row[aria-rowindex="2"] .grid-cell[aria-colindex="4"]').click()
+  await page.evaluate(`(async () => {
+    for (let edit = 0; edit < ${UNSAVED_EDITS}; edit += 1) {
+      const field = document.activeElement
+      document.execCommand('insertText', false, 'Name ' + edit)
+      field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', keyCode: 13, bubbles: true, cancelable: true }))
+      await painted()
+    }
+  })()`)
+  return rows
+}
+
+/** The longest time between two frames while the folder is read again and all edits are made anew. */
+async function longestFreeze(): Promise<number> {
+  const { page, folder } = await openEditedRows()
+  const manifest = join(folder, 'packages/p40/package.json')
+  const content = JSON.parse(readFileSync(manifest, 'utf8'))
+  writeFileSync(manifest, JSON.stringify({ ...content, name: `${content.name}.` }))
+  await page.getByTestId('project-line').getByText('Taking in its changes').waitFor()
+  await page.evaluate(`{
+    globalThis.longestGap = 0
+    let last = performance.now()
+    const look = (now) => {
+      longestGap = Math.max(longestGap, now - last)
+      last = now
+      globalThis.lookRequest = requestAnimationFrame(look)
+    }
+    globalThis.lookRequest = requestAnimationFrame(look)
+  }`)
+  await page.getByTestId('project-line-action').click()
+  await page.getByTestId('project-line').waitFor({ state: 'detached' })
+  return page.evaluate(`(cancelAnimationFrame(lookRequest), longestGap)`)
+}
+
+const PLAIN_TEXT = 'the same text painted without React'
+
+export const rowsPage: readonly Bench[] = [
+  {
+    name: 'from Enter in a cell among 10,000 rows to its value and findings',
+    floorName: PLAIN_TEXT,
+    bar: 4,
+    rounds: 15,
+    floor: plainCell,
+    measured: entry('next', (edit) => `nowhere-${edit}`, `.classList.contains('cell-struck')`),
+  },
+  {
+    name: 'the same for a member of the key',
+    floorName: PLAIN_TEXT,
+    bar: 6,
+    rounds: 15,
+    floor: plainCell,
+    measured: entry('code', (edit) => `code-${edit}`, '.isConnected'),
+  },
+  {
+    name: 'from a key in a cell of the page to its letter',
+    floorName: PLAIN_TEXT,
+    bar: 2.5,
+    rounds: 15,
+    floor: plainCell,
+    measured: letter,
+  },
+  {
+    name: 'from the click on a type to its 10,000 rows',
+    floorName: 'their texts painted without React',
+    bar: 3,
+    rounds: 9,
+    floor: plainRows,
+    measured: firstPaint,
+  },
+  {
+    name: `the longest freeze while ${UNSAVED_EDITS} unsaved edits are made anew`,
+    floorName: 'the next frame',
+    bar: 4,
+    rounds: 3,
+    async floor() {
+      const { page } = await openEditedRows()
+      return page.evaluate<number>('timeOf(() => {})')
+    },
+    measured: longestFreeze,
+  },
+]
