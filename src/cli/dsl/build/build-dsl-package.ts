@@ -37,7 +37,7 @@ export function buildDslPackage(
   planTransforms(context, spec)
   const actionsByHost = delegatedActionsByHost(context, spec)
   const domainTypes = [...context.domainTypeByDef.values()].map((entry) => typeRecord(context, entry, actionsByHost))
-  const { instances, declarations } = instanceRecords(context, spec)
+  const instances = instanceRecords(context, spec)
   const masterDataByDef = new Map(plan.masterData.map((resource) => [resource.definition, resource]))
   const masterDataResources = plan.masterData.map((resource) => masterDataRecord(context, resource))
   const userDataResources = plan.userData.map((resource) => userDataResourceRecord(context, resource, masterDataByDef))
@@ -47,7 +47,6 @@ export function buildDslPackage(
     package: header,
     domainTypes,
     instances,
-    _instanceDeclarations: declarations,
     masterDataResources,
     userDataResources,
     actionTransforms,

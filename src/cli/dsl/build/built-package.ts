@@ -67,16 +67,7 @@ export type BuiltInstance = BuiltRow | BuiltOverlayRow
 
 export const isOverlayRow = (row: BuiltInstance): row is BuiltOverlayRow => 'sourceInstanceId' in row
 
-/** What the values of a row were converted by. Stands at the same index as the row. */
-export type InstanceDeclaration = {
-  /** From the id of a property to that of the named inline type that it holds. */
-  readonly inlineTypes: ReadonlyMap<string, string>
-  /** What other packages publish of named inline types, by the id of the type. */
-  readonly publishedInlineTypes: ReadonlyMap<string, PublishedTypeFacts>
-  /** What the type of the row inherits. */
-  readonly published: PublishedTypeFacts
-}
-
+/** What another package tells of a type, or of the records of a list. */
 export type PublishedTypeFacts = {
   /** Ids by name. */
   readonly properties: ReadonlyMap<string, string>
@@ -104,7 +95,6 @@ export type BuiltPackage = {
   readonly package: StoredManifest
   readonly domainTypes: readonly BuiltDomainType[]
   readonly instances: readonly BuiltInstance[]
-  readonly _instanceDeclarations: readonly InstanceDeclaration[]
   readonly masterDataResources: readonly BuiltMasterData[]
   readonly userDataResources: readonly BuiltResource[]
   readonly actionTransforms: readonly BuiltActionTransform[]

@@ -11,7 +11,6 @@ export function withInheritedIds(built: BuiltPackage, inheritance: ReadonlyMap<s
   const replaced = (value: unknown): unknown => {
     if (typeof value === 'string') return inherited(value)
     if (Array.isArray(value)) return value.map(replaced)
-    if (value instanceof Map) return new Map(Array.from(value, ([key, member]) => [inherited(key), replaced(member)]))
     if (!isPlainObject(value)) return value
     return Object.fromEntries(Object.entries(value).map(([name, member]) => [inherited(name), replaced(member)]))
   }

@@ -39,7 +39,6 @@ function built({ types = {}, namespaces = {} }: Names): BuiltPackage {
         values: {},
       })),
     ),
-    _instanceDeclarations: [],
     masterDataResources: Object.entries(namespaces).map(([name, id]) => ({
       dto: {
         id,

@@ -1,5 +1,5 @@
 import type { BuildContext } from '#cli/dsl/build/build-context.ts'
-import type { BuiltInstance, InstanceDeclaration } from '#cli/dsl/build/built-package.ts'
+import type { BuiltInstance } from '#cli/dsl/build/built-package.ts'
 import { typeToken } from '#cli/dsl/ledger/ledger-tokens.ts'
 import type {
   OverlayRowDefinition,
@@ -10,31 +10,18 @@ import type {
 import { requireDependency } from '#cli/dsl/references/declared-dependencies.ts'
 import { canonicalKeyOf, canonicalTypeOf, entryOfType, publishedFactsOfType } from '#cli/dsl/references/type-entries.ts'
 import { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
-import { type ConversionFacts, type RowConversion, rowValues, typeShapeOf } from './row-values.ts'
+import { type RowConversion, rowValues, typeShapeOf } from './row-values.ts'
 
-export type InstanceRecords = {
-  readonly instances: readonly BuiltInstance[]
-  /** One for each row, in the same order. */
-  readonly declarations: readonly InstanceDeclaration[]
-}
-
-export function instanceRecords(context: BuildContext, { instances: rows = [] }: PackageSpec): InstanceRecords {
+export function instanceRecords(
+  context: BuildContext,
+  { instances: rows = [] }: PackageSpec,
+): readonly BuiltInstance[] {
   const conversion: RowConversion = { context, shapes: new Map() }
   const isKnown = typeCheck(context)
   const isFirst = duplicateCheck(context)
-  const instances: BuiltInstance[] = []
-  const declarations: InstanceDeclaration[] = []
-  for (const row of rows) {
-    if (!isKnown(row.type) || !isFirst(row)) continue
-    const facts: ConversionFacts = { inlineTypes: new Map(), publishedInlineTypes: new Map() }
-    instances.push(
-      row.kind === 'row'
-        ? authoredRowRecord({ ...conversion, facts }, row)
-        : overlayRowRecord({ ...conversion, facts }, row),
-    )
-    declarations.push({ ...facts, published: typeShapeOf(conversion, row.type).published })
-  }
-  return { instances, declarations }
+  return rows
+    .filter((row) => isKnown(row.type) && isFirst(row))
+    .map((row) => (row.kind === 'row' ? authoredRowRecord(conversion, row) : overlayRowRecord(conversion, row)))
 }
 
 /** Tells each type once that the package does not have. */
@@ -73,9 +60,7 @@ function duplicateCheck(context: BuildContext): (row: RowDefinition | OverlayRow
   }
 }
 
-type Conversion = Parameters<typeof rowValues>[0]
-
-function authoredRowRecord(conversion: Conversion, { type, id, values }: RowDefinition): BuiltInstance {
+function authoredRowRecord(conversion: RowConversion, { type, id, values }: RowDefinition): BuiltInstance {
   const { context } = conversion
   const canonicalType = canonicalTypeOf(context, type)
   const { packageId, domainTypeId } = canonicalType
@@ -90,7 +75,7 @@ function authoredRowRecord(conversion: Conversion, { type, id, values }: RowDefi
 }
 
 export function overlayRowRecord(
-  conversion: Conversion,
+  conversion: RowConversion,
   { type, sourceInstanceId, change }: OverlayRowDefinition,
 ): BuiltInstance {
   const { context } = conversion

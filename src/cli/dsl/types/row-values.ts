@@ -1,5 +1,5 @@
 import type { BuildContext } from '#cli/dsl/build/build-context.ts'
-import { type BuiltPropertyType, elementSchemaOf, type PublishedTypeFacts } from '#cli/dsl/build/built-package.ts'
+import { type BuiltPropertyType, elementSchemaOf } from '#cli/dsl/build/built-package.ts'
 import type { TypeDefinition } from '#cli/dsl/module/definition-types.ts'
 import { resolvePropertySlot } from '#cli/dsl/references/property-slots.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
@@ -11,23 +11,15 @@ import type { StoredRecord } from '#host/packages/package-folder/restore-package
 import { type RecordShape, shapeOfElements, shapeOfPublishedElements, shapeOfType } from './record-shapes.ts'
 import { storedValue } from './stored-values.ts'
 
-/** What one row has been converted by. */
-export type ConversionFacts = {
-  readonly inlineTypes: Map<string, string>
-  readonly publishedInlineTypes: Map<string, PublishedTypeFacts>
-}
-
 /** Converts the rows of one build. The shapes of its types are made once. */
 export type RowConversion = { readonly context: BuildContext; readonly shapes: Map<object, RecordShape> }
-
-type Conversion = RowConversion & { readonly facts: ConversionFacts }
 
 export const typeShapeOf = ({ context, shapes }: RowConversion, type: TypeDefinition): RecordShape =>
   cachedCompute(shapes, type, () => shapeOfType(context, type))
 
 /** Values by the ids of their properties. `slot` says to people which row they belong to. */
 export function rowValues(
-  conversion: Conversion,
+  conversion: RowConversion,
   shape: RecordShape,
   values: { readonly [name: string]: unknown },
   slot: string,
@@ -46,7 +38,13 @@ export function rowValues(
   return Object.fromEntries(converted)
 }
 
-function convertValue(conversion: Conversion, shape: RecordShape, id: string, value: unknown, slot: string): unknown {
+function convertValue(
+  conversion: RowConversion,
+  shape: RecordShape,
+  id: string,
+  value: unknown,
+  slot: string,
+): unknown {
   const publishedList = shape.publishedLists.get(id)
   if (publishedList !== undefined) {
     const elementShape = cachedCompute(conversion.shapes, publishedList, () =>
@@ -66,7 +64,7 @@ const isTextOrAction = (value: unknown): boolean =>
   isActionLiteralValue(value) || LocalizedStringValue.parse(value).kind === 'success'
 
 function convertDeclared(
-  conversion: Conversion,
+  conversion: RowConversion,
   type: BuiltPropertyType,
   id: string,
   value: unknown,
@@ -82,9 +80,6 @@ function convertDeclared(
   const inlineType = conversion.context.inlineTypeByPropertyId.get(id)
   if (single.kind !== 'inline' || inlineType === undefined) return value
   const shape = typeShapeOf(conversion, inlineType)
-  const typeId = single.targetTypeId ?? inlineType.name
-  conversion.facts.inlineTypes.set(id, typeId)
-  if (shape.published.properties.size > 0) conversion.facts.publishedInlineTypes.set(typeId, shape.published)
   const convert = (record: unknown, place: string) => convertRecord(conversion, shape, record, place)
   return isList ? convertList(value, slot, convert) : convert(value, slot)
 }
@@ -94,7 +89,7 @@ const convertList = (value: unknown, slot: string, convert: (element: unknown, s
   Array.isArray(value) ? value.map((element, index) => convert(element, `${slot} element ${index}`)) : value
 
 function convertRecord(
-  conversion: Conversion,
+  conversion: RowConversion,
   shape: RecordShape,
   record: unknown,
   slot: string,
@@ -110,7 +105,7 @@ function convertRecord(
 }
 
 /** An element of a list that belongs to its row. Its id follows from its place or key. */
-const convertOwned = (conversion: Conversion, shape: RecordShape, element: unknown, slot: string): unknown =>
+const convertOwned = (conversion: RowConversion, shape: RecordShape, element: unknown, slot: string): unknown =>
   convertRecord(conversion, shape, element, slot, () => {
     const problem = `${slot}: owned element id is derived and cannot be stored`
     conversion.context.errors.push({ kind: 'invalidBindingValue', context: problem })
