@@ -10,6 +10,7 @@ import {
 import { packFormModel } from '#core/editing/resources/create/create-form.ts'
 import type { CreateLocation } from '#core/editing/resources/create/create-location.ts'
 import { createMasterDataResource } from '#core/editing/resources/create/create-resource.ts'
+import { judgeNewResource } from '#core/editing/resources/create/judge-new-resource.ts'
 import { type KeyStates, ownKeysOf, proposeKeys } from '#core/editing/resources/create/key-proposals.ts'
 import { buildNewResource } from '#core/editing/resources/create/new-resource.ts'
 import { languageOf } from '#core/messages/language.ts'
@@ -26,6 +27,7 @@ import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { useShowNew } from '#ui/pages/package/use-show-new.ts'
 import { RowTypeSelect } from '#ui/pages/resource/row-type-select.tsx'
 import { useMountedRows } from '#ui/pages/resource/use-mounted-rows.ts'
+import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { usePackageCommand } from '#ui/shell/hooks/use-package-command.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { KeyFields } from './key-fields.tsx'
@@ -49,6 +51,7 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
   const catalog = useCatalogStore((state) => state.catalog)
   const run = usePackageCommand(pkg.id)
   const mountRows = useMountedRows()
+  const { findingLine } = useFindingWording()
   const show = useShowNew()
 
   const place = request.location
@@ -69,9 +72,16 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
     const proposed = proposeKeys({ keys, location, structure: project.structure, properties })
     return { entry, location, keys, decision, mountPath, properties, states: new Map([...proposed, ...changed]) }
   }
-  const isComplete = (values: Values) => {
+  /** Why the keys are not right yet. */
+  const keyProblem = (values: Values): string | undefined => {
     const choice = choiceOf(values)
-    return choice === undefined || buildNewResource({ catalog, place, ...choice, keys: choice.states }) !== undefined
+    if (choice === undefined) return undefined
+    const built = buildNewResource({ catalog, place, ...choice, keys: choice.states })
+    if (built === undefined) return t('dialogs:createResource.missingKey')
+    const outcome = Result.valueOrUndefined(judgeNewResource(built, { project, pkg, catalog }))
+    if (outcome?.kind !== 'bindingFailure') return undefined
+    const subject = { kind: 'masterDataResource', packageId: pkg.id, resourceId: built.resource.id } as const
+    return outcome.errors.map((source) => findingLine({ family: 'masterData', subject, source })).join(' ')
   }
 
   return (
@@ -89,7 +99,10 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
           type: z.string(),
           keys: z.custom<KeyStates>(),
         })
-        .refine(isComplete, { path: ['keys'], message: t('dialogs:createResource.missingKey') })}
+        .superRefine((values, { addIssue }) => {
+          const message = keyProblem(values)
+          if (message !== undefined) addIssue({ code: 'custom', path: ['keys'], message })
+        })}
       defaultValues={{
         model: entries[0] && !isRoot ? keyOfEntry(entries[0]) : '',
         type: suggestedType(place, mounts),

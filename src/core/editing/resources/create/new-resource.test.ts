@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest'
+import { requirePackage } from '#core/model/project/project-package.ts'
+import { KvxModelName, KvxPropertyName, KvxServiceName } from '#core/values/names/catalog-names.ts'
+import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+import { buildProject } from '#fixtures/project-builder.ts'
+import { realCatalog as catalog, catalogModel } from '#fixtures/real-catalog.ts'
+import { packFormModel } from './create-form.ts'
+import { judgeNewResource } from './judge-new-resource.ts'
+import { proposeKeys } from './key-proposals.ts'
+import { buildNewResource } from './new-resource.ts'
+import { planUserDataResourceCreation } from './user-data-plan.ts'
+
+const project = buildProject({
+  game: {
+    masterData: {
+      Chat: { model: 'chat/Namespace', bindings: { name: 'static chat' } },
+      Inventory: { model: 'inventory/Namespace', bindings: { name: 'static inventory' } },
+      Bag: { model: 'inventory/SimpleInventoryModel', parent: 'Inventory', bindings: { name: 'static bag' } },
+      Coin: { model: 'inventory/SimpleItemModel', parent: 'Bag.simpleItemModels.0', bindings: { name: 'static coin' } },
+    },
+  },
+})
+const { pkg } = requirePackage(project, PackageId.trusted('game'))
+const idOf = (name: string) => MasterDataResourceId.trusted(`md_${name}`)
+const scope = { project, pkg, catalog }
+
+test('below a namespace the models stand first that leave the fewest values to fill in', () => {
+  const offered = packFormModel({ kind: 'directChild', parentResourceId: idOf('Inventory') }, scope)
+  expect(Result.unwrap(offered).map(({ model }) => model.name)).toEqual([
+    'SimpleInventoryModel',
+    'BigInventoryModel',
+    'InventoryModel',
+  ])
+  const items = packFormModel(
+    { kind: 'arrayChild', parentResourceId: idOf('Bag'), arrayProperty: KvxPropertyName.trusted('simpleItemModels') },
+    scope,
+  )
+  expect(Result.unwrap(items).map(({ model }) => model.name)).toEqual(['SimpleItemModel'])
+})
+
+test('a second namespace of a service gets another name', () => {
+  const { keys } = catalogModel('inventory/Namespace')
+  const location = { service: KvxServiceName.trusted('inventory'), modelName: KvxModelName.trusted('Namespace') }
+  const proposed = proposeKeys({ keys, location, structure: project.structure })
+  expect([...proposed.values()]).toEqual([{ kind: 'static', value: 'inventory2' }])
+})
+
+test.each([
+  ['abc', 'bindingFailure'],
+  ['7', 'admitted'],
+  ['', undefined],
+])('a category of messages with the number "%s"', (value, expected) => {
+  const built = buildNewResource({
+    catalog,
+    place: { kind: 'directChild', parentResourceId: idOf('Chat') },
+    location: { service: KvxServiceName.trusted('chat'), modelName: KvxModelName.trusted('CategoryModel') },
+    keys: new Map([[KvxPropertyName.trusted('category'), { kind: 'static', value }]]),
+  })
+  expect(built && Result.unwrap(judgeNewResource(built, scope)).kind).toBe(expected)
+})
+
+test.each([
+  ['without its master data', 'inventory/SimpleItem', undefined, { kind: 'blocked', reason: 'masterDataMissing' }],
+  ['of other master data', 'inventory/SimpleItem', 'Bag', { kind: 'blocked', reason: 'masterDataUnfit' }],
+  ['of master data that is gone', 'inventory/SimpleItem', 'Gone', { kind: 'blocked', reason: 'masterDataUnfit' }],
+  ['whose master data fills all keys', 'inventory/SimpleItem', 'Coin', { kind: 'ready', keys: [] }],
+])('player data %s', (_, model, master, expected) => {
+  const linkedMasterResourceId = master === undefined ? undefined : idOf(master)
+  expect(
+    planUserDataResourceCreation({ model: catalogModel(model), linkedMasterResourceId, pkg, catalog }),
+  ).toMatchObject(expected)
+})
