@@ -13,7 +13,7 @@ import type { ActionCategory, ActionPropertyKind } from '#core/values/types/prop
 import type * as Dsl from '#dsl/index.d.ts'
 
 // What the objects of the module hold while a script runs. A script sees of them what "kvx-varn-dsl" declares. Nobody
-// has checked its types: the build reads these records only after `findSpecProblems` has looked at them.
+// has checked its types: the build reads these records only after `checkSpec` has looked at them.
 
 type NamedMap<Item> = { readonly [name: string]: Item }
 
