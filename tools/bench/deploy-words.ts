@@ -51,7 +51,7 @@ export const deployWords: Bench = {
     // The marks of the table stand before anybody deploys it.
     collectPackageValidationDetails(offers)
     const preparation = prepare()
-    const names = findingNamesOf({ structure: offers.project.structure, t: translateFindings, reader: 'commands' })
+    const names = findingNamesOf({ project: offers.project, t: translateFindings, reader: 'commands' })
     const start = performance.now()
     const { blocking } = deployLines(preparation, offers, names)
     const time = performance.now() - start

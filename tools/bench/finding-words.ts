@@ -6,8 +6,8 @@ import { buildProject } from '#fixtures/project-builder.ts'
 import type { Bench } from './ratio.ts'
 
 const COUNT = 10_000
-const { structure } = buildProject({ quests: { types: { Quest: { properties: { next: 'ref Quest' } } } } })
-const names = findingNamesOf({ structure, t: translateFindings, reader: 'commands' })
+const project = buildProject({ quests: { types: { Quest: { properties: { next: 'ref Quest' } } } } })
+const names = findingNamesOf({ project, t: translateFindings, reader: 'commands' })
 const causes = Object.values(CELLS)
 
 /** Words are remembered by the finding, so that each round has new ones. */

@@ -94,7 +94,7 @@ test.each<[string, () => void, RegExp]>([
   [
     'an action where none can be',
     () => change('md_guildModel', (stored) => ({ ...stored, actionProgram: { ...PROGRAM, requestBindings: [] } })),
-    /guilds: GuildModel \(md_guildModel\): The resource has an action, but .* Remove the action\.$/,
+    /guilds: GuildKind\.id \(md_guildModel\): The resource has an action, but .* Remove the action\.$/,
   ],
   [
     'a key that reads a property which is gone',

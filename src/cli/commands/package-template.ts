@@ -41,8 +41,8 @@ export async function loadProjectToDeploy(
   return Result.map(loaded, ({ data, catalog }) => ({ project: data.project, catalog, diagnostics: notes }))
 }
 
-const namesIn = ({ project: { structure }, catalog }: Pick<ProjectToDeploy, 'project' | 'catalog'>): FindingNames =>
-  findingNamesOf({ structure, catalog, t: translateFindings, reader: 'commands' })
+const namesIn = ({ project, catalog }: Pick<ProjectToDeploy, 'project' | 'catalog'>): FindingNames =>
+  findingNamesOf({ project, catalog, t: translateFindings, reader: 'commands' })
 
 /** Why the package must not be sent; nothing when it may, or has nothing to send. */
 export function templateRefusalOf(

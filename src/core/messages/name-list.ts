@@ -32,6 +32,9 @@ export const NameList = {
   },
 }
 
+/** Between the steps that lead to a thing. */
+export const PLACE_SEPARATOR = ' › '
+
 /** Several translated sentences as one text; a missing full stop between them is added. */
 export const joinSentences = (t: Translate, sentences: readonly string[]): string =>
   sentences

@@ -6,11 +6,8 @@ import { RowIdWarning } from '#core/rows/identity/findings/identity-diagnostics.
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 
 /** The diagnostics of a save; what is wrong with the ids of rows is said as the window and a deployment say it. */
-export function withWordedRowIds(
-  diagnostics: readonly Diagnostic[],
-  { structure }: Pick<Project, 'structure'>,
-): readonly Diagnostic[] {
-  const names = findingNamesOf({ structure, t: translateFindings, reader: 'commands' })
+export function withWordedRowIds(diagnostics: readonly Diagnostic[], project: Project): readonly Diagnostic[] {
+  const names = findingNamesOf({ project, t: translateFindings, reader: 'commands' })
   return diagnostics.map((diagnostic) =>
     RowIdWarning.is(diagnostic) ? { ...diagnostic, message: rowIdLine(diagnostic, names, 'project') } : diagnostic,
   )

@@ -14,8 +14,7 @@ import { deployLines, deployLineText } from './deploy-lines.ts'
 function linesFor(packages: ShortProject, named: ShortProject = packages): readonly string[] {
   const project = buildProject(packages)
   const pkg = project.getPackage(PackageId.trusted('core')) ?? expect.fail('there is no package "core"')
-  const { structure } = buildProject(named)
-  const names = findingNamesOf({ structure, t: translateFindings, reader: 'commands' })
+  const names = findingNamesOf({ project: buildProject(named), t: translateFindings, reader: 'commands' })
   const { sendPreparation } = prepareDeployTemplatePreview({ project, catalog, pkg })
   const { blocking } = deployLines(sendPreparation, { project, catalog, pkg }, names)
   return blocking.map((line) => deployLineText(line, names, 'package'))

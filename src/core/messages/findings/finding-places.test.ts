@@ -11,7 +11,7 @@ import { findingNamesOf } from './project-names.ts'
 
 const namesIn = (project: ShortProject) =>
   findingNamesOf({
-    structure: buildProject(project).structure,
+    project: buildProject(project),
     t: translateFindings,
     reader: 'commands',
   })

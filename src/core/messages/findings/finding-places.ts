@@ -1,4 +1,5 @@
 import { AppRoutes, type FieldTarget, linkTo } from '#core/contract/app-routes.ts'
+import { PLACE_SEPARATOR } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
@@ -29,8 +30,6 @@ export function placeText({ subject, inside }: FindingPlace, names: FindingNames
 /** A sentence behind its place, as lists have it. */
 export const placedText = (place: string, text: string, t: Translate): string =>
   place === '' ? text : t('findings:placed', { place, text })
-
-const PLACE_SEPARATOR = ' › '
 
 function stepsInside(subject: ProblemSubject, inside: PlaceInside, names: FindingNames): readonly string[] {
   switch (inside.kind) {

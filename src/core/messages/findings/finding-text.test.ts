@@ -8,7 +8,7 @@ import { realCatalog } from '#fixtures/real-catalog.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
 import { findingNamesOf } from './project-names.ts'
 
-const { structure } = buildProject({
+const project = buildProject({
   quests: { types: { Quest: { properties: { next: 'ref Quest' } } } },
   season: {},
   roles: { from: 'npm' },
@@ -16,7 +16,7 @@ const { structure } = buildProject({
 
 test.each(LANGUAGES)('every kind of finding says what is wrong, and what to do now (%s)', async (language) => {
   const t = await strictTranslator(language)
-  const names = findingNamesOf({ structure, catalog: realCatalog, t, language, reader: 'window' })
+  const names = findingNamesOf({ project, catalog: realCatalog, t, language, reader: 'window' })
   for (const [set, wordsIn] of Object.entries(WORDED_SAMPLES)) {
     for (const { kind, text } of wordsIn(names)) {
       const { fact, remedy = '' } = text

@@ -1,10 +1,12 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { CatalogText } from '#core/catalog/values/catalog-text.ts'
 import { buildPackageDisplayNameLookup } from '#core/messages/labels/package-names.ts'
+import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
 import type { Language } from '#core/messages/language.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { PackageSource } from '#core/model/package-sources/package-source.ts'
-import type { ProjectStructure } from '#core/model/project/project-structure.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { requirePackage } from '#core/model/project/project-package.ts'
 import { structureTypeIndexOf } from '#core/model/project/types/type-index.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { ResourceId } from '#core/model/references/parent-ref.ts'
@@ -18,19 +20,20 @@ type Reader =
   | { readonly reader: 'window'; readonly catalog: Catalog; readonly language: Language }
   | { readonly reader: 'commands'; readonly catalog?: Catalog }
 
-type NamedProject = Reader & { readonly structure: ProjectStructure; readonly t: Translate }
+type NamedProject = Reader & { readonly project: Project; readonly t: Translate }
 
 const remembered = new WeakChainCache<FindingNames>()
 
 /** The same names until something other than a row changes, or the language. */
 export const findingNamesOf = (named: NamedProject): FindingNames => {
-  const { structure, t, catalog } = named
-  const inputs = catalog === undefined ? [structure, t] : [structure, t, catalog]
+  const { project, t, catalog } = named
+  const inputs = catalog === undefined ? [project.structure, t] : [project.structure, t, catalog]
   return cachedComputeWeakChain(remembered, inputs, named.reader, () => createFindingNames(t, lookupsOf(named)))
 }
 
 function lookupsOf(named: NamedProject): NameLookups {
-  const { structure, reader } = named
+  const { project, t, reader } = named
+  const { structure } = project
   const isAdded = (packageId: PackageId): boolean => {
     const source = structure.get(packageId)?.source
     return source !== undefined && !PackageSource.isProject(source)
@@ -43,10 +46,10 @@ function lookupsOf(named: NamedProject): NameLookups {
     return naming?.kind === 'closureDefinition' ? naming.definition.domainType.name : undefined
   }
 
-  const locationOf = (packageId: PackageId, resourceId: ResourceId) => {
+  const resourceAt = (packageId: PackageId, resourceId: ResourceId) => {
     const pkg = structure.get(packageId)
     const resources = pkg && [...pkg.masterDataResources, ...pkg.userDataResources]
-    return resources?.find(({ id }) => id === resourceId)?.location
+    return resources?.find(({ id }) => id === resourceId)
   }
 
   return {
@@ -62,8 +65,12 @@ function lookupsOf(named: NamedProject): NameLookups {
     ),
     type: typeName,
     resource(packageId, resourceId) {
-      const modelName = locationOf(packageId, resourceId)?.modelName
-      return modelName && (reader === 'window' ? modelName : `${modelName} (${resourceId})`)
+      const resource = resourceAt(packageId, resourceId)
+      if (resource === undefined) return undefined
+      const label = named.catalog
+        ? CatalogResourceDisplayLabeler.of(requirePackage(project, packageId), named.catalog, t)(resource).label
+        : resource.location.modelName
+      return reader === 'window' ? label : `${label} (${resourceId})`
     },
     transform: (packageId, transformId) => structure.get(packageId)?.actionTransforms.get(transformId)?.name,
     uiComponent(packageId, definitionId) {
@@ -76,7 +83,9 @@ function lookupsOf(named: NamedProject): NameLookups {
       if (named.reader === 'commands') return undefined
       const { catalog, language } = named
       const location =
-        'modelName' in holder ? holder : 'resourceId' in holder && locationOf(holder.packageId, holder.resourceId)
+        'modelName' in holder
+          ? holder
+          : 'resourceId' in holder && resourceAt(holder.packageId, holder.resourceId)?.location
       const field = location && catalog.getModelFor(location)?.getProperty(path)
       return field ? firstLine(field.description, language) : undefined
     },

@@ -93,13 +93,14 @@ const deployLineOf = ({ key, tier, place, rows }: DeployLine, message: string): 
 export const useFindingWording = (): FindingWording => useFindingWordingOf(useProjectPage().project)
 
 /** The same for what is drawn beside the pages. */
-export function useFindingWordingOf({ structure }: Pick<Project, 'structure'>): FindingWording {
+export function useFindingWordingOf(project: Project): FindingWording {
   const t = useTranslateFindings()
   const language = useLanguage()
   const catalog = useCatalogStore((state) => state.catalog)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: names follow from the structure alone
   return useMemo(() => {
     if (t === undefined) return UNREAD
-    const named = { structure, catalog, t, language: languageOf(language), reader: 'window' } as const
+    const named = { project, catalog, t, language: languageOf(language), reader: 'window' } as const
     return wordingWith(findingNamesOf(named))
-  }, [structure, catalog, t, language])
+  }, [project.structure, catalog, t, language])
 }

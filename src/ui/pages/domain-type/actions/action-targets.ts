@@ -3,12 +3,12 @@ import {
   type DelegatedActionTarget,
   listDelegatedActionTargetsInProject,
 } from '#core/editing/domain-type/views/action-targets.ts'
+import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import { KvxActionName } from '#core/values/names/catalog-names.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
-import { resourceLabelerOf } from '#ui/shell/hooks/use-catalog-display-label.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 
@@ -33,7 +33,7 @@ export function useDelegatedActionTargetCandidates(
       const { masterDataResources, userDataResources } = bound.pkg
       const resources = resourceKind === 'masterData' ? masterDataResources : userDataResources
       const resource = [...resources].find(({ id }) => id === resourceId)
-      return resource === undefined ? resourceId : resourceLabelerOf(bound, catalog, t)(resource).label
+      return resource === undefined ? resourceId : CatalogResourceDisplayLabeler.of(bound, catalog, t)(resource).label
     }
     return listDelegatedActionTargetsInProject({ project, pkg, typeId, catalog }).candidates.map((candidate) => ({
       ...candidate,

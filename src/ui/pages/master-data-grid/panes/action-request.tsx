@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react'
 import { isUserIdParameter } from '#core/catalog/actions/action-parameters.ts'
 import { CatalogRequirementEvaluation } from '#core/catalog/schema/catalog-requirement-evaluation.ts'
 import type { FormField } from '#core/catalog/schema/form-schema.ts'
+import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { USER_ID_PLACEHOLDER } from '#core/model/bindings/user-id-placeholder.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
@@ -12,7 +13,6 @@ import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
 import { ClearValueButton, StoredJson } from '#ui/pages/value-editors/value-marks.tsx'
-import { resourceLabelerOf } from '#ui/shell/hooks/use-catalog-display-label.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { PaneField, PaneFindings } from './pane-field.tsx'
@@ -121,7 +121,7 @@ export function RequestResourceSelect(props: RequestResourceSelectProps) {
       }}
       options={resources.map(({ key, packageId, resource, fields }) => ({
         value: key,
-        label: resourceLabelerOf(requirePackage(project, packageId), catalog, t)(resource).label,
+        label: CatalogResourceDisplayLabeler.of(requirePackage(project, packageId), catalog, t)(resource).label,
         description: `${resource.location.modelName} · ${Object.values(fields).join(' / ')}`,
       }))}
       placeholder={t('pages:masterDataEditor.chooseRequestResource')}

@@ -1,6 +1,7 @@
 import { createContext, useMemo } from 'react'
 import type { FormulaParameter } from '#core/editing/bindings/formula-suggestions.ts'
 import { type FilledField, propertyChoices } from '#core/editing/bindings/property-choices.ts'
+import { sourceText } from '#core/messages/labels/property-labels.ts'
 import type { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
@@ -19,7 +20,6 @@ import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import type { Result } from '#core/values/result.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
-import { sourceText } from '#ui/shell/hooks/use-catalog-display-label.ts'
 
 export type Bindings = readonly RuntimeValueBinding[]
 

@@ -12,6 +12,7 @@ import {
   withNamedResource,
   withoutNamedResource,
 } from '#core/editing/bindings/resource-names.ts'
+import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { DomainPropertyBinding } from '#core/model/bindings/value-binding.ts'
@@ -26,7 +27,6 @@ import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
-import { resourceLabelerOf } from '#ui/shell/hooks/use-catalog-display-label.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { BindingEditingContext, type Bindings } from './binding-editing.ts'
 import { BindingText } from './binding-text.tsx'
@@ -205,7 +205,11 @@ function useNameableResources(
     const bound = requirePackageRevision(project, pkg)
     return () =>
       nameableResources({ type, resourceId, bound, catalog }).map((named) => {
-        const { label } = resourceLabelerOf(requirePackage(project, named.packageId), catalog, t)(named.resource)
+        const { label } = CatalogResourceDisplayLabeler.of(
+          requirePackage(project, named.packageId),
+          catalog,
+          t,
+        )(named.resource)
         return { ...named, label: named.packageId === pkg.id ? label : `${named.packageId} / ${label}` }
       })
   }, [t, project.structure, pkg.id, catalog, type, resourceId])

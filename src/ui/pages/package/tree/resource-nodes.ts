@@ -5,6 +5,7 @@ import { MasterDataElementTree } from '#core/catalog/models/master-data-element-
 import { isTransactionActionModelRef } from '#core/catalog/models/transaction-models.ts'
 import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
 import { firstLine } from '#core/messages/findings/project-names.ts'
+import type { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
 import type { Language } from '#core/messages/language.ts'
 import type { PackageStructure } from '#core/model/packages/package.ts'
 import { resolveAllUserDataRoots } from '#core/model/packages/user-data-roots.ts'
@@ -13,7 +14,6 @@ import type { UserDataResource } from '#core/model/resources/user-data-resource.
 import { modelConditions } from '#core/rows/binding-analysis/hidden-fields.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
-import type { ResourceLabeler } from '#ui/shell/hooks/use-catalog-display-label.ts'
 import { planArraySections } from './array-sections.ts'
 import { type ResourceForest, resourceForest } from './resource-forest.ts'
 import type { OfferedRequest, TreeNode } from './tree-nodes.ts'
@@ -22,7 +22,7 @@ export type ResourceNodesContext = {
   readonly pkg: PackageStructure
   readonly catalog: Catalog
   readonly language: Language
-  readonly labelOf: ResourceLabeler
+  readonly labelOf: CatalogResourceDisplayLabeler
   readonly offered: OfferedRequest
   readonly sectionLabels: { readonly masterData: string; readonly userData: string }
 }
@@ -103,12 +103,12 @@ function masterDataNode(
   }
 }
 
-function resourceLabel(labelOf: ResourceLabeler, resource: MasterDataResource | UserDataResource) {
+function resourceLabel(labelOf: CatalogResourceDisplayLabeler, resource: MasterDataResource | UserDataResource) {
   const { service, modelName } = resource.location
-  const { label, icon } = labelOf(resource)
+  const { ownLabel: label, icon } = labelOf(resource)
   return {
     label,
-    secondaryLabel: label.startsWith(modelName) ? undefined : modelName,
+    secondaryLabel: label.includes(modelName) ? undefined : modelName,
     icon: isTransactionActionModelRef(service, modelName) ? ('action' as const) : icon,
   }
 }

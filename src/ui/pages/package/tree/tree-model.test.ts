@@ -100,7 +100,7 @@ test('resources on a circle and below a missing parent are listed once, and one 
     masterData: { A: { ...model, parent: 'B' }, B: { ...model, parent: 'A' }, Lost: { ...model, parent: 'Gone' } },
   })
   const resources = nodes.find(({ kind }) => kind === 'kvxCategory')?.children ?? []
-  expect(outline(resources).filter((line) => line.trim() === 'QuestGroupModel')).toHaveLength(3)
+  expect(outline(resources).filter((line) => line.endsWith('QuestGroupModel'))).toHaveLength(3)
   expect(entries.get('md_B')?.nodesToOpen).toEqual([
     'quests',
     'master-data:md_A',
@@ -138,8 +138,8 @@ test('a list that the resource fills itself takes no resources, and a model that
     },
   })
   expect(outline(entries.get('md_Rate')?.node.children ?? [])).toEqual([
-    'Acquire actions +',
-    'Consume actions authoredByParent',
+    'What the player receives +',
+    'What the player pays authoredByParent',
     'Verify actions +',
   ])
   expect(entries.get('md_Old')?.node.notes).toEqual(['catalogLoadError'])

@@ -1,5 +1,6 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
+import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
 import { formatActionCategory, formatUnresolvedId } from '#core/messages/labels.ts'
 import { type Language, languageOf } from '#core/messages/language.ts'
 import { computeLocalizedDisplayEntry, textsInLanguage } from '#core/messages/localized-entry.ts'
@@ -16,7 +17,6 @@ import type { ActionCategory } from '#core/values/types/property-type.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import type { PackageDialogRequest } from '#ui/pages/package/dialog-requests.ts'
 import { isRequestAnswered } from '#ui/pages/package/package-dialogs.tsx'
-import { resourceLabelerOf } from '#ui/shell/hooks/use-catalog-display-label.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { resourceNodes } from './resource-nodes.ts'
@@ -67,7 +67,7 @@ export function packageTreeModel(tree: PackageTree): PackageTreeModel {
     pkg: pkg.structure,
     catalog,
     language,
-    labelOf: resourceLabelerOf(bound, catalog, t),
+    labelOf: CatalogResourceDisplayLabeler.of(bound, catalog, t),
     offered,
     sectionLabels: { masterData: t('common:tree.masterData'), userData: t('common:tree.userData') },
   })

@@ -1,0 +1,134 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import { formatUnresolvedId } from '#core/messages/labels.ts'
+import { PLACE_SEPARATOR } from '#core/messages/name-list.ts'
+import type { Translate } from '#core/messages/translator.ts'
+import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import { type PlacedResource, type ResourceId, selfAndAncestors } from '#core/model/references/parent-ref.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import {
+  type ActionDisplayIdentity,
+  type DisplayedKey,
+  resolveResourceDisplayIdentity,
+} from '#core/transforms/resource-facts/display-identity.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import { KvxActionName } from '#core/values/names/catalog-names.ts'
+import { namedSource, type SourceHolder } from './property-labels.ts'
+
+type Resource = MasterDataResource | UserDataResource
+
+export type ResourceLabel = {
+  readonly label: string
+  /** Without the ancestors, for where these stand above it. */
+  readonly ownLabel: string
+  /** The label says from which properties the keys come. */
+  readonly icon?: 'boundKeys'
+}
+
+/** What the resources of a package are called, none of which has a name of its own. A draft is called as it stands. */
+export type CatalogResourceDisplayLabeler = (resource: Resource) => ResourceLabel
+
+const remembered = new WeakChainCache<CatalogResourceDisplayLabeler>()
+
+export const CatalogResourceDisplayLabeler = {
+  /** The same labeler until something other than a row changes. */
+  of: (bound: ProjectPackage, catalog: Catalog, t: Translate): CatalogResourceDisplayLabeler =>
+    cachedComputeWeakChain(remembered, [bound.project.structure, catalog, t], bound.pkg.id, () => {
+      const { masterDataResources, userDataResources } = bound.pkg
+      const words = { bound, catalog, t }
+      const resolveBaseLabel = (resource: Resource) => baseLabelOf(resource, words).text
+      const masterData = buildResourceLabelSegmentResolver({ resources: masterDataResources, resolveBaseLabel })
+      const userData = buildResourceLabelSegmentResolver({ resources: userDataResources, resolveBaseLabel })
+      return (resource) => {
+        const { position, segments } =
+          'projectionBindings' in resource ? userData.getLabel(resource) : masterData.getLabel(resource)
+        const { text, icon } = baseLabelOf(resource, words)
+        return { label: position + segments.join(PLACE_SEPARATOR), ownLabel: position + text, ...(icon && { icon }) }
+      }
+    }),
+}
+
+type LabelledResources<Id extends ResourceId, Labelled extends PlacedResource<Id>> = {
+  readonly resources: Iterable<Labelled> & { readonly get: (id: Id) => Labelled | undefined }
+  readonly resolveBaseLabel: (resource: Labelled) => string
+}
+
+type LabelSegments = {
+  /** Among those that are called alike below the same ancestors; empty for one alone. */
+  readonly position: string
+  readonly segments: readonly string[]
+}
+
+/** Tells resources apart that are called alike: by their ancestors, and by their position where these are alike too. */
+export function buildResourceLabelSegmentResolver<Id extends ResourceId, Labelled extends PlacedResource<Id>>({
+  resources,
+  resolveBaseLabel,
+}: LabelledResources<Id, Labelled>) {
+  const withAncestors = (resource: Labelled): readonly string[] =>
+    selfAndAncestors(resources, resource).map(resolveBaseLabel).toReversed()
+
+  const toldApart = new Map<Id, LabelSegments>()
+  for (const alike of Map.groupBy(resources, resolveBaseLabel).values()) {
+    if (alike.length === 1) continue
+    const byAncestors = Map.groupBy(alike, (resource) => JSON.stringify(withAncestors(resource)))
+    for (const sharing of byAncestors.values()) {
+      for (const [index, resource] of sharing.entries()) {
+        const position = sharing.length === 1 ? '' : `(${index + 1}/${sharing.length}) `
+        toldApart.set(resource.id, { position, segments: withAncestors(resource) })
+      }
+    }
+  }
+  return {
+    /** A draft that is called otherwise than the stored resource has its own label alone. */
+    getLabel(resource: Labelled): LabelSegments {
+      const own = resolveBaseLabel(resource)
+      const told = toldApart.get(resource.id)
+      return told?.segments.at(-1) === own ? told : { position: '', segments: [own] }
+    },
+  }
+}
+
+type Holder = { readonly bound: ProjectPackage; readonly catalog: Catalog; readonly t: Translate }
+
+type BaseLabel = { readonly text: string } & Pick<ResourceLabel, 'icon'>
+
+function baseLabelOf(resource: Resource, { bound, catalog, t }: Holder): BaseLabel {
+  const program = 'actionProgram' in resource ? resource.actionProgram : undefined
+  const { location, declaredBindings: bindings } = resource
+  const identity = resolveResourceDisplayIdentity({ catalog, location, bindings, program })
+  const { modelName } = location
+  switch (identity.labelSource) {
+    case 'staticKeys':
+      return { text: keysText(identity.keys, { resource, bound }) ?? modelName }
+    case 'boundKeys': {
+      const text = keysText(identity.keys, { resource, bound })
+      return text === undefined ? { text: modelName } : { text, icon: 'boundKeys' }
+    }
+    case 'action':
+      return { text: actionText(identity.selection, bound, t) }
+    case 'enumQualifier':
+      return { text: `${modelName} (${identity.qualifier})` }
+    case 'modelName':
+      return { text: modelName }
+    default:
+      return assertNever(identity)
+  }
+}
+
+/** Nothing when a key reads a property that does not exist. */
+function keysText(keys: readonly DisplayedKey[], holder: SourceHolder): string | undefined {
+  const texts = keys.map((key) => {
+    if (key.kind === 'static') return `${key.value}`
+    const source = namedSource(key.source, holder)
+    return source && source + (key.suffix ?? '')
+  })
+  return texts.includes(undefined) ? undefined : texts.join(', ')
+}
+
+function actionText(selection: ActionDisplayIdentity['selection'], { project }: ProjectPackage, t: Translate): string {
+  if (selection.kind === 'concrete') return KvxActionName.localName(selection.value)
+  const { transformPackageId, transformId } = selection
+  const transform = project.getPackage(transformPackageId)?.actionTransforms.get(transformId)
+  return transform?.name ?? formatUnresolvedId(t, transformId)
+}
