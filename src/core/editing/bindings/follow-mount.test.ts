@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { extendMountedType } from '#core/editing/resources/extend-mounted-type.ts'
+import { applyResourceEdit } from '#core/editing/resources/resource-commands.ts'
 import { ActionProgram } from '#core/model/bindings/action-program.ts'
 import { getStructuralBindingSources } from '#core/model/bindings/binding-kinds.ts'
 import type { BindingSource } from '#core/model/bindings/binding-source.ts'
@@ -9,7 +10,7 @@ import { DomainTypeId, MasterDataResourceId, PackageId } from '#core/values/name
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { afterPackageCommands } from '#fixtures/run-package-command.ts'
-import { followMount, followMountBelow, strayReadOf } from './follow-mount.ts'
+import { followMount, strayReadOf } from './follow-mount.ts'
 
 const game = PackageId.trusted('game')
 const [extension, goods] = [DomainTypeId.trusted('dt_new'), DomainTypeId.trusted('dt_Goods')]
@@ -92,7 +93,7 @@ function changed(bound: ProjectPackage, typeId: DomainTypeId) {
   const change = { resource, mountPath: MountPath.local(typeId), bound }
   const followed = followMount(change)
   const strays = sourcesOf(followed).flatMap((source) => strayReadOf(source, { resource: followed, bound }) ?? [])
-  return { followed, strays, below: followMountBelow(change) }
+  return { base: resource, followed, strays }
 }
 
 test('all that a resource reads follows it to an extension of its type', () => {
@@ -102,11 +103,13 @@ test('all that a resource reads follows it to an extension of its type', () => {
     typeId: DomainTypeId.trusted('dt_Item'),
   } as const
   const edited = afterPackageCommands(project, game, extendMountedType(extension, mountPath))
-  const { followed, strays, below } = changed(requirePackage(edited, game), extension)
+  const { base, followed, strays } = changed(requirePackage(edited, game), extension)
   expect(strays).toEqual([])
   expect(JSON.stringify(MasterDataResource.toSnapshotDto(followed))).not.toContain('dt_Item')
-  expect(below.map(({ id }) => id)).toEqual(['md_Below'])
-  expect(below.flatMap(sourcesOf)).toMatchObject([
+
+  const applied = afterPackageCommands(edited, game, applyResourceEdit({ base, edited: followed }))
+  const below = applied.getPackage(game)?.masterDataResources.get(MasterDataResourceId.trusted('md_Below'))
+  expect(below && sourcesOf(below)).toMatchObject([
     { terminal: { mountPath: { typeId: extension }, propertyId: 'prop_price' } },
   ])
 })

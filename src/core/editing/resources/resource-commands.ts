@@ -1,8 +1,10 @@
+import { followMountBelow } from '#core/editing/bindings/follow-mount.ts'
 import { editPackageInProject } from '#core/editing/packages/package-commands.ts'
 import { EditablePackage, editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { PackageCommand } from '#core/model/project/edits/package-command.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { MappableError } from '#core/values/errors/application-error-mapping.ts'
 import { CoreError } from '#core/values/errors/core-error.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
@@ -19,13 +21,15 @@ export type StoredResourceEdit = ResourceEdit & { readonly packageId: PackageId 
  */
 export const applyResourceEdit =
   (edit: ResourceEdit): PackageCommand<StoredResourceEdit, MappableError> =>
-  ({ pkg }) =>
-    Result.map(withResourceEdit(pkg, edit), (applied) => ({
+  ({ pkg, project }) =>
+    Result.map(withResourceEdit(project, pkg, edit), (applied) => ({
       edit: applied.pkg,
       result: { packageId: pkg.id, base: applied.base, edited: applied.edited },
     }))
 
+/** The resources below go on reading the rows of the edited one when it gets others. */
 export function withResourceEdit(
+  project: Project,
   pkg: Package,
   edit: ResourceEdit,
 ): Result<ResourceEdit & { readonly pkg: Package }, MappableError> {
@@ -34,10 +38,19 @@ export function withResourceEdit(
   const present = storedResource(pkg, edit.edited)
   if (present === undefined) return Result.failure(CoreError.notFound('Resource', edit.edited.id))
   const { resource: edited } = followStored({ ...edit, present }, pkg)
-  const updated =
-    'projectionBindings' in edited
-      ? EditablePackage.updateUserDataResource(editable.value, edited)
-      : EditablePackage.updateMasterDataResource(editable.value, edited)
+  if ('projectionBindings' in edited) {
+    const updated = EditablePackage.updateUserDataResource(editable.value, edited)
+    return Result.map(updated, (next) => ({ pkg: next, base: present, edited }))
+  }
+  const { ownMountPath: mountPath } = edited
+  const below =
+    'projectionBindings' in present || present.ownMountPath === mountPath
+      ? []
+      : followMountBelow({ resource: present, mountPath, bound: requirePackageRevision(project, pkg) })
+  let updated: Result<EditablePackage, MappableError> = editable
+  for (const resource of [edited, ...below]) {
+    updated = Result.flatMap(updated, (next) => EditablePackage.updateMasterDataResource(next, resource))
+  }
   return Result.map(updated, (next) => ({ pkg: next, base: present, edited }))
 }
 
@@ -67,4 +80,6 @@ export function joinedResourceEdit(
 export const replayOfResourceEdit =
   ({ packageId, ...edit }: StoredResourceEdit) =>
   (project: Project): Result<Project, unknown> =>
-    editPackageInProject(project, packageId, (pkg) => Result.map(withResourceEdit(pkg, edit), (applied) => applied.pkg))
+    editPackageInProject(project, packageId, (pkg) =>
+      Result.map(withResourceEdit(project, pkg, edit), (applied) => applied.pkg),
+    )

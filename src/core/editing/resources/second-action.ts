@@ -28,8 +28,8 @@ export type SecondAction = {
  */
 export const addSecondAction =
   ({ edit, propertyName, ids }: SecondAction): PackageCommand<MasterDataResourceId, ApplicationError> =>
-  ({ pkg, catalog }) => {
-    const applied = withResourceEdit(pkg, edit)
+  ({ pkg, project, catalog }) => {
+    const applied = withResourceEdit(project, pkg, edit)
     if (applied.kind === 'failure') return Result.failure(toApplicationError(applied.error))
     const holder = applied.value.pkg.masterDataResources.get(edit.edited.id)
     const editable = editablePackageFromPackage(applied.value.pkg)
