@@ -33,8 +33,9 @@ function tableGroupsOf(project: Project, catalog: Catalog): readonly TableGroup[
   return cachedComputeWeakChain(remembered, [project.structure, catalog], JSON.stringify(stored), () => {
     const nameOf = (id: PackageId): string => project.getPackage(id)?.name ?? ''
     const tables = withoutEqualExtensions(Array.from(project).flatMap((pkg) => tablesOf(project, catalog, pkg)))
+    // The package that introduces a type comes before others that write its rows.
     const listed = inNaturalOrder(tables, ({ name, rowType, packageId }) =>
-      [name ?? rowType.domainTypeId, nameOf(packageId), packageId].join('\n'),
+      [name ?? rowType.domainTypeId, Number(packageId !== rowType.packageId), nameOf(packageId), packageId].join('\n'),
     )
     const tiers = ProjectDependencyTiers.resolve(project)
     const groups = Array.from(Map.groupBy(listed, originOf), ([packageId, ofGroup]) => ({

@@ -89,7 +89,7 @@ describe('the list of tables', () => {
   test('has the table of the package that changes rows in the place of the one that cannot', () => {
     const change = { on: ['lib'], changes: { 'lib.Item': { sword: { price: 3 } } } }
     expect(listed(buildProject({ lib: { ...item, from: 'npm' }, game: change }))).toEqual([['lib', ['game.Item 2']]])
-    expect(listed(buildProject({ lib: item, game: change }))).toEqual([['lib', ['game.Item 2', 'lib.Item 2']]])
+    expect(listed(buildProject({ lib: item, game: change }))).toEqual([['lib', ['lib.Item 2', 'game.Item 2']]])
   })
 
   test('has equal extensions without rows once', () => {

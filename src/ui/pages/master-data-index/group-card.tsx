@@ -1,5 +1,6 @@
 import { useId } from 'react'
 import type { MasterDataIndexGroup } from '#core/editing/master-index/index-groups.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { Badge } from '#ui/kit/status/badge.tsx'
 import type { RowFocus } from '#ui/kit/tables/use-row-focus.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
@@ -16,6 +17,8 @@ type GroupCardProps = {
 export function MasterDataIndexGroupCard({ group: { packageId, tier, entries }, nameOf, rowProps }: GroupCardProps) {
   const t = useTranslate()
   const titleId = useId()
+  // All tables of a type have the same rows, of which one line tells who has written them.
+  const firstOfType = new Map(entries.toReversed().map((entry) => [PackageTypeKey.toKeyString(entry.rowType), entry]))
   return (
     <section aria-labelledby={titleId} className="pt-4">
       <div data-testid={`group-header-${packageId}`} className="flex items-center gap-2 px-4 pb-1">
@@ -27,7 +30,16 @@ export function MasterDataIndexGroupCard({ group: { packageId, tier, entries }, 
       <ul>
         {entries.map((entry) => {
           const key = masterDataIndexRowKey(entry)
-          return <MasterDataIndexRow key={key} entry={entry} group={packageId} nameOf={nameOf} focus={rowProps(key)} />
+          return (
+            <MasterDataIndexRow
+              key={key}
+              entry={entry}
+              group={packageId}
+              tellsAuthors={firstOfType.get(PackageTypeKey.toKeyString(entry.rowType)) === entry}
+              nameOf={nameOf}
+              focus={rowProps(key)}
+            />
+          )
         })}
       </ul>
     </section>

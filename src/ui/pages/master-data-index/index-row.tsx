@@ -16,12 +16,13 @@ type IndexRowProps = {
   readonly entry: MasterDataIndexEntry
   /** The package under which it stands. */
   readonly group: PackageId
+  readonly tellsAuthors: boolean
   readonly nameOf: NameOf
   readonly focus: RowFocusProps
 }
 
 /** A table: its type, how many rows it has, and why nobody can edit them. */
-export function MasterDataIndexRow({ entry, group, nameOf, focus }: IndexRowProps) {
+export function MasterDataIndexRow({ entry, group, tellsAuthors, nameOf, focus }: IndexRowProps) {
   const t = useTranslate()
   const { tableIssueLine } = useFindingWording()
   const { packageId, name = entry.rowType.domainTypeId, issue, instanceCount } = entry
@@ -59,7 +60,7 @@ export function MasterDataIndexRow({ entry, group, nameOf, focus }: IndexRowProp
           {tableIssueLine(issue)}
         </DiagnosticText>
       )}
-      <MasterDataIndexRowComposition entry={entry} nameOf={nameOf} />
+      {tellsAuthors && <MasterDataIndexRowComposition entry={entry} nameOf={nameOf} />}
     </li>
   )
 }

@@ -1,8 +1,10 @@
 import type { ReactNode } from 'react'
-import { APP_ROUTES } from '#core/contract/app-routes.ts'
+import { useNavigate } from 'react-router'
+import { APP_ROUTES, AppRoutes } from '#core/contract/app-routes.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
+import { MenuItem } from '#ui/kit/popups/menu.tsx'
 import { FindingsButton } from '#ui/kit/status/findings-button.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { RowTable } from '#ui/pages/master-data-grid/use-row-table.ts'
@@ -31,6 +33,8 @@ export function RowsHeader({ table, isHosted, subject, showRow, showAll, childre
   const { lineIn } = useFindingWording()
   const countOf = (tier: ValidationTier) => findings.errors.filter((error) => error.tier === tier).length
   const count = allRows.length
+  const navigate = useNavigate()
+  const declaringId = context.definition.definition?.pkg.id ?? editPkg.id
   const place = isHosted ? t('pages:masterDataEditor.host.keptIn', { package: packageName }) : packageName
   return (
     <PageHeader
@@ -68,6 +72,11 @@ export function RowsHeader({ table, isHosted, subject, showRow, showAll, childre
         </>
       }
       actions={children}
+      menu={
+        <MenuItem onSelect={() => navigate(AppRoutes.domainTypeUrl(declaringId, context.view.id))} testId="open-type">
+          {t('pages:masterDataEditor.openType')}
+        </MenuItem>
+      }
     />
   )
 }
