@@ -1,10 +1,13 @@
 import { describe, expect, test } from 'vitest'
+import { resolveMasterDataEditorRouteContext } from '#core/editing/master-index/editor-routes.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
+import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { resolveEditingTargetCandidates } from './editing-targets.ts'
 import { type EnsureCommand, ensureMasterDataEditing } from './ensure-editing.ts'
+import { openTable } from './opened-table.ts'
 import { resolveHostingRedirectAction } from './redirect-action.ts'
 
 const ITEM = { packageId: PackageId.trusted('lib'), domainTypeId: DomainTypeId.trusted('dt_Item') }
@@ -100,5 +103,38 @@ describe('a package that keeps changes of others', () => {
     ['the package cannot be edited itself', { lib: LIB, game: { from: 'npm' } }, {}, { kind: 'packageNotEditable' }],
   ])('is refused when %s', (_, packages, changes, error) => {
     expect(ensure(buildProject(packages), 'game', changes)).toMatchObject({ kind: 'failure', error })
+  })
+})
+
+describe('the rows that a page shows', () => {
+  const opened = (others: ShortProject, typeName = 'Item', packageId = 'lib') => {
+    const project = buildProject({ lib: LIB, ...others })
+    const request = { packageId: PackageId.trusted(packageId), domainTypeId: DomainTypeId.trusted(`dt_${typeName}`) }
+    const context = resolveMasterDataEditorRouteContext({ project, ...request })
+    return openTable({ project, catalog: smallCatalog, context })
+  }
+
+  test('are those of the host, with the dependencies that its first edit adds', () => {
+    const table = opened({ game: {} })
+    if (table.kind !== 'rows') throw new Error('the rows are there')
+    expect([table.editPkg.id, [...table.editPkg.dependencies.keys()]]).toEqual(['game', ['lib']])
+    expect(table).toMatchObject({ definitionPackageId: 'lib', ensure: { hostPackageId: 'game', rowPackageId: 'lib' } })
+  })
+
+  test('stand under another address where the host declares the type itself', () => {
+    expect(opened({ game: { on: ['lib'], ...EXTENSION } })).toMatchObject({
+      editPkg: { id: 'game' },
+      movedTo: { packageId: 'game', domainTypeId: 'dt_Item' },
+    })
+  })
+
+  test('can be read while nobody can change them', () => {
+    expect(opened({})).toMatchObject({ editPkg: { id: 'lib' }, notice: { reason: { kind: 'noOwnPackage' } } })
+  })
+
+  test('are none where players have all values', () => {
+    const types = { Level: { properties: { exp: { type: 'int32', bindingHint: 'userData' } } } } as const
+    expect(opened({ game: { types } }, 'Level', 'game')).toMatchObject({ reason: { kind: 'rowsUnused' } })
+    expect(opened({ game: { types, rows: { Level: { one: {} } } } }, 'Level', 'game')).toMatchObject({ kind: 'rows' })
   })
 })

@@ -1,12 +1,17 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
 import {
   type MasterDataEditorRouteContext,
   resolveMasterDataEditorRouteContext,
 } from '#core/editing/master-index/editor-routes.ts'
+import { isMasterDataEditorEligible } from '#core/editing/master-index/select-tables.ts'
 import { cycleIssue } from '#core/editing/master-index/table-editing.ts'
 import type { TableTarget } from '#core/editing/master-index/table-target.ts'
 import type { HostUnavailable, TableIssue } from '#core/messages/rows/hosting.ts'
+import { requireCompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
+import { projectSnapshotReaderFor } from '#core/model/compiled-types/project-snapshot-reader.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { requirePackage } from '#core/model/project/project-package.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { type EnsureCommand, ensureMasterDataEditing } from './ensure-editing.ts'
@@ -38,14 +43,20 @@ export type OpenedTable =
 
 type Opening = {
   readonly project: Project
+  readonly catalog: Catalog
   readonly context: MasterDataEditorRouteContext
   /** Chosen to keep the changes. */
   readonly hostPackageId?: PackageId | undefined
 }
 
-export function openTable({ project, context, hostPackageId }: Opening): OpenedTable {
+export function openTable({ project, catalog, context, hostPackageId }: Opening): OpenedTable {
   if (context.kind === 'blocked') return context
   const { pkg, type, sourceRoute } = context
+  const declaring = requirePackage(project, type.packageId).pkg
+  const snapshot = requireCompiledSnapshot(projectSnapshotReaderFor(project), declaring, type.domainTypeId)
+  if (!isMasterDataEditorEligible({ project, catalog }, snapshot)) {
+    return { kind: 'blocked', reason: { kind: 'rowsUnused' } }
+  }
   const { packageId: directId, domainTypeId: directTypeId } = sourceRoute.direct
   const rows = {
     kind: 'rows',
@@ -58,7 +69,7 @@ export function openTable({ project, context, hostPackageId }: Opening): OpenedT
   switch (action.kind) {
     case 'navigate': {
       const movedTo = { packageId: action.host, domainTypeId: action.ownTypeId }
-      const own = openTable({ project, context: resolveMasterDataEditorRouteContext({ project, ...movedTo }) })
+      const own = openTable({ project, catalog, context: resolveMasterDataEditorRouteContext({ project, ...movedTo }) })
       return own.kind === 'rows' ? { ...own, movedTo } : own
     }
     case 'lazy-edit': {

@@ -23,11 +23,14 @@ export const wordRowType = wordedBy(
 export type EditorBlockReason =
   | { readonly kind: 'packageMissing' }
   | { readonly kind: 'typeMissing' }
+  /** All its values belong to players, or come from action transforms. */
+  | { readonly kind: 'rowsUnused' }
   | { readonly kind: 'typeUnresolved'; readonly failure: RowTypeFailure }
 
 const EDITOR_BLOCKS: WordingTable<'findings:rowEditor', EditorBlockReason, 'kind'> = {
   packageMissing: ['addMissingPackage'],
   typeMissing: ['chooseOtherType'],
+  rowsUnused: ['chooseOtherType'],
   typeUnresolved: ({ failure }, names) => wordRowType({ kind: failure }, names),
 }
 
@@ -72,6 +75,6 @@ export const formatHostUnavailable = wordedBy('findings:host', HOSTS, ({ kind }:
 export type TableIssue = EditorBlockReason | HostUnavailable
 
 export const formatInstanceResolutionIssue = (issue: TableIssue, names: FindingNames): FindingText =>
-  issue.kind === 'packageMissing' || issue.kind === 'typeMissing' || issue.kind === 'typeUnresolved'
-    ? formatEditorBlockReason(issue, names)
-    : formatHostUnavailable(issue, names)
+  isEditorBlock(issue) ? formatEditorBlockReason(issue, names) : formatHostUnavailable(issue, names)
+
+const isEditorBlock = (issue: TableIssue): issue is EditorBlockReason => Object.hasOwn(EDITOR_BLOCKS, issue.kind)

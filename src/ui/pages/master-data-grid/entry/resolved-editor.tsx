@@ -10,6 +10,7 @@ import { tableUrl } from '#core/editing/master-index/table-target.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { MasterDataGrid } from '#ui/pages/master-data-grid/master-data-grid.tsx'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
 import { EditorBlocked, HostingBanner } from './hosting-banners.tsx'
 
@@ -23,14 +24,15 @@ export function ResolvedMasterDataEditor({
   rowOwnerPackageId,
 }: Omit<MasterDataEditorRequest, 'project'>) {
   const { project } = useProjectPage()
+  const catalog = useCatalogStore((state) => state.catalog)
   const [hostPackageId, chooseHost] = usePageState<PackageId | undefined>(
     `rows.host.${packageId}/${domainTypeId}`,
     undefined,
   )
   const opened = useMemo(() => {
     const context = resolveMasterDataEditorRouteContext({ project, packageId, domainTypeId, rowOwnerPackageId })
-    return openTable({ project, context, hostPackageId })
-  }, [project, packageId, domainTypeId, rowOwnerPackageId, hostPackageId])
+    return openTable({ project, catalog, context, hostPackageId })
+  }, [project, catalog, packageId, domainTypeId, rowOwnerPackageId, hostPackageId])
   const rows = opened.kind === 'rows' ? opened : undefined
   useMovedAddress(rows?.movedTo && tableUrl(rows.movedTo))
   const definitionId = rows?.definitionPackageId
