@@ -3,10 +3,14 @@ import { Button } from '#ui/kit/button.tsx'
 import { ErrorFallbackCard } from '#ui/kit/status/error-fallback-card.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 
-type Props = { readonly children: ReactNode }
+type Props = {
+  readonly children: ReactNode
+  /** For a part of a page; without it the whole window is taken to have failed. */
+  readonly fallback?: ReactNode
+}
 type State = { readonly failed: boolean }
 
-/** Stands in for everything that is drawn once the drawing itself has failed. */
+/** Stands in for what is drawn once the drawing itself has failed. */
 export class ErrorBoundary extends Component<Props, State> {
   override state: State = { failed: false }
 
@@ -15,7 +19,8 @@ export class ErrorBoundary extends Component<Props, State> {
   }
 
   override render(): ReactNode {
-    return this.state.failed ? <ErrorFallback /> : this.props.children
+    const { children, fallback = <ErrorFallback /> } = this.props
+    return this.state.failed ? fallback : children
   }
 }
 

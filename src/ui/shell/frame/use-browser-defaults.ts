@@ -24,7 +24,8 @@ export function useBrowserDefaults(): void {
   }, [])
 }
 
-const isTextField = (target: EventTarget | null): boolean =>
+/** Whether somebody types there, or could copy what stands there. */
+export const isTextField = (target: EventTarget | null): boolean =>
   target instanceof Element && target.closest(TEXT_FIELD) !== null
 
 function isSelectedText(target: EventTarget | null): boolean {

@@ -1,0 +1,233 @@
+import '@xyflow/react/base.css'
+import { type Node as DrawnNode, type NodeProps, ReactFlow, ViewportPortal } from '@xyflow/react'
+import { Maximize, Minus, Plus } from 'lucide-react'
+import {
+  type ComponentType,
+  type KeyboardEvent,
+  type ReactNode,
+  useCallback,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react'
+import { Button } from '#ui/kit/button.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { usePageState } from '#ui/shell/workspace/page-state.ts'
+import { boxesOf, type GraphBox, type GraphEdge, type GraphNode, type GraphSize } from './graph.ts'
+import { GraphLines, type LineLook } from './graph-lines.tsx'
+import { GRAPH_LEVELS, type GraphSelectionState } from './graph-selection.ts'
+import { type Direction, nextCard } from './next-card.ts'
+import { type PictureView, viewOfAll, withCardInSight, ZOOM, zoomed } from './view-of-picture.ts'
+
+export type GraphCanvasProps<Node extends GraphNode, Edge extends GraphEdge> = {
+  /** Accessible name of the picture. */
+  label: string
+  /** Names the graph: the part of it that the user looks at is kept while the tab is open. */
+  viewKey: string
+  /** Of a graph that was placed. */
+  selection: GraphSelectionState<Node, Edge>
+  /** Fills the box that the layout has given to a node. Must stay the same component. */
+  Card: ComponentType<{ readonly node: Node; readonly isSelected: boolean }>
+  /** Must stay the same function as long as it says the same. */
+  lookOf: (edge: Edge) => LineLook
+  /** What a screen reader says when the keys come to a card. */
+  nameOf: (node: Node) => string
+}
+
+/** Cards and lines. One Tab stop: arrows go from card to card, Enter selects, + and - zoom, 0 shows all. */
+export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
+  label,
+  viewKey,
+  selection: { nodes, edges, selectedNode, select, clearSelection },
+  Card,
+  lookOf,
+  nameOf,
+}: GraphCanvasProps<Node, Edge>) {
+  const t = useTranslate()
+  const frame = useRef<HTMLDivElement>(null)
+  const size = useSizeOf(frame)
+  const [chosenView, chooseView] = usePageState<PictureView | undefined>(viewKey, undefined)
+  const [focusedId, setFocusedId] = useState<string>()
+  const boxes = useMemo(() => boxesOf(nodes), [nodes])
+  const cards = useMemo(
+    () =>
+      new Map(nodes.flatMap(({ id, selectable }) => (selectable === false ? [] : ([[id, boxes.get(id)]] as const)))),
+    [nodes, boxes],
+  ) as ReadonlyMap<string, GraphBox>
+  const view = chosenView ?? (size && viewOfAll(boxes.values(), size))
+  const focused = nodes.find(({ id }) => id === focusedId)
+
+  const drawnNodes = useMemo(
+    () =>
+      nodes.map((node): CardNode<Node> => {
+        const { id, parentId, position, style, zIndex = 0, selectable } = node
+        const isSelected = id === selectedNode?.id
+        const data = { node, Card, isSelected }
+        return {
+          id,
+          ...(parentId && { parentId }),
+          type: 'card',
+          position,
+          ...style,
+          zIndex,
+          data,
+          selectable: selectable ?? true,
+        }
+      }),
+    [nodes, Card, selectedNode?.id],
+  )
+
+  const selectEdge = useCallback((edge: Edge) => select({ kind: 'edge', id: edge.id }), [select])
+
+  const onKeyDown = (event: KeyboardEvent) => {
+    if (event.ctrlKey || event.metaKey || event.altKey || size === undefined || view === undefined) return
+    const direction = DIRECTIONS[event.key]
+    if (direction !== undefined) {
+      const present = focusedId !== undefined && cards.has(focusedId) ? focusedId : undefined
+      const next =
+        present === undefined ? (selectedNode?.id ?? cards.keys().next().value) : nextCard(cards, present, direction)
+      const box = next === undefined ? undefined : cards.get(next)
+      if (box !== undefined) {
+        setFocusedId(next)
+        const moved = withCardInSight(view, size, box)
+        if (moved !== view) chooseView(moved)
+      }
+    } else if (event.key === 'Enter' || event.key === ' ') {
+      if (focused !== undefined) select({ kind: 'node', id: focused.id })
+    } else if (event.key === '+' || event.key === '=') chooseView(zoomed(view, size, ZOOM.step))
+    else if (event.key === '-') chooseView(zoomed(view, size, 1 / ZOOM.step))
+    else if (event.key === '0') chooseView(undefined)
+    else return
+    event.preventDefault()
+  }
+
+  const zoomBy = (factor: number) => view && size && chooseView(zoomed(view, size, factor))
+  const focusedBox = focusedId === undefined ? undefined : cards.get(focusedId)
+  return (
+    <div className="relative size-full">
+      <div
+        ref={frame}
+        role="application"
+        aria-label={label}
+        aria-description={t('pages:graph.keys')}
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: one stop for the whole picture
+        tabIndex={0}
+        data-region-entry
+        data-testid="graph-canvas"
+        onKeyDown={onKeyDown}
+        className="group size-full -outline-offset-2"
+      >
+        {view !== undefined && (
+          <ReactFlow
+            nodes={drawnNodes}
+            nodeTypes={NODE_TYPES}
+            viewport={view}
+            onViewportChange={({ x, y, zoom }) => {
+              // The library also tells of views that it was given.
+              const isNews = Math.abs(x - view.x) + Math.abs(y - view.y) > 0.5 || Math.abs(zoom - view.zoom) > 0.001
+              if (isNews) chooseView({ x, y, zoom })
+            }}
+            onNodeClick={(_, { id, selectable }) => {
+              setFocusedId(id)
+              if (selectable) select({ kind: 'node', id })
+              else clearSelection()
+            }}
+            onPaneClick={clearSelection}
+            minZoom={ZOOM.least}
+            maxZoom={ZOOM.most}
+            zIndexMode="manual"
+            nodesDraggable={false}
+            nodesConnectable={false}
+            nodesFocusable={false}
+            elementsSelectable={false}
+            zoomOnDoubleClick={false}
+            disableKeyboardA11y
+            deleteKeyCode={null}
+            selectionKeyCode={null}
+            multiSelectionKeyCode={null}
+            proOptions={{ hideAttribution: true }}
+            // Follows the window's scheme, not the system's.
+            style={{ colorScheme: 'inherit', background: 'none' }}
+          >
+            <ViewportPortal>
+              <GraphLines edges={edges} boxes={boxes} lookOf={lookOf} onSelect={selectEdge} />
+              {focusedBox !== undefined && (
+                <div
+                  className="pointer-events-none absolute hidden rounded-md outline-2 outline-accent outline-offset-2 group-focus-visible:block"
+                  style={{
+                    left: focusedBox.x,
+                    top: focusedBox.y,
+                    width: focusedBox.width,
+                    height: focusedBox.height,
+                    zIndex: GRAPH_LEVELS.highlightedCard + 1,
+                  }}
+                />
+              )}
+            </ViewportPortal>
+          </ReactFlow>
+        )}
+      </div>
+      <p aria-live="polite" className="sr-only">
+        {focused && nameOf(focused)}
+      </p>
+      <div className="absolute bottom-3 left-2 flex flex-col gap-1">
+        <ZoomButton label={t('pages:graph.zoomIn')} onClick={() => zoomBy(ZOOM.step)}>
+          <Plus aria-hidden="true" />
+        </ZoomButton>
+        <ZoomButton label={t('pages:graph.zoomOut')} onClick={() => zoomBy(1 / ZOOM.step)}>
+          <Minus aria-hidden="true" />
+        </ZoomButton>
+        <ZoomButton label={t('pages:graph.showAll')} onClick={() => chooseView(undefined)}>
+          <Maximize aria-hidden="true" />
+        </ZoomButton>
+      </div>
+    </div>
+  )
+}
+
+type CardNode<Node extends GraphNode> = DrawnNode<
+  {
+    readonly node: Node
+    readonly Card: ComponentType<{ readonly node: Node; readonly isSelected: boolean }>
+    readonly isSelected: boolean
+  },
+  'card'
+>
+
+function DrawnCard<Node extends GraphNode>({ data: { node, Card, isSelected } }: NodeProps<CardNode<Node>>) {
+  return <Card node={node} isSelected={isSelected} />
+}
+
+const NODE_TYPES = { card: DrawnCard }
+
+const DIRECTIONS: Readonly<Record<string, Direction>> = {
+  ArrowLeft: 'left',
+  ArrowRight: 'right',
+  ArrowUp: 'up',
+  ArrowDown: 'down',
+}
+
+/** The keys do the same, so that the picture stays one Tab stop. */
+function ZoomButton({ label, onClick, children }: { label: string; onClick: () => void; children: ReactNode }) {
+  return (
+    <Button variant="quiet" size="icon" aria-label={label} title={label} tabIndex={-1} onClick={onClick}>
+      {children}
+    </Button>
+  )
+}
+
+/** Undefined until the element is laid out. */
+function useSizeOf(element: { readonly current: HTMLElement | null }): GraphSize | undefined {
+  const [size, setSize] = useState<GraphSize>()
+  useLayoutEffect(() => {
+    const measured = element.current
+    if (measured === null) return
+    const measure = () => setSize({ width: measured.clientWidth, height: measured.clientHeight })
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(measured)
+    return () => observer.disconnect()
+  }, [element])
+  return size
+}

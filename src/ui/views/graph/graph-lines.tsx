@@ -1,0 +1,120 @@
+import { memo, useId } from 'react'
+import { classNames } from '#ui/kit/class-names.ts'
+import { type Emphasis, type GraphBox, type GraphEdge, TITLE_MIDDLE } from './graph.ts'
+import { GRAPH_LEVELS } from './graph-selection.ts'
+
+export type LineTone = 'plain' | 'gives' | 'takes'
+
+/** How a line looks; what is not said is as plain as possible. */
+export type LineLook = {
+  readonly tone?: LineTone
+  readonly isDashed?: boolean
+  readonly hasArrow?: boolean
+  /** Stands at the line while its card or the line itself is selected. */
+  readonly label?: string | undefined
+}
+
+const COLORS: Readonly<Record<LineTone, { readonly rest: string; readonly highlighted: string }>> = {
+  plain: { rest: 'text-control/60', highlighted: 'text-accent' },
+  gives: { rest: 'text-success/70', highlighted: 'text-success' },
+  takes: { rest: 'text-warning/70', highlighted: 'text-warning' },
+}
+
+type GraphLinesProps<Edge extends GraphEdge> = {
+  edges: readonly Edge[]
+  boxes: ReadonlyMap<string, GraphBox>
+  lookOf: (edge: Edge) => LineLook
+  onSelect: (edge: Edge) => void
+}
+
+/** All lines in one drawing: hundreds of them cost no more than their paths. */
+function Lines<Edge extends GraphEdge>({ edges, boxes, lookOf, onSelect }: GraphLinesProps<Edge>) {
+  const markerId = useId()
+  const lines = edges.flatMap((edge) => {
+    const [source, target] = [boxes.get(edge.source), boxes.get(edge.target)]
+    if (source === undefined || target === undefined) return []
+    return [{ edge, look: lookOf(edge), emphasis: edge.data?.emphasis ?? 'neutral', ...linePath(source, target) }]
+  })
+  // What stands out is drawn last, above all others.
+  lines.sort((left, right) => ORDER[left.emphasis] - ORDER[right.emphasis])
+  return (
+    <svg
+      aria-hidden="true"
+      className="pointer-events-none absolute size-px overflow-visible"
+      style={{ zIndex: GRAPH_LEVELS.line }}
+    >
+      <marker id={markerId} viewBox="0 0 8 8" refX="7" refY="4" markerWidth="7" markerHeight="7" orient="auto">
+        <path d="M0 0 8 4 0 8Z" fill="context-stroke" />
+      </marker>
+      {lines.map(({ edge, look: { tone = 'plain', isDashed, hasArrow }, emphasis, path }) => (
+        <g
+          key={edge.id}
+          className={classNames(
+            COLORS[tone][emphasis === 'highlighted' ? 'highlighted' : 'rest'],
+            emphasis === 'dimmed' && 'opacity-25',
+          )}
+        >
+          <path
+            d={path}
+            fill="none"
+            stroke="currentColor"
+            strokeWidth={emphasis === 'highlighted' ? 2 : 1}
+            strokeDasharray={isDashed ? '4 3' : undefined}
+            markerEnd={hasArrow ? `url(#${markerId})` : undefined}
+          />
+          {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys of the picture go from card to card */}
+          <path
+            d={path}
+            fill="none"
+            stroke="transparent"
+            strokeWidth={10}
+            className="pointer-events-[stroke] cursor-pointer"
+            data-line={edge.id}
+            onClick={() => onSelect(edge)}
+          />
+        </g>
+      ))}
+      {lines.map(({ edge, look: { label, tone = 'plain' }, emphasis, middle }) =>
+        emphasis !== 'highlighted' || label === undefined || label === '' ? null : (
+          <text
+            key={edge.id}
+            x={middle.x}
+            y={middle.y}
+            textAnchor="middle"
+            dominantBaseline="central"
+            className={classNames('fill-foreground stroke-background text-sm', COLORS[tone].highlighted)}
+            strokeWidth={5}
+            strokeLinejoin="round"
+            paintOrder="stroke"
+          >
+            {label}
+          </text>
+        ),
+      )}
+    </svg>
+  )
+}
+
+export const GraphLines = memo(Lines) as typeof Lines
+
+const ORDER: Readonly<Record<Emphasis, number>> = { dimmed: 0, neutral: 1, highlighted: 2 }
+
+/** How much lower than the others a line runs that has to go back. */
+const BACKWARDS_OFFSET = 5
+
+/** From the right of a card to the left of the next one; a line that has to go back takes the facing sides. */
+export function linePath(source: GraphBox, target: GraphBox) {
+  const right = source.x + source.width
+  const goesBack = target.x + target.width <= source.x
+  const isBeside = !goesBack && target.x < right
+  const offset = TITLE_MIDDLE + (goesBack ? BACKWARDS_OFFSET : 0)
+  const from = { x: goesBack ? source.x : right, y: source.y + offset }
+  const to = { x: goesBack || isBeside ? target.x + target.width : target.x, y: target.y + offset }
+  const bend = isBeside ? 40 : Math.max(16, Math.abs(to.x - from.x) / 2)
+  const leave = from.x + (goesBack ? -bend : bend)
+  const enter = to.x + (goesBack || isBeside ? bend : -bend)
+  return {
+    path: `M${from.x} ${from.y}C${leave} ${from.y} ${enter} ${to.y} ${to.x} ${to.y}`,
+    middle: { x: (from.x + 3 * leave + 3 * enter + to.x) / 8, y: (from.y + to.y) / 2 },
+  }
+}

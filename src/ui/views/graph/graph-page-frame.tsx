@@ -1,0 +1,115 @@
+import type { ReactNode } from 'react'
+import { CenteredStateMessage } from '#ui/kit/layout/centered-state-message.tsx'
+import { PageHeader } from '#ui/kit/layout/page-header.tsx'
+import { type DiagnosticLine, DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
+import { FindingsButton } from '#ui/kit/status/findings-button.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { ErrorBoundary } from '#ui/shell/errors/error-boundary.tsx'
+import type { GraphViewState } from './graph-view-state.ts'
+
+type GraphPageFrameProps = {
+  title: string
+  /** Behind the title: what the picture shows, such as a `LevelSwitch`. */
+  controls?: ReactNode
+  actions?: ReactNode
+  /** Stands in place of the picture. */
+  state: GraphViewState | undefined
+  /** The picture: a `GraphCanvas`. */
+  children: ReactNode
+  /** About the selection, or what one can do without one. */
+  details: ReactNode
+  /** On a narrow page the details only open for a selection. */
+  hasSelection: boolean
+  findings: readonly DiagnosticLine[]
+  testId: string
+}
+
+/**
+ * A picture with a column beside it that always stands, so that the picture does not move. On a narrow page the details
+ * open over its lower edge, and the findings from the header.
+ */
+export function GraphPageFrame({
+  title,
+  controls,
+  actions,
+  state,
+  children,
+  details,
+  hasSelection,
+  findings,
+  testId,
+}: GraphPageFrameProps) {
+  const t = useTranslate()
+  const countOf = (severity: string) => findings.filter((line) => line.severity === severity).length
+  return (
+    <div data-testid={testId} data-region="page" className="@container/page relative flex h-full flex-col">
+      <PageHeader
+        title={title}
+        marks={
+          <>
+            {controls}
+            <span className="@min-[896px]/page:hidden">
+              <FindingsButton
+                errorCount={countOf('error')}
+                warningCount={countOf('warning')}
+                findings={findings}
+                lineOf={sameLine}
+              />
+            </span>
+          </>
+        }
+        actions={actions}
+      />
+      <div className="flex min-h-0 flex-1">
+        <main className="min-w-0 flex-1">{state === undefined ? children : <GraphState state={state} />}</main>
+        <aside
+          aria-label={t('pages:graph.details')}
+          data-testid="graph-details"
+          className={`${hasSelection ? 'flex' : 'hidden'} absolute inset-x-0 bottom-0 max-h-1/2 flex-col overflow-y-auto border-border border-t bg-surface shadow-raised @min-[896px]/page:static @min-[896px]/page:flex @min-[896px]/page:max-h-none @min-[896px]/page:w-76 @min-[896px]/page:shrink-0 @min-[896px]/page:border-t-0 @min-[896px]/page:border-l @min-[896px]/page:shadow-none`}
+        >
+          <div className="px-4 py-3">{details}</div>
+          {findings.length > 0 && (
+            <section
+              aria-label={t('common:severity.findings')}
+              className="hidden border-border border-t px-4 py-3 @min-[896px]/page:block"
+            >
+              <h2 className="pb-1 text-muted">{t('common:severity.findings')}</h2>
+              <div className="-mx-1.5">
+                <DiagnosticList label={t('common:severity.findings')} findings={findings} lineOf={sameLine} />
+              </div>
+            </section>
+          )}
+        </aside>
+      </div>
+    </div>
+  )
+}
+
+const sameLine = (line: DiagnosticLine): DiagnosticLine => line
+
+function GraphState({ state: { kind, message, details, testId } }: { state: GraphViewState }) {
+  return (
+    <CenteredStateMessage
+      tone={kind === 'error' ? 'destructive' : 'muted'}
+      role={kind === 'error' ? 'alert' : 'status'}
+      {...(details && { details })}
+      testId={testId}
+    >
+      {message}
+    </CenteredStateMessage>
+  )
+}
+
+/**
+ * Keeps a page in use whose picture cannot be built or drawn. With another key it tries again: give it one for each
+ * level and project.
+ */
+export function PictureBoundary({ children }: { children: ReactNode }) {
+  const t = useTranslate()
+  const failed = (
+    <CenteredStateMessage tone="destructive" role="alert" testId="picture-failed">
+      {t('pages:graph.drawingFailed')}
+    </CenteredStateMessage>
+  )
+  return <ErrorBoundary fallback={failed}>{children}</ErrorBoundary>
+}
