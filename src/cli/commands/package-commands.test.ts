@@ -266,6 +266,9 @@ test('a save tells in whole sentences which row ids have to be mended', async ()
   const loaded = await open(await savedProjectFolder(project))
   const saved = await saveProjectForCommand({ loaded, edited: loaded.data.project, failureMessage: 'It was not saved' })
   expect(Result.unwrap(saved).diagnostics).toEqual([
-    { severity: 'warning', message: 'game › Quest › a: By the key of the type, the ID is "b". Compute the IDs anew.' },
+    {
+      severity: 'warning',
+      message: 'game › Quest › a: The key of the type gives the ID "b", but the row has another. Compute the IDs anew.',
+    },
   ])
 })

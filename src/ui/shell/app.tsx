@@ -1,4 +1,4 @@
-import { type ComponentProps, Suspense, useEffect } from 'react'
+import { type ComponentProps, type ReactNode, Suspense, useEffect } from 'react'
 import { RouterProvider } from 'react-router/dom'
 import { applyColorScheme } from '#ui/kit/color-scheme.ts'
 import { Toaster } from '#ui/kit/notices/toaster.tsx'
@@ -54,7 +54,7 @@ function AppContent({ router }: { router: Router }) {
   const colorScheme = useUIStore((state) => state.colorScheme)
   useEffect(() => applyColorScheme(colorScheme), [colorScheme])
   return (
-    <ErrorWordingProvider wordError={useErrorWording().errorAlert}>
+    <ErrorWords>
       <div className="flex h-screen flex-col">
         <nav aria-label={t('common:menu.label')}>
           <ApplicationMenu />
@@ -71,6 +71,11 @@ function AppContent({ router }: { router: Router }) {
         }}
       />
       <Toaster />
-    </ErrorWordingProvider>
+    </ErrorWords>
   )
 }
+
+/** Draws its children anew only where they show an error. */
+const ErrorWords = ({ children }: { children: ReactNode }) => (
+  <ErrorWordingProvider wordError={useErrorWording().errorAlert}>{children}</ErrorWordingProvider>
+)

@@ -57,7 +57,7 @@ const STATIC_VALUES: WordingTable<'findings:value', StaticValueIssueDetail, 'rea
   notActionLiteral: ['chooseAction'],
   nullForValueType: ['enterValue'],
   missingValue: ['enterValue'],
-  noStaticLiteralForm: ['chooseProperty'],
+  noStaticLiteralForm: ['fillFields'],
   unknownMember: ['enterOtherValue', ({ name }) => ({ name })],
 }
 

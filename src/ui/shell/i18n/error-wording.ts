@@ -1,9 +1,20 @@
 import { useMemo } from 'react'
 import { type ErrorWording, errorWordingIn } from '#core/messages/errors/error-wording.ts'
-import { useTranslate } from '#ui/kit/use-translate.ts'
+import { findingNamesOf } from '#core/messages/findings/project-names.ts'
+import { languageOf } from '#core/messages/language.ts'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 
-/** Errors in the words of the language shown now. */
+/** Errors in the words of the language shown now, which call the things of the shown project as its pages do. */
 export function useErrorWording(): ErrorWording {
-  const translations = useTranslate()
-  return useMemo(() => errorWordingIn({ translations }), [translations])
+  const t = useTranslate()
+  const language = languageOf(useLanguage())
+  const catalog = useCatalogStore((state) => state.catalog)
+  // The same names until something other than a row changes.
+  const names = useWorkspaceStore(({ activeTabId, tabs }) => {
+    const project = activeTabId === null ? undefined : tabs.get(activeTabId)?._project
+    return project ? findingNamesOf({ project, catalog, t, language, reader: 'window' }) : undefined
+  })
+  return useMemo(() => errorWordingIn({ translations: t, names }), [t, names])
 }
