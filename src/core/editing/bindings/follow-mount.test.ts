@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { analyzeMasterDataResourceCandidate } from '#core/deploy/rows/package-analysis.ts'
 import { extendMountedType } from '#core/editing/resources/extend-mounted-type.ts'
 import { applyResourceEdit } from '#core/editing/resources/resource-commands.ts'
 import { ActionProgram } from '#core/model/bindings/action-program.ts'
@@ -6,11 +7,13 @@ import { getStructuralBindingSources } from '#core/model/bindings/binding-kinds.
 import type { BindingSource } from '#core/model/bindings/binding-source.ts'
 import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { masterDataResourceBindingProblems } from '#core/validation/resources/resource-problems.ts'
 import { DomainTypeId, MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
+import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { afterPackageCommands } from '#fixtures/run-package-command.ts'
-import { followMount, strayReadOf } from './follow-mount.ts'
+import { followMount } from './follow-mount.ts'
 
 const game = PackageId.trusted('game')
 const [extension, goods] = [DomainTypeId.trusted('dt_new'), DomainTypeId.trusted('dt_Goods')]
@@ -90,9 +93,15 @@ const sourcesOf = (resource: MasterDataResource): readonly BindingSource[] => [
 function changed(bound: ProjectPackage, typeId: DomainTypeId) {
   const resource = bound.pkg.masterDataResources.get(MasterDataResourceId.trusted('md_Rate'))
   if (resource === undefined) throw new Error('The resource is missing')
+  const { pkg, project: present } = bound
   const change = { resource, mountPath: MountPath.local(typeId), bound }
   const followed = followMount(change)
-  const strays = sourcesOf(followed).flatMap((source) => strayReadOf(source, { resource: followed, bound }) ?? [])
+  const analysis = analyzeMasterDataResourceCandidate({ pkg, project: present, catalog, resource: followed })
+  const strays = masterDataResourceBindingProblems(analysis).flatMap(({ source }) => {
+    const issue = source.kind === 'bindingWarning' ? source.issue : undefined
+    const isStray = issue?.kind === 'sourceStateWarning' && issue.code === 'bindingSourceUnresolvable'
+    return isStray ? [issue.parameterName] : []
+  })
   return { base: resource, followed, strays }
 }
 
@@ -123,8 +132,5 @@ test('what another type has under the same name is taken, and the rest is told',
     { mountPath: { typeId: goods }, propertyId: 'prop_cost' },
     { propertyId: 'prop_count' },
   ])
-  expect(strays).toEqual([
-    { typeName: 'Goods', propertyName: 'label' },
-    { typeName: 'Goods', propertyName: 'count' },
-  ])
+  expect(strays).toEqual(['metadata', 'consumeCounts[1].count'])
 })

@@ -1,14 +1,12 @@
-import { BindingSource, type ReferenceChain } from '#core/model/bindings/binding-source.ts'
+import type { BindingSource, ReferenceChain } from '#core/model/bindings/binding-source.ts'
 import type { DomainPropertyType, DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import { type MountedSite, mountedSiteEffectiveProperties } from '#core/model/project/mounted-site.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { selfAndAncestors } from '#core/model/references/parent-ref.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { MasterDataResourceCollection } from '#core/model/resources/resource-collections.ts'
-import { mountedBindableProperties } from '#core/rows/binding-analysis/sources/mount-shape.ts'
 import { withMembers } from '#core/values/collections/collection.ts'
 import type { MasterDataResourceId, PropertyId } from '#core/values/names/identifiers.ts'
-import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 
@@ -23,7 +21,7 @@ export type MountChange = {
 
 /**
  * The resource on other rows. What it reads follows to the property with the same id, else to one of the same name that
- * fits, also at the start of references. What finds none stays, and `strayReadOf` tells it.
+ * fits, also at the start of references. What finds none stays, and the findings tell it.
  */
 export function followMount({ resource, mountPath, bound }: MountChange): MasterDataResource {
   const { masterDataResources } = bound.pkg
@@ -152,30 +150,3 @@ const followSteps = (
     const refChain: ReferenceChain = [{ ...first, refPropertyId }, ...further]
     return { ...source, terminal: { ...terminal, refChain } }
   })
-
-/** A property that the rows of the resource do not have, though the source reads it from them. */
-export type StrayRead = {
-  /** Of the rows that the resource reads. */
-  readonly typeName: DomainTypeName
-  /** As the type calls it that had it; absent when that is gone as well. */
-  readonly propertyName?: PropertyName
-}
-
-/** "Goods has no price": what is left to mend after a resource has got another type. */
-export function strayReadOf(
-  source: BindingSource,
-  { resource, bound }: Omit<MountChange, 'mountPath'>,
-): StrayRead | undefined {
-  const mountPath = bound.resolveEffectiveMountPath(resource)
-  const site = mountPath && bound.resolveMountPathToSite(mountPath)
-  const { terminal, scopes } = source
-  if (mountPath === undefined || site === undefined || scopes.length > 0 || terminal.kind !== 'direct') return undefined
-  const read = terminal.mountPath
-  const isOwn = MountPath.equals(read, mountPath) || bound.mountRootKey(read) === bound.mountRootKey(mountPath)
-  if (isOwn) return undefined
-  const before = bound.resolveMountPathToSite(read)
-  return {
-    typeName: mountedBindableProperties(site).sourceTypeName,
-    propertyName: before && mountedSiteEffectiveProperties(before).byId.get(BindingSource.getPropertyId(source))?.name,
-  }
-}

@@ -12,8 +12,10 @@ import {
   type BindableProperty,
   collectBindableProperties,
 } from '#core/rows/binding-analysis/choices/bindable-properties.ts'
+import { detachedSourceReason } from '#core/rows/binding-analysis/sources/detached-sources.ts'
 import { inspectBindingSourceProperty } from '#core/rows/binding-analysis/sources/source-inspection.ts'
 import type { BindingSourceIssue } from '#core/rows/binding-analysis/sources/source-issues.ts'
+import type { DetachedSourceReason } from '#core/rows/binding-analysis/sources/user-data-sources.ts'
 import { PropertyValueRead } from '#core/rows/checks/cell-rules.ts'
 import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
 import { canonicalDeployIdentities } from '#core/rows/identity/deploy/deploy-row-selection.ts'
@@ -43,7 +45,7 @@ type SampleValue =
 
 type SourceType =
   | { readonly kind: 'resolved'; readonly propertyType: DomainTypeProperty['type']; readonly isId: boolean }
-  | { readonly kind: 'unresolved'; readonly issue: BindingSourceIssue }
+  | { readonly kind: 'unresolved'; readonly issue: BindingSourceIssue | DetachedSourceReason }
 
 /** What the checks of bindings ask of the resource that holds them. */
 export type BindingValidationOptions = {
@@ -91,6 +93,8 @@ export function resolveMasterDataBindingValidationOptions(
     resolveSourcePropertyType(source) {
       const read = inspectBindingSourceProperty({ source, resource, bound })
       if (read.kind === 'failure') return { kind: 'unresolved', issue: read.error.issue }
+      const detached = detachedSourceReason(source, resource, bound)
+      if (detached !== undefined) return { kind: 'unresolved', issue: detached }
       const { property } = read.value
       return { kind: 'resolved', propertyType: property.type, isId: DomainTypeProperty.isIdProperty(property) }
     },

@@ -1,0 +1,20 @@
+import type { BindingSource } from '#core/model/bindings/binding-source.ts'
+import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import type { DetachedSourceReason } from './user-data-sources.ts'
+
+/** A source that reads a property of the resource's own rows, while these are rows of another type by now. */
+export function detachedSourceReason(
+  { scopes, terminal }: BindingSource,
+  resource: MasterDataResource,
+  bound: ProjectPackage,
+): DetachedSourceReason | undefined {
+  const currentMount = bound.resolveEffectiveMountPath(resource)
+  if (scopes.length > 0 || terminal.kind !== 'direct' || currentMount === undefined) return undefined
+  const { mountPath: sourceMount } = terminal
+  const [currentRows, sourceRows] = [bound.mountRootKey(currentMount), bound.mountRootKey(sourceMount)]
+  const isDetached = currentRows !== undefined && sourceRows !== undefined && currentRows !== sourceRows
+  return isDetached
+    ? { kind: 'differentMountPath', currentMount, sourceMount, sourcePackageId: bound.pkg.id }
+    : undefined
+}
