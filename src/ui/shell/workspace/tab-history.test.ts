@@ -1,6 +1,7 @@
 import { createMemoryRouter } from 'react-router'
 import { expect, test } from 'vitest'
 import { openTabs } from '#fixtures/open-tabs.ts'
+import { routeArrived } from './last-route.ts'
 import { leadsToOtherTab, noteTabsInHistory } from './tab-history.ts'
 import { useWorkspaceStore } from './workspace-store.ts'
 
@@ -28,4 +29,14 @@ test('"Back" stays in the project that is shown', async () => {
   router.getBlocker('tabs', leadsToOtherTab).reset?.()
   useWorkspaceStore.setState({ routeTransition: { kind: 'settled' } })
   expect(await back()).toBe('/packages/sword')
+})
+
+test('who chooses a page while the one of a tab is still loaded ends up there', async () => {
+  openTabs({ duel: {} })
+  const router = noteTabsInHistory(createMemoryRouter([{ path: '*' }])).initialize()
+  useWorkspaceStore.setState({ routeTransition: { kind: 'pending', target: '/packages' } })
+  router.navigate('/packages')
+  await router.navigate('/master-data')
+  routeArrived(router.state.location.pathname)
+  expect(useWorkspaceStore.getState().routeTransition).toEqual({ kind: 'settled' })
 })

@@ -1,4 +1,4 @@
-import { type BlockerFunction, type createBrowserRouter, NavigationType, type To } from 'react-router'
+import { type BlockerFunction, type createBrowserRouter, createPath, NavigationType, type To } from 'react-router'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { useWorkspaceStore } from './workspace-store.ts'
 
@@ -6,7 +6,7 @@ type Router = Pick<ReturnType<typeof createBrowserRouter>, 'navigate'>
 
 type NavigateOptions = Parameters<Router['navigate']>[1]
 
-const { getState } = useWorkspaceStore
+const { getState, setState } = useWorkspaceStore
 
 /** Notes in each entry of the window's history to which tab it belongs: another project may lack its page. */
 export function noteTabsInHistory<Routing extends Router>(router: Routing): Routing {
@@ -14,10 +14,21 @@ export function noteTabsInHistory<Routing extends Router>(router: Routing): Rout
   function navigateInTab(distance: number): Promise<void>
   function navigateInTab(to: To | null, options?: NavigateOptions): Promise<void>
   function navigateInTab(to: number | To | null, options?: NavigateOptions): Promise<void> {
-    return typeof to === 'number' ? navigate(to) : navigate(to, { ...options, state: withActiveTab(options?.state) })
+    if (typeof to === 'number') return navigate(to)
+    if (to !== null) turnTowards(to)
+    return navigate(to, { ...options, state: withActiveTab(options?.state) })
   }
   router.navigate = navigateInTab
   return router
+}
+
+/** Who chooses another page on the way to a tab ends that way, and would wait for ever for its page. */
+function turnTowards(to: To): void {
+  const target = typeof to === 'string' ? to : createPath(to)
+  const { routeTransition } = getState()
+  if (routeTransition.kind === 'pending' && routeTransition.target !== target) {
+    setState({ routeTransition: { kind: 'pending', target } })
+  }
 }
 
 const withActiveTab = (state: unknown) => ({ ...(isPlainObject(state) && state), tabId: getState().activeTabId })
