@@ -47,7 +47,7 @@ export function ConfirmDialog({ review, flow }: ConfirmDialogProps) {
         <table className="w-full table-fixed" data-testid="deploy-entries">
           <thead className="sticky top-0 z-10 bg-raised text-left text-muted">
             <tr className="h-9 shadow-[inset_0_-1px] shadow-border">
-              <th className="w-7" />
+              <td className="w-7" />
               <th className="w-2/6 font-normal">{t('dialogs:kvxDeployAllConfirm.column.package')}</th>
               <th className="font-normal">{t('dialogs:kvxDeployAllConfirm.column.stack')}</th>
               <th className="hidden w-24 pr-3 text-right font-normal @xl:table-cell">

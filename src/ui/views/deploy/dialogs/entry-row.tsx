@@ -1,5 +1,6 @@
 import { ChevronRight } from 'lucide-react'
 import { useId } from 'react'
+import { NameList } from '#core/messages/name-list.ts'
 import { DeployStackName } from '#core/model/package-sources/stack-name.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
@@ -12,11 +13,12 @@ import { statusBadgeClass } from '#ui/kit/status/status-tokens.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { DeployAllEntries, type DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
 import type { DeployReview } from '#ui/views/deploy/flow/deploy-phase.ts'
+import { isNamespace } from '#ui/views/deploy/flow/deploy-plan.ts'
 import type { HeldResource } from '#ui/views/deploy/flow/stack-claims.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
 import { useDeployLines } from '#ui/views/deploy/use-deploy-lines.ts'
 import { ChangeSetDetails, ChangeSetStateBadge } from './change-set-view.tsx'
-import { resourceText } from './resource-names.ts'
+import { namespaceName, resourceText } from './resource-names.ts'
 import { Tick } from './tick.tsx'
 
 type EntryRowProps = {
@@ -36,7 +38,7 @@ export function EntryRow({ entry, name, review, flow, isOpen, onToggle, stackRef
   const t = useTranslate()
   const detailsId = useId()
   const { packageId } = entry
-  const lines = useDeployLines(review.project, packageId, entry.preparation)
+  const lines = useDeployLines(review.project, entry)
   const hasTemplate = DeployAllEntries.hasTemplate(entry)
   const hasDetails = entry.preparation.kind !== 'noResources' || lines.others.length > 0
   return (
@@ -111,11 +113,14 @@ export function EntryRow({ entry, name, review, flow, isOpen, onToggle, stackRef
               {lines.blocking.length > 0 && (
                 <EntryLines lines={lines.blocking} label={t('pages:deploy.blockingErrorsTitle')} flow={flow} />
               )}
-              {held.map((each) => (
-                <DiagnosticText key={each.item.resourceName} severity="error" announce={false}>
-                  <HeldResourceText held={each} />
-                </DiagnosticText>
-              ))}
+              {Array.from(
+                Map.groupBy(held, ({ stackName }) => stackName),
+                ([stackName, resources]) => (
+                  <DiagnosticText key={stackName} severity="error" announce={false}>
+                    <HeldResourcesText stack={stackName} held={resources} />
+                  </DiagnosticText>
+                ),
+              )}
               <ChangeSetDetails entry={entry} onRetry={() => flow.refetchChangeSet(packageId)} />
               {entry.previewOptional && entry.changeSetState.status === 'failed' && (
                 <Tick
@@ -161,10 +166,15 @@ const EntryLines = ({ lines, label, flow }: EntryLinesProps) => (
   </div>
 )
 
-function HeldResourceText({ held: { item, stackName: stack, help } }: { held: HeldResource }) {
+/** What keeps a stack from giving resources up is the same for all of them. */
+function HeldResourcesText({ stack, held }: { readonly stack: string; readonly held: readonly HeldResource[] }) {
   const t = useTranslate()
-  const resource = resourceText(t, item.resourceName)
-  return help.kind === 'deleteStack'
-    ? t('dialogs:kvxDeployAllConfirm.held.deleteStack', { resource, stack })
-    : t(`dialogs:kvxDeployAllConfirm.held.${help.kind}`, { resource, stack, package: help.packageName })
+  const names = NameList.format(
+    t,
+    held.map(({ item }) => (isNamespace(item) ? namespaceName(item) : resourceText(t, item.resourceName))),
+  )
+  const help = held[0]?.help
+  return help === undefined || help.kind === 'deleteStack'
+    ? t('dialogs:kvxDeployAllConfirm.held.deleteStack', { names, stack })
+    : t(`dialogs:kvxDeployAllConfirm.held.${help.kind}`, { names, stack, package: help.packageName })
 }

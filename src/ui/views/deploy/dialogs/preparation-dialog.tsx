@@ -8,9 +8,9 @@ import { DIALOG_BODY_CLASSES, DIALOG_FOOTER_CLASSES } from '#ui/kit/dialogs/dial
 import { DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
 import { LoadingSpinner } from '#ui/kit/status/loading-spinner.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
-import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import type { DeployAllPhase } from '#ui/views/deploy/flow/deploy-phase.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
+import { useGapLines } from '#ui/views/deploy/use-gap-lines.ts'
 import { focusOnMount } from './focus-on-mount.ts'
 
 type WaitingPhase = Extract<DeployAllPhase, { readonly kind: 'preparing' | 'acquiringTarget' | 'resuming' }>
@@ -47,7 +47,6 @@ type RefusedDialogProps = { readonly gaps: readonly ProjectGap[]; readonly flow:
 /** The project lacks something, and whoever deployed it would delete that from the game. */
 export function RefusedDialog({ gaps, flow }: RefusedDialogProps) {
   const t = useTranslate()
-  const wording = useErrorWording()
   const navigate = useNavigate()
   return (
     <>
@@ -55,12 +54,8 @@ export function RefusedDialog({ gaps, flow }: RefusedDialogProps) {
       <div className={DIALOG_BODY_CLASSES}>
         <DiagnosticList
           label={t('dialogs:deployRefused.title')}
-          findings={gaps}
-          lineOf={({ diagnostic, packageId }, position) => ({
-            key: `${position}`,
-            severity: 'error',
-            message: [packageId, wording.diagnostic(diagnostic)].filter(Boolean).join(': '),
-          })}
+          findings={useGapLines(gaps)}
+          lineOf={(line) => ({ ...line, onSelect: flow.dismiss })}
           testId="deploy-gaps"
         />
       </div>

@@ -4,23 +4,29 @@ import { adapterErrorCode } from '#core/deploy/sending/stack-status-watch.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 import type { DeployAllActions } from '#ui/views/deploy/flow/flow-actions.ts'
 
+export type SignInField = 'email' | 'password' | 'otp' | 'region'
+
 type SignInState =
   | { readonly kind: 'idle' | 'signingIn' }
-  /** The first request for a one-time code is no error. */
-  | { readonly kind: 'refused'; readonly error: DisplayError | undefined }
+  | {
+      readonly kind: 'refused'
+      /** Nothing where a field is only asked for. */
+      readonly error: DisplayError | undefined
+      /** Where the user goes on. */
+      readonly field: SignInField | undefined
+    }
 
-/** Fields that most accounts don't need. */
-type ExtraFields = { readonly otp: boolean; readonly region: boolean }
-
-const REGION_CODES: readonly (string | undefined)[] = [
-  DeployUiErrorCode.RegionRequired,
-  DeployUiErrorCode.RegionInvalid,
-]
+const FIELD_OF_CODE: Readonly<Partial<Record<string, SignInField>>> = {
+  AUTH_FAILED: 'password',
+  [DeployUiErrorCode.RegionRequired]: 'region',
+  [DeployUiErrorCode.RegionInvalid]: 'region',
+}
 
 /** The state of a sign-in form. Nothing that was typed is in it: the credentials go from the fields to the host. */
 export function useKvxSignIn(signIn: DeployAllActions['signIn']) {
   const [state, setState] = useState<SignInState>({ kind: 'idle' })
-  const [needs, setNeeds] = useState<ExtraFields>({ otp: false, region: false })
+  /** Of the fields that most accounts don't need. */
+  const [asked, setAsked] = useState<ReadonlySet<SignInField>>(new Set())
   const isRunning = useRef(false)
 
   async function login(credentials: Parameters<typeof signIn>[0]): Promise<void> {
@@ -31,16 +37,15 @@ export function useKvxSignIn(signIn: DeployAllActions['signIn']) {
       const error = await signIn(credentials)
       if (error === undefined) return
       const code = adapterErrorCode(error) ?? ''
-      const asksForOtp = DeployUiErrorCode.isOtpRequired(code)
-      const asksForRegion = REGION_CODES.includes(code)
-      const isFirstRequest = (asksForOtp && !needs.otp) || (code === DeployUiErrorCode.RegionRequired && !needs.region)
-      setNeeds({ otp: needs.otp || asksForOtp, region: needs.region || asksForRegion })
-      setState({ kind: 'refused', error: isFirstRequest ? undefined : error })
+      const field = DeployUiErrorCode.isOtpRequired(code) ? 'otp' : FIELD_OF_CODE[code]
+      const isFirstRequest = (field === 'otp' || field === 'region') && !asked.has(field)
+      if (isFirstRequest) setAsked(new Set([...asked, field]))
+      setState({ kind: 'refused', error: isFirstRequest ? undefined : error, field })
     } finally {
       isRunning.current = false
       setState((current) => (current.kind === 'signingIn' ? { kind: 'idle' } : current))
     }
   }
 
-  return { state, needs, login }
+  return { state, asked, login }
 }

@@ -31,7 +31,7 @@ export type DeployPlan =
       readonly kind: 'ready'
       /** In the order in which they are sent. */
       readonly operations: readonly DeployOperation[]
-      /** Namespaces first. What stands inside a deleted one is not named again. */
+      /** Namespaces first, without what stands inside them. */
       readonly losses: readonly StackLoss[]
     }
 
@@ -68,7 +68,7 @@ function blockerOf(entries: readonly DeployAllEntry[], open: readonly DeployAllE
 
   const [exchange] = exchangesOf(open)
   if (exchange !== undefined) return { kind: 'exchange', entries: exchange }
-  const held = heldResourcesOf(entries)
+  const held = outermostOf(heldResourcesOf(entries))
   if (held.length > 0) return { kind: 'heldResources', held }
 
   const unread = open.filter(({ hasWarnings, warningsAcknowledged }) => hasWarnings && !warningsAcknowledged)
@@ -86,16 +86,22 @@ function inSendingOrder(entries: readonly DeployAllEntry[], moves: readonly Reso
 
 function lossesOf(entries: readonly DeployAllEntry[], moves: readonly ResourceMove[]): readonly StackLoss[] {
   const losses = entries.flatMap((entry): StackLoss[] => {
-    const deleted = DeployAllEntries.changesOf(entry, 'delete')
-    const namespaces = new Set(deleted.flatMap((item) => (isNamespace(item) ? namespaceKeyOf(item) : [])))
-    return deleted
-      .filter((item) => isNamespace(item) || !namespaces.has(namespaceKeyOf(item)))
-      .map((item) => {
-        const move = moves.find(({ from, resourceName }) => from === entry && resourceName === item.resourceName)
-        return { entry, item, ...(move && { movesTo: move.to }) }
-      })
+    return DeployAllEntries.changesOf(entry, 'delete').map((item) => {
+      const move = moves.find(({ from, resourceName }) => from === entry && resourceName === item.resourceName)
+      return { entry, item, ...(move && { movesTo: move.to }) }
+    })
   })
-  return losses.toSorted((a, b) => Number(isNamespace(b.item)) - Number(isNamespace(a.item)))
+  return outermostOf(losses)
+}
+
+type OfResource = { readonly entry: DeployAllEntry; readonly item: ChangeSetItem }
+
+/** Namespaces first. What stands inside a listed one is not named again. */
+function outermostOf<Listed extends OfResource>(listed: readonly Listed[]): readonly Listed[] {
+  const keyOf = ({ entry, item }: OfResource): string => `${entry.packageId} ${namespaceKeyOf(item)}`
+  const namespaces = listed.filter(({ item }) => isNamespace(item))
+  const listedKeys = new Set(namespaces.map(keyOf))
+  return [...namespaces, ...listed.filter((each) => !isNamespace(each.item) && !listedKeys.has(keyOf(each)))]
 }
 
 /** Players have their data in namespaces. */

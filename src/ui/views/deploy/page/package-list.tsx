@@ -67,7 +67,7 @@ type PreviewMarkProps = {
 
 function PreviewMark({ packageId, preview: { sendPreparation } }: PreviewMarkProps) {
   const t = useTranslate()
-  const { blocking, others } = useDeployLines(useProjectPage().project, packageId, sendPreparation)
+  const { blocking, others } = useDeployLines(useProjectPage().project, { packageId, preparation: sendPreparation })
   if (blocking.length > 0) {
     const details = blocking.slice(0, MAX_TOLD_LINES).map(({ message }) => message)
     return <TreeMark severity="error" summary={t('pages:deploy.blockingErrorsTitle')} details={details} />

@@ -47,7 +47,13 @@ export function TemplateText({ template }: { template: DeployTemplate }) {
   const written = useTemplatePieces(template, { priority: true })
   if (written === undefined) return <LoadingSpinner variant="inline" label={t('pages:deploy.generatingBadge')} />
   return (
-    <section aria-label={t('pages:deploy.templateLabel')} data-testid="template-text" className="select-text">
+    <section
+      aria-label={t('pages:deploy.templateLabel')}
+      data-testid="template-text"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll what has the focus
+      tabIndex={0}
+      className="select-text -outline-offset-2"
+    >
       {written.map(({ text, lineCount }, position) => (
         <pre
           // biome-ignore lint/suspicious/noArrayIndexKey: pieces of one text

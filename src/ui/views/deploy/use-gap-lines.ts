@@ -1,0 +1,15 @@
+import { ADVANCED_HOME_ROUTE } from '#core/contract/app-routes.ts'
+import type { ProjectGap } from '#core/deploy/template/preparation/project-gaps.ts'
+import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
+import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
+
+/** What a project lacks. Each line leads to "Not loaded". */
+export function useGapLines(gaps: readonly ProjectGap[]): readonly DiagnosticLine[] {
+  const wording = useErrorWording()
+  return gaps.map(({ diagnostic, packageId }, position) => ({
+    key: `${position}`,
+    severity: 'error',
+    message: [packageId, wording.diagnostic(diagnostic)].filter(Boolean).join(': '),
+    to: ADVANCED_HOME_ROUTE,
+  }))
+}
