@@ -69,11 +69,14 @@ const STACK_OPERATIONS: Readonly<Record<string, StackOperation>> = {
   'GET /stack/*/output': 'outputs',
 }
 
+/** A process that trusts two with the same subject finds only one of them. */
+const CERTIFICATE = createCertificate()
+
 /** Plays the backend on this machine: accounts, two projects, and stacks that settle while they are read. */
 export async function startBackend(options: BackendOptions = {}): Promise<Backend> {
   const { settleAfterReads = 2, pageSize = 20, answer = () => undefined, onChange } = options
   const requests: ReceivedRequest[] = []
-  const { key, certificate } = createCertificate()
+  const { key, certificate } = CERTIFICATE
   const accountTokens = new Set<string>()
   /** With the project that each of them opens. */
   const projectTokens = new Map<string, string>()

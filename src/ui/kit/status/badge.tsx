@@ -1,12 +1,13 @@
 import type { ReactNode } from 'react'
 import { classNames } from '#ui/kit/class-names.ts'
 
-type BadgeVariant = 'default' | 'secondary' | 'destructive' | 'outline'
+type BadgeVariant = 'default' | 'secondary' | 'destructive' | 'success' | 'outline'
 
 const VARIANT_CLASSES: Readonly<Record<BadgeVariant, string>> = {
   default: 'border-transparent bg-accent text-on-accent',
   secondary: 'border-transparent bg-hover text-foreground',
   destructive: 'border-destructive/35 bg-destructive/8 text-destructive',
+  success: 'border-success/35 bg-success/8 text-success',
   outline: 'border-border text-muted',
 }
 

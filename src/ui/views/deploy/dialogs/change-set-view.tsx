@@ -3,7 +3,7 @@ import { Button } from '#ui/kit/button.tsx'
 import { Badge } from '#ui/kit/status/badge.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { ErrorDetailList } from '#ui/kit/status/error-detail-list.tsx'
-import { type Status, statusBadgeClass, statusTextClass } from '#ui/kit/status/status-tokens.ts'
+import { type Status, statusTextClass } from '#ui/kit/status/status-tokens.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { DeployAllEntries, type DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
@@ -26,19 +26,17 @@ export function ChangeSetStateBadge({ entry }: { entry: DeployAllEntry }) {
   const { changeSetState: state } = entry
   if (state.status === 'skipped') return null
   if (state.status === 'failed') {
-    return <Badge className={statusBadgeClass('error')}>{t('dialogs:kvxDeployAllConfirm.previewFailed')}</Badge>
+    return <Badge variant="destructive">{t('dialogs:kvxDeployAllConfirm.previewFailed')}</Badge>
   }
   if (state.status !== 'loaded') return <span className="text-muted">{t('common:loading')}</span>
   const { isNewStack, items } = state.result
-  if (isNewStack) return <Badge className={statusBadgeClass('success')}>{t('dialogs:kvxDeployAllConfirm.new')}</Badge>
+  if (isNewStack) return <Badge variant="success">{t('dialogs:kvxDeployAllConfirm.new')}</Badge>
   if (items.length === 0) return <span className="text-muted">{t('dialogs:kvxDeployAllConfirm.noChanges')}</span>
   const count = DeployAllEntries.changesOf(entry, 'delete').length
   return (
     <>
       <span className="tabular-nums">{items.length}</span>
-      {count > 0 && (
-        <Badge className={statusBadgeClass('error')}>{t('dialogs:changeSetOperationSummary.delete', { count })}</Badge>
-      )}
+      {count > 0 && <Badge variant="destructive">{t('dialogs:changeSetOperationSummary.delete', { count })}</Badge>}
     </>
   )
 }

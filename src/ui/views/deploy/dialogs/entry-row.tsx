@@ -9,7 +9,6 @@ import { Badge } from '#ui/kit/status/badge.tsx'
 import { DiagnosticBadge } from '#ui/kit/status/diagnostic-badge.tsx'
 import { type DiagnosticLine, DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
-import { statusBadgeClass } from '#ui/kit/status/status-tokens.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { DeployAllEntries, type DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
 import type { DeployReview } from '#ui/views/deploy/flow/deploy-phase.ts'
@@ -98,7 +97,7 @@ export function EntryRow({ entry, name, review, flow, isOpen, onToggle, stackRef
         ) : (
           <td colSpan={3}>
             {DeployAllEntries.isRefused(entry) ? (
-              <Badge className={statusBadgeClass('error')}>{t('dialogs:kvxDeployAllConfirm.refused')}</Badge>
+              <Badge variant="destructive">{t('dialogs:kvxDeployAllConfirm.refused')}</Badge>
             ) : (
               <span className="text-muted">{t('dialogs:kvxDeployAllConfirm.nothingToSend')}</span>
             )}
