@@ -12,6 +12,7 @@ import {
   withNamedResource,
   withoutNamedResource,
 } from '#core/editing/bindings/resource-names.ts'
+import { buildZuqPreview } from '#core/editing/resources/views/previews.ts'
 import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
 import { languageOf } from '#core/messages/language.ts'
@@ -86,6 +87,16 @@ export const ResourceNameField = memo(function ResourceNameField(props: Resource
     if (property !== undefined) editBindings((all) => putBinding(all, DomainPropertyBinding.of(path, property.source)))
   }
   const isByKeys = source === 'resourceKey' ? mount !== undefined : source === 'static' && whole === undefined
+  const preview =
+    isByKeys && isSet && type.zuqFormat !== undefined
+      ? buildZuqPreview({
+          format: type.zuqFormat,
+          fieldName: slot.name,
+          bindings,
+          mountedKeys: named?.keys,
+          labelOf: rows.labelOf,
+        })
+      : undefined
   return (
     <>
       <FieldRow
@@ -95,6 +106,11 @@ export const ResourceNameField = memo(function ResourceNameField(props: Resource
         tip={text.tip}
         isRequired={!isOptional}
         hasRowsInside={isByKeys}
+        note={
+          preview?.missingKeys.length === 0
+            ? t('pages:masterDataResourceEditor.sentAs', { name: preview.text })
+            : undefined
+        }
         end={
           isEditable &&
           isOptional && (
