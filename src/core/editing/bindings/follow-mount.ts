@@ -83,14 +83,14 @@ function readsRowsOf(
   return false
 }
 
-type Steps = {
+export type Steps = {
   readonly from: MountPath
   readonly to: MountPath
   readonly propertyAt: (id: PropertyId) => PropertyId | undefined
 }
 
 /** Nothing when both read the same declaration, or one of them is gone. */
-function stepsBetween({
+export function stepsBetween({
   from,
   to,
   bound,

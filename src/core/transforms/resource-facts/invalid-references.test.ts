@@ -1,11 +1,14 @@
 import { expect, test } from 'vitest'
 import { requirePackage } from '#core/model/project/project-package.ts'
-import { storedMasterModelBindingMount } from '#core/transforms/binding-checks/resources/stored-binding-mounts.ts'
+import {
+  inoperableBindingMounts,
+  storedMasterModelBindingMount,
+} from '#core/transforms/binding-checks/resources/stored-binding-mounts.ts'
 import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { dependencyMountRepair } from './dependency-mount-repair.ts'
-import { detectInvalidInstances, detectInvalidResourceReferences } from './invalid-references.ts'
+import { detectInvalidInstances, invalidUserDataReference } from './invalid-references.ts'
 
 const game = PackageId.trusted('game')
 const item = { Item: { properties: { code: 'string' } } }
@@ -35,7 +38,7 @@ test.each<[string, ShortPackage, string, object]>([
 })
 
 test('resources that name rows which are gone are told with the bindings that do so', () => {
-  const { pkg, project } = withGame({
+  const bound = withGame({
     types: item,
     masterData: {
       Whole: { model: 'shop/ItemModel', mount: 'Item', bindings: { name: 'Item.code' } },
@@ -50,27 +53,17 @@ test('resources that name rows which are gone are told with the bindings that do
       Lost: { model: 'shop/Purchase', mount: 'Gone', bindings: { count: 'Gone.code', itemName: 'Item.code' } },
     },
   })
-  const references = detectInvalidResourceReferences(pkg, project)
-  expect([...references]).toEqual([
-    [
-      'absolute:game:masterData:md_Broken',
-      {
-        kind: 'masterData',
-        hasMountPathError: false,
-        bindingMounts: [
-          expect.objectContaining({ site: { kind: 'modelBindings' }, parameterNames: ['name'] }),
-          expect.objectContaining({
-            site: { kind: 'actionProperty', propertyName: 'paid', programIndex: 0, groupIndex: 0 },
-            parameterNames: ['itemName'],
-          }),
-        ],
-      },
-    ],
-    [
-      'absolute:game:userData:ud_Lost',
-      { kind: 'userData', hasMountPathError: true, invalidBindingParameters: new Set(['count']) },
-    ],
+  const [whole, broken] = bound.pkg.masterDataResources
+  expect(whole && inoperableBindingMounts(whole, bound)).toEqual([])
+  expect(broken && inoperableBindingMounts(broken, bound)).toMatchObject([
+    { site: { kind: 'modelBindings' }, parameterNames: ['name'] },
+    {
+      site: { kind: 'actionProperty', propertyName: 'paid', programIndex: 0, groupIndex: 0 },
+      parameterNames: ['itemName'],
+    },
   ])
+  const [lost] = bound.pkg.userDataResources
+  expect(lost && invalidUserDataReference(lost, bound)).toEqual({ ownMount: true, parameterNames: ['count'] })
 })
 
 test('only a stored binding has an authored mount', () => {

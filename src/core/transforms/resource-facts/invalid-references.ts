@@ -2,53 +2,24 @@ import { collectReferencedMounts, type ReferencedMount } from '#core/model/bindi
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { type ProjectPackage, requirePackageRevision } from '#core/model/project/project-package.ts'
-import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import { isBindingMountOperable } from '#core/rows/binding-access/property-touches.ts'
 import { InstanceTypeResolution, type ResolvedInstance } from '#core/rows/identity/instance-type-resolution.ts'
-import {
-  type InoperableBindingMounts,
-  inoperableBindingMounts,
-} from '#core/transforms/binding-checks/resources/stored-binding-mounts.ts'
-import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
-import type { DomainTypeId, DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeId, DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
 
-type MountPathError = { readonly hasMountPathError: boolean }
+/** Rows that are gone, though player data names them: by its own mount, or by those of its bindings. */
+export type InvalidUserDataReference = { readonly ownMount: boolean; readonly parameterNames: readonly string[] }
 
-/** A resource names rows that are gone, by its own mount or by those of its bindings. */
-export type InvalidResourceReference =
-  | (MountPathError & { readonly kind: 'masterData'; readonly bindingMounts: readonly InoperableBindingMounts[] })
-  | (MountPathError & { readonly kind: 'userData'; readonly invalidBindingParameters: ReadonlySet<string> })
-
-export type InvalidResourceReferences = ReadonlyMap<string, InvalidResourceReference>
-
-const referencesOfStructure = new WeakMap<ProjectStructure, Map<PackageId, InvalidResourceReferences>>()
-
-/** By the key of the resource, master data first. */
-export function detectInvalidResourceReferences(pkg: Package, project: Project): InvalidResourceReferences {
-  const bound = requirePackageRevision(project, pkg)
-  return cachedComputeTwoLevel(referencesOfStructure, bound.project.structure, pkg.id, () => {
-    const masterData = bound.pkg.masterDataResources
-      .toArray()
-      .flatMap((resource): [string, InvalidResourceReference][] => {
-        const hasMountPathError = isMountLost(resource.ownMountPath, bound)
-        const mounts = inoperableBindingMounts(resource, bound)
-        if (!hasMountPathError && mounts.length === 0) return []
-        const key = ExternalResourceRef.masterDataKey(pkg.id, resource.id)
-        return [[key, { kind: 'masterData', hasMountPathError, bindingMounts: mounts }]]
-      })
-    const userData = bound.pkg.userDataResources.toArray().flatMap((resource): [string, InvalidResourceReference][] => {
-      const hasMountPathError = isMountLost(resource.ownMountPath, bound)
-      const invalidBindingParameters = invalidParametersOf(resource, bound)
-      if (!hasMountPathError && invalidBindingParameters.size === 0) return []
-      const key = ExternalResourceRef.userDataKey(pkg.id, resource.id)
-      return [[key, { kind: 'userData', hasMountPathError, invalidBindingParameters }]]
-    })
-    return new Map([...masterData, ...userData])
-  })
+/** Nothing while all rows are there. The resource may be a draft. */
+export function invalidUserDataReference(
+  resource: UserDataResource,
+  bound: ProjectPackage,
+): InvalidUserDataReference | undefined {
+  const ownMount = isMountLost(resource.ownMountPath, bound)
+  const parameterNames = [...invalidParametersOf(resource, bound)]
+  return ownMount || parameterNames.length > 0 ? { ownMount, parameterNames } : undefined
 }
 
 const isMountLost = (mountPath: MountPath | undefined, bound: ProjectPackage): boolean =>
