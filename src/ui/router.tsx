@@ -50,6 +50,10 @@ const PACKAGE_PAGES = {
     const { MasterDataResourceEditorPage } = await import('#ui/pages/master-data-resource/page.tsx')
     return { Component: MasterDataResourceEditorPage }
   }),
+  userResource: pageAt(APP_ROUTES.userResource, async () => {
+    const { UserDataResourceEditorPage } = await import('#ui/pages/user-data-resource/page.tsx')
+    return { Component: UserDataResourceEditorPage }
+  }),
 }
 
 const packageLayout = pageAt(undefined, async () => {

@@ -22,6 +22,7 @@ export const APP_ROUTES = {
   masterDataRows: '/master-data/:packageId/:domainTypeId',
   domainType: '/packages/:packageId/types/:domainTypeId',
   masterResource: '/packages/:packageId/master/:resourceId',
+  userResource: '/packages/:packageId/user/:resourceId',
   deploy: '/deploy',
   deployPackage: '/deploy/:packageId',
 } as const

@@ -3,6 +3,7 @@ import type { FieldTarget } from '#core/contract/app-routes.ts'
 import { fieldTarget } from '#core/messages/findings/finding-places.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
 import { placeOf } from '#core/validation/packages/place-of.ts'
+import type { UserDataFinding } from '#core/validation/resources/user-data-findings.ts'
 import type { Severity } from '#ui/kit/status/status-tokens.ts'
 import { fieldKey, isWithinField } from './finding-targets.ts'
 
@@ -17,7 +18,30 @@ export type FieldFinding = {
 /** The same object until what is found changes. */
 export const FieldFindingsContext = createContext<readonly FieldFinding[]>([])
 
-export const fieldOfFinding = (finding: Finding): FieldTarget | undefined => fieldTarget(placeOf(finding).inside)
+export function fieldOfFinding(finding: Finding): FieldTarget | undefined {
+  const named = fieldTarget(placeOf(finding).inside)
+  const path = named === undefined && finding.family === 'userData' ? playerDataField(finding.source) : undefined
+  return path === undefined ? named : { path }
+}
+
+/** What is wrong with player data may stand at a choice that is no field of the record. */
+function playerDataField(source: UserDataFinding): string | undefined {
+  switch (source.kind) {
+    case 'validationRefused': {
+      const { refusal } = source
+      const parameterName = 'context' in refusal ? refusal.context?.parameterName : undefined
+      return typeof parameterName === 'string' ? parameterName : 'existencePropertyId'
+    }
+    case 'masterLink':
+      return 'linkedMasterResourceId'
+    case 'mountsUnresolved':
+      return source.ownMount ? 'ownMountPath' : source.parameterNames[0]
+    case 'arrayMembershipUnadopted':
+      return source.membership.flags[0]
+    default:
+      return undefined
+  }
+}
 
 const TYPING_PAUSE_MS = 500
 

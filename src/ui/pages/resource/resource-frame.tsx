@@ -11,6 +11,7 @@ import { ConfirmationDialog } from '#ui/kit/dialogs/confirmation-dialog.tsx'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { showWarning } from '#ui/kit/notices/toasts.tsx'
 import { MenuItem } from '#ui/kit/popups/menu.tsx'
+import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
 import { FindingsButton } from '#ui/kit/status/findings-button.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { type PackageDialogRequest, useAskFor } from '#ui/pages/package/dialog-requests.ts'
@@ -41,6 +42,8 @@ type ResourceFrameProps<Resource extends EditedResource, Problem extends object>
   findings: ResourceFindings
   /** The way to mend findings that no field of the page mends. The same function as long as it does the same. */
   mend?: (finding: Finding) => (() => void) | undefined
+  /** What can be done about a finding at once. The same function as long as it does the same. */
+  repair?: (finding: Finding) => DiagnosticLine['action']
   deletion: PackageDialogRequest
   /** The sections, whose rows are `FieldRow`s. */
   children: ReactNode
@@ -51,7 +54,7 @@ type ResourceFrameProps<Resource extends EditedResource, Problem extends object>
 export function ResourceFrame<Resource extends EditedResource, Problem extends object>(
   props: ResourceFrameProps<Resource, Problem>,
 ) {
-  const { draft, subject, findings, mend, deletion, children, testId } = props
+  const { draft, subject, findings, mend, repair, deletion, children, testId } = props
   const t = useTranslate()
   const language = languageOf(useLanguage())
   const { pkg, isEditable } = usePackagePage()
@@ -61,7 +64,7 @@ export function ResourceFrame<Resource extends EditedResource, Problem extends o
   const { label } = useCatalogDisplayLabel(pkg.id)(draft.resource)
   const ask = useAskFor()
   const [guide] = useState(() => new FieldGuide())
-  const { groups, ofFields } = useFindingGroups(draft, { subject, findings, guide, mend })
+  const { groups, ofFields } = useFindingGroups(draft, { subject, findings, guide, mend, repair })
   const lines = groups.flatMap((group) => group.lines)
   const countOf = (severity: string) => lines.filter((line) => line.severity === severity).length
   const model = catalog.getModelFor(location)

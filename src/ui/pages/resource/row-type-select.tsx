@@ -12,6 +12,8 @@ type RowTypeSelectProps = {
   value: string
   /** What the closed button says; without it the label of the option. */
   valueLabel?: string
+  /** What it means to choose none; otherwise the resource makes a single entry. */
+  noneLabel?: string
   onChoose: (key: string) => void
   /** See `SearchableSelect`. */
   portaled?: boolean
@@ -20,11 +22,15 @@ type RowTypeSelectProps = {
 }
 
 /** The types, and lists inside their rows, from which a resource can make its entries. */
-export function RowTypeSelect({ value, valueLabel, onChoose, ...select }: RowTypeSelectProps) {
+export function RowTypeSelect({ value, valueLabel, noneLabel, onChoose, ...select }: RowTypeSelectProps) {
   const t = useTranslate()
+  const none = noneLabel ?? t('pages:masterDataResourceEditor.rowType.none')
   const { project, pkg } = usePackagePage()
   const packageName = usePackageDisplayNameLookup()
-  const options = () => rowTypeOptions(resolveMountPathOptions(project, pkg), t, (id) => packageName(id) ?? id)
+  const options = () => [
+    { value: keyOfMountPath(undefined), label: none },
+    ...rowTypeOptions(resolveMountPathOptions(project, pkg), t, (id) => packageName(id) ?? id),
+  ]
   return (
     <SearchableSelect
       {...select}
@@ -32,7 +38,7 @@ export function RowTypeSelect({ value, valueLabel, onChoose, ...select }: RowTyp
       valueLabel={valueLabel ?? options().find((option) => option.value === value)?.label}
       onValueChange={onChoose}
       options={options}
-      placeholder={valueLabel ?? t('pages:masterDataResourceEditor.rowType.none')}
+      placeholder={valueLabel ?? none}
       searchPlaceholder={t('pages:masterDataResourceEditor.rowType.search')}
       emptyText={t('pages:masterDataResourceEditor.rowType.notFound')}
       testId="row-type"
@@ -46,7 +52,6 @@ function rowTypeOptions(
   packageName: (id: PackageId) => string,
 ): readonly SearchableOption[] {
   return [
-    { value: keyOfMountPath(undefined), label: t('pages:masterDataResourceEditor.rowType.none') },
     ...localTypes.map(({ key, typeName }) => ({
       value: key,
       label: typeName,

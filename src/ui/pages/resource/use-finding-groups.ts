@@ -20,6 +20,7 @@ type FindingsOnPage = {
   readonly guide: FieldGuide
   /** Opens what adds a resource that is missing; undefined for findings that are mended elsewhere. */
   readonly mend?: ((finding: Finding) => (() => void) | undefined) | undefined
+  readonly repair?: ((finding: Finding) => DiagnosticLine['action']) | undefined
 }
 
 type WordedFindings = {
@@ -31,7 +32,7 @@ type WordedFindings = {
 /** The findings of a resource in words: each line leads to its control. */
 export function useFindingGroups<Resource extends EditedResource, Problem extends object>(
   draft: ResourceDraft<Resource, Problem>,
-  { subject, findings, guide, mend }: FindingsOnPage,
+  { subject, findings, guide, mend, repair }: FindingsOnPage,
 ): WordedFindings {
   const t = useTranslate()
   const { lineIn, findingLine, placeText } = useFindingWording()
@@ -53,7 +54,7 @@ export function useFindingGroups<Resource extends EditedResource, Problem extend
   const groups = useMemo(() => {
     const wordLine = lineIn('subject')
     const lineOf = (finding: Finding): DiagnosticLine => {
-      const line = wordLine(finding)
+      const line = { ...wordLine(finding), action: repair?.(finding) }
       const field = fieldOfFinding(finding)
       const onSelect = mend?.(finding) ?? (field && (() => guide.show(field)))
       return onSelect === undefined ? { ...line, to: undefined } : { ...line, to: undefined, onSelect }
@@ -113,6 +114,7 @@ export function useFindingGroups<Resource extends EditedResource, Problem extend
     wordError,
     guide,
     mend,
+    repair,
     subject,
     refusals,
     failure,

@@ -47,10 +47,11 @@ export function offeredUserData(
   return offered.toSorted((a, b) => placeOf(a) - placeOf(b))
 }
 
-const mastersOf = (
+/** The master data to which the data can belong; with a root only what stands below it. */
+export const mastersOf = (
   model: ModelCatalog,
   pkg: Package,
-  root: MasterDataResource | undefined,
+  root?: MasterDataResource,
 ): readonly MasterDataResource[] => {
   if (model.masterLink.kind === 'none') return []
   return pkg.masterDataResources.toArray().filter((resource) => {

@@ -42,7 +42,7 @@ export function BindingText({ binding, type, name }: BindingTextProps) {
   )
 }
 
-function valueText(value: StaticValue, type: CatalogSchemaType, language: 'en' | 'ja' | 'ko'): string {
+export function valueText(value: StaticValue, type: CatalogSchemaType, language: 'en' | 'ja' | 'ko'): string {
   const choice = type.kind === 'enum' ? type.values.find((each) => each.value === value) : undefined
   if (choice !== undefined) return choice.label[language] ?? choice.label.en
   return typeof value === 'string' ? value : JSON.stringify(value)

@@ -175,7 +175,7 @@ function useAddedElement(guide: FieldGuide, scope: string | undefined) {
   return added
 }
 
-function RemoveButton({ name, onRemove }: { readonly name: string; readonly onRemove: () => void }) {
+export function RemoveButton({ name, onRemove }: { readonly name: string; readonly onRemove: () => void }) {
   const t = useTranslate()
   const label = t('pages:masterDataResourceEditor.remove', { name })
   return (

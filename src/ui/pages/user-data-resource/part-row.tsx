@@ -1,0 +1,89 @@
+import { useState } from 'react'
+import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
+import { languageOf } from '#core/messages/language.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
+import { PropertyId } from '#core/values/names/identifiers.ts'
+import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { valueText } from '#ui/pages/master-data-resource/fields/binding-text.tsx'
+import { fieldText } from '#ui/pages/master-data-resource/fields/field-text.ts'
+import { FieldRow } from '#ui/pages/resource/field-row.tsx'
+import { PropertyField } from '#ui/pages/resource/property-list.tsx'
+import { SourceField } from '#ui/pages/resource/source-field.tsx'
+import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
+
+/** What a part of an entry does: its value goes into a property, or only entries with a certain value are meant. */
+export type EntryPart =
+  | { readonly kind: 'skip' }
+  | { readonly kind: 'domainProperty'; readonly propertyId: PropertyId }
+  | { readonly kind: 'static'; readonly value: StaticValue }
+
+type PartRowProps = {
+  slot: Parameters<typeof fieldText>[0]
+  path: string
+  level: number
+  isEditable: boolean
+  /** Absent for a part that cannot be compared with a value. */
+  type: CatalogSchemaType | undefined
+  part: EntryPart
+  /** The properties that take it. */
+  options: readonly SearchableOption[]
+  propertyText: (id: PropertyId) => string
+  onChange: (part: EntryPart) => void
+}
+
+export function PartRow(props: PartRowProps) {
+  const { slot, path, level, isEditable, type, part, options, propertyText, onChange } = props
+  const t = useTranslate()
+  const language = languageOf(useLanguage())
+  const text = fieldText(slot, language)
+  const [isChoosing, setIsChoosing] = useState(false)
+  const propertyId = !isChoosing && part.kind === 'domainProperty' ? part.propertyId : undefined
+  const property = propertyId && propertyText(propertyId)
+  const shown =
+    property ?? (part.kind === 'static' && type ? valueText(part.value, type, language) : t('pages:resource.notSet'))
+  return (
+    <FieldRow field={{ path }} {...text} level={level}>
+      {isEditable ? (
+        <SourceField
+          source={isChoosing ? 'domainProperty' : part.kind}
+          sources={() => [
+            { source: 'skip' },
+            { source: 'domainProperty', isUnavailable: options.length === 0 },
+            ...(type === undefined ? [] : [{ source: 'static' as const }]),
+          ]}
+          onChooseSource={(kind) => {
+            const [only, ...others] = options
+            const isObvious = only !== undefined && others.length === 0
+            setIsChoosing(kind === 'domainProperty' && !isObvious)
+            if (kind === 'static') onChange({ kind, value: null })
+            else if (kind === 'skip') onChange({ kind })
+            else if (isObvious) onChange({ kind: 'domainProperty', propertyId: PropertyId.trusted(only.value) })
+          }}
+        >
+          {(isChoosing || part.kind === 'domainProperty') && (
+            <PropertyField
+              value={propertyId}
+              valueLabel={property}
+              optionsOf={() => options}
+              onChoose={(id) => onChange({ kind: 'domainProperty', propertyId: PropertyId.trusted(id) })}
+              defaultOpen={isChoosing}
+              onClose={() => setIsChoosing(false)}
+            />
+          )}
+          {!isChoosing && part.kind === 'static' && type !== undefined && (
+            <PropertyValueEditor
+              label={text.label}
+              type={type}
+              value={part.value}
+              onChange={(value) => onChange({ kind: 'static', value })}
+              compact
+            />
+          )}
+        </SourceField>
+      ) : (
+        <span className="select-text break-words py-1">{shown}</span>
+      )}
+    </FieldRow>
+  )
+}

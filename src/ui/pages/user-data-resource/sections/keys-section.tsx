@@ -1,0 +1,179 @@
+import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
+import { getUICompatibleMountPropertiesPerKey } from '#core/editing/bindings/key-compatibility.ts'
+import type { PlayerField } from '#core/editing/resources/user-data/player-fields.ts'
+import { keysInRecord } from '#core/editing/resources/user-data/record-keys.ts'
+import { withFieldBinding } from '#core/editing/resources/user-data/replace-bindings.ts'
+import { languageOf } from '#core/messages/language.ts'
+import { BindingSource } from '#core/model/bindings/binding-source.ts'
+import { DomainPropertyKeyBinding } from '#core/model/bindings/user-data/domain-property-key-binding.ts'
+import { DomainPropertyBinding, type ValueBinding } from '#core/model/bindings/value-binding.ts'
+import { resolveFixedKeysFromMount } from '#core/model/bound-resources/master-links.ts'
+import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
+import { PropertyId } from '#core/values/names/identifiers.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { Input } from '#ui/kit/fields/input.tsx'
+import { Section } from '#ui/kit/layout/section.tsx'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { fieldText } from '#ui/pages/master-data-resource/fields/field-text.ts'
+import { NameValue } from '#ui/pages/master-data-resource/fields/name-value.tsx'
+import { FieldRow } from '#ui/pages/resource/field-row.tsx'
+import { PropertyField } from '#ui/pages/resource/property-list.tsx'
+import { type FieldSource, SourceField } from '#ui/pages/resource/source-field.tsx'
+import type { PlayerEditing } from '#ui/pages/user-data-resource/player-editing.ts'
+import { useBindingText } from '#ui/pages/user-data-resource/use-binding-text.ts'
+import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
+
+type KeysSectionProps = { editing: PlayerEditing }
+
+/** By what the game finds the record of a player. */
+export function KeysSection({ editing }: KeysSectionProps) {
+  const t = useTranslate()
+  const { question, model, rows, fields } = editing
+  const { bound, catalog, resource } = question
+  const { location, linkedMasterResourceId } = resource
+  const keys = model === undefined ? [] : keysInRecord(model)
+  const shown = fields.filter((field) => field.kind === 'key')
+  if (shown.length === 0) return null
+  const fixed = resolveFixedKeysFromMount({ linkedMasterResourceId, pkg: bound.pkg.structure, catalog, location })
+  const properties =
+    rows && getUICompatibleMountPropertiesPerKey({ bound, mountPath: rows.mountPath, catalog, location, keys })
+  return (
+    <Section title={t('pages:userDataResourceEditor.keys')} count={shown.length} testId="keys-section">
+      {shown.map((field) => {
+        const { name } = field.slot
+        const fromMaster = fixed?.kind === 'success' ? fixed.value.get(name) : undefined
+        return fromMaster === undefined ? (
+          <KeyRow key={name} editing={editing} field={field} properties={properties?.get(name) ?? []} />
+        ) : (
+          <MasterKeyRow key={name} editing={editing} field={field} binding={fromMaster} />
+        )
+      })}
+    </Section>
+  )
+}
+
+type KeyProps = KeysSectionProps & { field: PlayerField<'key'> }
+
+function MasterKeyRow({ editing, field: { slot, path }, binding }: KeyProps & { binding: ValueBinding }) {
+  const t = useTranslate()
+  const text = fieldText(slot, languageOf(useLanguage()))
+  const { bound, resource } = editing.question
+  const master = resource.linkedMasterResourceId && bound.pkg.masterDataResources.get(resource.linkedMasterResourceId)
+  const bindingText = useBindingText({ bound, resource: master ?? resource })
+  return (
+    <FieldRow field={{ path }} {...text}>
+      <span className="min-w-0 select-text break-words py-1">
+        {bindingText(binding)}
+        <span className="ml-2 text-muted">{t('pages:userDataResourceEditor.fromMaster')}</span>
+      </span>
+    </FieldRow>
+  )
+}
+
+function KeyRow({ editing, field, properties }: KeyProps & { properties: readonly DomainTypeProperty[] }) {
+  const t = useTranslate()
+  const { isEditable, question, rows, edit, optionsOf } = editing
+  const { slot, path } = field
+  const text = fieldText(slot, languageOf(useLanguage()))
+  const bindingText = useBindingText(question)
+  const bindings = question.resource.declaredBindings.toArray().filter(({ parameterName }) => parameterName === path)
+  const [binding, ...others] = bindings
+  const put = (next: ValueBinding | undefined) => edit((shown) => withFieldBinding(shown, path, next))
+  const textProperties = properties.filter(
+    ({ id, type }) =>
+      DomainPropertyKeyBinding.acceptsSourcePropertyId(id) && DomainPropertyKeyBinding.acceptsSourcePropertyType(type),
+  )
+  const sourceOf = (id: string) => rows && BindingSource.direct(rows.mountPath, PropertyId.trusted(id))
+  const choose = (kind: FieldSource) => {
+    const [first] = kind === 'domainPropertyKey' ? textProperties : properties
+    const source = first && sourceOf(first.id)
+    if (kind === 'skip') put({ kind, parameterName: path })
+    else if (kind === 'static') put({ kind, parameterName: path, value: isText(slot.type) ? '' : null })
+    else if (kind === 'domainProperty' && source) put(DomainPropertyBinding.of(path, source))
+    else if (kind === 'domainPropertyKey' && source) put({ kind, parameterName: slot.name, source, suffix: '' })
+  }
+  if (others.length > 0) {
+    return (
+      <FieldRow field={{ path }} {...text}>
+        <span className="py-1">{t('pages:userDataResourceEditor.severalValues')}</span>
+        <div className="flex flex-wrap gap-1">
+          {isEditable &&
+            bindings.map((each, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: the same value may be there twice
+              <Button key={index} size="small" onClick={() => put(each)} testId="keep-binding">
+                {t('pages:userDataResourceEditor.keep', { value: bindingText(each) })}
+              </Button>
+            ))}
+        </div>
+      </FieldRow>
+    )
+  }
+  if (!isEditable) {
+    return (
+      <FieldRow field={{ path }} {...text}>
+        <span className="select-text break-words py-1">
+          {binding === undefined ? t('pages:resource.notSet') : bindingText(binding)}
+        </span>
+      </FieldRow>
+    )
+  }
+  const property = binding?.kind === 'domainProperty' || binding?.kind === 'domainPropertyKey' ? binding : undefined
+  return (
+    <FieldRow field={{ path }} {...text}>
+      <SourceField
+        source={binding === undefined ? 'skip' : (KEY_SOURCES.find((source) => source === binding.kind) ?? 'static')}
+        sources={() => [
+          { source: 'domainProperty', isUnavailable: properties.length === 0 },
+          ...(isText(slot.type)
+            ? [{ source: 'domainPropertyKey' as const, isUnavailable: textProperties.length === 0 }]
+            : []),
+          { source: 'static' },
+          { source: 'skip' },
+        ]}
+        onChooseSource={choose}
+      >
+        {property !== undefined && (
+          <PropertyField
+            value={BindingSource.getPropertyId(property.source)}
+            valueLabel={bindingText({ kind: 'domainProperty', parameterName: path, source: property.source })}
+            optionsOf={() => optionsOf(property.kind === 'domainProperty' ? properties : textProperties)}
+            onChoose={(id) => {
+              const source = sourceOf(id)
+              if (source !== undefined) put({ ...property, source })
+            }}
+          />
+        )}
+        {binding?.kind === 'domainPropertyKey' && (
+          <Input
+            aria-label={t('pages:userDataResourceEditor.textBehind')}
+            placeholder={t('pages:userDataResourceEditor.textBehind')}
+            value={binding.suffix}
+            onChange={(event) => put({ ...binding, suffix: event.target.value })}
+            testId="key-suffix"
+          />
+        )}
+        {binding?.kind === 'static' &&
+          (slot.type.kind === 'keyRef' ? (
+            <NameValue
+              location={{ service: question.resource.location.service, modelName: slot.type.targetModel }}
+              value={String(binding.value ?? '')}
+              onChange={(value) => put({ ...binding, value: value ?? '' })}
+            />
+          ) : (
+            <PropertyValueEditor
+              label={text.label}
+              type={slot.type}
+              value={binding.value}
+              onChange={(value) => put({ ...binding, value })}
+              compact
+            />
+          ))}
+      </SourceField>
+    </FieldRow>
+  )
+}
+
+const KEY_SOURCES = ['domainProperty', 'domainPropertyKey', 'static', 'skip'] as const
+
+const isText = (type: CatalogSchemaType): boolean =>
+  type.kind === 'keyRef' || (type.kind === 'primitive' && type.primitiveType === 'string')

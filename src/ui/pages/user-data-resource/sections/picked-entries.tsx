@@ -1,0 +1,134 @@
+import type { PlayerField } from '#core/editing/resources/user-data/player-fields.ts'
+import { propertiesTaking } from '#core/editing/resources/user-data/player-rows.ts'
+import { languageOf } from '#core/messages/language.ts'
+import { NameList } from '#core/messages/name-list.ts'
+import type {
+  ElementProjectionBinding,
+  ElementProjectionEntry,
+} from '#core/model/bindings/user-data/element-projection-binding.ts'
+import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { valueText } from '#ui/pages/master-data-resource/fields/binding-text.tsx'
+import { fieldText } from '#ui/pages/master-data-resource/fields/field-text.ts'
+import { RemoveButton } from '#ui/pages/master-data-resource/fields/list-field.tsx'
+import { FieldRow } from '#ui/pages/resource/field-row.tsx'
+import { type EntryPart, PartRow } from '#ui/pages/user-data-resource/part-row.tsx'
+import type { PlayerEditing } from '#ui/pages/user-data-resource/player-editing.ts'
+import { AddButton } from '#ui/pages/user-data-resource/sentence-row.tsx'
+
+type PickedEntriesProps = {
+  editing: PlayerEditing
+  field: PlayerField<'records'>
+  binding: ElementProjectionBinding
+  onChange: (binding: ElementProjectionBinding) => void
+}
+
+export const NEW_ENTRY: ElementProjectionEntry = { selectors: [], projections: [] }
+
+/** Single entries of a list: which ones are meant, and where their values go. */
+export function PickedEntries({ editing, field, binding, onChange }: PickedEntriesProps) {
+  const t = useTranslate()
+  const { isEditable, optionsOf, propertyText } = editing
+  const { elements, targets, path } = field
+  const { entries } = binding
+  const entryText = usePickedText(editing, field)
+  const isSingle = entries.length === 1
+  const change = (index: number, entry: ElementProjectionEntry | undefined) =>
+    onChange({ ...binding, entries: entries.flatMap((each, at) => (at === index ? (entry ?? []) : [each])) })
+  return (
+    <>
+      {entries.map((entry, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: entries have no name, and those behind a removed one take its place
+        <div key={index}>
+          {!isSingle && (
+            <FieldRow
+              field={{ path: `${path}[${index}]` }}
+              label={t('pages:userDataResourceEditor.entry', { position: index + 1 })}
+              level={1}
+              end={isEditable && <RemoveButton name={`${index + 1}`} onRemove={() => change(index, undefined)} />}
+            >
+              <span className="py-1 text-muted">{entryText(entry)}</span>
+            </FieldRow>
+          )}
+          {elements.map((slot) => (
+            <PartRow
+              key={slot.name}
+              slot={slot}
+              path={`${path}.${slot.name}`}
+              level={isSingle ? 1 : 2}
+              isEditable={isEditable}
+              type={slot.type.kind === 'innerModel' || slot.type.kind === 'array' ? undefined : slot.type}
+              part={partOf(entry, slot.name)}
+              options={optionsOf(propertiesTaking(slot.type, targets))}
+              propertyText={propertyText}
+              onChange={(part) => change(index, withPart(entry, slot.name, part))}
+            />
+          ))}
+        </div>
+      ))}
+      {isEditable && (
+        <div className="pl-4">
+          <AddButton
+            label={t('pages:userDataResourceEditor.pickMore')}
+            onAdd={() => onChange({ ...binding, entries: [...entries, NEW_ENTRY] })}
+          />
+        </div>
+      )}
+    </>
+  )
+}
+
+function partOf({ selectors, projections }: ElementProjectionEntry, name: KvxPropertyName): EntryPart {
+  const projection = projections.find(({ fieldName }) => fieldName === name)
+  if (projection !== undefined) return { kind: 'domainProperty', propertyId: projection.targetPropertyId }
+  const selector = selectors.find(({ fieldName }) => fieldName === name)
+  return selector === undefined ? { kind: 'skip' } : { kind: 'static', value: selector.value }
+}
+
+function withPart(
+  { selectors, projections }: ElementProjectionEntry,
+  fieldName: KvxPropertyName,
+  part: EntryPart,
+): ElementProjectionEntry {
+  const isOther = (held: { readonly fieldName: KvxPropertyName }) => held.fieldName !== fieldName
+  const others = { selectors: selectors.filter(isOther), projections: projections.filter(isOther) }
+  switch (part.kind) {
+    case 'skip':
+      return others
+    case 'static':
+      return { ...others, selectors: [...others.selectors, { fieldName, value: part.value }] }
+    case 'domainProperty':
+      return { ...others, projections: [...others.projections, { fieldName, targetPropertyId: part.propertyId }] }
+  }
+}
+
+/** "Of the entries where the reset is daily: value → Counter.today". */
+export function usePickedText(
+  { propertyText }: PlayerEditing,
+  { elements }: PlayerField<'records'>,
+): (entry: ElementProjectionEntry) => string {
+  const t = useTranslate()
+  const language = languageOf(useLanguage())
+  const labelOf = (name: KvxPropertyName): string => {
+    const slot = elements.find((element) => element.name === name)
+    return slot === undefined ? name : fieldText(slot, language).label
+  }
+  return ({ selectors, projections }) => {
+    const conditions = selectors.map(({ fieldName, value }) => {
+      const type = elements.find(({ name }) => name === fieldName)?.type
+      const text = type === undefined ? String(value) : valueText(value, type, language)
+      return t('pages:userDataResourceEditor.condition', { field: labelOf(fieldName), value: text })
+    })
+    const values = projections.map(({ fieldName, targetPropertyId }) =>
+      t('pages:userDataResourceEditor.goesInto', {
+        value: labelOf(fieldName),
+        property: propertyText(targetPropertyId),
+      }),
+    )
+    return t('pages:userDataResourceEditor.picked', {
+      context: conditions.length === 0 ? undefined : 'where',
+      conditions: NameList.format(t, conditions),
+      values: values.length === 0 ? t('pages:userDataResourceEditor.nothingYet') : NameList.format(t, values),
+    })
+  }
+}

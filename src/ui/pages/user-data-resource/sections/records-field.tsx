@@ -1,0 +1,167 @@
+import type { DecodedList } from '#core/editing/resources/user-data/decode-targets.ts'
+import type { PlayerField } from '#core/editing/resources/user-data/player-fields.ts'
+import { propertiesTaking } from '#core/editing/resources/user-data/player-rows.ts'
+import { withFieldBinding } from '#core/editing/resources/user-data/replace-bindings.ts'
+import { languageOf } from '#core/messages/language.ts'
+import { joinSentences, NameList } from '#core/messages/name-list.ts'
+import type { FieldMapping } from '#core/model/bindings/user-data/field-mapping.ts'
+import type { ModelArrayDecodeBinding } from '#core/model/bindings/user-data/model-array-decode-binding.ts'
+import type { DecoderBinding } from '#core/model/bindings/user-data/user-data-binding.ts'
+import { PropertyId } from '#core/values/names/identifiers.ts'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { fieldText } from '#ui/pages/master-data-resource/fields/field-text.ts'
+import type { PlayerEditing } from '#ui/pages/user-data-resource/player-editing.ts'
+import { SentenceRow } from '#ui/pages/user-data-resource/sentence-row.tsx'
+import { TargetRow } from '#ui/pages/user-data-resource/target-row.tsx'
+import { useBindingText } from '#ui/pages/user-data-resource/use-binding-text.ts'
+import { DecodedListRow, elementPropertyText } from './decoded-list-row.tsx'
+import { NEW_ENTRY, PickedEntries, usePickedText } from './picked-entries.tsx'
+import type { PlayerFieldProps } from './plain-fields.tsx'
+
+/** A list of records: single entries go into the row, or each one becomes an element of a list there. */
+export function RecordsField({ editing, field }: PlayerFieldProps<'records'>) {
+  const t = useTranslate()
+  const { isEditable, question, rows, edit } = editing
+  const { slot, path, targets, lists } = field
+  const binding = question.resource.declaredBindings.getPreferredByParameterName(path)
+  const pickedText = usePickedText(editing, field)
+  const decodedText = useDecodedText(editing, field)
+  const bindingText = useBindingText(editing.question)
+  const put = (next: DecoderBinding | undefined) => edit((shown) => withFieldBinding(shown, path, next))
+  const targetMountPath = rows?.mountPath.kind === 'local' ? rows.mountPath : undefined
+  const [list] = lists
+  const sentence = () => {
+    if (binding?.kind === 'elementProjection') return joinSentences(t, binding.entries.map(pickedText))
+    if (binding?.kind === 'modelArrayDecode') return decodedText(binding)
+    return binding && bindingText(binding)
+  }
+  const into = { parameterName: slot.name, targetMountPath }
+  return (
+    <SentenceRow
+      slot={slot}
+      path={path}
+      isEditable={isEditable}
+      sentence={sentence()}
+      additions={
+        targetMountPath === undefined
+          ? []
+          : [
+              ...(targets.length === 0
+                ? []
+                : [
+                    {
+                      label: t('pages:userDataResourceEditor.pick'),
+                      onAdd: () => put({ ...into, targetMountPath, kind: 'elementProjection', entries: [NEW_ENTRY] }),
+                    },
+                  ]),
+              ...(list === undefined
+                ? []
+                : [
+                    {
+                      label: t('pages:userDataResourceEditor.fillList'),
+                      onAdd: () =>
+                        put({
+                          ...into,
+                          targetMountPath,
+                          kind: 'modelArrayDecode',
+                          targetPropertyId: list.property.id,
+                          fieldMappings: sameNamed(field, list),
+                        }),
+                    },
+                  ]),
+            ]
+      }
+      onRemove={() => put(undefined)}
+    >
+      {binding?.kind === 'elementProjection' && (
+        <PickedEntries editing={editing} field={field} binding={binding} onChange={put} />
+      )}
+      {binding?.kind === 'modelArrayDecode' && (
+        <DecodedRecords editing={editing} field={field} binding={binding} onChange={put} />
+      )}
+    </SentenceRow>
+  )
+}
+
+/** What has the same name on both sides is meant by it. */
+const sameNamed = ({ elements }: PlayerField<'records'>, { elementProperties }: DecodedList): readonly FieldMapping[] =>
+  elements.flatMap(({ name: fieldName, type }) => {
+    const property = propertiesTaking(type, elementProperties).find(
+      ({ name }) => name.toLowerCase() === fieldName.toLowerCase(),
+    )
+    return property === undefined ? [] : [{ fieldName, targetPropertyId: property.id }]
+  })
+
+type DecodedRecordsProps = {
+  editing: PlayerEditing
+  field: PlayerField<'records'>
+  binding: ModelArrayDecodeBinding
+  onChange: (binding: ModelArrayDecodeBinding) => void
+}
+
+function DecodedRecords({ editing, field, binding, onChange }: DecodedRecordsProps) {
+  const t = useTranslate()
+  const { elements, lists, path } = field
+  const { targetPropertyId, fieldMappings } = binding
+  const list = lists.find(({ property }) => property.id === targetPropertyId)
+  return (
+    <>
+      <DecodedListRow
+        editing={editing}
+        path={path}
+        lists={lists}
+        chosen={targetPropertyId}
+        onChoose={(next) =>
+          onChange({ ...binding, targetPropertyId: next.property.id, fieldMappings: sameNamed(field, next) })
+        }
+      />
+      {elements.map((slot) => {
+        const key = fieldMappings.find(({ fieldName }) => fieldName === slot.name)?.targetPropertyId
+        const others = fieldMappings.filter(({ fieldName }) => fieldName !== slot.name)
+        return (
+          <TargetRow
+            key={slot.name}
+            slot={slot}
+            path={`${path}.${slot.name}`}
+            level={1}
+            isEditable={editing.isEditable}
+            target={key && { key, text: elementPropertyText(list, key, t) }}
+            options={propertiesTaking(slot.type, list?.elementProperties ?? []).map(({ id, name }) => ({
+              value: id,
+              label: name,
+            }))}
+            onChoose={(id) =>
+              onChange({
+                ...binding,
+                fieldMappings: [...others, { fieldName: slot.name, targetPropertyId: PropertyId.trusted(id) }],
+              })
+            }
+            onRemove={() => onChange({ ...binding, fieldMappings: others })}
+          />
+        )
+      })}
+    </>
+  )
+}
+
+function useDecodedText(
+  { propertyText }: PlayerEditing,
+  { elements, lists }: PlayerField<'records'>,
+): (binding: ModelArrayDecodeBinding) => string {
+  const t = useTranslate()
+  const language = languageOf(useLanguage())
+  return ({ targetPropertyId, fieldMappings }) => {
+    const list = lists.find(({ property }) => property.id === targetPropertyId)
+    const values = fieldMappings.map(({ fieldName, targetPropertyId: id }) => {
+      const slot = elements.find(({ name }) => name === fieldName)
+      return t('pages:userDataResourceEditor.goesInto', {
+        value: slot === undefined ? fieldName : fieldText(slot, language).label,
+        property: elementPropertyText(list, id, t),
+      })
+    })
+    return t('pages:userDataResourceEditor.decoded', {
+      list: propertyText(targetPropertyId),
+      values: values.length === 0 ? t('pages:userDataResourceEditor.nothingYet') : NameList.format(t, values),
+    })
+  }
+}

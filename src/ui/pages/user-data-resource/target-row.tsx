@@ -1,0 +1,67 @@
+import { ArrowRight } from 'lucide-react'
+import { languageOf } from '#core/messages/language.ts'
+import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { fieldText } from '#ui/pages/master-data-resource/fields/field-text.ts'
+import { RemoveButton } from '#ui/pages/master-data-resource/fields/list-field.tsx'
+import { FieldRow } from '#ui/pages/resource/field-row.tsx'
+import { PropertyField } from '#ui/pages/resource/property-list.tsx'
+import { SourceField } from '#ui/pages/resource/source-field.tsx'
+
+type TargetFieldProps = {
+  isEditable: boolean
+  /** Where the value goes; the text also names what is gone. */
+  target: { readonly key: string | undefined; readonly text: string } | undefined
+  options: readonly SearchableOption[]
+  onChoose: (key: string) => void
+}
+
+type TargetRowProps = TargetFieldProps & {
+  slot: Parameters<typeof fieldText>[0]
+  path: string
+  level?: number | undefined
+  onRemove: () => void
+}
+
+/** A field of the record, and the property into which its value goes. */
+export function TargetRow({ slot, path, level = 0, onRemove, ...target }: TargetRowProps) {
+  const text = fieldText(slot, languageOf(useLanguage()))
+  const isRemovable = target.isEditable && target.target !== undefined
+  return (
+    <FieldRow
+      field={{ path }}
+      {...text}
+      level={level}
+      end={isRemovable && <RemoveButton name={text.label} onRemove={onRemove} />}
+    >
+      <TargetField {...target} />
+    </FieldRow>
+  )
+}
+
+export function TargetField({ isEditable, target, options, onChoose }: TargetFieldProps) {
+  const t = useTranslate()
+  if (target === undefined && (!isEditable || options.length === 0)) {
+    const reason = isEditable ? 'pages:resource.property.none' : 'pages:userDataResourceEditor.notRead'
+    return <span className="py-1 text-muted">{t(reason)}</span>
+  }
+  return (
+    <div className="flex min-w-0 items-start gap-1.5">
+      <ArrowRight aria-hidden="true" className="mt-1.5 size-4 shrink-0 text-muted" />
+      <div className="min-w-0 flex-1">
+        {isEditable ? (
+          <SourceField source="domainProperty">
+            <PropertyField
+              value={target?.key}
+              valueLabel={target?.text}
+              optionsOf={() => options}
+              onChoose={onChoose}
+            />
+          </SourceField>
+        ) : (
+          <div className="select-text break-words py-1">{target?.text}</div>
+        )}
+      </div>
+    </div>
+  )
+}
