@@ -77,6 +77,10 @@ const PROJECT_PAGES: Readonly<Record<Exclude<AppRoute, 'welcome' | keyof typeof 
   }),
   deploy: pageAt(APP_ROUTES.deploy, loadDeployPage),
   deployPackage: pageAt(APP_ROUTES.deployPackage, loadDeployPage),
+  relations: pageAt(APP_ROUTES.relations, async () => {
+    const { RelationsPage } = await import('#ui/views/relations/relations-page.tsx')
+    return { Component: RelationsPage }
+  }),
 }
 
 async function loadDeployPage() {

@@ -25,6 +25,7 @@ export const APP_ROUTES = {
   userResource: '/packages/:packageId/user/:resourceId',
   deploy: '/deploy',
   deployPackage: '/deploy/:packageId',
+  relations: '/relations',
 } as const
 
 export type AppRoute = keyof typeof APP_ROUTES

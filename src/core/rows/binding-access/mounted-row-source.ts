@@ -1,4 +1,4 @@
-import { mountedSiteRowSourceCoordinate } from '#core/model/project/mounted-site.ts'
+import { type MountedSite, mountedSiteRowSourceCoordinate } from '#core/model/project/mounted-site.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
@@ -27,3 +27,7 @@ export const createMountResolver =
       ? { kind: 'ownedInline', coordinate }
       : { kind: 'ordinary', declaration: site.resolution.declaration, coordinate }
   }
+
+/** The declaration whose properties a binding to the site names; for the elements of a list, the one with the list. */
+export const rowScopePropertyOwner = (site: MountedSite): PackageTypeKey =>
+  site.kind === 'domainType' ? site.resolution.declaration : site.declaringHost

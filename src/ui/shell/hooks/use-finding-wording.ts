@@ -94,13 +94,18 @@ export const useFindingWording = (): FindingWording => useFindingWordingOf(usePr
 
 /** The same for what is drawn beside the pages. */
 export function useFindingWordingOf(project: Project): FindingWording {
+  const names = useFindingNames(project)
+  return useMemo(() => (names === undefined ? UNREAD : wordingWith(names)), [names])
+}
+
+/** What the things of a project are called, until something other than a row changes; nothing while texts are loaded. */
+export function useFindingNames(project: Project): FindingNames | undefined {
   const t = useTranslateFindings()
   const language = useLanguage()
   const catalog = useCatalogStore((state) => state.catalog)
   // biome-ignore lint/correctness/useExhaustiveDependencies: names follow from the structure alone
-  return useMemo(() => {
-    if (t === undefined) return UNREAD
-    const named = { project, catalog, t, language: languageOf(language), reader: 'window' } as const
-    return wordingWith(findingNamesOf(named))
-  }, [project.structure, catalog, t, language])
+  return useMemo(
+    () => t && findingNamesOf({ project, catalog, t, language: languageOf(language), reader: 'window' }),
+    [project.structure, catalog, t, language],
+  )
 }

@@ -10,6 +10,7 @@ export type LineLook = {
   readonly tone?: LineTone
   readonly isDashed?: boolean
   readonly hasArrow?: boolean
+  readonly isHidden?: boolean
   /** Stands at the line while its card or the line itself is selected. */
   readonly label?: string | undefined
 }
@@ -32,8 +33,9 @@ function Lines<Edge extends GraphEdge>({ edges, boxes, lookOf, onSelect }: Graph
   const markerId = useId()
   const lines = edges.flatMap((edge) => {
     const [source, target] = [boxes.get(edge.source), boxes.get(edge.target)]
-    if (source === undefined || target === undefined) return []
-    return [{ edge, look: lookOf(edge), emphasis: edge.data?.emphasis ?? 'neutral', ...linePath(source, target) }]
+    const look = lookOf(edge)
+    if (source === undefined || target === undefined || look.isHidden) return []
+    return [{ edge, look, emphasis: edge.data?.emphasis ?? 'neutral', ...linePath(source, target) }]
   })
   // What stands out is drawn last, above all others.
   lines.sort((left, right) => ORDER[left.emphasis] - ORDER[right.emphasis])

@@ -1,0 +1,29 @@
+import type { Project } from '#core/model/project/project.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import { GraphBuilder, nodeId } from './fact-graph.ts'
+
+const packageNodeId = (packageId: PackageId): string => nodeId({ kind: 'package', packageId })
+
+/** The packages alone, with what they declare to build on. */
+export function collectProjectRelationsFacts({ structure }: Project) {
+  const builder = new GraphBuilder()
+  for (const { id } of structure.values()) builder.addNode({ subject: { kind: 'package', packageId: id } })
+  for (const { id, dependencies, domainTypes } of structure.values()) {
+    const subject = { kind: 'package', packageId: id } as const
+    for (const { packageId } of dependencies) {
+      if (structure.has(packageId)) {
+        builder.addEdge({ kind: 'dependency', source: packageNodeId(id), target: packageNodeId(packageId) })
+      } else builder.addDiagnostic({ kind: 'dependencyMissing', subject, packageId })
+    }
+    for (const { id: domainTypeId, source, name } of domainTypes.getOverlayTypes()) {
+      if (structure.has(source.packageId)) {
+        const target = packageNodeId(source.packageId)
+        builder.addEdge({ kind: 'extension', source: packageNodeId(id), target, propertyName: name })
+      } else {
+        const type = { packageId: id, domainTypeId }
+        builder.addDiagnostic({ kind: 'extendedPackageMissing', subject, type, packageId: source.packageId })
+      }
+    }
+  }
+  return builder.build()
+}

@@ -1,0 +1,55 @@
+import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { iterateResourceBindingAccess } from '#core/rows/binding-access/resource-access.ts'
+import type { MountPath } from '#core/values/paths/mount-path.ts'
+import { type GraphBuilder, nodeId } from './fact-graph.ts'
+import { addMountTarget, addTypeNode } from './import-resolution.ts'
+
+/** From a resource to the type of its rows. */
+export function addMountEdge(
+  builder: GraphBuilder,
+  bound: ProjectPackage,
+  subject: ProblemSubject,
+  mountPath: MountPath | undefined,
+): void {
+  if (mountPath === undefined) return
+  const target = addMountTarget(builder, bound, mountPath, subject)
+  if (target === undefined) builder.addDiagnostic({ kind: 'resourceRowsMissing', subject, mountPath })
+  else builder.addEdge({ kind: 'mount', source: nodeId(subject), target })
+}
+
+/** From a resource to the types whose properties its bindings read. */
+export function addReadEdges(
+  builder: GraphBuilder,
+  bound: ProjectPackage,
+  subject: ProblemSubject,
+  resource: MasterDataResource | UserDataResource,
+): void {
+  for (const access of iterateResourceBindingAccess({ resource, bound, checks: 'withoutCatalog' })) {
+    if (access.kind !== 'read') continue
+    const { parameterName, sourceProperty, actionProperty } = access
+    if (sourceProperty.kind === 'failure') {
+      const { issue, terminalScope } = sourceProperty.error
+      const { packageId } = terminalScope
+      if (terminalScope.kind === 'unresolved') {
+        builder.addDiagnostic({ kind: 'bindingPackageUnreachable', subject, parameterName, packageId })
+      } else if (issue.kind === 'mountPathUnresolvable') {
+        builder.addDiagnostic({ kind: 'bindingRowsMissing', subject, parameterName, packageId })
+      }
+      continue
+    }
+    const { selectedDeclaration, sourceRootMountPath, sourcePackageId, property } = sourceProperty.value
+    const via =
+      sourcePackageId !== bound.pkg.id
+        ? sourcePackageId
+        : sourceRootMountPath.kind === 'dependency'
+          ? sourceRootMountPath.firstHopPackageId
+          : undefined
+    const target = addTypeNode(builder, bound, selectedDeclaration, via)
+    if (target === undefined) continue
+    const field = { actionProperty: actionProperty?.name, path: parameterName }
+    builder.addEdge({ kind: 'binding', source: nodeId(subject), target, field, propertyName: property.name })
+  }
+}

@@ -1,0 +1,79 @@
+import { childrenByContainer } from '#ui/views/graph/graph.ts'
+import { type GraphLayoutOptions, layoutLayeredGraph } from '#ui/views/graph/layered-layout.ts'
+import { type LayoutEdge, liftEdges } from '#ui/views/graph/lift-edges.ts'
+import { textWidth } from '#ui/views/graph/text-width.ts'
+import type { RelationsEdge, RelationsNode } from './model/flow-graph.ts'
+
+const CARD_HEIGHT = 28
+
+/** More cards in one column would only be read enlarged. */
+const MOST_IN_COLUMN = 14
+
+const PACKAGE_OPTIONS: GraphLayoutOptions = {
+  direction: 'RIGHT',
+  spacingBetweenLayers: 48,
+  spacingNodeNode: 8,
+  padding: '[top=0,left=0,bottom=0,right=0]',
+}
+
+const PROJECT_OPTIONS: GraphLayoutOptions = {
+  ...PACKAGE_OPTIONS,
+  engine: {
+    'elk.layered.layering.strategy': 'COFFMAN_GRAHAM',
+    'elk.layered.layering.coffmanGraham.layerBound': String(MOST_IN_COLUMN),
+  },
+}
+
+/** Users stand left of what they use. */
+export function layoutRelationsGraph(nodes: readonly RelationsNode[], edges: readonly RelationsEdge[]) {
+  const children = childrenByContainer(nodes)
+  const siblingsOf = ({ parentId }: RelationsNode) => (parentId === undefined ? nodes : (children.get(parentId) ?? []))
+  const widths = new Map<string | undefined, number>()
+  const columnWidth = (node: RelationsNode): number => {
+    const known = widths.get(node.parentId)
+    if (known !== undefined) return known
+    const leaves = siblingsOf(node).filter(({ id }) => !children.has(id))
+    const width = Math.max(...leaves.map(cardWidth))
+    widths.set(node.parentId, width)
+    return width
+  }
+  return layoutLayeredGraph(nodes, edges, children.size === 0 ? PROJECT_OPTIONS : PACKAGE_OPTIONS, {
+    measureNode: (node) => ({ width: columnWidth(node), height: CARD_HEIGHT }),
+    measureContainer: (node) => ({ width: cardWidth(node), height: CARD_HEIGHT }),
+    getContainerPadding: ({ data }) => PADDING[data.kind === 'section' && data.label === '' ? 'unnamed' : data.kind],
+    buildElkEdges: (drawn, nodesById) => [
+      ...liftEdges(
+        drawn.filter(({ data }) => !data?.isImplied),
+        nodesById,
+      ),
+      ...columnEdges([...children.values()]),
+    ],
+  })
+}
+
+const PADDING = {
+  frame: '[top=40,left=12,bottom=12,right=12]',
+  section: '[top=24,left=0,bottom=0,right=0]',
+  unnamed: '[top=4,left=0,bottom=0,right=0]',
+  card: `[top=${CARD_HEIGHT},left=8,bottom=8,right=8]`,
+} as const
+
+/** Keeps sections in their columns, also those that no line connects. */
+const columnEdges = (containers: readonly (readonly RelationsNode[])[]): readonly LayoutEdge[] =>
+  containers.flatMap((siblings) =>
+    siblings.flatMap((from) =>
+      siblings.flatMap((to): readonly LayoutEdge[] => {
+        if (from.data.kind !== 'section' || to.data.kind !== 'section' || from.data.column >= to.data.column) return []
+        return [{ id: JSON.stringify(['column', from.id, to.id]), sources: [from.id], targets: [to.id] }]
+      }),
+    ),
+  )
+
+const SIDES = 18
+const GAP = 6
+
+function cardWidth({ data }: RelationsNode): number {
+  if (data.kind === 'section') return textWidth(data.label, '12px')
+  if (data.kind === 'frame') return textWidth(data.label, '600 15px') + SIDES
+  return textWidth(data.label) + SIDES + (data.note === undefined ? 0 : GAP + textWidth(data.note, '12px'))
+}

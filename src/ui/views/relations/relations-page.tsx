@@ -1,0 +1,211 @@
+import { useCallback, useMemo } from 'react'
+import type { Project } from '#core/model/project/project.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '#ui/kit/fields/select.tsx'
+import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useScheduledComputation } from '#ui/shell/compute-queue/use-scheduled-computation.ts'
+import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
+import { useFindingNames } from '#ui/shell/hooks/use-finding-wording.ts'
+import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
+import { inSlices } from '#ui/shell/in-slices.ts'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { usePageState } from '#ui/shell/workspace/page-state.ts'
+import { GraphCanvas } from '#ui/views/graph/graph-canvas.tsx'
+import type { LineLook } from '#ui/views/graph/graph-lines.tsx'
+import { GraphPageFrame, PictureBoundary } from '#ui/views/graph/graph-page-frame.tsx'
+import { useGraphSelection } from '#ui/views/graph/graph-selection.ts'
+import { graphViewState } from '#ui/views/graph/graph-view-state.ts'
+import { LevelSwitch } from '#ui/views/graph/level-switch.tsx'
+import { useGraphLayout } from '#ui/views/graph/use-graph-layout.ts'
+import { RelationsBoxView } from './cards.tsx'
+import { RelationsDetailsPanel } from './details-panel.tsx'
+import { formatIssue } from './model/diagnostic-lines.ts'
+import { nodeId } from './model/fact-graph.ts'
+import {
+  buildPackageFlowGraph,
+  buildProjectFlowGraph,
+  type RelationsEdge,
+  type RelationsNode,
+} from './model/flow-graph.ts'
+import { RelationsGraphReadModel, type RelationsSubject } from './model/read-model.ts'
+import { layoutRelationsGraph } from './relations-layout.ts'
+
+const LEVELS = ['full', 'package'] as const
+
+type Shown = { readonly level: (typeof LEVELS)[number]; readonly packageId: PackageId | undefined }
+
+/** How the packages of a project hang together, or what is in one of them. */
+export function RelationsPage() {
+  const { project } = useProjectPage()
+  const [chosen, show] = usePageState<Shown | undefined>('relations.shown', undefined)
+  const shown = chosen && (chosen.packageId === undefined || project.getPackage(chosen.packageId)) ? chosen : undefined
+  const { level, packageId } = shown ?? firstShown(project)
+  const key = level === 'full' ? level : `package/${packageId}`
+  return (
+    <PictureBoundary key={key}>
+      <Relations level={level} packageId={packageId} stateKey={`relations.${key}`} show={show} />
+    </PictureBoundary>
+  )
+}
+
+/** The first package with resources; without one all packages. */
+function firstShown(project: Project): Shown {
+  const packages = [...project]
+  const filled = packages.find(({ masterDataResources }) => masterDataResources.size > 0)
+  return { level: filled ? 'package' : 'full', packageId: (filled ?? packages[0])?.id }
+}
+
+type RelationsProps = Shown & { stateKey: string; show: (shown: Shown) => void }
+
+function Relations({ level, packageId, stateKey, show }: RelationsProps) {
+  const t = useTranslate()
+  const { project } = useProjectPage()
+  const names = useFindingNames(project)
+  const subjectId = level === 'full' ? undefined : packageId
+  const facts = useRelationsFacts(project, subjectId)
+  const graph = useMemo(() => {
+    if (facts === undefined || names === undefined) return undefined
+    const named = { names, t, structure: project.structure }
+    return subjectId === undefined
+      ? buildProjectFlowGraph(facts, named)
+      : buildPackageFlowGraph(facts, subjectId, named)
+  }, [facts, names, t, project.structure, subjectId])
+  const layout = useGraphLayout({
+    nodes: graph?.nodes,
+    edges: graph?.edges,
+    options: undefined,
+    computeLayout: layoutRelationsGraph,
+  })
+  const placed = layout.status === 'ready' ? layout : undefined
+  const selection = useGraphSelection<RelationsNode, RelationsEdge>(
+    `${stateKey}.selection`,
+    placed?.nodes,
+    placed?.edges,
+  )
+  const { select, selectedNode, selectedEdge } = selection
+
+  const findings = useMemo((): readonly DiagnosticLine[] => {
+    if (facts === undefined || names === undefined) return []
+    return facts.diagnostics.map((diagnostic, position) => {
+      const { packageId: foundIn } = diagnostic.subject
+      const id = nodeId(subjectId === undefined ? { kind: 'package', packageId: foundIn } : diagnostic.subject)
+      return {
+        key: `relations-diagnostic-${position}`,
+        severity: 'warning',
+        message: formatIssue(diagnostic, names, t),
+        onSelect: facts.nodes.has(id) ? () => select({ kind: 'node', id }) : undefined,
+        testId: `relations-diagnostic-row-${position}`,
+      }
+    })
+  }, [facts, names, t, subjectId, select])
+
+  const showPackage = useCallback((id: PackageId) => show({ level: 'package', packageId: id }), [show])
+  const state = graphViewState({
+    texts: {
+      sourceEmpty: t('pages:graph.computing'),
+      computing: t('pages:graph.computing'),
+      emptyGraph: t('pages:relations.nothingInPackage'),
+      layoutFailed: t('pages:graph.drawingFailed'),
+    },
+    testIdPrefix: 'relations',
+    source: { status: graph === undefined ? 'loading' : 'ready' },
+    hasGraph: graph !== undefined,
+    layout,
+    nodeCount: selection.nodes.length,
+    wording: { errorLine: String },
+  })
+  return (
+    <GraphPageFrame
+      title={t('common:nav.relations')}
+      controls={
+        <>
+          <LevelSwitch
+            levels={LEVELS}
+            value={level}
+            onChange={(next) => show({ level: next, packageId })}
+            labels={{ full: t('pages:relations.level.project'), package: t('pages:relations.level.package') }}
+            ariaLabel={t('pages:relations.level.label')}
+          />
+          {level === 'package' && packageId !== undefined && (
+            <RelationsPackageSelect selectedPackageId={packageId} onPackageChange={showPackage} />
+          )}
+        </>
+      }
+      state={state}
+      details={
+        <RelationsDetailsPanel
+          selectedNode={selectedNode}
+          selectedEdge={selectedEdge}
+          nodes={selection.nodes}
+          onShowPackage={showPackage}
+        />
+      }
+      hasSelection={selectedNode !== undefined || selectedEdge !== undefined}
+      findings={findings}
+      testId="relations-page"
+    >
+      <GraphCanvas
+        label={t('common:nav.relations')}
+        viewKey={`${stateKey}.view`}
+        selection={selection}
+        Card={RelationsBoxView}
+        lookOf={lookOf}
+        nameOf={nameOf}
+      />
+    </GraphPageFrame>
+  )
+}
+
+/** Follows from types and resources, so that an edited row changes nothing here. */
+function useRelationsFacts(project: Project, packageId: PackageId | undefined) {
+  const catalog = useCatalogStore((state) => state.catalog)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: facts follow from the structure alone
+  const subject = useMemo(() => ({ project, catalog, packageId }), [project.structure, catalog, packageId])
+  const facts = useScheduledComputation(subject, computeFacts, { peek: RelationsGraphReadModel.peek, priority: true })
+  return facts?.status === 'done' ? facts.value : undefined
+}
+
+const computeFacts = (subject: RelationsSubject): unknown =>
+  subject.packageId === undefined
+    ? inSlices(RelationsGraphReadModel.forProject(subject))
+    : RelationsGraphReadModel.forPackage(subject, subject.packageId)
+
+const lookOf = ({ data }: RelationsEdge): LineLook => ({
+  isDashed: data?.isDashed ?? false,
+  isHidden: data?.isImplied === true && data.emphasis !== 'highlighted',
+})
+
+const nameOf = ({ data }: RelationsNode): string =>
+  data.kind === 'card' && data.note !== undefined ? `${data.label}, ${data.note}` : data.label
+
+type RelationsPackageSelectProps = { selectedPackageId: PackageId; onPackageChange: (packageId: PackageId) => void }
+
+/** Not shown for a project with one package. */
+function RelationsPackageSelect({ selectedPackageId, onPackageChange }: RelationsPackageSelectProps) {
+  const t = useTranslate()
+  const { project } = useProjectPage()
+  const nameOfPackage = usePackageDisplayNameLookup()
+  const packages = [...project]
+  if (packages.length <= 1) return null
+  return (
+    <Select
+      value={selectedPackageId}
+      onValueChange={(value) => {
+        const chosen = packages.find(({ id }) => id === value)
+        if (chosen !== undefined) onPackageChange(chosen.id)
+      }}
+    >
+      <SelectTrigger aria-label={t('pages:relations.selectPackage')} className="max-w-60" testId="relations-package">
+        <SelectValue />
+      </SelectTrigger>
+      <SelectContent>
+        {packages.map(({ id }) => (
+          <SelectItem key={id} value={id}>
+            {nameOfPackage(id)}
+          </SelectItem>
+        ))}
+      </SelectContent>
+    </Select>
+  )
+}
