@@ -61,21 +61,13 @@ export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
   const drawnNodes = useMemo(
     () =>
       nodes.map((node): CardNode<Node> => {
-        const { id, parentId, position, style, zIndex = 0, selectable } = node
-        const isSelected = id === selectedNode?.id
-        const data = { node, Card, isSelected }
-        return {
-          id,
-          ...(parentId && { parentId }),
-          type: 'card',
-          position,
-          ...style,
-          zIndex,
-          data,
-          selectable: selectable ?? true,
-        }
+        const { id, style, zIndex = 0, selectable = true } = node
+        const { x = 0, y = 0 } = boxes.get(id) ?? {}
+        const data = { node, Card, isSelected: id === selectedNode?.id }
+        // Without its parent, above which the library would lift it, over the lines.
+        return { id, type: 'card', position: { x, y }, ...style, zIndex, data, selectable }
       }),
-    [nodes, Card, selectedNode?.id],
+    [nodes, boxes, Card, selectedNode?.id],
   )
 
   const selectEdge = useCallback((edge: Edge) => select({ kind: 'edge', id: edge.id }), [select])

@@ -53,6 +53,7 @@ export function applyGraphEmphasis<Node extends GraphNode, Edge extends GraphEdg
 ): { readonly nodes: readonly Node[]; readonly edges: readonly Edge[] } {
   const closure = selectionHighlight(nodes, edges, selection)
   const containers = childrenByContainer(nodes)
+  const around = containersAround(closure.nodes, nodes)
   const emphasisOf = (isHighlighted: boolean): Emphasis => {
     if (isHighlighted) return 'highlighted'
     return closure.nodes.size === 0 ? 'neutral' : 'dimmed'
@@ -64,7 +65,7 @@ export function applyGraphEmphasis<Node extends GraphNode, Edge extends GraphEdg
       return {
         ...node,
         zIndex: containers.has(node.id) ? GRAPH_LEVELS.container : cardLevel,
-        data: { ...node.data, emphasis: emphasisOf(isHighlighted) },
+        data: { ...node.data, emphasis: !isHighlighted && around.has(node.id) ? 'neutral' : emphasisOf(isHighlighted) },
       }
     }),
     edges: edges.map((edge) =>
@@ -73,6 +74,16 @@ export function applyGraphEmphasis<Node extends GraphNode, Edge extends GraphEdg
         : { ...edge, data: { ...edge.data, emphasis: emphasisOf(closure.edges.has(edge.id)) } },
     ),
   }
+}
+
+/** They say where a highlighted card belongs, and stay readable. */
+function containersAround(ids: ReadonlySet<string>, nodes: readonly GraphNode[]): ReadonlySet<string> {
+  const parents = new Map(nodes.map(({ id, parentId }) => [id, parentId]))
+  const around = new Set<string>()
+  for (const id of ids) {
+    for (let at = parents.get(id); at !== undefined && !around.has(at); at = parents.get(at)) around.add(at)
+  }
+  return around
 }
 
 /** A card with its lines and their other ends, or a line with its two ends. */

@@ -1,5 +1,4 @@
 import type { ElkNode, LayoutOptions as EngineOptions } from 'elkjs/lib/elk-api.js'
-import { growContainersToChildren } from './container-growth.ts'
 import { childrenByContainer, type GraphEdge, type GraphNode, type GraphSize } from './graph.ts'
 import { placeGraph } from './layout-worker.ts'
 import type { LayoutEdge } from './lift-edges.ts'
@@ -22,6 +21,8 @@ export type GraphLayoutCallbacks<Node extends GraphNode, Edge extends GraphEdge>
   readonly buildElkEdges: (edges: readonly Edge[], nodesById: ReadonlyMap<string, Node>) => readonly LayoutEdge[]
   /** The least size of a container, such as that of its title. */
   readonly measureContainer?: (container: Node) => GraphSize
+  /** Columns from left to right, where the page knows them better than the engine; for graphs without containers. */
+  readonly columnOf?: (node: Node) => number
 }
 
 /** Users stand before what they use. Cards get the size that was measured, containers grow around their content. */
@@ -37,7 +38,11 @@ export async function layoutLayeredGraph<Node extends GraphNode, Edge extends Gr
   const inContainers = new Set([...children.values()].flat().map(({ id }) => id))
   const placed = await placeGraph({
     id: '',
-    layoutOptions: { ...containerOptions(options), 'elk.padding': options.padding },
+    layoutOptions: {
+      ...containerOptions(options),
+      'elk.padding': options.padding,
+      ...(callbacks.columnOf && { 'elk.partitioning.activate': 'true' }),
+    },
     children: nodes.flatMap(({ id }) => (inContainers.has(id) ? [] : (entries.get(id) ?? []))),
     edges: callbacks.buildElkEdges(edges, nodesById).map((edge) => ({ ...edge })),
   })
@@ -51,7 +56,7 @@ export async function layoutLayeredGraph<Node extends GraphNode, Edge extends Gr
     const { x = 0, y = 0, width = 0, height = 0 } = places.get(node.id) ?? {}
     return { ...node, position: { x, y }, style: { width, height } }
   })
-  return { nodes: growContainersToChildren(placedNodes, children, ({ style }) => style), edges }
+  return { nodes: placedNodes, edges }
 }
 
 /** The engine's entries by the id of their node, each container with its children. */
@@ -63,12 +68,17 @@ export function buildElkGraphNodes<Node extends GraphNode>(
     measureNode,
     getContainerPadding,
     measureContainer,
-  }: Pick<GraphLayoutCallbacks<Node, GraphEdge>, 'measureNode' | 'getContainerPadding' | 'measureContainer'>,
+    columnOf,
+  }: Omit<GraphLayoutCallbacks<Node, GraphEdge>, 'buildElkEdges'>,
 ): ReadonlyMap<string, ElkNode> {
   const entries = new Map<string, ElkNode>(
     nodes.map((node) => {
       if (!children.has(node.id)) {
-        return [node.id, { id: node.id, ...measureNode(node), layoutOptions: { 'elk.alignment': 'LEFT' } }]
+        const layoutOptions: EngineOptions = {
+          'elk.alignment': 'LEFT',
+          ...(columnOf && { 'elk.partitioning.partition': String(columnOf(node)) }),
+        }
+        return [node.id, { id: node.id, ...measureNode(node), layoutOptions }]
       }
       const least = measureContainer?.(node)
       const layoutOptions: EngineOptions = {

@@ -67,7 +67,7 @@ function CardDetails({ card, onShowPackage }: { card: RelationsCard; onShowPacka
         {url === undefined ? (
           label
         ) : (
-          <Link to={url} className="rounded-sm hover:underline" data-testid="open-selected">
+          <Link to={url} className="rounded-sm text-accent-hover hover:underline" data-testid="open-selected">
             {label}
           </Link>
         )}

@@ -6,7 +6,7 @@ import type { RelationsEdge, RelationsNode } from './model/flow-graph.ts'
 
 const CARD_HEIGHT = 28
 
-/** More cards in one column would only be read enlarged. */
+/** More cards in one column could only be read enlarged. */
 const MOST_IN_COLUMN = 14
 
 const PACKAGE_OPTIONS: GraphLayoutOptions = {
@@ -16,12 +16,11 @@ const PACKAGE_OPTIONS: GraphLayoutOptions = {
   padding: '[top=0,left=0,bottom=0,right=0]',
 }
 
+/** Nobody knows packages by their order, so that the engine may look for the fewest crossings. */
 const PROJECT_OPTIONS: GraphLayoutOptions = {
   ...PACKAGE_OPTIONS,
-  engine: {
-    'elk.layered.layering.strategy': 'COFFMAN_GRAHAM',
-    'elk.layered.layering.coffmanGraham.layerBound': String(MOST_IN_COLUMN),
-  },
+  spacingBetweenLayers: 40,
+  engine: { 'elk.layered.crossingMinimization.forceNodeModelOrder': 'false' },
 }
 
 /** Users stand left of what they use. */
@@ -37,7 +36,10 @@ export function layoutRelationsGraph(nodes: readonly RelationsNode[], edges: rea
     widths.set(node.parentId, width)
     return width
   }
-  return layoutLayeredGraph(nodes, edges, children.size === 0 ? PROJECT_OPTIONS : PACKAGE_OPTIONS, {
+  const isProject = children.size === 0
+  const columns = isProject ? columnsOf(nodes, edges) : undefined
+  return layoutLayeredGraph(nodes, edges, isProject ? PROJECT_OPTIONS : PACKAGE_OPTIONS, {
+    ...(columns && { columnOf: ({ id }) => columns.get(id) ?? 0 }),
     measureNode: (node) => ({ width: columnWidth(node), height: CARD_HEIGHT }),
     measureContainer: (node) => ({ width: cardWidth(node), height: CARD_HEIGHT }),
     getContainerPadding: ({ data }) => PADDING[data.kind === 'section' && data.label === '' ? 'unnamed' : data.kind],
@@ -49,6 +51,30 @@ export function layoutRelationsGraph(nodes: readonly RelationsNode[], edges: rea
       ...columnEdges([...children.values()]),
     ],
   })
+}
+
+/** Each package left of all on which it builds; crowded columns are divided. */
+function columnsOf(nodes: readonly RelationsNode[], edges: readonly RelationsEdge[]): ReadonlyMap<string, number> {
+  const used = Map.groupBy(edges, ({ source }) => source)
+  const heights = new Map<string, number>()
+  const heightOf = (id: string, path: ReadonlySet<string>): number => {
+    const known = heights.get(id)
+    if (known !== undefined) return known
+    const below = (used.get(id) ?? []).filter(({ target }) => !path.has(target))
+    const height = Math.max(0, ...below.map(({ target }) => heightOf(target, new Set([...path, target])) + 1))
+    heights.set(id, height)
+    return height
+  }
+  const levels = Map.groupBy(nodes, ({ id }) => heightOf(id, new Set([id])))
+  const columns = [...levels]
+    .sort(([left], [right]) => right - left)
+    .flatMap(([, members]) => {
+      const size = Math.ceil(members.length / Math.ceil(members.length / MOST_IN_COLUMN))
+      return Array.from({ length: Math.ceil(members.length / size) }, (_, part) =>
+        members.slice(part * size, (part + 1) * size),
+      )
+    })
+  return new Map(columns.flatMap((members, column) => members.map(({ id }) => [id, column] as const)))
 }
 
 const PADDING = {

@@ -196,7 +196,11 @@ function RelationsPackageSelect({ selectedPackageId, onPackageChange }: Relation
         if (chosen !== undefined) onPackageChange(chosen.id)
       }}
     >
-      <SelectTrigger aria-label={t('pages:relations.selectPackage')} className="max-w-60" testId="relations-package">
+      <SelectTrigger
+        aria-label={t('pages:relations.selectPackage')}
+        className="w-auto max-w-60"
+        testId="relations-package"
+      >
         <SelectValue />
       </SelectTrigger>
       <SelectContent>
