@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from 'react'
 import { z } from 'zod'
 import { AppRoutes } from '#core/contract/app-routes.ts'
 import { getUICompatibleMountPropertiesPerKey } from '#core/editing/bindings/key-compatibility.ts'
@@ -15,6 +16,7 @@ import { type KeyStates, ownKeysOf, proposeKeys } from '#core/editing/resources/
 import { buildNewResource } from '#core/editing/resources/create/new-resource.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { NameList } from '#core/messages/name-list.ts'
+import type { Package } from '#core/model/packages/package.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
@@ -59,6 +61,11 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
   const offered = Result.valueOrUndefined(packFormModel(place, { pkg, catalog })) ?? []
   const entries = offered.map((model) => modelEntryOf(model, language))
   const mounts = resolveMountPathOptions(project, pkg)
+  const hasRowsAbove = readsRowsAbove(place, pkg)
+  // An action is about the rows of the resource that it belongs to.
+  const asksForRows = !isRoot && !offered.every(({ model }) => model.isTransactionValueModel)
+  const isNewList = asksForRows && !hasRowsAbove && place.kind !== 'directChild'
+  const type = (isNewList && onlyType(mounts)) || MOUNT_PATH_NONE_KEY
 
   const choiceOf = ({ model, type, keys: changed }: Values) => {
     const entry = entries.find((candidate) => keyOfEntry(candidate) === model)
@@ -105,7 +112,7 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
         })}
       defaultValues={{
         model: entries[0] && !isRoot ? keyOfEntry(entries[0]) : '',
-        type: suggestedType(place, mounts),
+        type,
         keys: NO_KEYS,
       }}
       onSubmit={(values, { refuse, stay }) => {
@@ -129,6 +136,7 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
         const choice = choiceOf(form.values)
         return (
           <>
+            {entries.length === 1 && (!isNewList || type !== MOUNT_PATH_NONE_KEY) && <FirstFocus />}
             {entries.length > 1 && (
               <FormField form={form} name="model">
                 <FormItem>
@@ -145,17 +153,20 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
                 </FormItem>
               </FormField>
             )}
-            {!isRoot && (
+            {asksForRows && (
               <FormField form={form} name="type">
                 <FormItem>
                   <FormLabel>{t('dialogs:createResource.rows')}</FormLabel>
                   <FormControl>
                     <RowTypeSelect
                       value={form.values.type}
-                      onChoose={(type) => {
-                        form.setValue('type', type)
+                      onChoose={(chosen) => {
+                        form.setValue('type', chosen)
                         form.setValue('keys', NO_KEYS)
+                        focusButton()
                       }}
+                      noneLabel={t(`pages:masterDataResourceEditor.rowType.${hasRowsAbove ? 'inherited' : 'none'}`)}
+                      defaultOpen={isNewList && entries.length === 1 && type === MOUNT_PATH_NONE_KEY}
                     />
                   </FormControl>
                 </FormItem>
@@ -187,7 +198,29 @@ const descriptionOf = ({ name, explanation }: ModelEntry): string =>
   explanation === '' ? name : `${name}: ${explanation}`
 
 /** Entries of a list come from rows; with one type there is nothing to choose. */
-function suggestedType({ kind }: CreateLocation, { localTypes: [first, ...others] }: MountPathOptions): string {
-  const isList = kind === 'arrayChild' || kind === 'intermediateArrayChild'
-  return isList && first !== undefined && others.length === 0 ? first.key : MOUNT_PATH_NONE_KEY
+const onlyType = ({ localTypes: [first, ...others] }: MountPathOptions): string | undefined =>
+  others.length === 0 ? first?.key : undefined
+
+function readsRowsAbove(place: CreateLocation, { masterDataResources }: Package): boolean {
+  if (place.kind === 'root') return false
+  const id = place.kind === 'intermediateArrayChild' ? place.intermediate.parentResourceId : place.parentResourceId
+  const parent = masterDataResources.get(id)
+  return parent !== undefined && masterDataResources.resolveEffectiveMountPath(parent) !== undefined
+}
+
+/** After the last question, Enter creates. */
+const focusButton = () => document.activeElement?.closest('form')?.querySelector<HTMLElement>('[type=submit]')?.focus()
+
+/** Where nothing has to be chosen, typing starts in the first empty key, or Enter creates at once. */
+function FirstFocus() {
+  const place = useRef<HTMLSpanElement>(null)
+  useLayoutEffect(() => {
+    const form = place.current?.closest('form')
+    const empty = Array.from(form?.querySelectorAll<HTMLInputElement>('fieldset input') ?? []).find(
+      ({ value }) => value === '',
+    )
+    const first = empty ?? form?.querySelector<HTMLElement>('[type=submit]')
+    first?.focus()
+  }, [])
+  return <span ref={place} hidden />
 }

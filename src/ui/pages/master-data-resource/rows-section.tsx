@@ -66,6 +66,7 @@ export function RowsSection({ draft: { resource, edit } }: RowsSectionProps) {
             valueLabel={typeText}
             aria-label={`${t('pages:resource.field.ownMountPath')}: ${typeText}`}
             onChoose={choose}
+            noneLabel={t(`pages:masterDataResourceEditor.rowType.${parent.kind === 'root' ? 'none' : 'inherited'}`)}
             portaled
           />
         ) : (

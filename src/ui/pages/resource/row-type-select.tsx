@@ -17,6 +17,7 @@ type RowTypeSelectProps = {
   onChoose: (key: string) => void
   /** See `SearchableSelect`. */
   portaled?: boolean
+  defaultOpen?: boolean
   id?: string
   'aria-label'?: string
 }

@@ -1,5 +1,6 @@
 import { ChevronRight } from 'lucide-react'
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { isActionFieldsModel } from '#core/catalog/catalog-queries.ts'
 import { type FormField, getModelFormSchema } from '#core/catalog/schema/form-schema.ts'
 import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
 import { collectBindingExpressionCandidates } from '#core/editing/bindings/formula-suggestions.ts'
@@ -111,6 +112,8 @@ export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSection
         }
       />
     )
+  // Its action fills them.
+  if (isActionFieldsModel(model) && bindings.length === 0) return null
   return (
     <Section title={t('pages:masterDataResourceEditor.fields')} count={visible.length} testId="fields-section">
       <BindingEditingContext value={editing}>
