@@ -10,7 +10,7 @@ import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { useShowNew } from '#ui/pages/package/use-show-new.ts'
 import { usePackageCommand } from '#ui/shell/hooks/use-package-command.ts'
 
-/** Asks for the name alone: what a transform takes and sends is set on its page. */
+/** Asks for the name alone. */
 export function CreateTransformDialog({ request: { category }, onClose }: PackageDialogProps<'actionTransform'>) {
   const t = useTranslate()
   const { pkg } = usePackagePage()
@@ -33,13 +33,7 @@ export function CreateTransformDialog({ request: { category }, onClose }: Packag
       }}
       onSuccess={(id) => show(id, AppRoutes.transformUrl(pkg.id, id))}
       fields={(form) => (
-        <FormTextField
-          form={form}
-          name="name"
-          label={t('dialogs:nameField.label')}
-          hint={t('dialogs:createTransform.hint')}
-          testId="create-transform-name"
-        />
+        <FormTextField form={form} name="name" label={t('dialogs:nameField.label')} testId="create-transform-name" />
       )}
     />
   )
