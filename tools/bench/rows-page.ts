@@ -138,11 +138,12 @@ async function openEditedRows(): Promise<OpenedRows> {
   if (areEdited) return rows
   areEdited = true
   const { page } = rows
-  await page.locator('.grid-row[aria-rowindex="2"] .grid-cell[aria-colindex="4"]').click()
+  const column = await columnOf(page, 'next')
+  await page.locator(`.grid-row[aria-rowindex="30"] .grid-cell[aria-colindex="${column}"]`).click()
   await page.evaluate(`(async () => {
     for (let edit = 0; edit < ${UNSAVED_EDITS}; edit += 1) {
       const field = document.activeElement
-      document.execCommand('insertText', false, 'Name ' + edit)
+      document.execCommand('insertText', false, 'nowhere-' + edit)
       field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', keyCode: 13, bubbles: true, cancelable: true }))
       await painted()
     }
@@ -156,7 +157,8 @@ async function longestFreeze(): Promise<number> {
   const manifest = join(folder, 'packages/p40/package.json')
   const content = JSON.parse(readFileSync(manifest, 'utf8'))
   writeFileSync(manifest, JSON.stringify({ ...content, name: `${content.name}.` }))
-  await page.getByTestId('project-line').getByText('Taking in its changes').waitFor()
+  const offer = page.getByTestId('project-line').getByText('Taking in its changes')
+  await offer.waitFor()
   await page.evaluate(`{
     globalThis.longestGap = 0
     let last = performance.now()
@@ -168,7 +170,7 @@ async function longestFreeze(): Promise<number> {
     globalThis.lookRequest = requestAnimationFrame(look)
   }`)
   await page.getByTestId('project-line-action').click()
-  await page.getByTestId('project-line').waitFor({ state: 'detached' })
+  await offer.waitFor({ state: 'detached' })
   return page.evaluate(`(cancelAnimationFrame(lookRequest), longestGap)`)
 }
 

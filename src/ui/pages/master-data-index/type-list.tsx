@@ -31,7 +31,8 @@ export function TypeList() {
       <Tree
         ref={usePageScroll('masterData.list.scroll')}
         label={t('pages:masterDataIndex.title')}
-        className="flex-1 px-1.5 pb-1.5"
+        // Else each frame of the scrolled grid beside it would look at all lines.
+        className="flex-1 px-1.5 pb-1.5 contain-strict"
         testId="type-list"
       >
         {groups?.length === 0 && <TreeNote text={t('pages:masterDataIndex.noHits')} />}

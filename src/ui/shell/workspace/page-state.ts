@@ -47,8 +47,9 @@ export function usePageScroll(key: string): RefCallback<HTMLElement> {
       // Even to scroll nowhere, the browser would lay out the new page at once.
       if (left !== 0 || top !== 0) element.scrollTo({ left, top, behavior: 'instant' })
       const remember = () => place.setState({ value: { left: element.scrollLeft, top: element.scrollTop } })
-      element.addEventListener('scroll', remember, { passive: true })
-      return () => element.removeEventListener('scroll', remember)
+      // Before others draw what came into sight: to read the place after that would lay out the page once more.
+      element.addEventListener('scroll', remember, { passive: true, capture: true })
+      return () => element.removeEventListener('scroll', remember, { capture: true })
     },
     [place],
   )
