@@ -15,11 +15,7 @@ type Tip = { readonly cell: HTMLElement; readonly text: string }
 
 /** One tip for all cells: a component in each of them would slow scrolling down. */
 export function GridTip({ box, textOf }: GridTipProps) {
-  const [tip, setTip] = useState<Tip | null>(null)
-  const latest = useRef(textOf)
-  useEffect(() => {
-    latest.current = textOf
-  })
+  const [hovered, setHovered] = useState<HTMLElement | null>(null)
   useEffect(() => {
     const grid = box.current
     if (grid === null) return
@@ -29,7 +25,7 @@ export function GridTip({ box, textOf }: GridTipProps) {
     const options = { signal: listening.signal, passive: true }
     const hide = () => {
       clearTimeout(timer)
-      setTip(null)
+      setHovered(null)
     }
     const follow = ({ target }: Event) => {
       const cell = target instanceof Element ? target.closest<HTMLElement>('.grid-cell, .grid-number') : null
@@ -37,10 +33,7 @@ export function GridTip({ box, textOf }: GridTipProps) {
       under = cell
       hide()
       if (cell === null) return
-      timer = setTimeout(() => {
-        const text = cell.isConnected ? latest.current(cell) : undefined
-        if (text !== undefined) setTip({ cell, text })
-      }, TIP_DELAY_MS)
+      timer = setTimeout(() => setHovered(cell), TIP_DELAY_MS)
     }
     const leave = () => {
       under = null
@@ -54,7 +47,9 @@ export function GridTip({ box, textOf }: GridTipProps) {
       listening.abort()
     }
   }, [box])
-  return tip === null ? null : <TipBox key={tip.text} {...tip} />
+  // Worded when it is drawn: what is wrong in the cell can change under the pointer, and so can the language.
+  const text = hovered?.isConnected ? textOf(hovered) : undefined
+  return hovered === null || text === undefined ? null : <TipBox key={text} cell={hovered} text={text} />
 }
 
 function TipBox({ cell, text }: Tip) {

@@ -1,8 +1,10 @@
 import { type ReactNode, useId } from 'react'
 import { toast } from 'sonner'
+import type { Translate } from '#core/messages/translator.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 import { ErrorDetailList } from '#ui/kit/status/error-detail-list.tsx'
-import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
+import { useWordError, type WordError } from '#ui/kit/status/error-wording-context.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 
 const LONG_DURATION_MS = 12_000
 
@@ -15,16 +17,26 @@ type ToastOptions = {
   readonly action?: ToastAction
 }
 
-export function showSuccess(message: ReactNode, { id, action }: ToastOptions = {}): void {
-  toast.success(message, { id, action, testId: 'toast-success', ...(action && { duration: LONG_DURATION_MS }) })
+/** A function words the message anew when the language changes while it stands. */
+type Message = ReactNode | ((t: Translate) => string)
+
+const shown = (message: Message): ReactNode => (message instanceof Function ? <Worded word={message} /> : message)
+
+const Worded = ({ word }: { word: (t: Translate) => string }) => word(useTranslate())
+
+export function showSuccess(message: Message, { id, action }: ToastOptions = {}): void {
+  toast.success(shown(message), { id, action, testId: 'toast-success', ...(action && { duration: LONG_DURATION_MS }) })
 }
 
-export function showWarning(message: ReactNode, options: ToastOptions = {}): void {
-  toast.warning(message, { ...options, testId: 'toast-warning', duration: LONG_DURATION_MS })
+export function showWarning(message: Message, options: ToastOptions = {}): void {
+  toast.warning(shown(message), { ...options, testId: 'toast-warning', duration: LONG_DURATION_MS })
 }
+
+/** What gives the reasons of a refused edit in words. */
+type Words = { readonly t: Translate; readonly wordError: WordError }
 
 /** Worded when it is shown, so that it can be raised from anywhere. */
-export function showError(error: DisplayError): void {
+export function showError(error: ShownError): void {
   toast.error(<ErrorToast error={error} />, { testId: 'toast-error', duration: LONG_DURATION_MS })
 }
 
@@ -38,8 +50,12 @@ export function dismissToast(id: string): void {
   toast.dismiss(id)
 }
 
-function ErrorToast({ error }: { error: DisplayError }) {
-  const { description, items } = useWordError()(error)
+type ShownError = DisplayError | ((words: Words) => DisplayError)
+
+function ErrorToast({ error }: { error: ShownError }) {
+  const t = useTranslate()
+  const wordError = useWordError()
+  const { description, items } = wordError(error instanceof Function ? error({ t, wordError }) : error)
   const id = useId()
   return (
     <div role="alert" aria-labelledby={id} className="flex min-w-0 flex-col gap-1">

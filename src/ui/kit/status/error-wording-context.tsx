@@ -2,7 +2,7 @@ import { createContext, type ReactNode, useContext } from 'react'
 import type { ErrorWording } from '#core/messages/errors/error-wording.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 
-type WordError = ErrorWording['errorAlert']
+export type WordError = ErrorWording['errorAlert']
 
 const ErrorWordingContext = createContext<WordError>(() =>
   invariantViolation('Invariant violation: no ErrorWordingProvider stands around the widget that shows an error'),

@@ -127,7 +127,7 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
         if (created.kind === 'failure') return refuse(created.error)
         const { resource, staying } = created.value
         if (staying.length > 0) {
-          showWarning(t('dialogs:createResource.staying', { fields: NameList.format(t, staying) }))
+          showWarning((t) => t('dialogs:createResource.staying', { fields: NameList.format(t, staying) }))
         }
         return resource.id
       }}

@@ -26,7 +26,7 @@ export function TypeName({ packageId, typeId, name, isExtension }: TypeNameProps
       if (outcome.kind === 'failure') return errorLine(outcome.error)
       const { followers } = outcome.value
       if (followers.length > 0) {
-        showSuccess(t('pages:domainTypeEditor.alsoRenamed', { packages: namesOf(followers) }))
+        showSuccess((t) => t('pages:domainTypeEditor.alsoRenamed', { packages: namesOf(followers) }))
       }
       return undefined
     },

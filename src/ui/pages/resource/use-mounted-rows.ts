@@ -5,13 +5,11 @@ import { DomainTypeId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 import { showSuccess } from '#ui/kit/notices/toasts.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { usePackageCommand } from '#ui/shell/hooks/use-package-command.ts'
 
 /** The rows of a choice. A type of another package gets its extension first, which is an edit of its own. */
 export function useMountedRows(): (decision: MountDecision) => Result<MountPath | undefined, DisplayError> {
-  const t = useTranslate()
   const { pkg } = usePackagePage()
   const run = usePackageCommand(pkg.id)
   return (decision) => {
@@ -19,7 +17,7 @@ export function useMountedRows(): (decision: MountDecision) => Result<MountPath 
     if (decision.kind !== 'mountThroughNewOverlay') return Result.success(undefined)
     const extended = run(extendMountedType(DomainTypeId.generate(), decision.mountPath), { silent: true })
     return Result.map(extended, ({ typeId, typeName, isNew }) => {
-      if (isNew) showSuccess(t('pages:masterDataResourceEditor.rowType.extended', { name: typeName }))
+      if (isNew) showSuccess((t) => t('pages:masterDataResourceEditor.rowType.extended', { name: typeName }))
       return MountPath.local(typeId)
     })
   }

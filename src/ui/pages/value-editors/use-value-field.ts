@@ -3,7 +3,6 @@ import { StaticValue } from '#core/values/json/static-value.ts'
 import type { Result } from '#core/values/result.ts'
 import { type DraftField, useDraftField } from '#ui/kit/fields/use-draft-field.ts'
 import { showWarning } from '#ui/kit/notices/toasts.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
 import { registerUnsavedSource } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import type { CommitMode } from './value-editor.ts'
 
@@ -70,13 +69,12 @@ function useHeldText(
   name: string,
   commit: (text: string) => string | undefined,
 ): void {
-  const t = useTranslate()
   const sourceId = useId()
   const isRefused = refusal !== undefined
   const draft = fieldProps['data-draft'] === undefined ? undefined : fieldProps.value
-  const latest = useRef({ draft, commit, drop, t })
+  const latest = useRef({ draft, commit, drop })
   useLayoutEffect(() => {
-    latest.current = { draft, commit, drop, t }
+    latest.current = { draft, commit, drop }
   })
   useEffect(() => {
     if (!isRefused) return
@@ -88,9 +86,9 @@ function useHeldText(
   }, [isRefused, name, sourceId])
   useEffect(
     () => () => {
-      const { draft: text, commit: write, t: translate } = latest.current
+      const { draft: text, commit: write } = latest.current
       const reason = text === undefined ? undefined : write(text)
-      if (reason !== undefined) showWarning(translate('common:grid.droppedText', { reason, text }))
+      if (reason !== undefined) showWarning((t) => t('common:grid.droppedText', { reason, text }))
     },
     [],
   )

@@ -6,8 +6,8 @@ import { ErrorDetailList } from '#ui/kit/status/error-detail-list.tsx'
 import { STATUS_TOKENS } from '#ui/kit/status/status-tokens.ts'
 import { useStillBusy } from '#ui/kit/status/use-still-busy.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
-import { useClipboardCopy } from '#ui/shell/hooks/use-clipboard-copy.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
+import { copyToClipboard } from '#ui/shell/notices/copy-to-clipboard.ts'
 import { type DamagedFile, damagedFiles } from '#ui/shell/persistence/damaged-files.ts'
 import { resolveLoadErrorHint } from '#ui/shell/persistence/load-error-hint.ts'
 import type { OpenFailure } from './project-openings.tsx'
@@ -26,7 +26,6 @@ export function OpenFailureCard(props: OpenFailureCardProps) {
   const { failure, isRetrying, onRetry, onOpenOther, onRemoveRecent, onClose } = props
   const { error, project, selection, goneRecentId } = failure
   const t = useTranslate()
-  const copy = useClipboardCopy()
   const titleId = useId()
   const isSlow = useStillBusy(isRetrying)
   const title =
@@ -90,7 +89,7 @@ export function OpenFailureCard(props: OpenFailureCardProps) {
         <Button
           size="small"
           variant="quiet"
-          onClick={() => copy(detailsText(title, failure, lines))}
+          onClick={() => copyToClipboard(detailsText(title, failure, lines))}
           testId="open-failure-copy"
         >
           {t('pages:welcome.openFailure.copy')}

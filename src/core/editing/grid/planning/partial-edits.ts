@@ -7,19 +7,18 @@ type LeftOut = {
   readonly code: (typeof ROW_EDIT_CODES)['partialInsert' | 'partialClear' | 'partialPaste']
   readonly diagnostics: readonly GridCommandDiagnostic[]
   /** Of cells that were left out before the command, in words; one for each. */
-  readonly plannedReasons?: readonly string[]
+  readonly plannedReasons: readonly string[]
 }
 
-/** How much of an edit was left out, and why, each reason once. Nothing when all of it was made. */
+/** How much of an edit was left out, and why, each reason once. */
 export function partialEditError(
-  { code, diagnostics, plannedReasons = [] }: LeftOut,
-  { errorParts }: ErrorWording,
-): DisplayError | undefined {
+  { code, diagnostics, plannedReasons }: LeftOut,
+  wordError: ErrorWording['errorAlert'],
+): DisplayError {
   const refused = diagnostics.flatMap((diagnostic) => (diagnostic.kind === 'row' ? [0] : diagnostic.originalIndices))
   const count = refused.length + plannedReasons.length
-  if (count === 0) return undefined
-  const { details } = errorParts({ kind: 'allRefused', scope: 'step', single: count === 1, diagnostics })
-  const reasons = new Set([...details, ...plannedReasons])
+  const { items } = wordError({ kind: 'allRefused', scope: 'step', single: count === 1, diagnostics })
+  const reasons = new Set([...items, ...plannedReasons])
   return DisplayError.withDiagnostics(
     DisplayError.adapter(code, `${count} rows or cells were left out`, { params: { count } }),
     Array.from(reasons, (message): Diagnostic => ({ code: 'masterData.editRefused', severity: 'error', message })),

@@ -100,9 +100,12 @@ export function useRowEdits({ table, context, language, allRows, wordNotice, onP
       if (outcome?.kind === 'failure') fail(outcome.error)
       return false
     }
-    const plannedReasons = refusals.map((refusal) => refusalText(refusal, t))
-    const error = partialEditError({ code, diagnostics: refused, plannedReasons }, wording)
-    if (error !== undefined) showError(error)
+    if (refused.length + refusals.length > 0) {
+      showError((words) => {
+        const plannedReasons = refusals.map((refusal) => refusalText(refusal, words.t))
+        return partialEditError({ code, diagnostics: refused, plannedReasons }, words.wordError)
+      })
+    }
     return outcome?.kind === 'success'
   }
 
@@ -130,7 +133,7 @@ export function useRowEdits({ table, context, language, allRows, wordNotice, onP
     taken.onRowKeyRename(renamedRows)
     taken.onInsertions(places)
     tell(notices)
-    if (keptCount > 0) showWarning(t('pages:masterDataEditor.keptSince', { count: keptCount }))
+    if (keptCount > 0) showWarning((t) => t('pages:masterDataEditor.keptSince', { count: keptCount }))
     const place = placeOfChange(change)
     if (place !== undefined) onPlace(place)
   }
@@ -185,7 +188,7 @@ export function useRowEdits({ table, context, language, allRows, wordNotice, onP
       const keyMembers = context.view.compositeKey ?? []
       const { payload, refusals, movedCount } = planGridPaste(context, { ...pasted, language, keyMembers })
       const isDone = runInParts(ROW_EDIT_CODES.partialPaste, payload, refusals)
-      if (isDone && movedCount > 0) showSuccess(t('pages:masterDataEditor.pastedById', { count: movedCount }))
+      if (isDone && movedCount > 0) showSuccess((t) => t('pages:masterDataEditor.pastedById', { count: movedCount }))
     },
 
     showAgain({ row }: MasterRow) {

@@ -2,7 +2,6 @@ import { useEffect, useRef } from 'react'
 import { useSearchParams } from 'react-router'
 import type { CellCoord } from '#ui/kit/grid/grid-column.ts'
 import { showWarning } from '#ui/kit/notices/toasts.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
 
 /** A cell to which another page leads, as the address names it. */
 export type CellFocusRequest = {
@@ -57,7 +56,6 @@ type CellFocusTarget = {
 
 /** Leads once to the cell that the address names, and takes it out of the address, so that "Back" does not come again. */
 export function useCellFocusRequest({ rows, columns, isSuspended, onCell }: CellFocusTarget): void {
-  const t = useTranslate()
   const [parameters, setParameters] = useSearchParams()
   const applied = useRef<string>(undefined)
   useEffect(() => {
@@ -69,11 +67,11 @@ export function useCellFocusRequest({ rows, columns, isSuspended, onCell }: Cell
     if (applied.current === text) return
     applied.current = text
     const resolved = resolveCellFocusRequest(request, rows, columns)
-    if (resolved.kind === 'columnMissing') showWarning(t('pages:masterDataEditor.cellFocus.columnMissing'))
+    if (resolved.kind === 'columnMissing') showWarning((t) => t('pages:masterDataEditor.cellFocus.columnMissing'))
     else onCell(resolved.cell, resolved.kind === 'cell' ? request.elementPath : [])
-    if (resolved.kind === 'rowMissing') showWarning(t('pages:masterDataEditor.cellFocus.rowMissing'))
+    if (resolved.kind === 'rowMissing') showWarning((t) => t('pages:masterDataEditor.cellFocus.rowMissing'))
     const others = new URLSearchParams(parameters)
     for (const name of PARAMETERS) others.delete(name)
     setParameters(others, { replace: true })
-  }, [parameters, setParameters, rows, columns, isSuspended, onCell, t])
+  }, [parameters, setParameters, rows, columns, isSuspended, onCell])
 }

@@ -47,7 +47,7 @@ export function DependencyList() {
       showAdditionWarnings(t, updated.value)
       const { outcome } = updated.value
       const name = nameOf(packageId) ?? packageId
-      showSuccess(
+      showSuccess((t) =>
         outcome.kind === 'updated'
           ? t('pages:packageOverview.dependencies.updated', { name, version: outcome.lockEntry.version })
           : t('pages:packageOverview.dependencies.alreadyCurrent', { name, version: outcome.version }),

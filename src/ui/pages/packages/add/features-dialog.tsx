@@ -15,7 +15,7 @@ import { Dialog, DialogContent } from '#ui/kit/dialogs/dialog.tsx'
 import { FormField, FormItem, FormMessage } from '#ui/kit/fields/form-field.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
-import { useClipboardCopy } from '#ui/shell/hooks/use-clipboard-copy.ts'
+import { copyToClipboard } from '#ui/shell/notices/copy-to-clipboard.ts'
 import { AdditionDialog, type AdditionDialogProps } from './addition-dialog.tsx'
 import type { TargetPackage } from './target-package.ts'
 import type { FeatureList } from './use-feature-list.ts'
@@ -44,7 +44,6 @@ export function FeaturesDialog({ features, onRetry, ...props }: FeaturesDialogPr
 /** The list ships with the application: its reader can only install that again, and hand on the details. */
 function UnreadFeatures({ failure, onRetry }: { failure: FeatureCatalogFailure; onRetry: () => void }) {
   const t = useTranslate()
-  const copy = useClipboardCopy()
   const title = t('pages:simple.catalog.loadFailed')
   const reason = t(`pages:simple.catalog.loadFailedReason.${failure.kind}`, failure)
   const description = failure.kind === 'requestFailed' ? reason : t('dialogs:addPackage.feature.notInstalled')
@@ -55,7 +54,7 @@ function UnreadFeatures({ failure, onRetry }: { failure: FeatureCatalogFailure; 
         <Button size="small" onClick={onRetry} testId="features-retry">
           {t('common:button.tryAgain')}
         </Button>
-        <Button size="small" variant="quiet" onClick={() => copy(`${title}\n${reason}`)}>
+        <Button size="small" variant="quiet" onClick={() => copyToClipboard(`${title}\n${reason}`)}>
           {t('pages:welcome.openFailure.copy')}
         </Button>
       </div>
