@@ -46,6 +46,7 @@ describe.skipIf(!canOpenPages())('the tables of a project', { concurrent: true }
       expect.stringContaining('Buckler'),
       expect.stringContaining('Blade'),
     ])
+    await page.locator('[role=treeitem][aria-current=page]').getByText('Item').waitFor()
     await page.getByRole('rowheader', { name: '1' }).click()
     await page.keyboard.press('Delete')
     await cell(page, 'shield').click({ button: 'right' })

@@ -121,10 +121,16 @@ describe('the rows that a page shows', () => {
     expect(table).toMatchObject({ definitionPackageId: 'lib', ensure: { hostPackageId: 'game', rowPackageId: 'lib' } })
   })
 
-  test('stand under another address where the host declares the type itself', () => {
+  test('stand under the address of the host once it declares the type or changes rows', () => {
     expect(opened({ game: { on: ['lib'], ...EXTENSION } })).toMatchObject({
       editPkg: { id: 'game' },
       movedTo: { packageId: 'game', domainTypeId: 'dt_Item' },
+    })
+    const changing = { on: ['lib'], changes: { 'lib.Item': { sword: { label: 'Axe' } } } }
+    expect(opened({ game: changing })).toMatchObject({
+      editPkg: { id: 'game' },
+      definitionPackageId: 'lib',
+      movedTo: { packageId: 'game', domainTypeId: 'dt_Item', rowOwnerPackageId: 'lib' },
     })
   })
 

@@ -5,7 +5,7 @@ import {
 } from '#core/editing/master-index/editor-routes.ts'
 import { isMasterDataEditorEligible } from '#core/editing/master-index/select-tables.ts'
 import { cycleIssue } from '#core/editing/master-index/table-editing.ts'
-import type { TableTarget } from '#core/editing/master-index/table-target.ts'
+import { type TableTarget, undeclaredTarget } from '#core/editing/master-index/table-target.ts'
 import type { HostUnavailable, TableIssue } from '#core/messages/rows/hosting.ts'
 import { requireCompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
 import { projectSnapshotReaderFor } from '#core/model/compiled-types/project-snapshot-reader.ts'
@@ -14,6 +14,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
+import { storesRowsOf } from './editing-targets.ts'
 import { type EnsureCommand, ensureMasterDataEditing } from './ensure-editing.ts'
 import { resolveHostingRedirectAction } from './redirect-action.ts'
 
@@ -57,7 +58,8 @@ export function openTable({ project, catalog, context, hostPackageId }: Opening)
   if (!isMasterDataEditorEligible({ project, catalog }, snapshot)) {
     return { kind: 'blocked', reason: { kind: 'rowsUnused' } }
   }
-  const { packageId: directId, domainTypeId: directTypeId } = sourceRoute.direct
+  const { direct, canonical } = sourceRoute
+  const { packageId: directId, domainTypeId: directTypeId } = direct
   const rows = {
     kind: 'rows',
     editPkg: pkg,
@@ -67,15 +69,15 @@ export function openTable({ project, catalog, context, hostPackageId }: Opening)
   if (context.mode !== 'ensure-redirect') return rows
   const action = resolveHostingRedirectAction(context.editingTargetResolution, hostPackageId)
   switch (action.kind) {
-    case 'navigate': {
-      const movedTo = { packageId: action.host, domainTypeId: action.ownTypeId }
-      const own = openTable({ project, catalog, context: resolveMasterDataEditorRouteContext({ project, ...movedTo }) })
-      return own.kind === 'rows' ? { ...own, movedTo } : own
-    }
+    case 'navigate':
+      return moved({ project, catalog }, { packageId: action.host, domainTypeId: action.ownTypeId })
     case 'lazy-edit': {
       const ensure = { hostPackageId: action.host, sourceRoute, rowPackageId: pkg.id }
       const host = ensureMasterDataEditing({ project, command: ensure })
       if (host.kind === 'failure') return { ...rows, notice: { kind: 'refused', error: host.error } }
+      // From the first change on, the list of tables has the rows as the host sees them.
+      const isHostOfRows = host.value === project.getPackage(action.host) && storesRowsOf(host.value, canonical)
+      if (isHostOfRows) return moved({ project, catalog }, undeclaredTarget(action.host, canonical))
       return { kind: 'rows', editPkg: host.value, domainTypeId: directTypeId, definitionPackageId: directId, ensure }
     }
     case 'choose-host':
@@ -85,4 +87,10 @@ export function openTable({ project, catalog, context, hostPackageId }: Opening)
     case 'create-local-package':
       return { ...rows, notice: { kind: 'unavailable', reason: cycleIssue(action.refusals) } }
   }
+}
+
+function moved(opening: Pick<Opening, 'project' | 'catalog'>, movedTo: TableTarget): OpenedTable {
+  const context = resolveMasterDataEditorRouteContext({ project: opening.project, ...movedTo })
+  const table = openTable({ ...opening, context })
+  return table.kind === 'rows' ? { ...table, movedTo } : table
 }
