@@ -301,3 +301,40 @@ test('rows that belong to no parent row are left out with a word', async () => {
     err: '[info] core: RoleModel (md_Ranks): The row is not sent, because it belongs to no row of the parent. Choose which rows belong together. Rows: spare',
   })
 })
+
+test.each([
+  ['people', []],
+  ['documents', ['--json']],
+])('%s are told what is wrong with a secret without it', async (_, options) => {
+  const always = { requirement: { kind: 'always' } }
+  const project: ShortProject = {
+    core: {
+      types: { Login: { properties: { apiKey: { type: 'string', ...always }, gift: 'acquireAction' } } },
+      rows: { Login: { main: { apiKey: ['hunter2'], gift: { request: '{"password":"hunter2"}' } } } },
+      masterData: {
+        Accounts: { model: 'account/Namespace', bindings: { name: 'static accounts' } },
+        Logins: {
+          model: 'account/TakeOverTypeModel',
+          parent: 'Accounts',
+          mount: 'Login',
+          bindings: {
+            type: 'static 1',
+            'openIdConnectSetting.configurationPath': 'static login',
+            'openIdConnectSetting.clientId': 'static game',
+            'openIdConnectSetting.clientSecret': 'Login.apiKey',
+          },
+        },
+      },
+    },
+  }
+  const { status, out, err } = await generate(forThisTest(await savedProjectFolder(buildProject(project))), ...options)
+  expect({ status, told: out + err }).toEqual({ status: 1, told: expect.stringMatching(/apiKey: The value is not/) })
+  expect(out + err + JSON.stringify(vi.mocked(console.error).mock.calls)).not.toContain('hunter2')
+})
+
+test('a fault is told with the new name of its type', async () => {
+  edit('guilds/instances/authored/p-guilds/dt_GuildKind/row_friends.json', (row) => row.replace(/ *"prop_max.*\n/, ''))
+  edit('guilds/domain-types/dt_GuildKind.json', (type) => type.replace('"GuildKind"', '"ClanKind"'))
+  const { err } = await generate()
+  expect(err).toMatch(/guilds: ClanKind › maxMembers: The value is missing\. Enter a value\. Rows: friends$/)
+})
