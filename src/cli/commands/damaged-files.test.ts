@@ -29,7 +29,7 @@ test.each<[string, readonly [file: string, written: string, instead: string], re
   [
     'a field',
     [ITEM, '"stackingLimit"', '"stakingLimit"'],
-    ['Goods › ItemModel (md_item) › stakingLimit: There is no field "stakingLimit". Change it to "stackingLimit".'],
+    ['Goods › Item.id (md_item) › stakingLimit: There is no field "stakingLimit". Change it to "stackingLimit".'],
   ],
   [
     'a dependency',
@@ -42,7 +42,7 @@ test.each<[string, readonly [file: string, written: string, instead: string], re
     'a field of an action',
     [OFFER, '"consumeCount"', '"consumCount"'],
     [
-      'Goods › RateModel (md_offer) › consumeActions › consumCount: There is no field "consumCount". Change it to "consumeCount".',
+      'Goods › Offer.id (md_offer) › consumeActions › consumCount: There is no field "consumCount". Change it to "consumeCount".',
     ],
   ],
 ])(

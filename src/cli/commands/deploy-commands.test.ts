@@ -338,3 +338,14 @@ test('a fault is told with the new name of its type', async () => {
   const { err } = await generate()
   expect(err).toMatch(/guilds: ClanKind › maxMembers: The value is missing\. Enter a value\. Rows: friends$/)
 })
+
+test('a misspelt action is sent, with a word on what was probably meant', async () => {
+  edit('goods/master-data/md_offer/resource.json', (text) => text.replace('ConsumeItemSet', 'ConsumItemSet'))
+  const { status, err } = await generate()
+  expect({ status, err }).toEqual({
+    status: 0,
+    err: expect.stringMatching(
+      /no action "KvxInventory:ConsumItem.*Change it to "KvxInventory:ConsumeItemSetByUserId"/,
+    ),
+  })
+})

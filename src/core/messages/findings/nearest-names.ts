@@ -1,6 +1,6 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
-import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
+import { ACTION_PROGRAM_PATH, type ConcreteProgram } from '#core/model/bindings/action-program.ts'
 import type { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import type { PackageStructure } from '#core/model/packages/package.ts'
 import { programScopesOf } from '#core/model/resources/master-data/program-scopes.ts'
@@ -55,11 +55,11 @@ function nearestField(
   model: ModelCatalog,
   catalog: Catalog,
 ): string | undefined {
-  if (parameterName === ACTION_PROGRAM_PATH) return undefined
+  if (parameterName === ACTION_PROGRAM_PATH) return nearestAction(programAt(program, resource), catalog)
   const name = BindingParameterPath.topLevelName(BindingParameterPath.trusted(parameterName))
   const { fields, bindings } =
     program?.kind === 'actionProperty'
-      ? requestOf(program.propertyName, resource, catalog)
+      ? requestOf(programAt(program, resource), catalog)
       : { fields: model.getPropertyNames(), bindings: resource.declaredBindings }
   if (fields.some((field) => field === name)) return undefined
   return misspelt(
@@ -70,12 +70,27 @@ function nearestField(
 
 type NamedFields = { readonly fields: readonly string[]; readonly bindings?: ValueBindingCollection }
 
-/** What the action that fills the property takes, and what it gets. */
-function requestOf(propertyName: string, resource: MasterDataResource, catalog: Catalog): NamedFields {
-  const site = programScopesOf(resource, false).find(
-    ({ scope }) => scope.kind === 'actionProperty' && scope.propertyName === propertyName,
+function programAt(wanted: FieldPlace['program'], resource: MasterDataResource): ConcreteProgram | undefined {
+  const site = programScopesOf(resource, false).find(({ scope }) =>
+    wanted?.kind === 'actionProperty'
+      ? scope.kind === 'actionProperty' &&
+        scope.propertyName === wanted.propertyName &&
+        scope.programIndex === wanted.programIndex
+      : scope.kind === 'rootProgram',
   )
-  const program = site?.program?.kind === 'concrete' ? site.program : undefined
+  return site?.program?.kind === 'concrete' ? site.program : undefined
+}
+
+function nearestAction(program: ConcreteProgram | undefined, catalog: Catalog): string | undefined {
+  if (program === undefined || catalog.getTransactionAction(program.actionName) !== undefined) return undefined
+  return misspelt(
+    program.actionName,
+    Array.from(catalog, ({ transactions }) => transactions.map(({ action }) => action)).flat(),
+  )
+}
+
+/** What the action takes, and what it gets. */
+function requestOf(program: ConcreteProgram | undefined, catalog: Catalog): NamedFields {
   const entry = program && catalog.getTransactionActionEntry(program.actionName)
   const parameters =
     entry && Result.valueOrUndefined(catalog.resolveActionParameters(entry.action, entry.service.serviceName))
