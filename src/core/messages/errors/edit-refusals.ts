@@ -5,7 +5,7 @@ import type { ActionTransformStructuralIssue } from '#core/model/action-transfor
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { TypedValidationError } from '#core/values/errors/application-error.ts'
 import { Result } from '#core/values/result.ts'
-import { carried, memberOf, type RefusalTable } from './refusals.ts'
+import { carried, memberOf, otherPackage, type RefusalTable } from './refusals.ts'
 
 /** What rows, resources and transforms cannot become. */
 export const EDIT_REFUSALS: RefusalTable<
@@ -17,6 +17,7 @@ export const EDIT_REFUSALS: RefusalTable<
   | 'intermediateResource'
   | 'masterDataResource'
   | 'resourceParentCycle'
+  | 'transformParameterCalledElsewhere'
 > = {
   actionTransformInUse: ['removeUses', carried('count')],
   actionTransformStructure: ({ cause }, names) =>
@@ -33,6 +34,7 @@ export const EDIT_REFUSALS: RefusalTable<
   'intermediateResource.unexpectedLocation': ['removeOtherResource', carried('propertyName')],
   'masterDataResource.modelNotMasterData': ['chooseOtherParent', carried('modelName')],
   resourceParentCycle: ['chooseOtherParent'],
+  transformParameterCalledElsewhere: ['changeDescription', otherPackage],
 }
 
 function typeOfRow(error: TypedValidationError, names: FindingNames) {

@@ -1,3 +1,4 @@
+import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import type { FactParams, WordingTable } from '#core/messages/findings/wording-table.ts'
 import type { TypedValidationError } from '#core/values/errors/application-error.ts'
 import type { ValidationCode } from '#core/values/errors/validation-code.ts'
@@ -34,3 +35,9 @@ export const carried =
           return [param, typeof value === 'string' || typeof value === 'number' ? value : namesIn(error, name)]
         }),
     )
+
+/** The package that stands in the way. */
+export function otherPackage(error: TypedValidationError, names: FindingNames): FactParams {
+  const [packageId, packageName] = [memberOf(error, 'packageId'), memberOf(error, 'packageName')].map(String)
+  return { package: names.package({ packageId: packageId ?? '', packageName: packageName ?? '' }) }
+}

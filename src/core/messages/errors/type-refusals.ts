@@ -1,6 +1,4 @@
-import type { FindingNames } from '#core/messages/findings/finding-names.ts'
-import type { TypedValidationError } from '#core/values/errors/application-error.ts'
-import { carried, memberOf, type RefusalTable } from './refusals.ts'
+import { carried, memberOf, otherPackage, type RefusalTable } from './refusals.ts'
 
 /** What types and their properties cannot become. */
 export const TYPE_REFUSALS: RefusalTable<
@@ -34,9 +32,4 @@ export const TYPE_REFUSALS: RefusalTable<
   renameInheritedPropertyNotInherited: ['chooseOtherProperty'],
   singleEntryMultipleRows: ['keepOneRow', carried('rowCount')],
   singleEntryRowReadOnly: ['useOtherVersion', otherPackage],
-}
-
-function otherPackage(error: TypedValidationError, names: FindingNames) {
-  const [packageId, packageName] = [memberOf(error, 'packageId'), memberOf(error, 'packageName')].map(String)
-  return { package: names.package({ packageId: packageId ?? '', packageName: packageName ?? '' }) }
 }

@@ -5,7 +5,7 @@ import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { OutputParameterMapping } from './output-mapping.ts'
-import { appendNextArrayElement, editorSeedAt, switchWholeMode } from './output-mapping-editing.ts'
+import { appendNextArrayElement, switchWholeMode } from './output-mapping-editing.ts'
 
 const endQuest = realCatalog.getOperationActionEntry(KvxActionName.trusted('KvxQuest:End'))
 if (endQuest === undefined) throw new Error('Quests cannot be ended')
@@ -20,33 +20,16 @@ const filled = (...paths: string[]) => paths.map((text) => OutputParameterMappin
 const pathsOf = (mappings: readonly OutputParameterMapping[]) => mappings.map(({ parameterName }) => parameterName)
 
 test.each([
-  ['isComplete', { kind: 'seeded', value: false }],
-  ['rewards', { kind: 'seeded', value: null }],
-  ['rewards[3].itemId', { kind: 'seeded', value: '' }],
-  ['isComplete[0]', { kind: 'outsideSchema' }],
-  ['rewards.itemId', { kind: 'outsideSchema' }],
-  ['rewards[0].prize', { kind: 'outsideSchema' }],
-  ['prizes', { kind: 'outsideSchema' }],
-  ['no path', { kind: 'outsideSchema' }],
-])('a new mapping at %s starts with %j', (text, seed) => {
-  expect(editorSeedAt(request, text)).toEqual(seed)
-})
-
-test.each([
   ['none', [], 'rewards[0]'],
   ['elements 3 and 0', ['rewards[3].value', 'rewards[0]', 'other[7]'], 'rewards[4]'],
-])('behind %s the next element is filled field by field', (_, before, element) => {
-  const mappings = appendNextArrayElement(filled(...before), field, listType.elementType)
-  const added = pathsOf(mappings).slice(before.length)
-  expect(added).toContain(`${element}.itemId`)
-  expect(added.every((text) => text.startsWith(`${element}.`))).toBe(true)
+])('behind %s the next element is filled', (_, before, element) => {
+  const mappings = appendNextArrayElement(filled(...before), field, (start) => filled(`${start}.itemId`))
+  expect(pathsOf(mappings).slice(before.length)).toEqual([`${element}.itemId`])
 })
 
-test('an element that is a single value gets one mapping, and a full list none', () => {
-  const text = { kind: 'primitive', primitiveType: 'string' } as const
-  expect(appendNextArrayElement([], field, text)).toEqual([{ kind: 'static', parameterName: 'rewards[0]', value: '' }])
+test('a full list takes no element', () => {
   const full = filled('rewards[9999]')
-  expect(appendNextArrayElement(full, field, text)).toBe(full)
+  expect(appendNextArrayElement(full, field, (start) => filled(start))).toBe(full)
 })
 
 test.each([

@@ -1,38 +1,34 @@
-import { CatalogSchemaProperty } from '#core/catalog/schema/schema-path.ts'
-import { enabledDefaultOf, initialValueOf, nonNullDefaultOf } from '#core/catalog/schema/schema-slot-values.ts'
-import type { CatalogSchemaSlot, CatalogSchemaType, InnerModelSchemaType } from '#core/catalog/schema/schema-type.ts'
+import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { TransformParameterName } from '#core/values/names/names.ts'
 import { BindingParameterPath, isSameOrDescendantPropertyPath, PropertyPath } from '#core/values/paths/property-path.ts'
-import { OutputParameterMapping, type StaticMapping } from './output-mapping.ts'
-
-/** Null where no value is right by itself, as for an action. */
-export type EditorSeed = { readonly kind: 'seeded'; readonly value: StaticValue } | { readonly kind: 'outsideSchema' }
+import { OutputParameterMapping } from './output-mapping.ts'
 
 /** How a whole field is filled. */
 export type WholeFieldMode =
   | { readonly mode: 'static' | 'placeholder' }
   | { readonly mode: 'parameter'; readonly sourceParameter?: TransformParameterName }
 
-const OUTSIDE_SCHEMA: EditorSeed = { kind: 'outsideSchema' }
-
-/** The value with which a new mapping at the path starts. */
-export function editorSeedAt(requestFields: ReadonlyMap<string, CatalogSchemaSlot>, path: string): EditorSeed {
-  const parsed = PropertyPath.parse(path)
-  const field = parsed && requestFields.get(parsed.topLevel)
-  if (parsed === undefined || field === undefined) return OUTSIDE_SCHEMA
-  if (!parsed.isBelowTopLevel) return seeded(initialValueOf(field))
-  const leaf = CatalogSchemaProperty.resolvePath([field], parsed.segments)
-  return leaf.kind === 'success' ? seeded(enabledDefaultOf(leaf.value)) : OUTSIDE_SCHEMA
-}
+/** The mappings with this one in the place of another, or behind all others. */
+export const writeMapping = ({
+  mappings,
+  mapping,
+  bindingIndex,
+}: {
+  readonly mappings: readonly OutputParameterMapping[]
+  readonly mapping: OutputParameterMapping
+  /** Position of the one that it replaces. */
+  readonly bindingIndex: number | undefined
+}): readonly OutputParameterMapping[] =>
+  bindingIndex === undefined ? [...mappings, mapping] : mappings.with(bindingIndex, mapping)
 
 /** Fills one more element behind the last one that is filled. A list that can take none stays as it is. */
 export function appendNextArrayElement(
   mappings: readonly OutputParameterMapping[],
   field: KvxPropertyName,
-  elementType: CatalogSchemaType,
+  startElement: (element: BindingParameterPath) => readonly OutputParameterMapping[],
 ): readonly OutputParameterMapping[] {
   const list = BindingParameterPath.trusted(field)
   const next = mappings.reduce((index, { parameterName }) => {
@@ -40,10 +36,7 @@ export function appendNextArrayElement(
     return first?.name === field && first.index !== undefined ? Math.max(index, first.index + 1) : index
   }, 0)
   if (!BindingParameterPath.canIndex(list, next)) return mappings
-  const element = BindingParameterPath.element(list, next)
-  return elementType.kind === 'innerModel'
-    ? [...mappings, ...buildInnerModelPropertyMappings(element, elementType)]
-    : [...mappings, OutputParameterMapping.static(element, nonNullDefaultOf(elementType) ?? null)]
+  return [...mappings, ...startElement(BindingParameterPath.element(list, next))]
 }
 
 /** Fills the field at the path as a whole, in place of all that filled it or a part of it. */
@@ -55,21 +48,19 @@ export function switchWholeMode(
   return [...withoutSlotMappings(mappings, parameterName), wholeMapping(parameterName, type, whole)]
 }
 
-const seeded = (value: StaticValue | undefined): EditorSeed => ({ kind: 'seeded', value: value ?? null })
-
-const buildInnerModelPropertyMappings = (
-  element: BindingParameterPath,
-  { properties }: InnerModelSchemaType,
-): readonly StaticMapping[] =>
-  properties.map((slot) =>
-    OutputParameterMapping.static(BindingParameterPath.child(element, slot.name), initialValueOf(slot) ?? null),
-  )
-
-const withoutSlotMappings = (
+/** Without all that fills the field or a part of it. */
+export const withoutSlotMappings = (
   mappings: readonly OutputParameterMapping[],
   path: BindingParameterPath,
 ): readonly OutputParameterMapping[] =>
   mappings.filter(({ parameterName }) => !isSameOrDescendantPropertyPath(parameterName, path))
+
+/** Null where any value would be one that nobody has chosen. */
+function undecidedValueOf(type: CatalogSchemaType): StaticValue {
+  if (type.kind === 'array') return []
+  if (type.kind === 'innerModel') return {}
+  return type.kind === 'primitive' && type.primitiveType === 'bool' ? false : null
+}
 
 function wholeMapping(
   parameterName: BindingParameterPath,
@@ -78,7 +69,7 @@ function wholeMapping(
 ): OutputParameterMapping {
   switch (whole.mode) {
     case 'static':
-      return OutputParameterMapping.static(parameterName, nonNullDefaultOf(type) ?? null)
+      return OutputParameterMapping.static(parameterName, undecidedValueOf(type))
     case 'placeholder':
       return OutputParameterMapping.defaultPlaceholder(parameterName)
     case 'parameter':

@@ -94,6 +94,12 @@ export const ActionProgram = {
     }
   },
 
+  /** The program with other calls of transforms in the place of its own, also of those in arguments. */
+  mapCalls: (program: ActionProgram, map: (call: TransformInvocation) => TransformInvocation): ActionProgram =>
+    program.kind === 'transform' || program.kind === 'transformEntries'
+      ? mapInvocations(program, (invocation) => TransformCall.mapCalls(invocation, map))
+      : program,
+
   /** Domain types of the own package that the program needs, as often as it names them. */
   localTypeIds: (program: ActionProgram): readonly DomainTypeId[] =>
     program.kind === 'concrete'

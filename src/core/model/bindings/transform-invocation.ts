@@ -203,6 +203,20 @@ export const TransformCall = {
         : [argument],
     ),
 
+  /** The invocation with another call in the place of itself and of each that it holds, innermost first. */
+  mapCalls<Property extends PropertySource>(
+    invocation: TransformInvocation<Property>,
+    map: (call: TransformInvocation<Property>) => TransformInvocation<Property>,
+  ): TransformInvocation<Property> {
+    const args = mapIfChanged(invocation.arguments, (argument) => {
+      const { source } = argument
+      if (source.kind !== 'actionTransformRef') return argument
+      const nested = TransformCall.mapCalls(source.invocation, map)
+      return nested === source.invocation ? argument : { ...argument, source: { ...source, invocation: nested } }
+    })
+    return map(args === invocation.arguments ? invocation : { ...invocation, arguments: args })
+  },
+
   /** The invocation with other properties in its arguments, also in those of the calls that it holds. */
   mapProperties<Property extends PropertySource>(
     invocation: TransformInvocation<Property>,

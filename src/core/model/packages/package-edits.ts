@@ -4,7 +4,7 @@ import type { NotFoundError } from '#core/values/errors/core-error.ts'
 import type { ActionTransformId, DomainTypeId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { EditablePackage } from './editable-package.ts'
-import { countActionTransformReferences } from './transform-references.ts'
+import { countReferencesOutlivingActionTransform } from './transform-references.ts'
 
 /** In the order in which they are reported. */
 const USAGES: readonly ActionTransformUsage[] = ['resourceBinding', 'delegation', 'domainType']
@@ -45,13 +45,11 @@ export function removeActionTransform(
 ): Result<EditablePackage, NotFoundError | ActionTransformInUse> {
   const actionTransforms = pkg.actionTransforms.remove(transformId)
   if (actionTransforms.kind === 'failure') return actionTransforms
-  const edited = EditablePackage.withFields(pkg, { actionTransforms: actionTransforms.value })
-  const references = countActionTransformReferences(
-    edited.structure,
-    (packageId, id) => packageId === pkg.id && id === transformId,
-  )
+  const references = countReferencesOutlivingActionTransform(pkg.structure, transformId)
   const usage = USAGES.find((kind) => references[kind] > 0)
-  if (usage === undefined) return Result.success(edited)
+  if (usage === undefined) {
+    return Result.success(EditablePackage.withFields(pkg, { actionTransforms: actionTransforms.value }))
+  }
   const count = references[usage]
   return Result.failure({ kind: 'actionTransformInUse', packageId: pkg.id, transformId, usage, count })
 }

@@ -4,6 +4,7 @@ import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { TransformMatcher } from '#core/model/resources/master-data/program-scopes.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import type { ActionTransformId } from '#core/values/names/identifiers.ts'
 import type { PackageStructure } from './package.ts'
 
 export type ActionTransformReferences = Readonly<Record<ActionTransformUsage | 'total', number>>
@@ -47,12 +48,27 @@ export function actionTransformUsers(
   return users.filter(({ count }) => count > 0)
 }
 
+/** What of its package would refer to nothing without the transform. What it calls itself goes with it. */
+export const usersOutlivingActionTransform = (
+  pkg: PackageStructure,
+  transformId: ActionTransformId,
+): readonly ActionTransformUser[] =>
+  actionTransformUsers(pkg, (packageId, id) => packageId === pkg.id && id === transformId).filter(
+    ({ subject }) => subject.kind !== 'actionTransform' || subject.actionTransformId !== transformId,
+  )
+
+export const countReferencesOutlivingActionTransform = (
+  pkg: PackageStructure,
+  transformId: ActionTransformId,
+): ActionTransformReferences => countedByUsage(usersOutlivingActionTransform(pkg, transformId))
+
 /** How often the package refers to the transforms that match. */
-export function countActionTransformReferences(
+export const countActionTransformReferences = (
   pkg: PackageStructure,
   matches: TransformMatcher,
-): ActionTransformReferences {
-  const users = actionTransformUsers(pkg, matches)
+): ActionTransformReferences => countedByUsage(actionTransformUsers(pkg, matches))
+
+function countedByUsage(users: readonly ActionTransformUser[]): ActionTransformReferences {
   const countOf = (usage?: ActionTransformUsage) =>
     users.reduce((sum, user) => (usage === undefined || user.usage === usage ? sum + user.count : sum), 0)
   return {

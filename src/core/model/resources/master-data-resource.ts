@@ -3,7 +3,7 @@ import { ActionProgram, restoreStoredActionProgram } from '#core/model/bindings/
 import { localTypeIdsOf, mapBindingSources } from '#core/model/bindings/binding-references.ts'
 import type { BindingSource } from '#core/model/bindings/binding-source.ts'
 import { restoreRuntimeBinding, salvageBindings } from '#core/model/bindings/restore-binding.ts'
-import { TransformCall } from '#core/model/bindings/transform-invocation.ts'
+import { TransformCall, type TransformInvocation } from '#core/model/bindings/transform-invocation.ts'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import { ParentRef } from '#core/model/references/parent-ref.ts'
@@ -96,6 +96,16 @@ export const MasterDataResource = {
       resourceLinks: MasterDataResourceLinks.renamePackageId(resource.resourceLinks, oldId, newId),
       ...mapPrograms(resource, (program) => ActionProgram.renamePackageId(program, oldId, newId)),
     }),
+
+  /** The resource with other calls of transforms in the place of those in its programs. */
+  mapCalls: (
+    resource: MasterDataResource,
+    map: (call: TransformInvocation) => TransformInvocation,
+  ): MasterDataResource =>
+    withMembers(
+      resource,
+      mapPrograms(resource, (program) => ActionProgram.mapCalls(program, map)),
+    ),
 
   /** The resource with other sources in the place of those that its bindings and programs read. */
   mapSources: (resource: MasterDataResource, map: (source: BindingSource) => BindingSource): MasterDataResource => {

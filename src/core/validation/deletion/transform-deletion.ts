@@ -1,7 +1,7 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ActionTransformInUse } from '#core/model/package-sources/package-error.ts'
 import { removeActionTransform } from '#core/model/packages/package-edits.ts'
-import { actionTransformUsers } from '#core/model/packages/transform-references.ts'
+import { usersOutlivingActionTransform } from '#core/model/packages/transform-references.ts'
 import { editProjectPackage } from '#core/model/project/edits/project-package-edits.ts'
 import type { ProjectEditRefusal } from '#core/model/project/edits/project-revisions.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -30,9 +30,7 @@ export function analyzeActionTransformDeletionImpact({
 }): Result<ActionTransformDeletionImpact, ProjectEditRefusal | ActionTransformInUse> {
   const pkg = before.getPackage(packageId)
   if (pkg === undefined) return Result.failure(CoreError.notFound('Package', packageId))
-  const usedBy = actionTransformUsers(pkg.structure, (ownerId, id) => ownerId === packageId && id === transformId)
-    .map(({ subject }) => subject)
-    .filter((subject) => subject.kind !== 'actionTransform' || subject.actionTransformId !== transformId)
+  const usedBy = usersOutlivingActionTransform(pkg.structure, transformId).map(({ subject }) => subject)
   if (usedBy.length > 0) return Result.success({ kind: 'used', usedBy })
   const removed = editProjectPackage(before, packageId, (editable) => removeActionTransform(editable, transformId))
   return Result.map(removed, (after) => ({

@@ -137,6 +137,12 @@ export abstract class EditableCollection<K, V, Self extends EditableCollection<K
     return Result.map(mapUnique(mapped, rules), (byKey) => this.regenerate(byKey))
   }
 
+  /** Maps every item to another revision of it, which has the same keys. */
+  mapRevisions(this: Self, mapper: (item: V) => V): Self {
+    const revised = Array.from(this.byKey, ([key, item]) => [key, mapper(item)] as const)
+    return revised.every(([key, item]) => this.get(key) === item) ? this : this.regenerate(new Map(revised))
+  }
+
   /** `replaced` is the item that the new one takes the place of. */
   #collision<E>(item: V, secondaryKeys: readonly SecondaryKey<V, E>[] = [], replaced?: V): Failure<E> | undefined {
     for (const { extract, onCollision } of secondaryKeys) {

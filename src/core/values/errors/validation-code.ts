@@ -149,6 +149,7 @@ export type ValidationCode =
   | 'singleEntryMultipleRows'
   | 'singleEntryRowReadOnly'
   | 'staleMapping'
+  | 'transformParameterCalledElsewhere'
   | 'userDataBinding.decodeTargetEnumValuesMissing'
   | 'userDataBinding.decodeTargetIncompatible'
   | 'userDataBinding.decodeTargetNotScalar'
