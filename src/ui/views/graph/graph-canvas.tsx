@@ -12,13 +12,21 @@ import {
   useState,
 } from 'react'
 import { Button } from '#ui/kit/button.tsx'
+import { classNames } from '#ui/kit/class-names.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
-import { boxesOf, type GraphBox, type GraphEdge, type GraphNode, type GraphSize } from './graph.ts'
+import { boxesOf, type GraphBox, type GraphEdge, type GraphNode, type GraphSize, TITLE_HEIGHT } from './graph.ts'
 import { GraphLines, type LineLook } from './graph-lines.tsx'
 import { GRAPH_LEVELS, type GraphSelectionState } from './graph-selection.ts'
 import { type Direction, nextCard } from './next-card.ts'
 import { type PictureView, viewOfAll, withCardInSight, ZOOM, zoomed } from './view-of-picture.ts'
+
+export type GraphCardProps<Node extends GraphNode> = {
+  readonly node: Node
+  readonly isSelected: boolean
+  /** A node with others inside is drawn in two parts: lines run over its frame and below its title. */
+  readonly part: 'whole' | 'frame' | 'title'
+}
 
 export type GraphCanvasProps<Node extends GraphNode, Edge extends GraphEdge> = {
   /** Accessible name of the picture. */
@@ -28,7 +36,7 @@ export type GraphCanvasProps<Node extends GraphNode, Edge extends GraphEdge> = {
   /** Of a graph that was placed. */
   selection: GraphSelectionState<Node, Edge>
   /** Fills the box that the layout has given to a node. Must stay the same component. */
-  Card: ComponentType<{ readonly node: Node; readonly isSelected: boolean }>
+  Card: ComponentType<GraphCardProps<Node>>
   /** Must stay the same function as long as it says the same. */
   lookOf: (edge: Edge) => LineLook
   /** What a screen reader says when the keys come to a card. */
@@ -60,12 +68,22 @@ export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
 
   const drawnNodes = useMemo(
     () =>
-      nodes.map((node): CardNode<Node> => {
+      nodes.flatMap((node): readonly CardNode<Node>[] => {
         const { id, style, zIndex = 0, selectable = true } = node
         const { x = 0, y = 0 } = boxes.get(id) ?? {}
-        const data = { node, Card, isSelected: id === selectedNode?.id }
-        // Without its parent, above which the library would lift it, over the lines.
-        return { id, type: 'card', position: { x, y }, ...style, zIndex, data, selectable }
+        const isContainer = zIndex === GRAPH_LEVELS.container
+        const drawn = (part: 'whole' | 'frame' | 'title'): CardNode<Node> => ({
+          id: part === 'title' ? `${id}/title` : id,
+          type: 'card',
+          // Without its parent, above which the library would lift it, over the lines.
+          position: { x, y },
+          ...style,
+          ...(part === 'title' && { height: TITLE_HEIGHT }),
+          zIndex: part === 'title' ? GRAPH_LEVELS.card : zIndex,
+          data: { node, Card, isSelected: id === selectedNode?.id, part },
+          selectable,
+        })
+        return isContainer ? [drawn('frame'), drawn('title')] : [drawn('whole')]
       }),
     [nodes, boxes, Card, selectedNode?.id],
   )
@@ -108,7 +126,7 @@ export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
         data-region-entry
         data-testid="graph-canvas"
         onKeyDown={onKeyDown}
-        className="group size-full -outline-offset-2"
+        className={classNames('group size-full -outline-offset-2', focusedBox !== undefined && 'outline-none')}
       >
         {view !== undefined && (
           <ReactFlow
@@ -120,10 +138,13 @@ export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
               const isNews = Math.abs(x - view.x) + Math.abs(y - view.y) > 0.5 || Math.abs(zoom - view.zoom) > 0.001
               if (isNews) chooseView({ x, y, zoom })
             }}
-            onNodeClick={(_, { id, selectable }) => {
-              setFocusedId(id)
-              if (selectable) select({ kind: 'node', id })
-              else clearSelection()
+            onNodeClick={(_, { data: { node }, selectable }) => {
+              if (!selectable) {
+                clearSelection()
+                return
+              }
+              setFocusedId(node.id)
+              select({ kind: 'node', id: node.id })
             }}
             onPaneClick={clearSelection}
             minZoom={ZOOM.least}
@@ -179,16 +200,12 @@ export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
 }
 
 type CardNode<Node extends GraphNode> = DrawnNode<
-  {
-    readonly node: Node
-    readonly Card: ComponentType<{ readonly node: Node; readonly isSelected: boolean }>
-    readonly isSelected: boolean
-  },
+  GraphCardProps<Node> & { readonly Card: ComponentType<GraphCardProps<Node>> },
   'card'
 >
 
-function DrawnCard<Node extends GraphNode>({ data: { node, Card, isSelected } }: NodeProps<CardNode<Node>>) {
-  return <Card node={node} isSelected={isSelected} />
+function DrawnCard<Node extends GraphNode>({ data: { Card, ...card } }: NodeProps<CardNode<Node>>) {
+  return <Card {...card} />
 }
 
 const NODE_TYPES = { card: DrawnCard }

@@ -44,8 +44,11 @@ export function childrenByContainer<Node extends GraphNode>(
 /** Where a card stands in the whole picture. */
 export type GraphBox = GraphPoint & GraphSize
 
-/** Height at which lines meet a card: that of its title, also when others stand inside. */
-export const TITLE_MIDDLE = 14
+/** Of a card, and of the title of one with others inside. */
+export const TITLE_HEIGHT = 28
+
+/** Where lines meet a card. */
+export const TITLE_MIDDLE = TITLE_HEIGHT / 2
 
 export function boxesOf(nodes: readonly GraphNode[]): ReadonlyMap<string, GraphBox> {
   const boxes = new Map<string, GraphBox>()

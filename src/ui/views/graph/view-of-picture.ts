@@ -1,4 +1,4 @@
-import type { GraphBox, GraphPoint, GraphSize } from './graph.ts'
+import { type GraphBox, type GraphPoint, type GraphSize, TITLE_HEIGHT } from './graph.ts'
 
 /** What part of the picture is shown: where its origin stands in the view, and how large it is drawn. */
 export type PictureView = GraphPoint & { readonly zoom: number }
@@ -39,6 +39,6 @@ export function withCardInSight(view: PictureView, size: GraphSize, box: GraphBo
     return Math.min(0, Math.max(room - MARGIN - start - length, MARGIN - start))
   }
   const x = shift(view.x + box.x * view.zoom, box.width * view.zoom, size.width)
-  const y = shift(view.y + box.y * view.zoom, Math.min(box.height, 28) * view.zoom, size.height)
+  const y = shift(view.y + box.y * view.zoom, Math.min(box.height, TITLE_HEIGHT) * view.zoom, size.height)
   return x === 0 && y === 0 ? view : { ...view, x: view.x + x, y: view.y + y }
 }

@@ -1,10 +1,8 @@
-import { childrenByContainer } from '#ui/views/graph/graph.ts'
+import { childrenByContainer, TITLE_HEIGHT } from '#ui/views/graph/graph.ts'
 import { type GraphLayoutOptions, layoutLayeredGraph } from '#ui/views/graph/layered-layout.ts'
 import { type LayoutEdge, liftEdges } from '#ui/views/graph/lift-edges.ts'
 import { textWidth } from '#ui/views/graph/text-width.ts'
 import type { RelationsEdge, RelationsNode } from './model/flow-graph.ts'
-
-const CARD_HEIGHT = 28
 
 /** More cards in one column could only be read enlarged. */
 const MOST_IN_COLUMN = 14
@@ -40,8 +38,8 @@ export function layoutRelationsGraph(nodes: readonly RelationsNode[], edges: rea
   const columns = isProject ? columnsOf(nodes, edges) : undefined
   return layoutLayeredGraph(nodes, edges, isProject ? PROJECT_OPTIONS : PACKAGE_OPTIONS, {
     ...(columns && { columnOf: ({ id }) => columns.get(id) ?? 0 }),
-    measureNode: (node) => ({ width: columnWidth(node), height: CARD_HEIGHT }),
-    measureContainer: (node) => ({ width: cardWidth(node), height: CARD_HEIGHT }),
+    measureNode: (node) => ({ width: columnWidth(node), height: TITLE_HEIGHT }),
+    measureContainer: (node) => ({ width: cardWidth(node), height: TITLE_HEIGHT }),
     getContainerPadding: ({ data }) => PADDING[data.kind === 'section' && data.label === '' ? 'unnamed' : data.kind],
     buildElkEdges: (drawn, nodesById) => [
       ...liftEdges(
@@ -81,7 +79,7 @@ const PADDING = {
   frame: '[top=40,left=12,bottom=12,right=12]',
   section: '[top=24,left=0,bottom=0,right=0]',
   unnamed: '[top=4,left=0,bottom=0,right=0]',
-  card: `[top=${CARD_HEIGHT},left=8,bottom=8,right=8]`,
+  card: `[top=${TITLE_HEIGHT},left=8,bottom=8,right=8]`,
 } as const
 
 /** Keeps sections in their columns, also those that no line connects. */

@@ -198,7 +198,7 @@ function RelationsPackageSelect({ selectedPackageId, onPackageChange }: Relation
     >
       <SelectTrigger
         aria-label={t('pages:relations.selectPackage')}
-        className="w-auto max-w-60"
+        className="w-auto! max-w-60"
         testId="relations-package"
       >
         <SelectValue />

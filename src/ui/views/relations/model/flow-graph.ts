@@ -1,5 +1,6 @@
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import type { Translate } from '#core/messages/translator.ts'
+import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
@@ -53,7 +54,6 @@ export function buildProjectFlowGraph({ nodes, edges }: FactGraph, { names, t }:
       ...edge,
       data: {
         ...edge.data,
-        isDashed: extended.has(pairOf(edge)),
         isImplied: implied.has(pairOf(edge)) && !extended.has(pairOf(edge)),
       },
     })),
@@ -188,7 +188,9 @@ function fieldNames({ source, field }: FactEdge, facts: FactGraph['nodes'], name
   const subject = facts.get(source)?.subject
   if (field === undefined || subject === undefined) return []
   const { actionProperty, path } = field
-  return actionProperty === undefined ? [names.field(subject, path)] : [names.field(subject, actionProperty), path]
+  if (actionProperty === undefined) return path === ACTION_PROGRAM_PATH ? [] : [names.field(subject, path)]
+  // The whole request of an action has no field of its own.
+  return [names.field(subject, actionProperty), ...(path === ACTION_PROGRAM_PATH ? [] : [path])]
 }
 
 function useText({ kind, propertyName = '' }: FactEdge, t: Translate, fields: readonly string[] = []): string {
@@ -205,7 +207,7 @@ function useText({ kind, propertyName = '' }: FactEdge, t: Translate, fields: re
     case 'transform':
       return field === '' ? t('pages:relations.use.transform') : field
     case 'binding':
-      return propertyName === '' ? field : `${field} ← ${propertyName}`
+      return [field, propertyName].filter((name) => name !== '').join(' ← ')
   }
 }
 
