@@ -42,7 +42,7 @@ export function getModelBackingMatch({
 }
 
 /** The action's model and its master model, each with its ancestors, and the names that stand for no model. */
-function backingModels(
+export function backingModels(
   catalog: Catalog,
   service: KvxServiceName,
   actionModel: KvxModelName,

@@ -1,0 +1,204 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import type { DeclaredAction } from '#core/deploy/expansion/row-json/declared-action-values.ts'
+import type { CapturedResourceScope } from '#core/deploy/reads/source-reads/root-scope.ts'
+import { MountedRow } from '#core/model/instances/mounted-row.ts'
+import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
+import { ValuePath } from '#core/values/paths/property-path.ts'
+import type { Amount } from './amounts.ts'
+import { classifyInvocation } from './effects.ts'
+import { EffectTargets, modelOfAction } from './effect-targets.ts'
+import { type KeyReader, keyText, ResourceEntries } from './entries.ts'
+import type { Flow, FlowNode, FlowProblem, ProblemCause, RowNode, StoredRowPlace } from './flow-graph.ts'
+import type { CollectedRows, FlowRow } from './flow-rows.ts'
+
+export type DrawnFlows = {
+  readonly nodes: ReadonlyMap<string, FlowNode>
+  readonly flows: readonly Flow[]
+  readonly problems: readonly FlowProblem[]
+}
+
+/** So many rows are drawn before others may work. */
+const ROWS_PER_STEP = 100
+
+/** Gives each row its card, and each action a flow from or to the card of what it moves. */
+export function* drawFlowRows({ rows, problems }: CollectedRows, catalog: Catalog): Generator<unknown, DrawnFlows> {
+  const cards = cardsOfRows(rows)
+  const nodes = new Map<string, FlowNode>()
+  const entries = new ResourceEntries(catalog)
+  for (const row of rows) {
+    const card = cards.get(row.scope)
+    if (card === undefined) continue
+    nodes.set(card.id, card)
+    entries.add(row.scope.location, { nodeId: card.id, keyOf: keysOf(row) })
+  }
+  yield
+
+  const targets = new EffectTargets(entries, catalog)
+  const flows = new Map<string, Flow>()
+  const found = new ProblemLog()
+  for (const [index, row] of rows.entries()) {
+    if (index % ROWS_PER_STEP === 0) yield
+    const card = cards.get(row.scope)
+    if (card === undefined) continue
+    if (isFilledByTime(row.scope.location)) {
+      nodes.set(REALTIME.id, REALTIME)
+      const flow: Flow = { kind: 'gives', category: 'acquire', actorId: REALTIME.id, heldId: card.id }
+      flows.set(JSON.stringify([REALTIME.id, card.id]), flow)
+    }
+    for (const invocation of row.invocations) {
+      const classified = classifyInvocation(invocation, catalog)
+      if (classified.kind === 'unresolved') {
+        found.add(card, classified.cause)
+        continue
+      }
+      const { actionName, service, action, moves, effects } = classified
+      if (effects.length === 0) found.add(card, { kind: 'itemsMissing' })
+      const { category } = action
+      const model: KvxResourceLocation = { service, modelName: modelOfAction(actionName, action.model) }
+      for (const [place, { keyOf, amount }] of effects.entries()) {
+        const target = targets.find(model, keyOf)
+        if (target.kind !== 'found') found.add(card, target)
+        const held: Pick<FlowNode, 'id'> =
+          target.kind === 'found' ? { id: target.nodeId } : placeholderOf(target.location, nodes)
+        const kind = !moves || category === 'verify' ? 'affects' : category === 'acquire' ? 'gives' : 'takes'
+        const field = fieldOf(invocation)
+        // The same row may stand below several others; what it does there as well is drawn once.
+        flows.set(JSON.stringify([card.id, held.id, invocation.path, place, actionName, amount]), {
+          kind,
+          category,
+          actorId: card.id,
+          heldId: held.id,
+          action: { name: actionName, location: row.scope.location, field },
+          ...(amount === undefined ? {} : { amount: amountIn(row, invocation, amount) }),
+        })
+      }
+    }
+  }
+  return { nodes, flows: [...flows.values()], problems: [...problems, ...found.problems()] }
+}
+
+/** The field of the row in which the action stands; the first step of its place. */
+const fieldOf = ({ path }: DeclaredAction): string => String(path[0] ?? '')
+
+const REALTIME = { kind: 'realtime', id: 'realtime' } as const
+
+/** Players get it by waiting. */
+const isFilledByTime = ({ service, modelName }: KvxResourceLocation): boolean =>
+  service === 'stamina' && modelName === 'StaminaModel'
+
+function placeholderOf(location: KvxResourceLocation, nodes: Map<string, FlowNode>): FlowNode {
+  const id = JSON.stringify(['placeholder', location.service, location.modelName])
+  return entryOf(nodes, id, () => ({ kind: 'placeholder', id, location }))
+}
+
+const MULTIPLYING_ACTION = /:MultiplyAcquireActions/
+
+/** The price of an exchange that grows begins with its base value. What another action multiplies is at least so much. */
+function amountIn({ scope, json, invocations }: FlowRow, { path, isEmbedded }: DeclaredAction, value: string): Amount {
+  if (scope.location.modelName === 'IncrementalRateModel' && path[0] === 'consumeAction') {
+    return { value: keyText(json?.baseValue) ?? value, isLeast: true }
+  }
+  const isMultiplied =
+    isEmbedded &&
+    invocations.some(
+      ({ actionName, path: outer }) =>
+        actionName !== undefined &&
+        MULTIPLYING_ACTION.test(actionName) &&
+        outer.length < path.length &&
+        ValuePath.isWithin(path, outer),
+    )
+  return { value, isLeast: isMultiplied }
+}
+
+/** The keys of the row and of all that hold it; the nearest one counts. */
+function keysOf({ scope, ancestors }: FlowRow): KeyReader {
+  const scopes = [scope, ...ancestors.toReversed()]
+  return (name) => {
+    for (const { keys } of scopes) {
+      const texts: ReadonlyMap<string, Parameters<typeof keyText>[0]> = keys
+      const text = keyText(texts.get(name))
+      if (text !== undefined) return text
+    }
+    return undefined
+  }
+}
+
+/**
+ * A row that fills several resources, each below the other, is one thing to the people who write it: all of them get the
+ * card of the outermost. Rows that do something get one card also when they stand below several others.
+ */
+function cardsOfRows(rows: readonly FlowRow[]): ReadonlyMap<CapturedResourceScope, RowNode> {
+  const rowsByScope = new Map(rows.map((row) => [row.scope, row]))
+  const outermost = new Map<FlowRow, FlowRow>()
+  const actors = new Set<string>()
+  for (const row of rows) {
+    const source = sourceKey(row.scope)
+    const holder = source === '' ? undefined : row.ancestors.find((ancestor) => sourceKey(ancestor) === source)
+    const shown = (holder && rowsByScope.get(holder)) ?? row
+    outermost.set(row, shown)
+    if (row.invocations.length > 0) actors.add(actorKey(shown))
+  }
+  const nodes = new Map<string, RowNode>()
+  const cards = new Map<CapturedResourceScope, RowNode>()
+  for (const [row, shown] of outermost) {
+    const key = actorKey(shown)
+    const isActor = actors.has(key)
+    const id = isActor ? key : JSON.stringify([key, ...shown.ancestors.map(ownKeys)])
+    cards.set(
+      row.scope,
+      entryOf(nodes, id, () => nodeOf(id, shown, isActor)),
+    )
+  }
+  return cards
+}
+
+const sourceKeys = new WeakMap<CapturedResourceScope, string>()
+
+/** Names the stored row; empty for what no row fills. */
+function sourceKey(scope: CapturedResourceScope): string {
+  const place = storedRowOf(scope)
+  if (place === undefined) return ''
+  return entryOf(sourceKeys, scope, () => `${place.authorPackageId}/${MountedRow.identityKey(place.identity)}`)
+}
+
+const ownKeys = ({ keys }: CapturedResourceScope) => [...keys.values()]
+
+const actorKey = ({ scope }: FlowRow): string =>
+  JSON.stringify([scope.resourceRef, sourceKey(scope) || ownKeys(scope)])
+
+function nodeOf(id: string, { packageId, scope }: FlowRow, isActor: boolean): RowNode {
+  const { resourceId, location, keys, origin } = scope
+  const row = storedRowOf(scope)
+  const name = origin.kind === 'mounted' ? origin.instanceId : (keyText([...keys.values()].at(-1)) ?? '')
+  return { kind: 'row', id, packageId, resourceId, location, name, isActor, ...(row === undefined ? {} : { row }) }
+}
+
+function storedRowOf({ origin }: CapturedResourceScope): StoredRowPlace | undefined {
+  const sourceRow = origin.kind === 'mounted' ? origin.sourceRow : undefined
+  if (sourceRow?.origin === undefined) return undefined
+  const { instance, originalInstance = instance, origin: author } = sourceRow
+  return {
+    authorPackageId: author.authorPackageId,
+    instanceId: originalInstance.id,
+    identity: MountedRow.identityOf(originalInstance),
+  }
+}
+
+/** Joins what several rows of a resource have in common. */
+class ProblemLog {
+  readonly #found = new Map<string, FlowProblem & { readonly rows: RowNode[] }>()
+
+  add(row: RowNode, cause: ProblemCause): void {
+    const { packageId, resourceId } = row
+    const { rows } = entryOf(this.#found, JSON.stringify([packageId, resourceId, cause]), () => ({
+      packageId,
+      resourceId,
+      rows: [],
+      ...cause,
+    }))
+    if (rows.at(-1) !== row) rows.push(row)
+  }
+
+  problems = (): readonly FlowProblem[] => [...this.#found.values()]
+}

@@ -1,0 +1,79 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import type { TransactionAction } from '#core/catalog/models/service-catalog.ts'
+import type { DeclaredAction } from '#core/deploy/expansion/row-json/declared-action-values.ts'
+import { ActionRequestAssessment } from '#core/transforms/requests/action-request-assessment.ts'
+import { isStaticList, isStaticObject, type StaticObject, type StaticValue } from '#core/values/json/static-value.ts'
+import type { KvxServiceName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
+import { ValuePath } from '#core/values/paths/property-path.ts'
+import { amountText, CHANGED_ITEMS, MOVING_ACTIONS, sumOfParts } from './amounts.ts'
+import { type KeyReader, keyText } from './entries.ts'
+import type { ProblemCause } from './flow-graph.ts'
+
+/** One thing that an action moves, checks or changes. */
+export type ActionEffect = { readonly keyOf: KeyReader; readonly amount?: string | undefined }
+
+export type ClassifiedInvocation =
+  | { readonly kind: 'unresolved'; readonly cause: ProblemCause }
+  | {
+      readonly kind: 'resolved'
+      readonly actionName: UnverifiedKvxActionName
+      readonly service: KvxServiceName
+      readonly action: TransactionAction
+      readonly moves: boolean
+      /** None for an action on a list without any items. */
+      readonly effects: readonly ActionEffect[]
+    }
+
+export function classifyInvocation(invocation: DeclaredAction, catalog: Catalog): ClassifiedInvocation {
+  const { actionName, request: body, runtimePaths } = invocation
+  const entry = actionName && catalog.getTransactionActionEntry(actionName)
+  if (actionName === undefined || entry === undefined) return { kind: 'unresolved', cause: { kind: 'actionUnknown' } }
+  const assessment = ActionRequestAssessment.assess({ actionName, body, catalog, runtimePaths })
+  if (assessment.kind === 'unusable') return { kind: 'unresolved', cause: { kind: 'requestInvalid' } }
+  const request = ActionRequestAssessment.projectKnown(assessment)
+  const unknownPaths = [...assessment.invalidPaths, ...runtimePaths]
+  return {
+    kind: 'resolved',
+    actionName,
+    service: entry.service.serviceName,
+    action: entry.action,
+    moves: Object.hasOwn(MOVING_ACTIONS, actionName),
+    effects: actionEffects(actionName, request, unknownPaths),
+  }
+}
+
+/** What stands at the unknown paths fits no field, or is filled in by the game. */
+export function actionEffects(
+  actionName: string,
+  request: StaticObject,
+  unknownPaths: readonly ValuePath[],
+): readonly ActionEffect[] {
+  const known = (path: ValuePath, value: StaticValue | undefined) =>
+    unknownPaths.length > 0 && ValuePath.isWithinAny(path, unknownPaths) ? undefined : value
+  const keyOf: KeyReader = (name) => keyText(known([name], request[name]))
+  const source = MOVING_ACTIONS[actionName] ?? CHANGED_ITEMS[actionName]
+  switch (source?.kind) {
+    case undefined:
+      return [{ keyOf }]
+    case 'parameter':
+      return [{ keyOf, amount: amountText(known([source.name], request[source.name])) }]
+    case 'one':
+      return [{ keyOf, amount: '1' }]
+    case 'parts':
+      return [{ keyOf, amount: known([source.list], sumOfParts(request, source.list)) as string | undefined }]
+    case 'items':
+    case 'keys': {
+      const items = known([source.list], request[source.list])
+      if (!isStaticList(items)) return [{ keyOf }]
+      return items.map((item, index): ActionEffect => {
+        const path = [source.list, index]
+        if (source.kind === 'keys') {
+          const key = keyText(known(path, item))
+          return { keyOf: (name) => (name === source.key ? key : keyOf(name)), amount: '1' }
+        }
+        const ofItem = (name: string) => (isStaticObject(item) ? known([...path, name], item[name]) : undefined)
+        return { keyOf: (name) => keyText(ofItem(name)) ?? keyOf(name), amount: amountText(ofItem('count')) }
+      })
+    }
+  }
+}

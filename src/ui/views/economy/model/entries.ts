@@ -1,0 +1,67 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import { isDynamicCatalogKeyName } from '#core/catalog/catalog-queries.ts'
+import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import { cachedCompute, entryOf } from '#core/values/collections/identity-cache.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
+
+/** Keys by the names under which requests carry them. */
+export type KeyReader = (name: string) => string | undefined
+
+/** What stands on the backend and can be named by keys. */
+export type ResourceEntry = { readonly nodeId: string; readonly keyOf: KeyReader }
+
+type EntriesOfModel = {
+  readonly keyNames: readonly string[]
+  readonly all: { readonly nodeId: string; readonly keys: readonly (string | undefined)[] }[]
+  /** The cards by all keys, and by those that were asked for. */
+  readonly found: Map<string, readonly string[]>
+}
+
+/** All that a project deploys, by model and keys. */
+export class ResourceEntries {
+  readonly #catalog: Catalog
+  readonly #byModel = new Map<string, EntriesOfModel>()
+
+  constructor(catalog: Catalog) {
+    this.#catalog = catalog
+  }
+
+  add(location: KvxResourceLocation, { nodeId, keyOf }: ResourceEntry): void {
+    const { keyNames, all, found } = entryOf(this.#byModel, KvxResourceLocation.toLocationKey(location), () => ({
+      keyNames: keyNamesOf(location, this.#catalog),
+      all: [],
+      found: new Map(),
+    }))
+    const keys = keyNames.map(keyOf)
+    all.push({ nodeId, keys })
+    const tuple = JSON.stringify(keys)
+    found.set(tuple, withCard(found.get(tuple) ?? [], nodeId))
+  }
+
+  has = (location: KvxResourceLocation): boolean => this.#byModel.has(KvxResourceLocation.toLocationKey(location))
+
+  /** The cards of all entries that have the given keys; a key that is not given fits every entry. */
+  find(location: KvxResourceLocation, keyOf: KeyReader): readonly string[] {
+    const entries = this.#byModel.get(KvxResourceLocation.toLocationKey(location))
+    if (entries === undefined) return []
+    const keys = entries.keyNames.map(keyOf)
+    const isWhole = !keys.includes(undefined)
+    const tuple = JSON.stringify(keys)
+    if (isWhole) return entries.found.get(tuple) ?? []
+    return cachedCompute(entries.found, `partly ${tuple}`, () => {
+      const fits = ({ keys: own }: (typeof entries.all)[number]) =>
+        keys.every((key, index) => key === undefined || key === own[index])
+      return [...new Set(entries.all.filter(fits).map(({ nodeId }) => nodeId))]
+    })
+  }
+}
+
+const withCard = (cards: readonly string[], nodeId: string) => (cards.includes(nodeId) ? cards : [...cards, nodeId])
+
+/** Those that only the game knows tell no entries apart. */
+const keyNamesOf = (location: KvxResourceLocation, catalog: Catalog): readonly string[] =>
+  (catalog.getModelFor(location)?.keyChain.orderedExternalNames ?? []).filter((name) => !isDynamicCatalogKeyName(name))
+
+/** A key as requests write it; nothing for a value that is no key. */
+export const keyText = (value: StaticValue | undefined): string | undefined =>
+  typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean' ? String(value) : undefined
