@@ -81,6 +81,10 @@ const PROJECT_PAGES: Readonly<Record<Exclude<AppRoute, 'welcome' | keyof typeof 
     const { RelationsPage } = await import('#ui/views/relations/relations-page.tsx')
     return { Component: RelationsPage }
   }),
+  economy: pageAt(APP_ROUTES.economy, async () => {
+    const { EconomyPage } = await import('#ui/views/economy/economy-page.tsx')
+    return { Component: EconomyPage }
+  }),
 }
 
 async function loadDeployPage() {

@@ -26,6 +26,7 @@ export const APP_ROUTES = {
   deploy: '/deploy',
   deployPackage: '/deploy/:packageId',
   relations: '/relations',
+  economy: '/economy',
 } as const
 
 export type AppRoute = keyof typeof APP_ROUTES

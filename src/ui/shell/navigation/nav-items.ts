@@ -42,7 +42,7 @@ export function buildAdvancedNavItems<Validation = never, Forecast = never>(
     },
     { to: APP_ROUTES.masterData, icon: Database, label: t('common:nav.masterData'), testId: 'nav-master-data' },
     { to: APP_ROUTES.relations, icon: ChartNetwork, label: t('common:nav.relations'), testId: 'nav-relations' },
-    { to: '/economy', icon: Coins, label: t('common:nav.economy'), testId: 'nav-economy' },
+    { to: APP_ROUTES.economy, icon: Coins, label: t('common:nav.economy'), testId: 'nav-economy' },
     { to: '/deploy', icon: Rocket, label: deploy, testId: 'nav-deploy', ...forecast(deploy, 'deploy') },
     { to: '/codegen', icon: CodeXml, label: codegen, testId: 'nav-codegen', ...forecast(codegen, 'generation') },
   ]

@@ -45,9 +45,22 @@ function Lines<Edge extends GraphEdge>({ edges, boxes, lookOf, onSelect }: Graph
       className="pointer-events-none absolute size-px overflow-visible"
       style={{ zIndex: GRAPH_LEVELS.line }}
     >
-      <marker id={markerId} viewBox="0 0 8 8" refX="7" refY="4" markerWidth="7" markerHeight="7" orient="auto">
-        <path d="M0 0 8 4 0 8Z" fill="context-stroke" />
-      </marker>
+      {Object.entries(COLORS).map(([tone, { highlighted }]) => (
+        <marker
+          key={tone}
+          id={`${markerId}${tone}`}
+          viewBox="0 0 8 8"
+          refX="7"
+          refY="4"
+          markerWidth="8"
+          markerHeight="8"
+          markerUnits="userSpaceOnUse"
+          orient="auto"
+          className={highlighted}
+        >
+          <path d="M0 0 8 4 0 8Z" fill="currentColor" />
+        </marker>
+      ))}
       {lines.map(({ edge, look: { tone = 'plain', isDashed, hasArrow }, emphasis, path }) => (
         <g
           key={edge.id}
@@ -62,7 +75,7 @@ function Lines<Edge extends GraphEdge>({ edges, boxes, lookOf, onSelect }: Graph
             stroke="currentColor"
             strokeWidth={emphasis === 'highlighted' ? 2 : 1}
             strokeDasharray={isDashed ? '4 3' : undefined}
-            markerEnd={hasArrow ? `url(#${markerId})` : undefined}
+            markerEnd={hasArrow ? `url(#${markerId}${tone})` : undefined}
           />
           {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys of the picture go from card to card */}
           <path

@@ -6,8 +6,8 @@ import type { KvxResourceLocation } from '#core/model/references/resource-locati
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { ValuePath } from '#core/values/paths/property-path.ts'
 import type { Amount } from './amounts.ts'
-import { classifyInvocation } from './effects.ts'
 import { EffectTargets, modelOfAction } from './effect-targets.ts'
+import { classifyInvocation } from './effects.ts'
 import { type KeyReader, keyText, ResourceEntries } from './entries.ts'
 import type { Flow, FlowNode, FlowProblem, ProblemCause, RowNode, StoredRowPlace } from './flow-graph.ts'
 import type { CollectedRows, FlowRow } from './flow-rows.ts'
@@ -164,8 +164,7 @@ function sourceKey(scope: CapturedResourceScope): string {
 
 const ownKeys = ({ keys }: CapturedResourceScope) => [...keys.values()]
 
-const actorKey = ({ scope }: FlowRow): string =>
-  JSON.stringify([scope.resourceRef, sourceKey(scope) || ownKeys(scope)])
+const actorKey = ({ scope }: FlowRow): string => JSON.stringify([scope.resourceRef, sourceKey(scope) || ownKeys(scope)])
 
 function nodeOf(id: string, { packageId, scope }: FlowRow, isActor: boolean): RowNode {
   const { resourceId, location, keys, origin } = scope

@@ -46,11 +46,6 @@ const acquire = (item: string, count: string): ShortProgram => ({
   request: { ...IN_BAG, itemName: item, acquireCount: count },
 })
 
-const consume = (item: string, count: string): ShortProgram => ({
-  action: 'KvxInventory:ConsumeItemSetByUserId',
-  request: { ...IN_BAG, itemName: item, consumeCount: count },
-})
-
 const named = (model: string, name: string, parent?: string): ShortMasterData => ({
   model,
   bindings: { name: `static "${name}"` },
@@ -79,8 +74,16 @@ const BAG: Readonly<Record<string, ShortMasterData>> = {
 test('gems stand between the shop that sells them for money and the goods that they buy', () => {
   const gems = { namespaceName: 'static "gems"', userId: 'static "me"', slot: 'static 0' }
   const shop: ShortPackage = {
-    types: { Item: { properties: {} }, Pack: { properties: { gems: 'int32' } }, Offer: { properties: { price: 'int32' } } },
-    rows: { Item: { horn: {} }, Pack: { small: { gems: 80 }, large: { gems: 500 } }, Offer: { buyHorn: { price: 30 } } },
+    types: {
+      Item: { properties: {} },
+      Pack: { properties: { gems: 'int32' } },
+      Offer: { properties: { price: 'int32' } },
+    },
+    rows: {
+      Item: { horn: {} },
+      Pack: { small: { gems: 80 }, large: { gems: 500 } },
+      Offer: { buyHorn: { price: 30 } },
+    },
     masterData: {
       ...BAG,
       Gems: named('money2/Namespace', 'gems'),
@@ -171,5 +174,158 @@ const QUESTS: ShortPackage = {
 }
 
 test('a quest is one card between the energy that it costs and the gold that it gives', () => {
-  expect(linesOf(QUESTS)).toEqual([])
+  expect(linesOf(QUESTS)).toEqual([
+    'realtime gives (energy): ',
+    '[woods] gives (gold): 100, 30',
+    '(energy) takes [woods]: 10',
+    '[bridge] gives (gold): 150, 30',
+    '(energy) takes [bridge]: 10',
+  ])
+  const { nodes } = modelOf(QUESTS).baseGraph
+  expect([...nodes.values()].filter((node) => labelOf(node) === '[woods]')).toHaveLength(1)
+})
+
+test('on a coarser level the rows of a resource are one card, whose lines hold all their flows', () => {
+  const { nodes, edges } = modelOf(QUESTS).project('masterDataResource')
+  const lines = edges.map(({ kind, sourceId, targetId, flows }) => [
+    labelOf(nodes.get(sourceId)),
+    kind,
+    labelOf(nodes.get(targetId)),
+    flows.length,
+  ])
+  expect(lines).toEqual([
+    ['realtime', 'gives', 'md_Energy', 1],
+    ['md_Quest', 'gives', 'md_Items', 4],
+    ['md_Energy', 'takes', 'md_Quest', 2],
+  ])
+  expect(linesOf(QUESTS, 'package')).toEqual([
+    'realtime gives core: ',
+    'core gives core: 30–150',
+    'core takes core: 10, 10',
+  ])
+})
+
+/** One exchange whose reward or price is the program. */
+const offering = (
+  program: ShortProgram,
+  field = 'acquireActions',
+  more: ShortPackage['masterData'] = {},
+): ShortPackage => ({
+  types: { Item: { properties: {} }, Offer: { properties: {} } },
+  rows: { Item: { gold: {}, horn: {} }, Offer: { offer: {} } },
+  masterData: {
+    ...BAG,
+    Market: named('exchange/Namespace', 'market'),
+    Offers: {
+      model: field === 'consumeAction' ? 'exchange/IncrementalRateModel' : 'exchange/RateModel',
+      parent: 'Market',
+      mount: 'Offer',
+      bindings: {
+        name: 'Offer.id',
+        ...(field === 'consumeAction' && {
+          calculateType: 'static "linear"',
+          baseValue: 'static 100',
+          coefficientValue: 'static 5',
+        }),
+      },
+      groups: { [field]: program },
+    },
+    ...more,
+  },
+})
+
+const REWARD = {
+  action: 'KvxInventory:AcquireItemSetByUserId',
+  request: { namespaceName: 'inventory', inventoryName: 'bag', itemName: 'gold', userId: 'me', acquireCount: 20 },
+}
+
+const SIMPLE_BAG = {
+  Purse: named('inventory/SimpleInventoryModel', 'purse', 'Inventory'),
+  Coin: named('inventory/SimpleItemModel', 'coin', 'Purse'),
+  Token: named('inventory/SimpleItemModel', 'token', 'Purse'),
+}
+
+test.each<[string, ShortPackage, readonly string[]]>([
+  [
+    'each item of a list has a line',
+    offering(
+      {
+        action: 'KvxInventory:AcquireSimpleItemsByUserId',
+        request: {
+          namespaceName: 'static "inventory"',
+          inventoryName: 'static "purse"',
+          userId: 'static "me"',
+          'acquireCounts[0].itemName': 'static "coin"',
+          'acquireCounts[0].count': 'static 3',
+          'acquireCounts[1].itemName': 'static "token"',
+          'acquireCounts[1].count': 'static 4',
+        },
+      },
+      'acquireActions',
+      SIMPLE_BAG,
+    ),
+    ['[offer] gives (coin): 3', '[offer] gives (token): 4'],
+  ],
+  [
+    'a price that grows begins with its base value',
+    offering(
+      {
+        action: 'KvxInventory:ConsumeItemSetByUserId',
+        request: { ...IN_BAG, itemName: 'static "gold"', consumeCount: 'static 1' },
+      },
+      'consumeAction',
+    ),
+    ['(gold) takes [offer]: 100…'],
+  ],
+  [
+    'a reward inside another action is at least what it says when that one multiplies it',
+    offering({
+      action: 'KvxExperience:MultiplyAcquireActionsByUserId',
+      request: {
+        namespaceName: 'static "levels"',
+        experienceName: 'static "player"',
+        userId: 'static "me"',
+        propertyId: 'static "p"',
+        rateName: 'static "r"',
+        acquireActions: `static ${JSON.stringify([REWARD])}`,
+      },
+    }),
+    ['[offer] gives (gold): 20…', '[offer] affects ?ExperienceModel: '],
+  ],
+  [
+    'what changes something else moves no amount',
+    offering({
+      action: 'KvxInventory:AddCapacityByUserId',
+      request: { ...IN_BAG, addCapacityValue: 'static 5' },
+    }),
+    ['[offer] affects (bag): '],
+  ],
+  [
+    'what does not exist has one card for its model',
+    offering(acquire('static "gems"', 'static 1')),
+    ['[offer] gives ?ItemModel: 1'],
+  ],
+])('%s', (_, core, lines) => {
+  expect(linesOf(core)).toEqual(lines)
+})
+
+test('an item that does not exist and a namespace that is not deployed are told', () => {
+  const { problems } = modelOf(
+    offering(acquire('static "gems"', 'static 1'), 'acquireActions', { Nameless: { model: 'quest/Namespace' } }),
+  ).baseGraph
+  expect(problems).toMatchObject([
+    { kind: 'notDeployed', resourceId: 'md_Nameless', rows: [] },
+    { kind: 'targetMissing', resourceId: 'md_Offers', rows: [{ name: 'offer' }] },
+  ])
+})
+
+test.each([
+  [['100', '30'], true, '100, 30'],
+  [['5', '909', '10'], false, '5–909'],
+  [['1', '2', '3', '4'], true, '1–4'],
+  [['7', '7'], false, '7'],
+  [[], true, ''],
+])('the amounts %j of one row (%s) read "%s"', (values, isOfOneRow, text) => {
+  const amounts = values.map((value) => ({ value, isLeast: false }))
+  expect(amountsText(amounts, isOfOneRow)).toBe(text)
 })

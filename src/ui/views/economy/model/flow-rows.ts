@@ -1,7 +1,7 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { masterDataRootBuild } from '#core/deploy/build/master-data-root-build.ts'
-import { NAME_FIELD } from '#core/deploy/build/namespaces/namespace-properties.ts'
 import { NamespaceDeployProperties } from '#core/deploy/build/namespaces/namespace-deployment.ts'
+import { NAME_FIELD } from '#core/deploy/build/namespaces/namespace-properties.ts'
 import type { TracedRow } from '#core/deploy/build/row-trace.ts'
 import { builtKeys, type CapturedResourceScope } from '#core/deploy/reads/source-reads/root-scope.ts'
 import type { Package } from '#core/model/packages/package.ts'

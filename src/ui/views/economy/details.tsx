@@ -1,0 +1,254 @@
+import type { ReactNode } from 'react'
+import { Link } from 'react-router'
+import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
+import { subjectUrl } from '#core/messages/findings/finding-places.ts'
+import type { Translate } from '#core/messages/translator.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { requirePackage } from '#core/model/project/project-package.ts'
+import { subjectOfRows } from '#core/rows/checks/finding-place.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
+import { flowsText } from './economy-graph.ts'
+import type { FlowEdge, FlowKind, FlowNode, RowNode, StoredRowPlace } from './model/flow-graph.ts'
+import type { ShownGraph } from './model/neighbourhood.ts'
+import type { EconomyNames } from './use-economy-names.ts'
+
+/** More stand behind the last one as a number. */
+const MOST_LISTED = 50
+
+type OnSelect = (node: FlowNode) => void
+
+type NodeDetailsProps = {
+  node: FlowNode
+  graph: ShownGraph
+  names: EconomyNames
+  /** Counts lines instead of telling their amounts, which are of different rows. */
+  isCounted: boolean
+  /** The rows of a cluster, the most connected first. */
+  members: readonly RowNode[]
+  onSelect: OnSelect
+}
+
+/** A card in words: what it is, and what gives and takes it, or what it gives and takes. */
+export function NodeDetails({ node, graph, names, isCounted, members, onSelect }: NodeDetailsProps) {
+  const t = useTranslate()
+  const { project } = useProjectPage()
+  const { label } = names.card(node)
+  const link = linkOf(node, project, t)
+  return (
+    <div className="flex flex-col gap-3">
+      <div className="flex flex-col">
+        <p className="text-muted text-sm">{t(`pages:economy.nodeKind.${nodeKind(node)}`)}</p>
+        <h2 className="break-words font-semibold">{label}</h2>
+        {link?.to !== undefined && (
+          <Link
+            to={link.to}
+            data-testid="economy-instance-open-row"
+            className="w-fit text-accent-hover hover:underline"
+          >
+            {link.label}
+          </Link>
+        )}
+      </div>
+      <DetailRows rows={economyNodeDetailRows(node, names, t)} />
+      {SECTIONS.map(({ kind, role }) => (
+        <LinesOfNode key={`${kind}/${role}`} {...{ node, graph, names, isCounted, onSelect, kind, role }} />
+      ))}
+      {members.length > 0 && (
+        <Listed title={t('pages:economy.details.rows', { count: members.length })} items={members}>
+          {(member) => <CardButton key={member.id} node={member} names={names} onSelect={onSelect} />}
+        </Listed>
+      )}
+    </div>
+  )
+}
+
+const nodeKind = (node: FlowNode) => {
+  if (node.kind === 'cluster') return node.cluster.kind
+  if (node.kind === 'row') return node.isActor ? 'actor' : 'held'
+  return node.kind
+}
+
+type DetailRow = { readonly label: string; readonly value: string }
+
+export function economyNodeDetailRows(node: FlowNode, names: EconomyNames, t: Translate): readonly DetailRow[] {
+  const packageRow = (value: string): DetailRow => ({ label: t('pages:economy.details.package'), value })
+  const modelRows = ({ service, modelName }: RowNode['location']): readonly DetailRow[] => [
+    { label: t('pages:economy.details.service'), value: service },
+    { label: t('pages:economy.details.model'), value: modelName },
+  ]
+  switch (node.kind) {
+    case 'row':
+      return [packageRow(names.package(node.row?.authorPackageId ?? node.packageId)), ...modelRows(node.location)]
+    case 'placeholder':
+      return modelRows(node.location)
+    case 'cluster':
+      if (node.cluster.kind === 'package') return []
+      return [
+        packageRow(names.package(node.cluster.packageId)),
+        ...(node.cluster.kind === 'masterDataResource' ? modelRows(node.cluster.location) : []),
+      ]
+    case 'realtime':
+      return []
+    default:
+      return assertNever(node)
+  }
+}
+
+/** The row itself, or the resource where no row fills it. */
+function linkOf(node: FlowNode, project: Project, t: Translate) {
+  if (node.kind === 'row' && node.row !== undefined) {
+    return { to: rowUrl(node.row, project), label: t('pages:economy.details.openRow') }
+  }
+  const resource = node.kind === 'cluster' ? node.cluster : node
+  if (!('resourceId' in resource)) return undefined
+  const { packageId, resourceId } = resource
+  return {
+    to: subjectUrl({ kind: 'masterDataResource', packageId, resourceId }),
+    label: t('pages:economy.details.openResource'),
+  }
+}
+
+/** The page of the package that has written the row; for an element of a list the row that holds it. */
+export function rowUrl({ authorPackageId, identity }: StoredRowPlace, project: Project): string | undefined {
+  const [type, row, path] =
+    identity.kind === 'authored'
+      ? [identity.type, identity.rowKey, []]
+      : [identity.hostType, identity.hostRowKey, identity.path]
+  const subject = subjectOfRows(requirePackage(project, authorPackageId), type)
+  if (subject.kind !== 'domainType') return undefined
+  const element = path.map(({ listPropertyId, index }) => `${listPropertyId}:${index}`)
+  return linkTo(AppRoutes.masterDataViewUrl(subject.packageId, subject.domainTypeId, { row, element }))
+}
+
+function DetailRows({ rows }: { rows: readonly DetailRow[] }) {
+  if (rows.length === 0) return null
+  return (
+    <dl className="grid grid-cols-[auto_1fr] gap-x-4 gap-y-1">
+      {rows.map(({ label, value }) => (
+        <div key={label} className="contents">
+          <dt className="text-muted">{label}</dt>
+          <dd title={value} className="truncate">
+            {value}
+          </dd>
+        </div>
+      ))}
+    </dl>
+  )
+}
+
+/** The part of a card in a flow: it acts, or players hold it. */
+type Role = 'actor' | 'held'
+
+const KINDS: readonly FlowKind[] = ['gives', 'takes', 'affects']
+const SECTIONS = KINDS.flatMap((kind) => (['held', 'actor'] as const).map((role) => ({ kind, role })))
+
+/** The cards at the other ends of its lines. */
+function LinesOfNode({
+  node: { id },
+  graph: { nodes, edges },
+  names,
+  isCounted,
+  onSelect,
+  kind,
+  role,
+}: Omit<NodeDetailsProps, 'members'> & { kind: FlowKind; role: Role }) {
+  const t = useTranslate()
+  const lines = edges.flatMap((edge) => {
+    if (edge.kind !== kind) return []
+    const [first] = edge.flows
+    const actorEnd = first?.category === 'acquire' ? edge.sourceId : edge.targetId
+    const heldEnd = first?.category === 'acquire' ? edge.targetId : edge.sourceId
+    const other = nodes.get(role === 'actor' ? heldEnd : actorEnd)
+    return other !== undefined && (role === 'actor' ? actorEnd : heldEnd) === id ? [{ edge, other }] : []
+  })
+  if (lines.length === 0) return null
+  return (
+    <Listed title={t(`pages:economy.lines.${role}.${kind}`)} items={lines}>
+      {({ edge, other }) => (
+        <CardButton key={edge.id} node={other} names={names} onSelect={onSelect}>
+          {isCounted ? `×${edge.flows.length}` : flowsText(edge, names)}
+        </CardButton>
+      )}
+    </Listed>
+  )
+}
+
+function Listed<Item>({
+  title,
+  items,
+  children,
+}: {
+  title: string
+  items: readonly Item[]
+  children: (item: Item) => ReactNode
+}) {
+  const t = useTranslate()
+  const more = items.length - MOST_LISTED
+  return (
+    <section aria-label={title}>
+      <h3 className="pb-0.5 text-muted">{title}</h3>
+      <ul className="-mx-1.5">{items.slice(0, MOST_LISTED).map(children)}</ul>
+      {more > 0 && <p className="text-muted">{t('common:label.nameListMore', { count: more })}</p>}
+    </section>
+  )
+}
+
+type CardButtonProps = { node: FlowNode; names: EconomyNames; onSelect: OnSelect; children?: ReactNode }
+
+function CardButton({ node, names, onSelect, children }: CardButtonProps) {
+  const { label, note } = names.card(node)
+  return (
+    <li>
+      <button
+        type="button"
+        onClick={() => onSelect(node)}
+        className="flex min-h-7 w-full items-center gap-1.5 rounded-md px-1.5 text-left hover:bg-hover"
+      >
+        <span className="min-w-0 truncate">{label}</span>
+        {note !== label && <span className="min-w-0 shrink-[2] truncate text-muted text-sm">{note}</span>}
+        {children !== undefined && <span className="ml-auto shrink-0 tabular-nums">{children}</span>}
+      </button>
+    </li>
+  )
+}
+
+type EdgeDetailsProps = { edge: FlowEdge; graph: ShownGraph; names: EconomyNames; onSelect: OnSelect }
+
+/** A line in words: each action with its field and its amount. */
+export function EdgeDetails({ edge, graph: { nodes }, names, onSelect }: EdgeDetailsProps) {
+  const t = useTranslate()
+  const ends = [edge.sourceId, edge.targetId].flatMap((id) => nodes.get(id) ?? [])
+  return (
+    <div className="flex flex-col gap-3">
+      <div>
+        <p className="text-muted text-sm">{t(`pages:economy.edgeKind.${edge.kind}`)}</p>
+        <ul className="-mx-1.5">
+          {ends.map((node, position) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a line may lead from a card to itself
+            <CardButton key={position} node={node} names={names} onSelect={onSelect} />
+          ))}
+        </ul>
+      </div>
+      {edge.sourceId === edge.targetId && <p className="text-muted">{t('pages:economy.details.selfLoop')}</p>}
+      <Listed title={t('pages:economy.details.actions', { count: edge.flows.length })} items={edge.flows}>
+        {(flow) => (
+          <li key={JSON.stringify([flow.actorId, flow.heldId, flow.action, flow.amount])} className="px-1.5 py-1">
+            <span className="flex gap-1.5">
+              <span className="min-w-0 flex-1">
+                {flow.action ? names.action(flow.action.name) : t('pages:economy.realtime')}
+              </span>
+              <span className="shrink-0 tabular-nums">
+                {flow.amount && flowsText({ ...edge, flows: [flow] }, names)}
+              </span>
+            </span>
+            {flow.action && (
+              <span className="block text-muted text-sm">{names.field(flow.action.location, flow.action.field)}</span>
+            )}
+          </li>
+        )}
+      </Listed>
+    </div>
+  )
+}

@@ -1,0 +1,50 @@
+import { clustersOf } from './cluster-projection.ts'
+import { edgesOfFlows, type FlowEdge, type FlowGraph, type FlowNode } from './flow-graph.ts'
+
+export type ShownGraph = Pick<FlowGraph, 'nodes' | 'edges'>
+
+/** How many lines lead to each card. */
+export function connectionsOf(edges: readonly FlowEdge[]): ReadonlyMap<string, number> {
+  const counts = new Map<string, number>()
+  for (const { sourceId, targetId } of edges) {
+    for (const id of new Set([sourceId, targetId])) counts.set(id, (counts.get(id) ?? 0) + 1)
+  }
+  return counts
+}
+
+export function mostConnected<Node extends FlowNode>(
+  nodes: Iterable<Node>,
+  connections: ReadonlyMap<string, number>,
+): readonly Node[] {
+  const countOf = ({ id }: Node) => connections.get(id) ?? 0
+  return [...nodes].sort((left, right) => countOf(right) - countOf(left))
+}
+
+/** One thing with what gives and takes it. Where these are too many, those of one resource are one card. */
+export function neighbourhoodOf({ nodes, edges }: ShownGraph, centreId: string, mostCards: number): ShownGraph {
+  const near = edges.filter(({ sourceId, targetId }) => sourceId === centreId || targetId === centreId)
+  const shown = new Map<string, FlowNode>()
+  for (const id of [centreId, ...near.flatMap(({ sourceId, targetId }) => [sourceId, targetId])]) {
+    const node = nodes.get(id)
+    if (node !== undefined) shown.set(id, node)
+  }
+  const clusterIds = new Map<string, string>()
+  const others = [...shown.values()].filter(({ id }) => id !== centreId)
+  const clusters = clustersOf(others, 'masterDataResource')
+  for (const cluster of clusters.toSorted((left, right) => right.members.length - left.members.length)) {
+    if (shown.size <= mostCards || cluster.members.length === 1) break
+    shown.set(cluster.id, cluster)
+    for (const { id } of cluster.members) {
+      clusterIds.set(id, cluster.id)
+      shown.delete(id)
+    }
+  }
+  if (clusterIds.size === 0) return { nodes: shown, edges: near }
+  return {
+    nodes: shown,
+    edges: edgesOfFlows(
+      near.flatMap(({ flows }) => flows),
+      (id) => clusterIds.get(id) ?? id,
+    ),
+  }
+}

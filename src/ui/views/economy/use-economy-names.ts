@@ -1,0 +1,71 @@
+import { useMemo } from 'react'
+import { firstLine } from '#core/messages/findings/project-names.ts'
+import { languageOf } from '#core/messages/language.ts'
+import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import { assertNever } from '#core/values/invariant.ts'
+import type { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
+import { type ThingName, useThingNames } from '#ui/shell/hooks/use-thing-names.ts'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import type { FlowNode, RowNode } from './model/flow-graph.ts'
+
+export type EconomyNames = {
+  readonly card: (node: FlowNode) => { readonly label: string; readonly note: string }
+  readonly resource: (resource: Pick<RowNode, 'packageId' | 'resourceId'>) => ThingName
+  readonly package: (packageId: PackageId) => string
+  readonly action: (name: UnverifiedKvxActionName) => string
+  readonly field: (location: KvxResourceLocation, name: string) => string
+}
+
+/** What the things of the economy are called: as everywhere else in the window. */
+export function useEconomyNames(): EconomyNames {
+  const t = useTranslate()
+  const language = languageOf(useLanguage())
+  const catalog = useCatalogStore((state) => state.catalog)
+  const thingName = useThingNames()
+  const packageName = usePackageDisplayNameLookup()
+  return useMemo((): EconomyNames => {
+    const names: EconomyNames = {
+      resource: ({ packageId, resourceId }) => thingName({ kind: 'masterDataResource', packageId, resourceId }),
+      package: (packageId) => packageName(packageId) ?? packageId,
+      action(name) {
+        const description = catalog.getTransactionAction(name)?.description
+        return (description && firstLine(description, language)) ?? name
+      },
+      field(location, name) {
+        const description = catalog.getModelFor(location)?.getProperty(name)?.description
+        return (description && firstLine(description, language)) ?? name
+      },
+      card(node) {
+        switch (node.kind) {
+          case 'row': {
+            const { name, row, isActor, location } = node
+            const type = row?.identity.kind === 'authored' ? row.identity.type : undefined
+            return {
+              label: name === '' ? names.resource(node).label : name,
+              note: isActor && type ? thingName({ kind: 'domainType', ...type }).label : location.modelName,
+            }
+          }
+          case 'cluster': {
+            const { cluster } = node
+            if (cluster.kind === 'package') return { label: names.package(cluster.packageId), note: '' }
+            if (cluster.kind === 'packageService') {
+              return { label: cluster.service, note: names.package(cluster.packageId) }
+            }
+            const { label, modelName = '' } = names.resource(cluster)
+            return { label, note: modelName }
+          }
+          case 'placeholder':
+            return { label: node.location.modelName, note: t('pages:economy.notInProject') }
+          case 'realtime':
+            return { label: t('pages:economy.realtime'), note: '' }
+          default:
+            return assertNever(node)
+        }
+      },
+    }
+    return names
+  }, [t, language, catalog, thingName, packageName])
+}
