@@ -37,7 +37,8 @@ export function withResourceEdit(
   if (editable.kind === 'failure') return editable
   const present = storedResource(pkg, edit.edited)
   if (present === undefined) return Result.failure(CoreError.notFound('Resource', edit.edited.id))
-  const { resource: edited } = followStored({ ...edit, present }, pkg)
+  const bound = requirePackageRevision(project, pkg)
+  const { resource: edited } = followStored({ ...edit, present }, bound)
   if ('projectionBindings' in edited) {
     const updated = EditablePackage.updateUserDataResource(editable.value, edited)
     return Result.map(updated, (next) => ({ pkg: next, base: present, edited }))
@@ -46,7 +47,7 @@ export function withResourceEdit(
   const below =
     'projectionBindings' in present || present.ownMountPath === mountPath
       ? []
-      : followMountBelow({ resource: present, mountPath, bound: requirePackageRevision(project, pkg) })
+      : followMountBelow({ resource: present, mountPath, bound })
   let updated: Result<EditablePackage, MappableError> = editable
   for (const resource of [edited, ...below]) {
     updated = Result.flatMap(updated, (next) => EditablePackage.updateMasterDataResource(next, resource))
@@ -62,7 +63,11 @@ export const storedResource = (pkg: Package, resource: EditedResource): EditedRe
 export function isTakenOverInPart({ packageId, ...edit }: StoredResourceEdit, project: Project): boolean {
   const pkg = project.getPackage(packageId)
   const present = pkg && storedResource(pkg, edit.edited)
-  return pkg !== undefined && present !== undefined && followStored({ ...edit, present }, pkg).takenOver.length > 0
+  return (
+    pkg !== undefined &&
+    present !== undefined &&
+    followStored({ ...edit, present }, requirePackageRevision(project, pkg)).takenOver.length > 0
+  )
 }
 
 /** Two edits in a row as one; nothing when they are about different resources. */

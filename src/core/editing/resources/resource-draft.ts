@@ -1,5 +1,9 @@
+import { followMount } from '#core/editing/bindings/follow-mount.ts'
 import type { Package } from '#core/model/packages/package.ts'
+import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
+import { MountPath } from '#core/values/paths/mount-path.ts'
 import {
   changedFields,
   contestedFields,
@@ -28,18 +32,36 @@ export type FollowedEdit<Resource extends EditedResource> = {
 
 export function followStored<Resource extends EditedResource>(
   edit: RebasedEdit<Resource>,
-  pkg: Package,
+  bound: ProjectPackage,
 ): FollowedEdit<Resource> {
   const { present } = edit
-  const takenOver = takenOverFields(edit, pkg)
+  const takenOver = takenOverFields(edit, bound.pkg)
   const lost = takenOver.map(({ field }) => field)
   const isKept = (field: ResourceField) => !lost.includes(field)
   return {
-    resource: withFieldsOf(rebaseResource(edit), present, lost),
+    resource: onItsRows(withFieldsOf(rebaseResource(edit), present, lost), edit, bound),
     changed: changedFields(edit).filter(isKept),
     contested: contestedFields(edit).filter(isKept),
     takenOver,
   }
+}
+
+/** Where one side has chosen another type, what the other side reads of the old one goes along. */
+function onItsRows<Resource extends EditedResource>(
+  resource: Resource,
+  { base, present }: RebasedEdit<Resource>,
+  bound: ProjectPackage,
+): Resource {
+  if ('projectionBindings' in resource) return resource
+  const rows = resource.ownMountPath
+  const earlier = [base, present].flatMap((each) => ('projectionBindings' in each ? [] : (each.ownMountPath ?? [])))
+  const left = rows === undefined ? [] : earlier.filter((mountPath) => !MountPath.equals(mountPath, rows))
+  if (left.length === 0) return resource
+  let followed: MasterDataResource = resource
+  for (const ownMountPath of left) {
+    followed = followMount({ resource: { ...followed, ownMountPath }, mountPath: rows, bound })
+  }
+  return { ...resource, ...followed }
 }
 
 function takenOverFields({ base, edited, present }: RebasedEdit, pkg: Package): readonly TakenOverField[] {

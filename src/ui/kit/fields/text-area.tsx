@@ -27,7 +27,11 @@ export function TextArea({ onEnter, onKeyDown, className, testId, rows = 1, ...p
       rows={rows}
       data-testid={testId}
       onKeyDown={onKey}
-      className={classNames(FIELD_CLASSES, 'field-sizing-content h-auto! max-h-60 resize-none py-1.25', className)}
+      className={classNames(
+        FIELD_CLASSES,
+        'field-sizing-content h-auto! max-h-60 resize-none py-1.25 in-data-joined:min-h-6.5! in-data-joined:py-0.5!',
+        className,
+      )}
     />
   )
 }

@@ -15,6 +15,7 @@ import { ActionsSection } from './actions/actions-section.tsx'
 import { useRowProperties } from './fields/binding-editing.ts'
 import { FieldsSection } from './fields/fields-section.tsx'
 import { RowsSection } from './rows-section.tsx'
+import { useMissingChild } from './use-missing-child.ts'
 
 /** The page of one resource for master data. */
 export function MasterDataResourceEditorPage() {
@@ -54,6 +55,7 @@ function MasterDataResourceEditor({ resourceId }: { resourceId: MasterDataResour
       draft={draft}
       subject={rules.subject}
       findings={findings}
+      mend={useMissingChild(draft.resource)}
       deletion={{ kind: 'deleteMasterDataResource', resourceId }}
       testId="master-data-resource-page"
     >

@@ -56,7 +56,7 @@ export function RowsSection({ draft: { resource, edit } }: RowsSectionProps) {
     <Section
       title={t('pages:masterDataResourceEditor.rows')}
       summary={typeText}
-      defaultCollapsed={ownMountPath === undefined && parent.kind === 'root'}
+      defaultCollapsed={ownMountPath === undefined}
       testId="rows-section"
     >
       <FieldRow field={{ path: 'ownMountPath' }} label={t('pages:resource.field.ownMountPath')}>

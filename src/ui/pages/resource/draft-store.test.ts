@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
+import { requirePackage } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
@@ -26,11 +27,13 @@ const item = (bindings: Readonly<Record<string, string>>, parent = 'Shop'): Shor
   bindings: { name: 'static sword', ...bindings },
 })
 
-const presentPackage = () => {
-  const pkg = activeTab()?._project?.getPackage(packageId)
-  if (pkg === undefined) throw new Error('the tab has the package')
-  return pkg
+const presentBound = () => {
+  const project = activeTab()?._project
+  if (!project) throw new Error('the tab has a project')
+  return requirePackage(project, packageId)
 }
+
+const presentPackage = () => presentBound().pkg
 
 /** What others have written into the folder. */
 const takeIn = (masterData: Readonly<Record<string, ShortMasterData>>) =>
@@ -63,7 +66,7 @@ function openDraft() {
 }
 
 const stored = () => valuesOf(presentPackage().masterDataResources.get(itemId))
-const shownIn = (store: ReturnType<typeof openDraft>) => store.shownIn(presentPackage(), store.state.getState())
+const shownIn = (store: ReturnType<typeof openDraft>) => store.shownIn(presentBound(), store.state.getState())
 const sources = () => useUnsavedChangesStore.getState().registeredSources
 
 beforeEach(() => {

@@ -17,6 +17,7 @@ import {
 } from '#core/editing/resources/resource-draft.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { type ProjectPackage, requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { Result } from '#core/values/result.ts'
@@ -99,14 +100,14 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
   }
 
   /** The draft on top of what the package holds now. */
-  shownIn(pkg: Package, { draft, takenOver }: DraftState<Resource>): ShownResource<Resource> | undefined {
-    const stored = this.#storedIn(pkg)
+  shownIn(bound: ProjectPackage, { draft, takenOver }: DraftState<Resource>): ShownResource<Resource> | undefined {
+    const stored = this.#storedIn(bound.pkg)
     const present = stored ?? this.#storedIn(this.#seenIn)
     if (present === undefined) return undefined
     const followed =
       draft === undefined
         ? { resource: present, changed: NO_FIELDS, contested: NO_FIELDS, takenOver: NO_FIELDS }
-        : followStored({ ...draft, present }, pkg)
+        : followStored({ ...draft, present }, bound)
     return {
       ...followed,
       takenOver: [...takenOver, ...followed.takenOver],
@@ -185,7 +186,7 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
 
   #shown(): ShownResource<Resource> | undefined {
     const scope = this.#scope()
-    return scope && this.shownIn(scope.pkg, this.state.getState())
+    return scope && this.shownIn(requirePackageRevision(scope.project, scope.pkg), this.state.getState())
   }
 
   #write(draft: ResourceEdit<Resource> | undefined, takenOver: readonly TakenOverField[]): void {

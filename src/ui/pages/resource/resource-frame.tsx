@@ -63,6 +63,7 @@ export function ResourceFrame<Resource extends EditedResource, Problem extends o
   const { location } = draft.resource
   const { label } = useCatalogDisplayLabel(pkg.id)(draft.resource)
   const ask = useAskFor()
+  const hasUnfinished = useUnsavedChangesStore(hasUnfinishedEntry)
   const [guide] = useState(() => new FieldGuide())
   const { groups, ofFields } = useFindingGroups(draft, { subject, findings, guide, mend, repair })
   const lines = groups.flatMap((group) => group.lines)
@@ -89,7 +90,7 @@ export function ResourceFrame<Resource extends EditedResource, Problem extends o
           />
         }
         actions={
-          isEditable && draft.isDirty && draft.deletion === undefined ? (
+          isEditable && (draft.isDirty || hasUnfinished) && draft.deletion === undefined ? (
             <DraftButtons label={label} findings={findings} guide={guide} />
           ) : undefined
         }

@@ -4,6 +4,7 @@ import { canCreateAgain } from '#core/editing/resources/deleted-subtree.ts'
 import type { EditedResource, ResourceField } from '#core/editing/resources/edited-fields.ts'
 import type { EditOutcome } from '#core/editing/resources/judge-edit.ts'
 import type { TakenOverField } from '#core/editing/resources/resource-draft.ts'
+import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
@@ -49,7 +50,7 @@ export function useResourceDraft<Resource extends EditedResource, Fault extends 
   const store = useDraftStore(resourceId, rules)
   const state = useStore(store.state)
   const { resource, stored, changed, contested, takenOver } = requireShown(
-    useMemo(() => store.shownIn(pkg, state), [store, pkg, state]),
+    useMemo(() => store.shownIn(requirePackageRevision(project, pkg), state), [store, project, pkg, state]),
   )
 
   const labelOf = useCatalogDisplayLabel(pkg.id)
