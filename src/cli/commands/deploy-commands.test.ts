@@ -107,7 +107,7 @@ test.each<[string, () => void, RegExp]>([
   [
     'another package that lost its dependency on it',
     () => edit('season/package.json', (text) => text.replace('"guilds": "*"', '')),
-    /guilds.*: season: The package has rows of the type "GuildKind", but does not depend on the package of this type/,
+    /season: The package has rows of the type "GuildKind", but does not depend on.*keeps back: .*guilds\)$/,
   ],
   [
     'a damaged file',

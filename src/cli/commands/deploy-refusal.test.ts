@@ -20,6 +20,7 @@ test.each([
 ])('%s tells every reason once, with its packages', (code, refusals) => {
   const refusal = templateBuildRefusal(refusals)
   expect(refusal).toMatchObject({ kind: 'operation', code, detail: refusals.map(({ packageId }) => packageId) })
-  const [both, place] = refusals.length === 1 ? ['core', ''] : ['core, season', 'core › ']
-  expect(refusal.message).toContain(`no template was written\n  core: one\n  ${both}: ${place}two\n  ${both}: three`)
+  const [both, place, keptBack] =
+    refusals.length === 1 ? ['core', 'core: ', ''] : ['core, season', 'core › ', ' (also keeps back: season)']
+  expect(refusal.message).toContain(`no template was written\n  core: one\n  ${place}two${keptBack}\n  ${both}: three`)
 })

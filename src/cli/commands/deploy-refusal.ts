@@ -45,8 +45,9 @@ export function templateBuildRefusal(
   )
 }
 
-/** Tells where to mend it wherever that is not the refused package alone. */
+/** Begins with the package in which it is mended, and tells which others it keeps back. */
 function reasonLine({ text, mendedIn, refused }: RefusalReason & { readonly refused: readonly PackageId[] }): string {
-  const isElsewhere = refused.some((packageId) => packageId !== mendedIn?.packageId)
-  return `\n  ${refused.join(', ')}: ${isElsewhere ? (mendedIn?.text ?? text) : text}`
+  const others = refused.filter((packageId) => packageId !== mendedIn?.packageId)
+  if (mendedIn === undefined || others.length === 0) return `\n  ${refused.join(', ')}: ${text}`
+  return `\n  ${mendedIn.text} (also keeps back: ${others.join(', ')})`
 }

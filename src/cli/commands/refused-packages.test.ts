@@ -168,7 +168,7 @@ test.each<[string, ShortProject, string]>([
   [
     'a call with such an argument',
     { core: gives({ item: 'Rate.item', count: 'Rate.count', amount: 'static 1' }) },
-    'RateModel (md_Rates) › acquireActions: The action transform does not take this argument. Remove the argument.',
+    'Rate.id (md_Rates) › acquireActions: The action transform does not take this argument. Remove the argument.',
   ],
   [
     'references to a row whose id another one took over, which only a transform laid over rewards reads',
@@ -191,12 +191,12 @@ test.each<[string, ShortProject, string]>([
   [
     'a gap in a fixed list',
     levelsWith({ 'rankThreshold.values': 'static [100, null, 900]' }),
-    'ExperienceModel (md_Player) › rankThreshold.values[1]: The value is not a whole number. Enter another value.',
+    'player (md_Player) › rankThreshold.values[1]: The value is not a whole number. Enter another value.',
   ],
   [
     'an empty list inside an object that needs one',
     levelsWith({ 'rankThreshold.values': 'static []' }),
-    'ExperienceModel (md_Player) › rankThreshold.values: The backend needs a value here. Enter a value.',
+    'player (md_Player) › rankThreshold.values: The backend needs a value here. Enter a value.',
   ],
   [
     'a blank key',

@@ -3,7 +3,7 @@ import type { ResourcePathIssue } from '#core/catalog/catalog.ts'
 import type { ValueTypeMismatch } from '#core/catalog/values/static-slot-check.ts'
 import { refusalText } from '#core/messages/errors/validation-texts.ts'
 import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
-import { wordTransformError } from '#core/messages/transforms/transform-errors.ts'
+import { wordTransformCall } from '#core/messages/transforms/transform-errors.ts'
 import type { BindingIncompatibility, UnwrittenReason } from '#core/rows/binding-analysis/type-grade.ts'
 import type { BindingValidationError } from '#core/transforms/binding-checks/binding-issues.ts'
 import { wordFormula, wordFormulaReference } from './formulas.ts'
@@ -91,7 +91,7 @@ export const BINDING_ERRORS: WordingTable<'findings:binding', BindingValidationE
   decodeElementTypeIncompatible: ({ cause }, names) =>
     (cause.kind === 'validationError' ? refusalText(cause, names) : undefined) ??
     wordIncompatibility({ kind: 'listElementConversion' }, names),
-  transformInvalid: ({ transformError }, names) => wordTransformError(transformError, names),
+  transformInvalid: ({ transformError }, names) => wordTransformCall(transformError, names),
   pathConflict: ({ conflict }, names) => wordPathConflict(conflict, names),
   sparseArrayIndices: ({ conflict }, names) => wordPathConflict(conflict, names),
   duplicateBinding: ({ conflict }, names) => wordPathConflict(conflict, names),

@@ -1,7 +1,7 @@
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { type FindingText, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import { wordRowScope } from '#core/messages/rows/row-scopes.ts'
-import { wordTransformError } from '#core/messages/transforms/transform-errors.ts'
+import { wordTransformCall } from '#core/messages/transforms/transform-errors.ts'
 import { formatDiagnosticMountLabel } from '#core/messages/type-labels.ts'
 import type { ArrayMembershipBlocker } from '#core/rows/binding-access/array-membership-adoption.ts'
 import type {
@@ -18,7 +18,7 @@ import { wordProgram } from './structure.ts'
 type UnresolvableSource = Extract<SourceStateWarning, { readonly code: 'bindingSourceUnresolvable' }>
 
 const UNRESOLVABLE_SOURCES: WordingTable<'findings:source', UnresolvableSource, 'reason'> = {
-  differentMountPath: ['chooseOtherProperty'],
+  differentMountPath: ['chooseOtherPropertyOrRows'],
   refChainInvalid: ({ issue }, names) => wordSource(issue, names),
   parentProviderInvalid: ({ issue }, names) => wordSource(issue, names),
   parentMissing: ['chooseOtherProperty'],
@@ -111,7 +111,7 @@ const wordResourceWarning = wordedBy('findings:resourceWarning', RESOURCES, ({ c
 
 const WARNINGS: WordingTable<'findings:bindingWarning', BindingValidationWarning, 'kind'> = {
   sourceStateWarning: wordSourceState,
-  transformValidationWarning: ({ transformError }, names) => wordTransformError(transformError, names),
+  transformValidationWarning: ({ transformError }, names) => wordTransformCall(transformError, names),
   requiredPropertyMissing: ['chooseProperty'],
   requiredPropertySkipped: ['chooseProperty'],
   typeCompatibilityWarning: ({ reason }, names) => wordIncompatibility(reason, names),

@@ -20,7 +20,7 @@ const typeOf = ({ label }: TypeReference, names: FindingNames): string => names.
 const PROPERTY_READS: WordingTable<'findings:propertyRead', PropertyReadReason, 'reason'> = {
   refTargetPropertyDefinitionMissing: ['chooseOtherProperty'],
   refTargetTypeViewUnavailable: ['correctOthers'],
-  mountTypeMismatch: ['chooseOtherProperty'],
+  mountTypeMismatch: ['chooseOtherPropertyOrRows'],
   nonLocalMountPath: ['chooseOtherProperty'],
   valueMissing: ['enterValue'],
   refTargetValueMissing: ['enterValue'],

@@ -26,7 +26,13 @@ const UNRESOLVED_ROWS: WordingTable<'findings:unresolvedRows', UnresolvedRows, '
     'restoreType',
     ({ typeLabel, definer }, names) => ({ type: names.type(typeLabel), package: names.package(definer) }),
   ],
-  noDefinerInScope: ['checkDependencies', ({ typeLabel }, names) => ({ type: names.type(typeLabel) })],
+  noDefinerInScope: [
+    ({ typeLabel }) => (typeLabel.kind === 'unresolved' ? 'restoreType' : 'checkDependencies'),
+    ({ typeLabel }, names) => ({
+      context: typeLabel.kind === 'unresolved' ? 'gone' : undefined,
+      type: names.type(typeLabel),
+    }),
+  ],
   multipleDefinersInScope: [
     'checkDependencies',
     ({ typeLabel, definers }, names) => ({ type: names.type(typeLabel), packages: names.packages(definers) }),

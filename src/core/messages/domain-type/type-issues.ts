@@ -1,5 +1,5 @@
 import { type FindingNames, packagesInvolved } from '#core/messages/findings/finding-names.ts'
-import { type FindingText, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { type FindingText, type Remedy, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
 import type { DuplicateCanonicalOverlay } from '#core/model/project/types/declaration-roots.ts'
 import type { AssetStorageReason } from '#core/validation/types/asset-issues.ts'
@@ -50,6 +50,27 @@ const wordSecondExtension = wordedBy(
   ({ kind }: DuplicateCanonicalOverlay) => kind,
 )
 
+type LostSource = Pick<
+  Extract<TypeIssue, { readonly kind: 'overlaySourceUnresolved' }>,
+  'sourcePackage' | 'sourceType' | 'cause'
+>
+
+const LOST_SOURCES = {
+  packageMissing: 'addPackage',
+  outsideDependencies: 'dependOnPackage',
+  typeGone: 'restoreSource',
+} as const satisfies Readonly<Record<string, Remedy>>
+
+/** Why an extension does not reach its type; nothing where the type itself is gone. */
+function lossOf({
+  sourcePackage,
+  sourceType,
+  cause,
+}: LostSource): 'packageMissing' | 'outsideDependencies' | undefined {
+  if (sourcePackage.packageName === undefined) return 'packageMissing'
+  return cause === 'directSourceMissing' && sourceType.kind === 'resolved' ? 'outsideDependencies' : undefined
+}
+
 const rows = ({ rowIds }: { readonly rowIds: readonly string[] }) => ({ rows: rowIds })
 
 const TYPE_ISSUES: WordingTable<'findings:typeIssue', TypeIssue, 'kind'> = {
@@ -57,9 +78,9 @@ const TYPE_ISSUES: WordingTable<'findings:typeIssue', TypeIssue, 'kind'> = {
     'kind' in error ? wordSecondExtension(error, names) : wordTypeFault(error, names),
   inlineElementSchemaInvalid: ({ error }, names) => wordTypeFault(error, names),
   overlaySourceUnresolved: [
-    ({ sourcePackage }) => (sourcePackage.packageName === undefined ? 'addPackage' : 'restoreSource'),
-    ({ sourcePackage, sourceType }, names) => ({
-      context: sourcePackage.packageName === undefined ? 'packageMissing' : undefined,
+    (issue) => LOST_SOURCES[lossOf(issue) ?? 'typeGone'],
+    ({ sourcePackage, sourceType, cause }, names) => ({
+      context: lossOf({ sourcePackage, sourceType, cause }),
       package: names.package(sourcePackage),
       type: names.type(sourceType),
     }),
@@ -139,4 +160,10 @@ const wordUnreadableRows = wordedBy('findings:unreadableRows', UNREADABLE_ROWS, 
 export const wordUnhostedRows = ({ type, typeLabel, issue }: UnhostedRows, names: FindingNames): FindingText =>
   issue.kind === 'rowTypeUnreadable'
     ? wordUnreadableRows({ ...issue, type, typeLabel }, names)
-    : wordTypeIssue(issue, names)
+    : issue.kind === 'overlayInstanceOrphaned' && typeLabel.kind === 'resolved'
+      ? // The type exists, out of reach.
+        wordUnreadableRows(
+          { ...issue, kind: 'rowTypeUnreadable', reason: 'ownerOutsideDependencies', type, typeLabel },
+          names,
+        )
+      : wordTypeIssue(issue, names)

@@ -116,14 +116,14 @@ function baseLabelOf(resource: Resource, { bound, catalog, t }: Holder): BaseLab
   }
 }
 
-/** Nothing when a key reads a property that does not exist. */
+/** Nothing when a key reads a property that does not exist, or all of them are blank. */
 function keysText(keys: readonly DisplayedKey[], holder: SourceHolder): string | undefined {
   const texts = keys.map((key) => {
     if (key.kind === 'static') return `${key.value}`
     const source = namedSource(key.source, holder)
     return source && source + (key.suffix ?? '')
   })
-  return texts.includes(undefined) ? undefined : texts.join(', ')
+  return texts.includes(undefined) || texts.join('').trim() === '' ? undefined : texts.join(', ')
 }
 
 function actionText(selection: ActionDisplayIdentity['selection'], { project }: ProjectPackage, t: Translate): string {

@@ -17,10 +17,16 @@ const ZUQ_MOUNTS: WordingTable<'validation:refusal.zuqFieldMount', ZuqMountFault
 
 const wordZuqMount = wordedBy('validation:refusal.zuqFieldMount', ZUQ_MOUNTS, ({ code }: ZuqMountFault) => code)
 
+const isOfSeveralResources = (rows: readonly { readonly resourceId: string }[]): boolean =>
+  new Set(rows.map(({ resourceId }) => resourceId)).size > 1
+
 const DEPLOY_PROBLEMS: WordingTable<'findings:deployProblem', DeployProblem, 'code'> = {
   duplicateRowKey: [
-    'giveRowsOwnKeys',
-    ({ keyValues }) => ({ keys: keyValues.map(({ keyName, value }) => shownValue(value, [keyName])) }),
+    ({ rows }) => (isOfSeveralResources(rows) ? 'giveRowsOwnKeysOrKeepResource' : 'giveRowsOwnKeys'),
+    ({ keyValues, rows }) => ({
+      context: isOfSeveralResources(rows) ? 'ofResources' : undefined,
+      keys: keyValues.map(({ keyName, value }) => shownValue(value, [keyName])),
+    }),
   ],
   childNotPlaced: ['chooseOtherParent'],
   duplicateNamespaceName: ['giveOwnNames', ({ namespaceName }) => ({ namespaceName })],
@@ -33,7 +39,10 @@ const DEPLOY_PROBLEMS: WordingTable<'findings:deployProblem', DeployProblem, 'co
     'chooseOtherProperty',
     ({ cause }) => ({ package: cause.viewPackageName, property: cause.propertyName }),
   ],
-  rowChecksUnchecked: [({ cause }) => (cause.kind === 'notUnderNamespace' ? 'chooseOtherParent' : 'correctOthers')],
+  rowChecksUnchecked: ({ cause }, { t }) =>
+    cause.kind === 'notUnderNamespace'
+      ? { fact: t('findings:deploy.unsupportedRootResource'), remedy: t('validation:remedy.moveBelowNamespace') }
+      : { fact: t('findings:deployProblem.rowChecksUnchecked'), remedy: t('validation:remedy.correctOthers') },
   deployRowsUnreadable: ({ error }, names) => wordError(error, names),
   deployWarning: ({ warning }, names) => wordTemplateWarning(warning, names),
 }
@@ -45,7 +54,7 @@ const PROBLEMS: WordingTable<'findings:resource', MasterDataProblemSource, 'kind
   bindingWarning: ({ issue }, names) => wordBindingWarning(issue, names),
   programPlacement: ({ issue }, names) => wordBindingError(issue, names),
   resourceStructure: ({ error }, names) => wordResourceStructure(error, names),
-  bindingMountUnresolved: ['chooseOtherProperty', ({ parameterNames }) => ({ fields: parameterNames })],
+  bindingMountUnresolved: ['restoreType', ({ parameterNames }) => ({ fields: parameterNames })],
   zuqMountInvalid: ({ fault }, names) => wordZuqMount(fault, names),
   mountRefused: ({ refusal }, names) => wordError(refusal, names),
   mountPathUnresolved: ['chooseRowType'],

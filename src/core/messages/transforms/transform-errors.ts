@@ -1,9 +1,12 @@
 import { wordSource } from '#core/messages/bindings/sources.ts'
 import { actionKinds, wordStaticValue } from '#core/messages/bindings/values.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
-import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { type FindingText, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import type { TransformGap } from '#core/transforms/transform-checks/outputs/transform-gaps.ts'
-import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
+import {
+  isOfCalledTransform,
+  type TransformValidationError,
+} from '#core/transforms/transform-checks/transform-validation-error.ts'
 import type { TransformFinding } from '#core/validation/packages/findings.ts'
 import type { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
 import { wordTransformStructure } from './transform-structure.ts'
@@ -98,6 +101,15 @@ export const wordTransformError = wordedBy(
   TRANSFORMS,
   ({ kind }: TransformValidationError) => kind,
 )
+
+/** Where a transform is called: what is wrong inside it is told and mended there. */
+export const wordTransformCall = (error: TransformValidationError, names: FindingNames): FindingText =>
+  isOfCalledTransform(error)
+    ? {
+        fact: names.t('findings:transform.calledIsFaulty'),
+        remedy: names.t('validation:remedy.correctCalledTransform'),
+      }
+    : wordTransformError(error, names)
 
 const GAPS: WordingTable<'findings:transformGap', TransformGap, 'kind'> = {
   outputMissing: ['addOutput'],

@@ -1,6 +1,9 @@
+import { fieldOf, placeOfField } from '#core/deploy/template/preflight/report-places.ts'
+import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
 import { CellPlace, type FindingPlace, type PlaceInside } from '#core/rows/checks/finding-place.ts'
 import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
+import type { MasterDataProblemSource } from '#core/validation/resources/resource-problems.ts'
 import type { TypeIssue } from '#core/validation/types/type-issues.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { Finding, FindingFamily } from './findings.ts'
@@ -28,12 +31,11 @@ function placeInside({ family, source }: WordedFinding): PlaceInside | undefined
     case 'unboundHint':
       return { kind: 'property', path: [source] }
     case 'masterData':
-      return source.kind === 'bindingError' || source.kind === 'bindingWarning'
-        ? fieldPlace(source.issue, source.scope)
-        : undefined
+      return placeOfProblem(source)
     case 'userData':
       return source.kind === 'bindingError' || source.kind === 'bindingWarning' ? fieldPlace(source.issue) : undefined
     case 'actionTransform':
+      if (source.kind === 'gap' && source.gap.kind === 'outputMissing') return undefined
       return source.kind === 'gap'
         ? outputPlace(
             source.gap.outputIndex,
@@ -62,6 +64,17 @@ function typePlace(issue: TypeIssue): PlaceInside | undefined {
   const isOfProperty =
     issue.kind === 'assetDeliveryInlineRefused' || issue.kind === 'assetDeliveryInlineUnrepresentable'
   return isOfProperty ? { kind: 'property', path: [issue] } : undefined
+}
+
+function placeOfProblem(source: MasterDataProblemSource): PlaceInside | undefined {
+  if (source.kind === 'bindingError' || source.kind === 'bindingWarning') return fieldPlace(source.issue, source.scope)
+  if (source.kind === 'resourceStructure') {
+    return source.programSite && { kind: 'field', parameterName: ACTION_PROGRAM_PATH, program: source.programSite }
+  }
+  const warning = source.kind === 'deployProblem' && source.code === 'deployWarning' ? source.warning : undefined
+  const [report] = warning !== undefined && 'reports' in warning ? warning.reports : []
+  const field = report && fieldOf(report)
+  return field && placeOfField(field)
 }
 
 /** Issues of a resource as a whole have no parameter. */

@@ -35,22 +35,30 @@ export function DiagnosticList<Finding>({ findings, lineOf, label, testId }: Dia
   const more = findings.length - DRAWN_LINES
   return (
     <ul aria-label={label} data-testid={testId} className="flex flex-col">
-      {findings.slice(0, DRAWN_LINES).map((finding, position) => {
-        const { key, action, ...line } = lineOf(finding, position)
-        return (
-          <li key={key} data-severity={line.severity}>
-            <Line {...line} />
-            {action !== undefined && (
-              <Button size="small" onClick={action.onSelect} className="mb-1 ml-7.5">
-                {action.label}
-              </Button>
-            )}
-          </li>
-        )
-      })}
+      {distinctLines(findings.slice(0, DRAWN_LINES).map(lineOf)).map(({ key, action, ...line }) => (
+        <li key={key} data-severity={line.severity}>
+          <Line {...line} />
+          {action !== undefined && (
+            <Button size="small" onClick={action.onSelect} className="mb-1 ml-7.5">
+              {action.label}
+            </Button>
+          )}
+        </li>
+      ))}
       {more > 0 && <li className="py-1 pl-8 text-muted">{t('common:label.nameListMore', { count: more })}</li>}
     </ul>
   )
+}
+
+/** Two checks may find one fault: what reads alike and leads to the same place is told once. */
+function distinctLines(lines: readonly DiagnosticLine[]): readonly DiagnosticLine[] {
+  const told = new Set<string>()
+  return lines.filter(({ message, to }) => {
+    const text = `${to} ${message}`
+    if (to !== undefined && told.has(text)) return false
+    told.add(text)
+    return true
+  })
 }
 
 function Line({ severity, message, to, onSelect, testId }: Omit<DiagnosticLine, 'key' | 'action'>) {

@@ -143,7 +143,7 @@ function rowIdOf(report: MasterDataBuildWarning): string | undefined {
   return 'parentInstanceId' in report ? report.parentInstanceId : undefined
 }
 
-function fieldOf(report: MasterDataBuildWarning): ReportedField | undefined {
+export function fieldOf(report: MasterDataBuildWarning): ReportedField | undefined {
   const actionProperty = 'actionProperty' in report ? report.actionProperty : undefined
   if (report.kind === 'bindingSlotIssue') return { parameterName: report.cause.parameterName, actionProperty }
   if ('parameterName' in report) return { parameterName: report.parameterName, actionProperty }
@@ -162,7 +162,7 @@ function fieldOf(report: MasterDataBuildWarning): ReportedField | undefined {
   }
 }
 
-function placeOfField({ parameterName, actionProperty }: ReportedField): FieldPlace {
+export function placeOfField({ parameterName, actionProperty }: ReportedField): FieldPlace {
   if (actionProperty === undefined) {
     return {
       kind: 'field',
