@@ -5,6 +5,7 @@ import { CellPlace, type FindingPlace, type PlaceInside } from '#core/rows/check
 import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import type { MasterDataProblemSource } from '#core/validation/resources/resource-problems.ts'
 import type { TypeIssue } from '#core/validation/types/type-issues.ts'
+import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { Finding, FindingFamily } from './findings.ts'
 
@@ -33,6 +34,7 @@ function placeInside({ family, source }: WordedFinding): PlaceInside | undefined
     case 'masterData':
       return placeOfProblem(source)
     case 'userData':
+      if (source.kind === 'validationRefused') return fieldPlace(factsOf(source.refusal))
       return source.kind === 'bindingError' || source.kind === 'bindingWarning' ? fieldPlace(source.issue) : undefined
     case 'actionTransform':
       if (source.kind === 'gap' && source.gap.kind === 'outputMissing') return undefined
@@ -82,6 +84,8 @@ const fieldPlace = (issue: object, program?: ProgramScope): PlaceInside | undefi
   'parameterName' in issue && typeof issue.parameterName === 'string'
     ? { kind: 'field', parameterName: issue.parameterName, program }
     : undefined
+
+const factsOf = (refusal: ApplicationError): object => ('context' in refusal ? (refusal.context ?? {}) : {})
 
 const outputPlace = (outputIndex: number, parameterName?: string): PlaceInside => ({
   kind: 'output',

@@ -4,6 +4,7 @@ import { fieldTarget } from '#core/messages/findings/finding-places.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
 import { placeOf } from '#core/validation/packages/place-of.ts'
 import type { UserDataFinding } from '#core/validation/resources/user-data-findings.ts'
+import type { ValidationCode } from '#core/values/errors/validation-code.ts'
 import type { Severity } from '#ui/kit/status/status-tokens.ts'
 import { fieldKey, isWithinField } from './finding-targets.ts'
 
@@ -24,14 +25,17 @@ export function fieldOfFinding(finding: Finding): FieldTarget | undefined {
   return path === undefined ? named : { path }
 }
 
+const EXISTENCE_CODES: ReadonlySet<unknown> = new Set([
+  'existencePropertyNotFound',
+  'existencePropertyNotBool',
+  'userDataBinding.existenceMountMissing',
+] satisfies ValidationCode[])
+
 /** What is wrong with player data may stand at a choice that is no field of the record. */
 function playerDataField(source: UserDataFinding): string | undefined {
   switch (source.kind) {
-    case 'validationRefused': {
-      const { refusal } = source
-      const parameterName = 'context' in refusal ? refusal.context?.parameterName : undefined
-      return typeof parameterName === 'string' ? parameterName : 'existencePropertyId'
-    }
+    case 'validationRefused':
+      return 'code' in source.refusal && EXISTENCE_CODES.has(source.refusal.code) ? 'existencePropertyId' : undefined
     case 'masterLink':
       return 'linkedMasterResourceId'
     case 'mountsUnresolved':

@@ -27,7 +27,7 @@ export function SentenceRow(props: SentenceRowProps) {
   const { slot, path, isEditable, sentence, additions, onRemove, children } = props
   const t = useTranslate()
   const text = fieldText(slot, languageOf(useLanguage()))
-  const [isOpen, setIsOpen] = useState(false)
+  const [isOpen, setIsOpen] = useState(!isEditable)
   if (sentence === undefined) {
     return (
       <FieldRow field={{ path }} {...text}>

@@ -1,4 +1,4 @@
-import { type FocusEvent, type KeyboardEvent, useContext, useEffect, useRef, useState } from 'react'
+import { useContext, useEffect, useRef, useState } from 'react'
 import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
 import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import { createBindingDraftReader } from '#core/editing/bindings/draft-reader.ts'
@@ -15,6 +15,7 @@ import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { VALUE_ATTRIBUTE } from '#ui/pages/resource/finding-targets.ts'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
+import { useEscape } from '#ui/pages/resource/use-escape.ts'
 import { BindingEditingContext } from './binding-editing.ts'
 import type { BindingFieldProps } from './binding-field-props.ts'
 import { BindingText } from './binding-text.tsx'
@@ -113,23 +114,4 @@ function sensibleChoices(choices: readonly BindableProperty[], type: CatalogSche
   const isNumber = type.kind === 'primitive' && PrimitiveType.isNumeric(type.primitiveType)
   const others = isNumber ? choices.filter(({ isId }) => !isId) : []
   return others.length === 0 ? choices : others
-}
-
-/** Escape brings back what the field held when it got the focus. */
-function useEscape(binding: RuntimeValueBinding | undefined, restore: (held: RuntimeValueBinding | undefined) => void) {
-  const held = useRef<{ readonly binding: RuntimeValueBinding | undefined }>(null)
-  // What opens from the field stands elsewhere in the page, and has an Escape of its own.
-  const isInside = ({ currentTarget, target }: FocusEvent | KeyboardEvent) =>
-    target instanceof Node && currentTarget.contains(target)
-  return {
-    onFocus(event: FocusEvent) {
-      if (isInside(event) && !event.currentTarget.contains(event.relatedTarget)) held.current = { binding }
-    },
-    onKeyDown(event: KeyboardEvent) {
-      if (event.key !== 'Escape' || event.nativeEvent.isComposing || !isInside(event)) return
-      if (held.current === null || held.current.binding === binding) return
-      event.stopPropagation()
-      restore(held.current.binding)
-    },
-  }
 }

@@ -158,7 +158,11 @@ function RecognizedActions({ editing, path, category, lists, binding, onChange }
             level={1}
             end={isEditable && <RemoveButton name={label} onRemove={() => change(index, undefined)} />}
           >
-            {select(entry, (next) => change(index, next))}
+            {isEditable ? (
+              select(entry, (next) => change(index, next))
+            ) : (
+              <span className="py-1">{transformOf(entry)?.name}</span>
+            )}
           </FieldRow>
           {transformOf(entry)
             ?.parameters.toArray()
