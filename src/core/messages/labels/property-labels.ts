@@ -1,6 +1,7 @@
 import { formatUnresolvedId } from '#core/messages/labels.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
+import type { Package } from '#core/model/packages/package.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
@@ -22,4 +23,10 @@ export function namedSource(source: BindingSource, holder: SourceHolder): string
   if (found.kind === 'failure') return undefined
   const { sourceTypeName, refDisplayPath, property } = found.value
   return [sourceTypeName, ...refDisplayPath, property.name].join('.')
+}
+
+/** The resource above whose rows a source reads, because two resources may read rows of one type. */
+export function parentRead({ scopes }: BindingSource, pkg: Package): MasterDataResource | undefined {
+  const last = scopes.at(-1)
+  return last?.kind === 'parent' ? pkg.masterDataResources.get(last.parentResourceId) : undefined
 }

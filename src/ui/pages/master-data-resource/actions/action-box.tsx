@@ -135,9 +135,7 @@ export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
           <PropertyField
             value={program.source && BindingSource.identityKey(program.source)}
             valueLabel={program.source && rows.labelOf(program.source)}
-            optionsOf={() =>
-              properties().map(({ identityKey, source }) => ({ value: identityKey, label: rows.labelOf(source) }))
-            }
+            optionsOf={() => rows.optionsOf(properties())}
             onChoose={(key) => {
               const chosen = properties().find(({ identityKey }) => identityKey === key)
               if (chosen !== undefined) put({ kind: 'domainProperty', source: chosen.source })

@@ -175,7 +175,7 @@ function ArgumentRows(props: ArgumentRowsProps) {
             <PropertyField
               value={BindingSource.identityKey(source.source)}
               valueLabel={rows.labelOf(source.source)}
-              optionsOf={() => fitting().map((each) => ({ value: each.identityKey, label: rows.labelOf(each.source) }))}
+              optionsOf={() => rows.optionsOf(fitting())}
               onChoose={(key) => {
                 const chosen = fitting().find(({ identityKey }) => identityKey === key)
                 if (chosen !== undefined) onChange({ kind: 'domainProperty', source: chosen.source })

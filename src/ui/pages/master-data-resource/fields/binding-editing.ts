@@ -1,7 +1,8 @@
 import { createContext, useMemo } from 'react'
 import type { FormulaParameter } from '#core/editing/bindings/formula-suggestions.ts'
 import { type FilledField, propertyChoices } from '#core/editing/bindings/property-choices.ts'
-import { sourceText } from '#core/messages/labels/property-labels.ts'
+import { parentRead, sourceText } from '#core/messages/labels/property-labels.ts'
+import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
 import type { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
@@ -18,8 +19,10 @@ import type { StaticObject } from '#core/values/json/static-value.ts'
 import { KvxServiceName } from '#core/values/names/catalog-names.ts'
 import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import type { Result } from '#core/values/result.ts'
+import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 
 export type Bindings = readonly RuntimeValueBinding[]
 
@@ -32,6 +35,8 @@ export type RowProperties = {
   /** All that any field could take. */
   readonly offered: () => readonly BindableProperty[]
   readonly labelOf: (source: BindingSource) => string
+  /** For a list to choose from, in the same order. */
+  readonly optionsOf: (properties: readonly BindableProperty[]) => readonly SearchableOption[]
   /** The formula with names. */
   readonly formulaText: (formula: ExpressionText) => string
 }
@@ -54,7 +59,14 @@ export type BindingEditing = {
 export const BindingEditingContext = createContext<BindingEditing>({
   isEditable: false,
   service: KvxServiceName.trusted(''),
-  rows: { hasRows: false, choicesFor: () => [], offered: () => [], labelOf: () => '', formulaText: () => '' },
+  rows: {
+    hasRows: false,
+    choicesFor: () => [],
+    offered: () => [],
+    labelOf: () => '',
+    optionsOf: () => [],
+    formulaText: () => '',
+  },
   edit: () => {},
   parametersFor: () => [],
 })
@@ -63,16 +75,29 @@ export const BindingEditingContext = createContext<BindingEditing>({
 export function useRowProperties(resource: MasterDataResource): RowProperties {
   const t = useTranslate()
   const { project, pkg } = usePackagePage()
+  const catalog = useCatalogStore((state) => state.catalog)
   const { ownMountPath, parent } = resource
   // biome-ignore lint/correctness/useExhaustiveDependencies: neither rows nor bindings have a say in it
   return useMemo(() => {
     const bound = requirePackageRevision(project, pkg)
+    const resourceLabel = CatalogResourceDisplayLabeler.of(bound, catalog, t)
     return {
       hasRows: bound.resolveEffectiveMountPath(resource) !== undefined,
       choicesFor: (field) => propertyChoices(field, { resource, bound }),
       offered: () => collectOfferedProperties(resource, bound),
       labelOf: (source) => sourceText(source, { resource, bound }, t),
+      optionsOf: (properties) =>
+        properties.map(({ identityKey, source }) => {
+          const parent = parentRead(source, bound.pkg)
+          return {
+            value: identityKey,
+            label: sourceText(source, { resource, bound }, t),
+            ...(parent && {
+              description: t('common:label.ofParentResource', { resource: resourceLabel(parent).label }),
+            }),
+          }
+        }),
       formulaText: (formula) => BindingExpression.renderNames(formula, () => aggregationVocabularyOf(bound)),
     }
-  }, [t, project.structure, pkg.id, ownMountPath, parent])
+  }, [t, project.structure, pkg.id, catalog, ownMountPath, parent])
 }

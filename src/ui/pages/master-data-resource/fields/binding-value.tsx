@@ -43,12 +43,7 @@ export function BindingValue({ field, name, binding, isChoosing, onChange, onCho
         <PropertyField
           value={source && BindingSource.identityKey(source)}
           valueLabel={source && rows.labelOf(source)}
-          optionsOf={() =>
-            rows.choicesFor(field).map(({ identityKey, source: offered }) => ({
-              value: identityKey,
-              label: rows.labelOf(offered),
-            }))
-          }
+          optionsOf={() => rows.optionsOf(rows.choicesFor(field))}
           onChoose={(key) => {
             const chosen = rows.choicesFor(field).find(({ identityKey }) => identityKey === key)
             if (chosen !== undefined) onChange(DomainPropertyBinding.of(path, chosen.source))
