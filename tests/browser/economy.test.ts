@@ -46,7 +46,7 @@ describe.skipIf(!canOpenPages())('the economy of a project', { concurrent: true 
     expect(await page.getByRole('radio', { name: 'Resources' }).isChecked()).toBe(true)
     await cardOf(page, 'Item.id').click()
     await page.getByTestId('graph-details').getByRole('button', { name: 'gold' }).click()
-    await cardOf(page, 'Offer.id').waitFor()
+    await cardOf(page, 'Offer').waitFor()
     await page.getByRole('heading', { name: 'gold' }).waitFor()
     await page.getByRole('region', { name: 'Taken by' }).getByText('1–500').waitFor()
   })

@@ -6,8 +6,8 @@ import type { FlowNode } from './model/flow-graph.ts'
 
 const CARD_HEIGHT = 28
 const WIDEST_CARD = 280
-/** Space at both sides, the frame, and the gap between label and note. */
-const AROUND_WORDS = 26
+/** Space at both sides and the frame, with a little more: some languages are drawn wider than they are measured. */
+const AROUND_WORDS = 30
 const GAP = 6
 
 export function measureEconomyNode({ data: { label, note } }: EconomyCard): GraphSize {

@@ -51,7 +51,7 @@ export function NodeDetails({ node, graph, names, isCounted, members, onSelect }
           </Link>
         )}
       </div>
-      <DetailRows rows={economyNodeDetailRows(node, names, t)} />
+      <DetailRows rows={[...economyNodeDetailRows(node, names, t), ...loopRows(node, graph, t)]} />
       {SECTIONS.map(({ kind, role }) => (
         <LinesOfNode key={`${kind}/${role}`} {...{ node, graph, names, isCounted, onSelect, kind, role }} />
       ))}
@@ -94,6 +94,13 @@ export function economyNodeDetailRows(node: FlowNode, names: EconomyNames, t: Tr
     default:
       return assertNever(node)
   }
+}
+
+/** What a card gives to itself or takes from itself. */
+function loopRows({ id }: FlowNode, { edges }: ShownGraph, t: Translate): readonly DetailRow[] {
+  const loops = edges.filter(({ sourceId, targetId }) => sourceId === id && targetId === id)
+  const count = loops.reduce((sum, { flows }) => sum + flows.length, 0)
+  return count === 0 ? [] : [{ label: t('pages:economy.details.selfLoop'), value: `×${count}` }]
 }
 
 /** The row itself, or the resource where no row fills it. */
@@ -156,7 +163,7 @@ function LinesOfNode({
 }: Omit<NodeDetailsProps, 'members'> & { kind: FlowKind; role: Role }) {
   const t = useTranslate()
   const lines = edges.flatMap((edge) => {
-    if (edge.kind !== kind) return []
+    if (edge.kind !== kind || edge.sourceId === edge.targetId) return []
     const [first] = edge.flows
     const actorEnd = first?.category === 'acquire' ? edge.sourceId : edge.targetId
     const heldEnd = first?.category === 'acquire' ? edge.targetId : edge.sourceId
@@ -219,22 +226,20 @@ type EdgeDetailsProps = { edge: FlowEdge; graph: ShownGraph; names: EconomyNames
 /** A line in words: each action with its field and its amount. */
 export function EdgeDetails({ edge, graph: { nodes }, names, onSelect }: EdgeDetailsProps) {
   const t = useTranslate()
-  const ends = [edge.sourceId, edge.targetId].flatMap((id) => nodes.get(id) ?? [])
+  const ends = [...new Set([edge.sourceId, edge.targetId])].flatMap((id) => nodes.get(id) ?? [])
   return (
     <div className="flex flex-col gap-3">
       <div>
         <p className="text-muted text-sm">{t(`pages:economy.edgeKind.${edge.kind}`)}</p>
         <ul className="-mx-1.5">
-          {ends.map((node, position) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a line may lead from a card to itself
-            <CardButton key={position} node={node} names={names} onSelect={onSelect} />
+          {ends.map((node) => (
+            <CardButton key={node.id} node={node} names={names} onSelect={onSelect} />
           ))}
         </ul>
       </div>
-      {edge.sourceId === edge.targetId && <p className="text-muted">{t('pages:economy.details.selfLoop')}</p>}
       <Listed title={t('pages:economy.details.actions', { count: edge.flows.length })} items={edge.flows}>
         {(flow) => (
-          <li key={JSON.stringify([flow.actorId, flow.heldId, flow.action, flow.amount])} className="px-1.5 py-1">
+          <li key={flow.id} className="px-1.5 py-1">
             <span className="flex gap-1.5">
               <span className="min-w-0 flex-1">
                 {flow.action ? names.action(flow.action.name) : t('pages:economy.realtime')}

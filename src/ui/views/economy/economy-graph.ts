@@ -27,7 +27,10 @@ export function economyGraph(
     return { id: node.id, position: UNPLACED, data }
   })
   const lines = edges.map((edge): EconomyLine => {
-    const label = isRowLevel || centre !== undefined ? flowsText(edge, names) : `×${edge.flows.length}`
+    const isLoop = edge.sourceId === edge.targetId
+    const amounts = isRowLevel || centre !== undefined ? flowsText(edge, names) : `×${edge.flows.length}`
+    // All loops of a card run the same way, and the details count them.
+    const label = isLoop ? '' : amounts
     return { id: edge.id, source: edge.sourceId, target: edge.targetId, data: { edge, label, emphasis: 'neutral' } }
   })
   return { nodes: cards, edges: lines }

@@ -16,9 +16,9 @@ import { EconomyNode, measureEconomyNode } from './cards.tsx'
 import { EdgeDetails, NodeDetails } from './details.tsx'
 import { diagnosticGroups } from './diagnostic-groups.ts'
 import { type EconomyCard, type EconomyLine, economyGraph } from './economy-graph.ts'
-import { ECONOMY_LEVELS, type EconomyFlowModel, type EconomyLevel } from './model/economy-flow-model.ts'
+import { ECONOMY_LEVELS, type EconomyLevel } from './model/economy-flow-model.ts'
 import type { FlowNode } from './model/flow-graph.ts'
-import { connectionsOf, mostConnected } from './model/neighbourhood.ts'
+import { mostConnected } from './model/neighbourhood.ts'
 import { useEconomyModel } from './use-economy-model.ts'
 import { useEconomyNames } from './use-economy-names.ts'
 import { cardOnLevel, clearestLevel, selectVisibleEconomyNodes } from './visible-nodes.ts'
@@ -54,6 +54,12 @@ export function EconomyPage() {
   const selection = useGraphSelection(SELECTION_KEY, placed?.nodes, placed?.edges)
   const { select, selectedNode, selectedEdge } = selection
 
+  const selected = selectedNode?.data.node
+  const members = useMemo(
+    () => (selected?.kind === 'cluster' && model ? mostConnected(selected.members, model.baseGraph.edges) : []),
+    [selected, model],
+  )
+
   /** Where not everything fits into the picture, the card moves into its middle. */
   const showCard = useCallback(
     (shownLevel: EconomyLevel, node: FlowNode | undefined) => {
@@ -63,10 +69,7 @@ export function EconomyPage() {
     },
     [chooseLevel, setCentreId, select],
   )
-  const onLevelChange = (next: EconomyLevel) => {
-    const selected = selectedNode?.data.node
-    showCard(next, model && selected && cardOnLevel(model, selected, next))
-  }
+  const onLevelChange = (next: EconomyLevel) => showCard(next, model && selected && cardOnLevel(model, selected, next))
   const onSelect = (node: FlowNode) => {
     if (node.kind === 'row' && !isRowLevel) showCard('instance', node)
     else if (visible?.centre === undefined || node.kind === 'cluster') select({ kind: 'node', id: node.id })
@@ -119,13 +122,13 @@ export function EconomyPage() {
       hasSelection={selectedNode !== undefined || selectedEdge !== undefined}
       findings={findings}
       details={
-        visible !== undefined && selectedNode !== undefined ? (
+        visible !== undefined && selected !== undefined ? (
           <NodeDetails
-            node={selectedNode.data.node}
+            node={selected}
             graph={visible}
             names={names}
             isCounted={!isRowLevel}
-            members={membersOf(selectedNode.data.node, model)}
+            members={members}
             onSelect={onSelect}
           />
         ) : visible !== undefined && selectedEdge?.data !== undefined ? (
@@ -176,9 +179,6 @@ function EconomyLevelSwitch({
   )
 }
 
-const membersOf = (node: FlowNode, model: EconomyFlowModel | undefined) =>
-  node.kind === 'cluster' && model ? mostConnected(node.members, connectionsOf(model.baseGraph.edges)) : []
-
 const LAYOUT_OPTIONS: GraphLayoutOptions = {
   direction: 'RIGHT',
   spacingBetweenLayers: 90,
@@ -189,7 +189,6 @@ const LAYOUT_OPTIONS: GraphLayoutOptions = {
     'elk.layered.thoroughness': '1',
     'elk.layered.nodePlacement.strategy': 'SIMPLE',
     'elk.edgeRouting': 'POLYLINE',
-    'elk.layered.crossingMinimization.forceNodeModelOrder': 'false',
   },
 }
 

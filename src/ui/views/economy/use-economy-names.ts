@@ -55,7 +55,12 @@ export function useEconomyNames(): EconomyNames {
               return { label: cluster.service, note: names.package(cluster.packageId) }
             }
             const { label, modelName = '' } = names.resource(cluster)
-            return { label, note: modelName }
+            if (!node.isAmongRows) return { label, note: modelName }
+            const [first] = node.members
+            return {
+              label: node.isActor && first?.row ? names.card(first).note : label,
+              note: t('pages:economy.rowCount', { count: node.members.length }),
+            }
           }
           case 'placeholder':
             return { label: node.location.modelName, note: t('pages:economy.notInProject') }

@@ -26,7 +26,7 @@ export function selectVisibleEconomyNodes(
   const isolatedCount = graph.nodes.size - connections.size
   if (connections.size > MOST_CARDS) {
     const chosen = centreId === undefined ? undefined : graph.nodes.get(centreId)
-    const centre = chosen ?? mostConnected(graph.nodes.values(), connections)[0]
+    const centre = chosen ?? mostConnected(graph.nodes.values(), graph.edges)[0]
     if (centre !== undefined) {
       return { ...neighbourhoodOf(graph, centre.id, CLEAR_CARDS), isolatedCount, canShowIsolated: false, centre }
     }
@@ -46,7 +46,7 @@ export const clearestLevel = (model: EconomyFlowModel): EconomyLevel =>
 export function cardOnLevel(model: EconomyFlowModel, node: FlowNode, level: EconomyLevel): FlowNode | undefined {
   const { nodes, edges } = model.project(level)
   const rows = node.kind === 'cluster' ? node.members : [node]
-  if (level === 'instance') return mostConnected(rows, connectionsOf(edges))[0]
+  if (level === 'instance') return mostConnected(rows, edges)[0]
   const [row] = rows
   return [...nodes.values()].find(
     (other) => other.id === row?.id || (other.kind === 'cluster' && other.members.some(({ id }) => id === row?.id)),

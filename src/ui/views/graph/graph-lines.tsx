@@ -120,6 +120,7 @@ const BACKWARDS_OFFSET = 5
 /** From the right of a card to the left of the next one; a line that has to go back takes the facing sides. */
 export function linePath(source: GraphBox, target: GraphBox) {
   const right = source.x + source.width
+  if (source === target) return loopPath(source)
   const goesBack = target.x + target.width <= source.x
   const isBeside = !goesBack && target.x < right
   const offset = TITLE_MIDDLE + (goesBack ? BACKWARDS_OFFSET : 0)
@@ -128,8 +129,24 @@ export function linePath(source: GraphBox, target: GraphBox) {
   const bend = isBeside ? 40 : Math.max(16, Math.abs(to.x - from.x) / 2)
   const leave = from.x + (goesBack ? -bend : bend)
   const enter = to.x + (goesBack || isBeside ? bend : -bend)
+  // Another line may lead forward between the same cards: the label of this one stands beside its label.
+  const at = goesBack ? 0.2 : 0.5
   return {
     path: `M${from.x} ${from.y}C${leave} ${from.y} ${enter} ${to.y} ${to.x} ${to.y}`,
-    middle: { x: (from.x + 3 * leave + 3 * enter + to.x) / 8, y: (from.y + to.y) / 2 },
+    middle: { x: bezier([from.x, leave, enter, to.x], at), y: bezier([from.y, from.y, to.y, to.y], at) },
+  }
+}
+
+const bezier = ([start, leave, enter, end]: readonly [number, number, number, number], at: number): number => {
+  const rest = 1 - at
+  return rest ** 3 * start + 3 * rest ** 2 * at * leave + 3 * rest * at ** 2 * enter + at ** 3 * end
+}
+
+/** Around the upper right corner of a card, back to it. */
+function loopPath({ x, y, width }: GraphBox) {
+  const right = x + width
+  return {
+    path: `M${right} ${y + TITLE_MIDDLE}C${right + 28} ${y + TITLE_MIDDLE} ${right - 14} ${y - 24} ${right - 14} ${y}`,
+    middle: { x: right + 14, y: y - 4 },
   }
 }

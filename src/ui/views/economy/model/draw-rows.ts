@@ -23,16 +23,16 @@ const ROWS_PER_STEP = 100
 
 /** Gives each row its card, and each action a flow from or to the card of what it moves. */
 export function* drawFlowRows({ rows, problems }: CollectedRows, catalog: Catalog): Generator<unknown, DrawnFlows> {
-  const cards = cardsOfRows(rows)
+  const cards = yield* cardsOfRows(rows)
   const nodes = new Map<string, FlowNode>()
   const entries = new ResourceEntries(catalog)
-  for (const row of rows) {
+  for (const [index, row] of rows.entries()) {
+    if (index % ROWS_PER_STEP === 0) yield
     const card = cards.get(row.scope)
     if (card === undefined) continue
     nodes.set(card.id, card)
     entries.add(row.scope.location, { nodeId: card.id, keyOf: keysOf(row) })
   }
-  yield
 
   const targets = new EffectTargets(entries, catalog)
   const flows = new Map<string, Flow>()
@@ -43,8 +43,8 @@ export function* drawFlowRows({ rows, problems }: CollectedRows, catalog: Catalo
     if (card === undefined) continue
     if (isFilledByTime(row.scope.location)) {
       nodes.set(REALTIME.id, REALTIME)
-      const flow: Flow = { kind: 'gives', category: 'acquire', actorId: REALTIME.id, heldId: card.id }
-      flows.set(JSON.stringify([REALTIME.id, card.id]), flow)
+      const id = JSON.stringify([REALTIME.id, card.id])
+      flows.set(id, { id, kind: 'gives', category: 'acquire', actorId: REALTIME.id, heldId: card.id })
     }
     for (const invocation of row.invocations) {
       const classified = classifyInvocation(invocation, catalog)
@@ -64,7 +64,9 @@ export function* drawFlowRows({ rows, problems }: CollectedRows, catalog: Catalo
         const kind = !moves || category === 'verify' ? 'affects' : category === 'acquire' ? 'gives' : 'takes'
         const field = fieldOf(invocation)
         // The same row may stand below several others; what it does there as well is drawn once.
-        flows.set(JSON.stringify([card.id, held.id, invocation.path, place, actionName, amount]), {
+        const id = JSON.stringify([card.id, held.id, row.scope.resourceRef, invocation.path, place, actionName, amount])
+        flows.set(id, {
+          id,
           kind,
           category,
           actorId: card.id,
@@ -128,11 +130,12 @@ function keysOf({ scope, ancestors }: FlowRow): KeyReader {
  * A row that fills several resources, each below the other, is one thing to the people who write it: all of them get the
  * card of the outermost. Rows that do something get one card also when they stand below several others.
  */
-function cardsOfRows(rows: readonly FlowRow[]): ReadonlyMap<CapturedResourceScope, RowNode> {
+function* cardsOfRows(rows: readonly FlowRow[]): Generator<unknown, ReadonlyMap<CapturedResourceScope, RowNode>> {
   const rowsByScope = new Map(rows.map((row) => [row.scope, row]))
   const outermost = new Map<FlowRow, FlowRow>()
   const actors = new Set<string>()
-  for (const row of rows) {
+  for (const [index, row] of rows.entries()) {
+    if (index % ROWS_PER_STEP === 0) yield
     const source = sourceKey(row.scope)
     const holder = source === '' ? undefined : row.ancestors.find((ancestor) => sourceKey(ancestor) === source)
     const shown = (holder && rowsByScope.get(holder)) ?? row
@@ -142,6 +145,7 @@ function cardsOfRows(rows: readonly FlowRow[]): ReadonlyMap<CapturedResourceScop
   const nodes = new Map<string, RowNode>()
   const cards = new Map<CapturedResourceScope, RowNode>()
   for (const [row, shown] of outermost) {
+    if (cards.size % ROWS_PER_STEP === 0) yield
     const key = actorKey(shown)
     const isActor = actors.has(key)
     const id = isActor ? key : JSON.stringify([key, ...shown.ancestors.map(ownKeys)])

@@ -46,6 +46,8 @@ export type ClusterNode = {
   readonly members: readonly RowNode[]
   /** Some of its members give or take. */
   readonly isActor: boolean
+  /** It stands beside single rows, because it has too many of them. */
+  readonly isAmongRows?: true
 }
 
 export type FlowNode =
@@ -61,6 +63,7 @@ export type FlowKind = 'gives' | 'takes' | 'affects'
 
 /** One action of one row. */
 export type Flow = {
+  readonly id: string
   readonly kind: FlowKind
   readonly category: ActionCategory
   readonly actorId: string

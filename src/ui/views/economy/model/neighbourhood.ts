@@ -1,10 +1,16 @@
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { clustersOf } from './cluster-projection.ts'
 import { edgesOfFlows, type FlowEdge, type FlowGraph, type FlowNode } from './flow-graph.ts'
 
 export type ShownGraph = Pick<FlowGraph, 'nodes' | 'edges'>
 
+const connections = new WeakMap<readonly FlowEdge[], ReadonlyMap<string, number>>()
+
 /** How many lines lead to each card. */
-export function connectionsOf(edges: readonly FlowEdge[]): ReadonlyMap<string, number> {
+export const connectionsOf = (edges: readonly FlowEdge[]): ReadonlyMap<string, number> =>
+  cachedCompute(connections, edges, countConnections)
+
+function countConnections(edges: readonly FlowEdge[]): ReadonlyMap<string, number> {
   const counts = new Map<string, number>()
   for (const { sourceId, targetId } of edges) {
     for (const id of new Set([sourceId, targetId])) counts.set(id, (counts.get(id) ?? 0) + 1)
@@ -12,11 +18,13 @@ export function connectionsOf(edges: readonly FlowEdge[]): ReadonlyMap<string, n
   return counts
 }
 
+/** Those with the most lines first. */
 export function mostConnected<Node extends FlowNode>(
   nodes: Iterable<Node>,
-  connections: ReadonlyMap<string, number>,
+  edges: readonly FlowEdge[],
 ): readonly Node[] {
-  const countOf = ({ id }: Node) => connections.get(id) ?? 0
+  const counts = connectionsOf(edges)
+  const countOf = ({ id }: Node) => counts.get(id) ?? 0
   return [...nodes].sort((left, right) => countOf(right) - countOf(left))
 }
 
@@ -33,7 +41,7 @@ export function neighbourhoodOf({ nodes, edges }: ShownGraph, centreId: string, 
   const clusters = clustersOf(others, 'masterDataResource')
   for (const cluster of clusters.toSorted((left, right) => right.members.length - left.members.length)) {
     if (shown.size <= mostCards || cluster.members.length === 1) break
-    shown.set(cluster.id, cluster)
+    shown.set(cluster.id, { ...cluster, isAmongRows: true })
     for (const { id } of cluster.members) {
       clusterIds.set(id, cluster.id)
       shown.delete(id)
