@@ -1,6 +1,6 @@
-import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { type Remedy, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import type { ActionProgramIssue, TransformCallIssue } from '#core/model/bindings/checks/program-structure.ts'
-import type { BindingStructuralError } from '#core/model/bindings/checks/structural-error.ts'
+import type { BindingStructuralError, RequiredCollection } from '#core/model/bindings/checks/structural-error.ts'
 import type { ResourceStructuralError } from '#core/model/resources/resource-error.ts'
 import type { BindingPathConflict } from '#core/values/paths/binding-path-conflict.ts'
 
@@ -25,8 +25,21 @@ const PATH_CONFLICTS: WordingTable<'validation:pathConflict', PathConflict, 'cod
 /** Two values of one request that cannot stand together. */
 export const wordPathConflict = wordedBy('validation:pathConflict', PATH_CONFLICTS, ({ code }: PathConflict) => code)
 
+/** What to do about an empty list, and which variant of the text says what it is for. */
+const EMPTY_COLLECTIONS: Readonly<Record<RequiredCollection['collection'], readonly [Remedy, string?]>> = {
+  sources: ['addEntry'],
+  keyMappings: ['chooseTarget', 'targets'],
+  fieldMappings: ['chooseTarget', 'targets'],
+  projections: ['chooseTarget', 'targets'],
+  entries: ['addEntry'],
+  selectors: ['enterValue', 'selectors'],
+}
+
 export const BINDING_STRUCTURE: WordingTable<'validation:structure', BindingStructuralError, 'code'> = {
-  requiredCollectionEmpty: ['addEntry'],
+  requiredCollectionEmpty: [
+    ({ collection }) => EMPTY_COLLECTIONS[collection][0],
+    ({ collection }) => ({ context: EMPTY_COLLECTIONS[collection][1] }),
+  ],
   requiredFieldBlank: ['enterValue'],
   duplicateExtractedZuqKey: ['removeOne', ({ extractedKeyName }) => ({ key: extractedKeyName })],
   duplicateTargetProperty: ['removeOne'],

@@ -1,4 +1,5 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import type { ModelCatalog, ModelProperty } from '#core/catalog/models/model-catalog.ts'
 import type { CatalogText } from '#core/catalog/values/catalog-text.ts'
 import { buildPackageDisplayNameLookup } from '#core/messages/labels/package-names.ts'
 import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
@@ -86,10 +87,18 @@ function lookupsOf(named: NamedProject): NameLookups {
         'modelName' in holder
           ? holder
           : 'resourceId' in holder && resourceAt(holder.packageId, holder.resourceId)?.location
-      const field = location && catalog.getModelFor(location)?.getProperty(path)
+      const field = location && fieldAt(catalog.getModelFor(location), path, catalog)
       return field ? firstLine(field.description, language) : undefined
     },
   }
+}
+
+/** Also a field inside another one, but none inside an element of a list: its name would not say which element. */
+function fieldAt(model: ModelCatalog | undefined, path: string, catalog: Catalog): ModelProperty | undefined {
+  const [first = '', ...inner] = path.split('.')
+  const ref = inner.length === 0 ? undefined : model?.getModelRef(first)?.ref
+  if (ref === undefined) return inner.length === 0 ? model?.getProperty(first) : undefined
+  return fieldAt(catalog.getModel(ref.targetService, ref.targetModel), inner.join('.'), catalog)
 }
 
 /** The catalog has names in the first lines of its texts, and explains them below. */

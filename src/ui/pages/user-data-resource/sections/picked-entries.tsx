@@ -102,6 +102,8 @@ function withPart(
   }
 }
 
+const NOT_CHOSEN = '…'
+
 /** "Of the entries where the reset is daily: value → Counter.today". */
 export function usePickedText(
   { propertyText }: PlayerEditing,
@@ -116,7 +118,7 @@ export function usePickedText(
   return ({ selectors, projections }) => {
     const conditions = selectors.map(({ fieldName, value }) => {
       const type = elements.find(({ name }) => name === fieldName)?.type
-      const text = type === undefined ? String(value) : valueText(value, type, language)
+      const text = type === undefined || value === null ? NOT_CHOSEN : valueText(value, type, language)
       return t('pages:userDataResourceEditor.condition', { field: labelOf(fieldName), value: text })
     })
     const values = projections.map(({ fieldName, targetPropertyId }) =>
