@@ -3,6 +3,7 @@ import { ensureBuilt } from '../build/setup.mjs'
 import { bridgePieces, closeBridgeWindow } from './bridge-pieces.ts'
 import { catalogLoad } from './catalog-load.ts'
 import { commandLineStart } from './command-line-start.ts'
+import { closeDeployWindow, deployPage } from './deploy-page.ts'
 import { deployPreparation } from './deploy-preparation.ts'
 import { deployWords } from './deploy-words.ts'
 import { findingWords } from './finding-words.ts'
@@ -25,7 +26,7 @@ import { windowStart } from './window-start.ts'
 const benches: readonly Bench[] = [
   commandLineStart,
   catalogLoad,
-  ...(canOpenWindows() ? [windowStart, ...bridgePieces, ...openProjects, ...typePage, ...rowsPage] : []),
+  ...(canOpenWindows() ? [windowStart, ...bridgePieces, ...openProjects, ...typePage, ...rowsPage, ...deployPage] : []),
   ...(canOpenPages() ? grid : []),
   ...projectModel,
   ...rowIdentity,
@@ -56,6 +57,7 @@ for (const bench of benches) {
 await closeBridgeWindow()
 await closeProjectsWindow()
 await closeRowsWindow()
+await closeDeployWindow()
 await closeGridPage()
 removeBenchedProject()
 for (const bench of [projectHeap, unsavedEditsHeap]) {

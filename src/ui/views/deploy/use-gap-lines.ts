@@ -6,10 +6,10 @@ import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 /** What a project lacks. Each line leads to "Not loaded". */
 export function useGapLines(gaps: readonly ProjectGap[]): readonly DiagnosticLine[] {
   const wording = useErrorWording()
-  return gaps.map(({ diagnostic, packageId }, position) => ({
+  return gaps.map(({ diagnostic }, position) => ({
     key: `${position}`,
     severity: 'error',
-    message: [packageId, wording.diagnostic(diagnostic)].filter(Boolean).join(': '),
+    message: wording.diagnostic(diagnostic),
     to: ADVANCED_HOME_ROUTE,
   }))
 }

@@ -50,8 +50,8 @@ export function ConfirmDialog({ review, flow }: ConfirmDialogProps) {
               <td className="w-7" />
               <th className="w-2/6 font-normal">{t('dialogs:kvxDeployAllConfirm.column.package')}</th>
               <th className="font-normal">{t('dialogs:kvxDeployAllConfirm.column.stack')}</th>
-              <th className="hidden w-24 pr-3 text-right font-normal @xl:table-cell">
-                {t('dialogs:kvxDeployAllConfirm.column.resources')}
+              <th className="w-0 text-right font-normal @xl:w-24 @xl:pr-3">
+                <span className="hidden @xl:inline">{t('dialogs:kvxDeployAllConfirm.column.resources')}</span>
               </th>
               <th className="w-2/6 font-normal">
                 <span className="flex items-center justify-between gap-2">

@@ -85,8 +85,8 @@ export function EntryRow({ entry, name, review, flow, isOpen, onToggle, stackRef
                 className="-ml-2"
               />
             </td>
-            <td className="hidden pr-3 text-right tabular-nums @xl:table-cell">
-              {DeployAllEntries.resourceCountOf(entry)}
+            <td className="text-right tabular-nums @xl:pr-3">
+              <span className="hidden @xl:inline">{DeployAllEntries.resourceCountOf(entry)}</span>
             </td>
             <td>
               <span className="flex flex-wrap items-center gap-2">

@@ -48,6 +48,7 @@ type RefusedDialogProps = { readonly gaps: readonly ProjectGap[]; readonly flow:
 export function RefusedDialog({ gaps, flow }: RefusedDialogProps) {
   const t = useTranslate()
   const navigate = useNavigate()
+  const lacksPackage = gaps.some(({ packageId }) => packageId !== undefined)
   return (
     <>
       <DialogHeader title={t('dialogs:deployRefused.title')} description={t('dialogs:deployRefused.description')} />
@@ -63,18 +64,27 @@ export function RefusedDialog({ gaps, flow }: RefusedDialogProps) {
         <Button onClick={flow.dismiss} testId="deploy-cancel">
           {t('common:button.cancel')}
         </Button>
-        <Button onClick={flow.retryAndContinue}>{t('common:button.tryAgain')}</Button>
         <Button
-          variant="primary"
-          ref={focusOnMount}
-          testId="deploy-show-missing"
-          onClick={() => {
-            flow.dismiss()
-            navigate(ADVANCED_HOME_ROUTE)
-          }}
+          variant={lacksPackage ? 'plain' : 'primary'}
+          ref={lacksPackage ? undefined : focusOnMount}
+          onClick={flow.retryAndContinue}
+          testId="deploy-retry"
         >
-          {t('dialogs:deployRefused.showMissing')}
+          {t('common:button.tryAgain')}
         </Button>
+        {lacksPackage && (
+          <Button
+            variant="primary"
+            ref={focusOnMount}
+            testId="deploy-show-missing"
+            onClick={() => {
+              flow.dismiss()
+              navigate(ADVANCED_HOME_ROUTE)
+            }}
+          >
+            {t('dialogs:deployRefused.showMissing')}
+          </Button>
+        )}
       </div>
     </>
   )

@@ -1,3 +1,4 @@
+import { useEffect, useState } from 'react'
 import type { DeployTemplate } from '#core/deploy/template/template-yaml.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { LoadingSpinner } from '#ui/kit/status/loading-spinner.tsx'
@@ -44,7 +45,14 @@ export function piecesOfText(text: string): readonly TextPiece[] {
 /** Only the pieces in sight are laid out; the browser's search finds what stands in the others, too. */
 export function TemplateText({ template }: { template: DeployTemplate }) {
   const t = useTranslate()
-  const written = useTemplatePieces(template, { priority: true })
+  // Right after the template itself was built, its text would double the time in which the window stands still.
+  const [isPainted, setIsPainted] = useState(false)
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => setIsPainted(true))
+    return () => cancelAnimationFrame(frame)
+  }, [])
+  const isWritten = writtenPieces(template) !== undefined
+  const written = useTemplatePieces(isPainted || isWritten ? template : undefined, { priority: true })
   if (written === undefined) return <LoadingSpinner variant="inline" label={t('pages:deploy.generatingBadge')} />
   return (
     <section
@@ -62,7 +70,7 @@ export function TemplateText({ template }: { template: DeployTemplate }) {
           style={{
             lineHeight: `${LINE_HEIGHT_PX}px`,
             contentVisibility: 'auto',
-            containIntrinsicSize: `auto 100% auto ${lineCount * LINE_HEIGHT_PX}px`,
+            containIntrinsicBlockSize: `${lineCount * LINE_HEIGHT_PX}px`,
           }}
         >
           {text}
