@@ -24,7 +24,12 @@ export function nearestNameAt(
   pkg: PackageStructure | undefined,
   catalog: Catalog,
 ): string | undefined {
-  const resource = subject.kind === 'masterDataResource' ? pkg?.masterDataResources.get(subject.resourceId) : undefined
+  const resource =
+    subject.kind === 'masterDataResource'
+      ? pkg?.masterDataResources.get(subject.resourceId)
+      : subject.kind === 'userDataResource'
+        ? pkg?.userDataResources.get(subject.resourceId)
+        : undefined
   if (pkg === undefined || resource === undefined) return undefined
   const { location, ownMountPath: mount } = resource
   const service = catalog.getService(location.service)
@@ -41,6 +46,7 @@ export function nearestNameAt(
       Array.from(service.models, ({ name }) => name),
     )
   }
+  if ('projectionBindings' in resource) return undefined
   if (inside?.kind === 'field') return nearestField(inside, resource, model, catalog)
   if (mount?.kind !== 'local' || pkg.domainTypes.get(mount.typeId) !== undefined) return undefined
   return misspelt(

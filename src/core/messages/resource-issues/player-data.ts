@@ -2,6 +2,7 @@ import { wordBindingError } from '#core/messages/bindings/binding-errors.ts'
 import { wordBindingWarning, wordMembership } from '#core/messages/bindings/binding-warnings.ts'
 import { wordError } from '#core/messages/errors/application-error-texts.ts'
 import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { shortened } from '#core/messages/shown-value.ts'
 import type { MasterLinkFinding } from '#core/model/bound-resources/master-links.ts'
 import type { UnreadUserData } from '#core/transforms/binding-checks/user-data/unread-user-data.ts'
 import type { UserDataFinding } from '#core/validation/resources/user-data-findings.ts'
@@ -46,7 +47,13 @@ const wordUnread = wordedBy('findings:unreadData', UNREAD, ({ kind }: UnreadUser
 const FINDINGS: WordingTable<'findings:playerData', UserDataFinding, 'kind'> = {
   bindingError: ({ issue }, names) => wordBindingError(issue, names),
   bindingWarning: ({ issue }, names) => wordBindingWarning(issue, names),
-  validationRefused: ({ refusal }, names) => wordError(refusal, names),
+  validationRefused: ({ refusal }, names) =>
+    refusal.kind === 'notFound' && refusal.resourceType === 'Model'
+      ? {
+          fact: names.t('findings:resourceWarning.actionPropertyModelUnresolved', { model: shortened(refusal.id) }),
+          remedy: names.t('validation:remedy.updateVarn'),
+        }
+      : wordError(refusal, names),
   mountsUnresolved: [
     ({ ownMount }) => (ownMount ? 'chooseRowType' : 'chooseOtherProperty'),
     ({ ownMount, parameterNames }) => (ownMount ? {} : { context: 'fields', fields: parameterNames }),

@@ -12,7 +12,7 @@ const REPAIRS: Readonly<Record<InstanceIdentityRepairStep['kind'], Remedy>> = {
   duplicateInstanceIdTypeDefinitionMissing: 'restoreType',
   duplicateInstanceIdTypeAmbiguous: 'checkDependencies',
   compositeKeyValueInvalid: 'changeKeyValues',
-  singleEntryIdDrift: 'useId',
+  singleEntryIdDrift: 'useIdOrDeleteRow',
   singleEntryIdDriftFixedIdTaken: 'deleteRow',
   compositeKeyIdDriftDefining: 'recomputeIds',
   compositeKeyIdDriftDependency: 'useId',
@@ -20,7 +20,7 @@ const REPAIRS: Readonly<Record<InstanceIdentityRepairStep['kind'], Remedy>> = {
   compositeKeyIdDriftSharedAcrossPackages: 'changeKeyValues',
 }
 
-/** How the ID of a row can be mended; "useId" takes it as a parameter. */
+/** How the ID of a row can be mended; some take it as a parameter. */
 export const identityRemedy = ({ repair: { step } }: { readonly repair: InstanceIdentityRepair }): Remedy =>
   step.kind === 'compositeKeyIdDriftDefiningRefused' && step.keyUnresolvable ? 'correctKey' : REPAIRS[step.kind]
 

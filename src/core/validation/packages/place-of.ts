@@ -74,6 +74,11 @@ function placeOfProblem(source: MasterDataProblemSource): PlaceInside | undefine
     return source.programSite && { kind: 'field', parameterName: ACTION_PROGRAM_PATH, program: source.programSite }
   }
   const warning = source.kind === 'deployProblem' && source.code === 'deployWarning' ? source.warning : undefined
+  if (warning?.kind === 'settingsBuildFailed') {
+    const { detail } = warning
+    const isOfField = detail.kind === 'structured' && 'fieldName' in detail.error
+    return isOfField ? { kind: 'field', parameterName: detail.error.fieldName } : undefined
+  }
   const [report] = warning !== undefined && 'reports' in warning ? warning.reports : []
   const field = report && fieldOf(report)
   return field && placeOfField(field)
