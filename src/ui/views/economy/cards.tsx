@@ -1,5 +1,6 @@
 import { classNames } from '#ui/kit/class-names.ts'
 import type { GraphSize } from '#ui/views/graph/graph.ts'
+import type { GraphCardProps } from '#ui/views/graph/graph-canvas.tsx'
 import { textWidth } from '#ui/views/graph/text-width.ts'
 import type { EconomyCard } from './economy-graph.ts'
 import type { FlowNode } from './model/flow-graph.ts'
@@ -19,23 +20,23 @@ export function measureEconomyNode({ data: { label, note } }: EconomyCard): Grap
 const isRound = (node: FlowNode): boolean =>
   node.kind === 'placeholder' || ((node.kind === 'row' || node.kind === 'cluster') && !node.isActor)
 
-export function EconomyNode({ node: { data }, isSelected }: { node: EconomyCard; isSelected: boolean }) {
+export function EconomyNode({ node: { data }, isSelected }: GraphCardProps<EconomyCard>) {
   const { node, label, note, emphasis } = data
+  const isDimmed = emphasis === 'dimmed'
   return (
     <div
       title={note === '' ? label : `${label}  ${note}`}
       data-card={label}
-      data-emphasis={emphasis}
       className={classNames(
-        'flex size-full items-center justify-center gap-1.5 border px-3 whitespace-nowrap',
+        'flex size-full cursor-pointer items-center justify-center gap-1.5 border px-3 whitespace-nowrap transition-colors hover:border-control',
         isRound(node) ? 'rounded-full' : 'rounded-sm',
         node.kind === 'placeholder' && 'border-dashed',
-        isSelected ? 'border-accent bg-selected' : 'bg-surface',
-        !isSelected && (emphasis === 'highlighted' ? 'border-accent' : 'border-border'),
-        emphasis === 'dimmed' && 'opacity-40',
+        isSelected ? 'bg-selected' : 'bg-surface',
+        emphasis === 'highlighted' ? 'border-accent' : isDimmed ? 'border-border/50' : 'border-border',
+        isDimmed && 'text-muted',
       )}
     >
-      <span className="min-w-0 truncate font-medium">{label}</span>
+      <span className={classNames('min-w-0 truncate', !isDimmed && 'font-medium')}>{label}</span>
       {note !== '' && <span className="min-w-0 shrink-[2] truncate text-muted text-sm">{note}</span>}
     </div>
   )
