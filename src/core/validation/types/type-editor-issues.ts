@@ -27,7 +27,7 @@ export function composeTypeEditIssues(findings: readonly Finding[]): TypeEditIss
   for (const finding of findings) {
     const part = partOf(finding)
     byPart[part].push(finding)
-    const propertyId = part === 'properties' ? propertyOf(finding) : undefined
+    const [propertyId] = part === 'properties' ? propertyPathOf(finding) : []
     if (propertyId !== undefined) entryOf(byProperty, propertyId, () => []).push(finding)
   }
   return { byPart, byProperty }
@@ -96,20 +96,43 @@ function partOf({ family, source }: Finding): TypeEditorPart {
   }
 }
 
-/** Nothing for what several properties do together. */
-function propertyOf({ family, source }: Finding): PropertyId | undefined {
-  if (family === 'typeDefinition') return source.propertyId
-  if (family === 'unboundHint') return source.propertyPath?.[0] ?? source.propertyId
-  if (family !== 'typeIssue') return undefined
-  switch (source.kind) {
+/** What one property of the elements in a list can end, by that property. The path leads from the type to the list. */
+export function findingsInElements(
+  findings: readonly Finding[],
+  listPath: readonly PropertyId[],
+): ReadonlyMap<PropertyId, readonly Finding[]> {
+  const byProperty = new Map<PropertyId, Finding[]>()
+  for (const finding of findings) {
+    const path = propertyPathOf(finding)
+    const propertyId = path[listPath.length]
+    const isInside = listPath.every((id, index) => id === path[index])
+    if (isInside && propertyId !== undefined) entryOf(byProperty, propertyId, () => []).push(finding)
+  }
+  return byProperty
+}
+
+/** From the type down to the property that is meant; empty for what several properties do together. */
+export function propertyPathOf({ family, source }: Finding): readonly PropertyId[] {
+  if (family === 'typeDefinition') {
+    const members = 'memberPath' in source ? (source.memberPath ?? []) : []
+    return [source.propertyId, ...members.map(({ propertyId }) => propertyId)]
+  }
+  if (family === 'unboundHint') return [...(source.propertyPath ?? []), source.propertyId]
+  if (family !== 'typeIssue') return []
+  if ('propertyPath' in source) return source.propertyPath
+  const propertyId = propertyOfIssue(source)
+  return propertyId === undefined ? [] : [propertyId]
+}
+
+function propertyOfIssue(issue: TypeIssue): PropertyId | undefined {
+  switch (issue.kind) {
     case 'authoredTypeInvalid':
-      return 'propertyId' in source.error ? source.error.propertyId : undefined
+      return 'propertyId' in issue.error ? issue.error.propertyId : undefined
     case 'propertyIdConflict':
-      return source.diagnostic.propertyId
+      return issue.diagnostic.propertyId
     case 'assetMemberNameConflict':
-      return source.subject.kind === 'property' ? source.subject.propertyId : undefined
+      return issue.subject.kind === 'property' ? issue.subject.propertyId : undefined
     default:
-      if ('propertyPath' in source) return source.propertyPath[0]
-      return 'propertyId' in source ? source.propertyId : undefined
+      return 'propertyId' in issue ? issue.propertyId : undefined
   }
 }

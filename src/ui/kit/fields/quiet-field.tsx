@@ -9,14 +9,23 @@ const QUIET_FIELD_CLASSES =
   'aria-invalid:border-destructive! disabled:text-muted'
 
 type QuietInputProps = ComponentProps<'input'> & {
-  /** Why the text is refused: said below the field while that has the pointer or the focus. */
+  /** Why the text is refused: said beside the field while that has the pointer or the focus. */
   refusal?: string | undefined
+  /** Above for a field at the end of what scrolls, where the text below would be cut off. */
+  refusalSide?: 'above' | 'below'
   /** As wide as its text, for a mark that stands right behind it. */
   fitsText?: boolean
   testId?: string
 }
 
-export function QuietInput({ refusal, fitsText = false, className, testId, ...props }: QuietInputProps) {
+export function QuietInput({
+  refusal,
+  refusalSide = 'below',
+  fitsText = false,
+  className,
+  testId,
+  ...props
+}: QuietInputProps) {
   const refusalId = useId()
   const input = (
     <input
@@ -40,7 +49,10 @@ export function QuietInput({ refusal, fitsText = false, className, testId, ...pr
       {refusal !== undefined && (
         <span
           id={refusalId}
-          className="invisible absolute top-full left-0 z-20 mt-1 w-max max-w-80 rounded-md border border-border bg-raised px-2 py-1 font-normal text-base shadow-raised group-focus-within:visible group-hover:visible"
+          className={classNames(
+            'invisible absolute left-0 z-20 w-max max-w-80 rounded-md border border-border bg-raised px-2 py-1 font-normal text-base shadow-raised group-focus-within:visible group-hover:visible',
+            refusalSide === 'below' ? 'top-full mt-1' : 'bottom-full mb-1',
+          )}
         >
           <DiagnosticText severity="error">{refusal}</DiagnosticText>
         </span>

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { collectPackageValidationDetails } from '#core/validation/packages/package-details.ts'
-import type { TypeEditorPart } from '#core/validation/types/type-editor-issues.ts'
-import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
+import { findingsInElements, type TypeEditorPart } from '#core/validation/types/type-editor-issues.ts'
+import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { smallCatalog as catalog } from '#fixtures/small-catalog.ts'
@@ -40,6 +40,8 @@ test('each finding stands in the part of the page where it is mended', () => {
   )
   expect(counts).toMatchObject({ source: 0, identity: 1, delegatedActions: 0 })
   expect([...byProperty.keys()].toSorted()).toEqual(['prop_kind', 'prop_next', 'prop_steps'])
+  const inSteps = findingsInElements(byPart.properties, [PropertyId.trusted('prop_steps')])
+  expect([...inSteps.keys()]).toEqual(['prop_b'])
 })
 
 test('an extension tells on what it builds, and what it declares in vain', () => {

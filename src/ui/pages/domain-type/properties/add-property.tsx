@@ -13,12 +13,14 @@ type AddPropertyProps = {
   /** Gives the reason when the name is refused; `drop` empties the field. */
   add: (name: string, id: PropertyId, drop: () => void) => string | undefined
   newId: () => PropertyId
-  /** Leads on to the type of the property that was just made. */
+  /** Brings the property into view that was just made. */
+  show: (id: PropertyId) => void
+  /** Leads on to its type. */
   goToType: (id: PropertyId) => void
 }
 
 /** Ends the list: a name makes a property. Enter goes on with the next one, Tab with the type of this one. */
-export function AddProperty({ t, isInDialog, add, newId, goToType }: AddPropertyProps) {
+export function AddProperty({ t, isInDialog, add, newId, show, goToType }: AddPropertyProps) {
   const added = useRef<PropertyId>(undefined)
   const { refusal, drop, fieldProps } = useDraftField({
     value: '',
@@ -26,8 +28,11 @@ export function AddProperty({ t, isInDialog, add, newId, goToType }: AddProperty
       if (name.trim() === '') return undefined
       const id = newId()
       const refused = add(name, id, drop)
-      if (refused === undefined) added.current = id
-      return refused
+      if (refused !== undefined) return refused
+      added.current = id
+      // The row is drawn by then, and nothing has been painted yet.
+      requestAnimationFrame(() => show(id))
+      return undefined
     },
   })
   useUnfinishedEntry({
@@ -48,6 +53,7 @@ export function AddProperty({ t, isInDialog, add, newId, goToType }: AddProperty
           placeholder={t('pages:propertyList.add')}
           data-cell="name"
           refusal={refusal}
+          refusalSide="above"
           testId="add-property"
           onKeyDown={(event) => {
             const isLeavingWithName =

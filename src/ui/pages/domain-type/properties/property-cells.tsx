@@ -65,7 +65,8 @@ export const PropertyRow = memo(function PropertyRow(props: PropertyRowProps) {
       data-row={propertyId}
       data-testid={`property-${name}`}
       onFocus={() => select(propertyId)}
-      className={`${isKeyMember === undefined ? ROW_CLASSES : KEYED_ROW_CLASSES} group/row relative min-h-8 rounded-md @max-[672px]/page:py-1 ${isSelected ? 'bg-hover/60' : ''}`}
+      // The field for new properties covers the end of the page.
+      className={`${isKeyMember === undefined ? ROW_CLASSES : KEYED_ROW_CLASSES} group/row **:data-cell:scroll-mb-11 relative min-h-8 rounded-md @max-[672px]/page:py-1 ${isSelected ? 'bg-hover/60' : ''}`}
     >
       <td className={`${CELL_CLASSES.handle} opacity-0 group-focus-within/row:opacity-100 group-hover/row:opacity-100`}>
         {isMovable && <SortingHandle id={propertyId} row={row} />}

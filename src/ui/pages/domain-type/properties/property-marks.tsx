@@ -1,4 +1,6 @@
+import type { PropertyOwner } from '#core/editing/domain-type/commands/properties.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
+import { propertyPathOf } from '#core/validation/types/type-editor-issues.ts'
 import { DiagnosticBadge } from '#ui/kit/status/diagnostic-badge.tsx'
 import type { Severity } from '#ui/kit/status/status-tokens.ts'
 import type { FindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
@@ -11,9 +13,11 @@ export type PropertyMarks = {
   readonly cell: 'name' | 'type' | 'binding' | undefined
 }
 
+/** The owner is the type, or the list at this path of it whose elements have the property. */
 export function propertyMarks(
   findings: readonly Finding[],
   { findingLine }: FindingWording,
+  { propertyPath }: Pick<PropertyOwner, 'propertyPath'>,
 ): PropertyMarks | undefined {
   const [first, ...others] = findings
   if (first === undefined) return undefined
@@ -21,7 +25,8 @@ export function propertyMarks(
     severity: first.tier === 'notice' ? 'info' : first.tier,
     summary: findingLine(first),
     details: others.map(findingLine),
-    cell: cellOf(first),
+    // What is wrong inside the elements of a list is mended behind its type.
+    cell: propertyPathOf(first).length > (propertyPath?.length ?? 0) + 1 ? 'type' : cellOf(first),
   }
 }
 
@@ -29,7 +34,10 @@ export function propertyMarks(
 function cellOf({ family, source }: Finding): PropertyMarks['cell'] {
   if (family === 'unboundHint') return 'binding'
   if (family === 'typeDefinition') return 'type'
-  if (family !== 'typeIssue' || source.kind !== 'authoredTypeInvalid' || !('code' in source.error)) return undefined
+  if (family !== 'typeIssue') return undefined
+  // The same faults, of properties of list elements.
+  const isOfDeclaration = source.kind === 'authoredTypeInvalid' || source.kind === 'inlineElementSchemaInvalid'
+  if (!isOfDeclaration || !('code' in source.error)) return undefined
   const { code } = source.error
   if (code === 'duplicatePropertyName' || code === 'reservedPropertyName') return 'name'
   return code.includes('Hint') || code === 'localizedStringRequiresAssetDelivery' ? 'binding' : 'type'

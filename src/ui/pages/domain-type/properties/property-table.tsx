@@ -147,8 +147,8 @@ export function PropertyTable(props: PropertyTableProps) {
     [targets],
   )
   const marks = useMemo(
-    () => new Map(Array.from(findings, ([id, ofProperty]) => [id, propertyMarks(ofProperty, wording)])),
-    [findings, wording],
+    () => new Map(Array.from(findings, ([id, ofProperty]) => [id, propertyMarks(ofProperty, wording, owner)])),
+    [findings, wording, owner],
   )
   const targetNameOf = ({ type }: PropertyView) => {
     const id = PropertyType.referencedTypeId(type, { includeInline: true })
@@ -254,6 +254,7 @@ export function PropertyTable(props: PropertyTableProps) {
             const confirm = () => commands.addProperty(owner, { id, name, replacesInherited: true })
             return refusalOf(outcome.error, { confirm, drop })
           }}
+          show={(id) => cellElement(table.current, id, 'name')?.scrollIntoView({ block: 'nearest' })}
           goToType={(id) => cellElement(table.current, id, 'type')?.focus()}
         />
       )}

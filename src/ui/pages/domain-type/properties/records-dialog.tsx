@@ -4,7 +4,7 @@ import type { PropertyOwner } from '#core/editing/domain-type/commands/propertie
 import { type PropertyView, propertyView } from '#core/editing/domain-type/views/read-view.ts'
 import { BindingHintPolicy } from '#core/model/domain-types/properties/binding-hint-policy.ts'
 import { elementSchemaOf, type InlineElementSchema } from '#core/model/domain-types/properties/property-tree.ts'
-import type { Finding } from '#core/validation/packages/findings.ts'
+import { findingsInElements } from '#core/validation/types/type-editor-issues.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import { Dialog, DialogContent } from '#ui/kit/dialogs/dialog.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
@@ -22,8 +22,6 @@ type RecordsDialogProps = {
 }
 
 type Path = readonly [PropertyId, ...PropertyId[]]
-
-const NO_FINDINGS: ReadonlyMap<PropertyId, readonly Finding[]> = new Map()
 
 /** The properties of the records in a list, and of the lists inside them. Open as long as it is mounted. */
 export function RecordsDialog({ model, list, isEditable, onClose }: RecordsDialogProps) {
@@ -100,7 +98,7 @@ type RecordsProps = Omit<RecordsDialogProps, 'onClose'> & { path: Path; onOpenRe
 type Asked = { readonly kind: 'texts' | 'deletion'; readonly id: PropertyId }
 
 function Records({ model, list, path, isEditable, onOpenRecords }: RecordsProps) {
-  const { packageId, typeId, refTargets } = model
+  const { packageId, typeId, refTargets, issues } = model
   const { setElementKeyMember } = useDomainTypeCommands(packageId)
   const [selectedId, select] = useState<PropertyId>()
   const [asked, setAsked] = useState<Asked | null>(null)
@@ -116,6 +114,10 @@ function Records({ model, list, path, isEditable, onOpenRecords }: RecordsProps)
   const schema = elementSchemaOf(list.type)
   const properties = useMemo(() => (schema?.declared.toArray() ?? []).map(propertyView), [schema])
   const elementKey = schema?.elementKey
+  const findings = useMemo(
+    () => findingsInElements(issues.byPart.properties, owner.propertyPath ?? []),
+    [issues, owner],
+  )
   const property = properties.find(({ id }) => id === asked?.id)
   const dialogProps = property && { packageId, owner, property, isEditable, onClose: () => setAsked(null) }
   return (
@@ -130,7 +132,7 @@ function Records({ model, list, path, isEditable, onOpenRecords }: RecordsProps)
           BindingHintPolicy.allowedHints(type, BindingHintPolicy.roleInElement(id, elementKey))
         }
         targets={refTargets}
-        findings={NO_FINDINGS}
+        findings={findings}
         isEditable={isEditable}
         isInDialog
         selectedId={selectedId}

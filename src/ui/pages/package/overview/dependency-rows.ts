@@ -37,14 +37,18 @@ export function dependencyRows(
     const installed = project.getPackage(packageId)
     const unmet = unmetRanges.find((range) => range.dependency.packageId === packageId)
     const failure = dependencyLoadFailures.find((each) => each.packageId === packageId)
-    const isReplaced = installed !== undefined && !PackageSource.equals(installed.source, source)
+    // A package of the project itself is never replaced.
+    const isFromElsewhere =
+      installed !== undefined &&
+      PackageSource.isRemote(installed.source) &&
+      !PackageSource.equals(installed.source, source)
     return {
       packageId,
       versionRange,
       version: installed?.version ?? ProjectLock.entryOf(lockEntries, packageId)?.version,
       origin: installed?.source.kind ?? source.kind,
       isRemote: PackageDependency.isRemote(dependency),
-      reinstallSource: isReplaced && PackageSource.isRemote(source) ? source : undefined,
+      reinstallSource: isFromElsewhere && PackageSource.isRemote(source) ? source : undefined,
       problem: installed === undefined ? { kind: 'missing', failure } : unmet && { kind: 'outsideRange', unmet },
     }
   })
