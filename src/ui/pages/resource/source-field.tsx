@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react'
-import { type ReactNode, useContext, useRef, useState } from 'react'
+import { type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import type { TextBelow } from '#core/messages/text-key.ts'
+import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
 import { MenuChoices, SharedMenu } from '#ui/kit/popups/menu.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { FieldRowContext } from './field-row.tsx'
@@ -32,6 +33,16 @@ export function SourceField<Source extends FieldSource>(props: SourceFieldProps<
   const { label, isInvalid } = useContext(FieldRowContext)
   const [list, setList] = useState<{ readonly isOpen: boolean; readonly options: readonly SourceOption<Source>[] }>()
   const button = useRef<HTMLButtonElement>(null)
+  const place = useRef<HTMLDivElement>(null)
+  const isChosen = useRef(false)
+  // Who has chosen a source goes on with the value.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the field for the value comes with the source
+  useEffect(() => {
+    if (!isChosen.current) return
+    isChosen.current = false
+    const field = place.current?.querySelector<HTMLElement>('input, textarea')
+    if (field) moveFocus(field)
+  }, [source])
   const question = t('pages:resource.source.label')
   const nameOf = (each: FieldSource) => t(`pages:resource.source.kind.${each}`)
   const open = () => setList({ isOpen: true, options: sources?.() ?? [] })
@@ -58,7 +69,7 @@ export function SourceField<Source extends FieldSource>(props: SourceFieldProps<
           <ChevronDown aria-hidden="true" className="size-4 shrink-0" />
         </button>
       )}
-      <div {...{ [VALUE_ATTRIBUTE]: '' }} className="flex min-w-0 flex-1 border-border not-first:border-l">
+      <div ref={place} {...{ [VALUE_ATTRIBUTE]: '' }} className="flex min-w-0 flex-1 border-border not-first:border-l">
         {children}
       </div>
       {list !== undefined && (
@@ -75,7 +86,9 @@ export function SourceField<Source extends FieldSource>(props: SourceFieldProps<
             value={source}
             onChoose={(value) => {
               const chosen = list.options.find((option) => option.source === value)
-              if (chosen !== undefined) onChooseSource?.(chosen.source)
+              if (chosen === undefined) return
+              isChosen.current = chosen.source !== source
+              onChooseSource?.(chosen.source)
             }}
             choices={list.options.map(({ source: value, isUnavailable = false }) => ({
               value,

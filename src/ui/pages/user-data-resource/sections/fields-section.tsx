@@ -19,9 +19,10 @@ import { StrayBindings } from './stray-bindings.tsx'
 /** Into which properties the player's values go: what is set or can be set, then the rest on demand. */
 export function FieldsSection({ editing }: { editing: PlayerEditing }) {
   const t = useTranslate()
-  const { fields, model, question } = editing
+  const { isEditable, fields, model, question } = editing
   const { resource } = question
-  const isNeeded = (field: PlayerField) => isSet(field, resource) || (field.kind !== 'key' && canBeRead(field))
+  const isNeeded = (field: PlayerField) =>
+    isSet(field, resource) || (isEditable && field.kind !== 'key' && canBeRead(field))
   // What is taken away stays where it is as long as the page is open.
   const [first, setFirst] = useState<ReadonlySet<string>>(
     () => new Set(fields.filter(isNeeded).map(({ path }) => path)),
