@@ -51,7 +51,7 @@ export function ConfirmDialog({ review, flow }: ConfirmDialogProps) {
               <th className="w-2/6 font-normal">{t('dialogs:kvxDeployAllConfirm.column.package')}</th>
               <th className="font-normal">{t('dialogs:kvxDeployAllConfirm.column.stack')}</th>
               <th className="w-0 text-right font-normal @xl:w-24 @xl:pr-3">
-                <span className="hidden @xl:inline">{t('dialogs:kvxDeployAllConfirm.column.resources')}</span>
+                <span className="sr-only @xl:not-sr-only">{t('dialogs:kvxDeployAllConfirm.column.resources')}</span>
               </th>
               <th className="w-2/6 font-normal">
                 <span className="flex items-center justify-between gap-2">

@@ -86,7 +86,7 @@ export function EntryRow({ entry, name, review, flow, isOpen, onToggle, stackRef
               />
             </td>
             <td className="text-right tabular-nums @xl:pr-3">
-              <span className="hidden @xl:inline">{DeployAllEntries.resourceCountOf(entry)}</span>
+              <span className="sr-only @xl:not-sr-only">{DeployAllEntries.resourceCountOf(entry)}</span>
             </td>
             <td>
               <span className="flex flex-wrap items-center gap-2">
