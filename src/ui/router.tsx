@@ -54,6 +54,10 @@ const PACKAGE_PAGES = {
     const { UserDataResourceEditorPage } = await import('#ui/pages/user-data-resource/page.tsx')
     return { Component: UserDataResourceEditorPage }
   }),
+  actionTransform: pageAt(APP_ROUTES.actionTransform, async () => {
+    const { ActionTransformEditorPage } = await import('#ui/pages/action-transform/page.tsx')
+    return { Component: ActionTransformEditorPage }
+  }),
 }
 
 const packageLayout = pageAt(undefined, async () => {

@@ -23,6 +23,7 @@ export const APP_ROUTES = {
   domainType: '/packages/:packageId/types/:domainTypeId',
   masterResource: '/packages/:packageId/master/:resourceId',
   userResource: '/packages/:packageId/user/:resourceId',
+  actionTransform: '/packages/:packageId/transforms/:transformId',
   deploy: '/deploy',
   deployPackage: '/deploy/:packageId',
   relations: '/relations',

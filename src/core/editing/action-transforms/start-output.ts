@@ -2,11 +2,15 @@ import { isUserIdParameter } from '#core/catalog/actions/action-parameters.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
 import type { CatalogSchemaSlot, CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
+import type { KeyResource } from '#core/editing/resources/action-keys.ts'
+import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
 import { OutputParameterMapping } from '#core/model/action-transforms/output-mapping.ts'
 import { ActionTransformDirectOutput } from '#core/model/action-transforms/transform-output.ts'
+import { ResourceRef } from '#core/model/references/resource-ref.ts'
 import { chosenStartOf } from '#core/rows/binding-analysis/initial-bindings/binding-defaults.ts'
+import { OutputMappingLeaf } from '#core/transforms/requests/mapping-leaf.ts'
 import type { KvxActionName } from '#core/values/names/catalog-names.ts'
-import { BindingParameterPath } from '#core/values/paths/property-path.ts'
+import { BindingParameterPath, isSameOrDescendantPropertyPath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
 
 /** Sends the action, with what nobody has to decide. All else that it needs waits for a parameter. */
@@ -37,3 +41,53 @@ export function startInside(type: CatalogSchemaType, path: BindingParameterPath)
   }
   return [OutputParameterMapping.parameter(path)]
 }
+
+/** The output with another action. What it fills stays where the action has the same field. */
+export function withAction(
+  output: ActionTransformDirectOutput,
+  actionName: KvxActionName,
+  catalog: Catalog,
+): ActionTransformDirectOutput {
+  const kept = output.parameterMappings.filter(
+    ({ parameterName }) => OutputMappingLeaf.resolveByName(catalog, actionName, parameterName) !== undefined,
+  )
+  const isTaken = ({ parameterName: started }: OutputParameterMapping) =>
+    kept.some(
+      ({ parameterName }) =>
+        isSameOrDescendantPropertyPath(started, parameterName) ||
+        isSameOrDescendantPropertyPath(parameterName, started),
+    )
+  const added = startOutput(actionName, catalog).parameterMappings.filter((mapping) => !isTaken(mapping))
+  return ActionTransformDirectOutput.of({ ...output, actionName, parameterMappings: [...kept, ...added] })
+}
+
+/** The transform with an output that takes the keys of the resource, which is imported when it is another package's. */
+export function withOutputResource(transform: ActionTransform, index: number, keys: KeyResource): ActionTransform {
+  const output = transform.outputs[index]
+  if (output?.kind !== 'direct') return transform
+  const names = Object.keys(keys.fields).map(BindingParameterPath.trusted)
+  const others = output.parameterMappings
+    .filter(({ parameterName }) => !names.includes(parameterName))
+    .map((mapping) =>
+      mapping.kind === 'resourceKey' ? OutputParameterMapping.parameter(mapping.parameterName) : mapping,
+    )
+  const parameterMappings = [
+    ...names.map((parameterName) => ({ kind: 'resourceKey' as const, parameterName })),
+    ...others,
+  ]
+  const filled = ActionTransformDirectOutput.of({ ...output, resourceRef: keys.ref, parameterMappings })
+  const isNamed =
+    keys.ref.kind === 'local' || transform.importedResourceRefs.some((ref) => ResourceRef.equals(ref, keys.ref))
+  return {
+    ...transform,
+    outputs: transform.outputs.with(index, filled),
+    importedResourceRefs: isNamed ? transform.importedResourceRefs : [...transform.importedResourceRefs, keys.ref],
+  }
+}
+
+/** Whether nobody has decided yet about the fields that the resource would fill. */
+export const areKeysOpen = ({ parameterMappings }: ActionTransformDirectOutput, { fields }: KeyResource): boolean =>
+  Object.keys(fields).every((name) => {
+    const mapping = parameterMappings.find(({ parameterName }) => parameterName === name)
+    return mapping === undefined || (mapping.kind === 'parameter' && mapping.sourceParameter === undefined)
+  })

@@ -76,6 +76,8 @@ const TEXT_OF_CODE: Readonly<Record<WordedCode, TextBelow<'validation:adapters'>
   INVALID_DOMAIN_TYPE_URL: 'invalidTypeUrl',
   RESOURCE_NOT_FOUND: 'resourceNotFound',
   INVALID_RESOURCE_URL: 'invalidResourceUrl',
+  TRANSFORM_NOT_FOUND: 'transformNotFound',
+  INVALID_TRANSFORM_URL: 'invalidTransformUrl',
 
   PARTIAL_ROW_INSERT: 'rowEdit.partialInsert',
   PARTIAL_CELL_CLEAR: 'rowEdit.partialClear',

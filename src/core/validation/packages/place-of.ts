@@ -1,4 +1,5 @@
 import { fieldOf, placeOfField } from '#core/deploy/template/preflight/report-places.ts'
+import type { ActionTransformStructuralIssue } from '#core/model/action-transforms/transform-structure.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
 import { CellPlace, type FindingPlace, type PlaceInside } from '#core/rows/checks/finding-place.ts'
@@ -98,9 +99,18 @@ const outputPlace = (outputIndex: number, parameterName?: string): PlaceInside =
   parameterName,
 })
 
-function placeOfTransformError({ where }: TransformValidationError): PlaceInside | undefined {
+function structuralPlace(issue: ActionTransformStructuralIssue): PlaceInside | undefined {
+  if (!('outputIndex' in issue)) return undefined
+  const names = ['parameterName', 'targetParameter', 'childPath', 'objectPath'] as const
+  const name = names.map((member) => Reflect.get(issue, member)).find((member) => typeof member === 'string')
+  return outputPlace(issue.outputIndex, name)
+}
+
+function placeOfTransformError(error: TransformValidationError): PlaceInside | undefined {
+  const { where } = error
   switch (where.kind) {
     case 'transform':
+      return error.kind === 'structural' ? structuralPlace(error.error) : undefined
     case 'parameter':
       return undefined
     case 'output':

@@ -68,6 +68,8 @@ export const ADAPTER_ERROR_CODES = {
   invalidTypeUrl: 'INVALID_DOMAIN_TYPE_URL',
   resourceNotFound: 'RESOURCE_NOT_FOUND',
   invalidResourceUrl: 'INVALID_RESOURCE_URL',
+  transformNotFound: 'TRANSFORM_NOT_FOUND',
+  invalidTransformUrl: 'INVALID_TRANSFORM_URL',
 } as const
 
 /** Codes for what the user has to mend on the computer. */

@@ -1,12 +1,13 @@
 import { createContext, useContext, useEffect, useMemo, useState } from 'react'
 import type { FieldTarget } from '#core/contract/app-routes.ts'
 import { fieldTarget } from '#core/messages/findings/finding-places.ts'
-import type { Finding } from '#core/validation/packages/findings.ts'
+import type { Finding, TransformFinding } from '#core/validation/packages/findings.ts'
 import { placeOf } from '#core/validation/packages/place-of.ts'
 import type { UserDataFinding } from '#core/validation/resources/user-data-findings.ts'
 import type { ValidationCode } from '#core/values/errors/validation-code.ts'
+import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
 import type { Severity } from '#ui/kit/status/status-tokens.ts'
-import { fieldKey, isWithinField } from './finding-targets.ts'
+import { type FieldGuide, fieldKey, isWithinField } from './finding-targets.ts'
 
 /** A finding in words, at the field where it is mended. */
 export type FieldFinding = {
@@ -20,7 +21,8 @@ export type FieldFinding = {
 export const FieldFindingsContext = createContext<readonly FieldFinding[]>([])
 
 export function fieldOfFinding(finding: Finding): FieldTarget | undefined {
-  const named = fieldTarget(placeOf(finding).inside)
+  const named =
+    (finding.family === 'actionTransform' && transformField(finding.source)) || fieldTarget(placeOf(finding).inside)
   const path = named === undefined && finding.family === 'userData' ? playerDataField(finding.source) : undefined
   return path === undefined ? named : { path }
 }
@@ -30,6 +32,25 @@ const EXISTENCE_CODES: ReadonlySet<unknown> = new Set([
   'existencePropertyNotBool',
   'userDataBinding.existenceMountMissing',
 ] satisfies ValidationCode[])
+
+/** The conditions of an output on the page of its transform. */
+export const CONDITIONS_PATH = '$conditions'
+
+/** The resources of other packages on the page of a transform. */
+export const IMPORTS_PATH = '$imports'
+
+/** What is wrong with a transform may stand at a part of it that is no field of a request. */
+function transformField(source: TransformFinding): FieldTarget | undefined {
+  if (source.kind !== 'issue') return undefined
+  const { error } = source.issue
+  if (error.kind === 'importedResourceNotResolvable' || error.kind === 'dependencyResourceNotResolvable') {
+    return { path: IMPORTS_PATH }
+  }
+  if (error.kind !== 'structural') return undefined
+  const issue = error.error
+  if (issue.code === 'duplicateParameterName') return { path: issue.parameterName }
+  return 'conditionIndex' in issue ? { scope: `output/${issue.outputIndex}`, path: CONDITIONS_PATH } : undefined
+}
 
 /** What is wrong with player data may stand at a choice that is no field of the record. */
 function playerDataField(source: UserDataFinding): string | undefined {
@@ -45,6 +66,30 @@ function playerDataField(source: UserDataFinding): string | undefined {
     default:
       return undefined
   }
+}
+
+/** In words, for the rows that hold their fields. */
+export const findingsOfFields = (
+  findings: readonly Finding[],
+  findingLine: (finding: Finding) => string,
+): readonly FieldFinding[] =>
+  findings.flatMap((finding): readonly FieldFinding[] => {
+    const field = fieldOfFinding(finding)
+    if (field === undefined || finding.tier === 'notice') return []
+    return [{ key: finding.key, severity: finding.tier, message: findingLine(finding), field }]
+  })
+
+type Leading = {
+  readonly guide: FieldGuide
+  /** The way to mend what no field of the page mends. */
+  readonly mend?: ((finding: Finding) => (() => void) | undefined) | undefined
+}
+
+/** The line of a finding, which leads to its field on the page that is shown. */
+export function lineToField(line: DiagnosticLine, finding: Finding, { guide, mend }: Leading): DiagnosticLine {
+  const field = fieldOfFinding(finding)
+  const onSelect = mend?.(finding) ?? (field && (() => guide.show(field)))
+  return onSelect === undefined ? { ...line, to: undefined } : { ...line, to: undefined, onSelect }
 }
 
 const TYPING_PAUSE_MS = 500

@@ -1,6 +1,4 @@
 import { type ReactNode, useEffect, useState } from 'react'
-import { useLocation, useSearchParams } from 'react-router'
-import { AppRoutes } from '#core/contract/app-routes.ts'
 import type { EditedResource } from '#core/editing/resources/edited-fields.ts'
 import { firstLine } from '#core/messages/findings/project-names.ts'
 import { languageOf } from '#core/messages/language.ts'
@@ -8,16 +6,13 @@ import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { ConfirmationDialog } from '#ui/kit/dialogs/confirmation-dialog.tsx'
-import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { showWarning } from '#ui/kit/notices/toasts.tsx'
 import { MenuItem } from '#ui/kit/popups/menu.tsx'
 import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
-import { FindingsButton } from '#ui/kit/status/findings-button.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { type PackageDialogRequest, useAskFor } from '#ui/pages/package/dialog-requests.ts'
 import { isRequestAnswered } from '#ui/pages/package/package-dialogs.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
-import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
 import { useCatalogDisplayLabel } from '#ui/shell/hooks/use-catalog-display-label.ts'
 import { useRouteErrorNavigation } from '#ui/shell/hooks/use-route-error-navigation.ts'
 import {
@@ -28,10 +23,9 @@ import {
   useUnsavedChangesStore,
 } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
-import { usePageScroll } from '#ui/shell/workspace/page-state.ts'
-import { FieldFindingsContext, fieldOfFinding } from './field-findings.ts'
-import { FieldGuide, FieldGuideContext } from './finding-targets.ts'
-import { FindingsColumn } from './findings-column.tsx'
+import { fieldOfFinding } from './field-findings.ts'
+import { FieldPage } from './field-page.tsx'
+import { FieldGuide } from './finding-targets.ts'
 import { useFindingGroups } from './use-finding-groups.ts'
 import type { ResourceDraft } from './use-resource-draft.ts'
 import type { ResourceFindings } from './use-resource-findings.ts'
@@ -59,36 +53,22 @@ export function ResourceFrame<Resource extends EditedResource, Problem extends o
   const language = languageOf(useLanguage())
   const { pkg, isEditable } = usePackagePage()
   const catalog = useCatalogStore((state) => state.catalog)
-  const packageName = usePackageDisplayNameLookup()(pkg.id) ?? pkg.name
   const { location } = draft.resource
   const { label } = useCatalogDisplayLabel(pkg.id)(draft.resource)
   const ask = useAskFor()
   const hasUnfinished = useUnsavedChangesStore(hasUnfinishedEntry)
   const [guide] = useState(() => new FieldGuide())
   const { groups, ofFields } = useFindingGroups(draft, { subject, findings, guide, mend, repair })
-  const lines = groups.flatMap((group) => group.lines)
-  const countOf = (severity: string) => lines.filter((line) => line.severity === severity).length
   const model = catalog.getModelFor(location)
   const modelText = model && firstLine(model.description, language)
-  const scroll = usePageScroll(`resource.${draft.resource.id}`)
-  useAddressedField(guide)
   useLeaveWhenGone(draft)
   return (
     <>
-      <PageHeader
-        back={{ label: packageName, to: AppRoutes.resolvePackageBackUrl(pkg.id) }}
+      <FieldPage
         title={label}
         note={Array.from(new Set([location.modelName, modelText]))
           .filter((text) => text !== undefined && text !== label)
           .join(', ')}
-        marks={
-          <FindingsButton
-            errorCount={countOf('error')}
-            warningCount={countOf('warning')}
-            findings={lines}
-            lineOf={(line) => line}
-          />
-        }
         actions={
           isEditable && (draft.isDirty || hasUnfinished) && draft.deletion === undefined ? (
             <DraftButtons label={label} findings={findings} guide={guide} />
@@ -101,18 +81,15 @@ export function ResourceFrame<Resource extends EditedResource, Problem extends o
             </MenuItem>
           ) : undefined
         }
-        testId="resource-header"
-      />
-      <div className="flex min-h-0 flex-1">
-        <main ref={scroll} data-testid={testId} className="min-w-0 flex-1 overflow-y-auto">
-          <FieldGuideContext value={guide}>
-            <FieldFindingsContext value={ofFields}>
-              <div ref={guide.attach}>{children}</div>
-            </FieldFindingsContext>
-          </FieldGuideContext>
-        </main>
-        <FindingsColumn groups={groups} />
-      </div>
+        groups={groups}
+        ofFields={ofFields}
+        guide={guide}
+        scrollKey={`resource.${draft.resource.id}`}
+        testId={testId}
+        headerTestId="resource-header"
+      >
+        {children}
+      </FieldPage>
       {draft.deletion !== undefined && draft.isDirty && <DeletedLine draft={draft} label={label} />}
     </>
   )
@@ -222,16 +199,4 @@ function useLeaveWhenGone({ deletion, isDirty }: Pick<ResourceDraft<EditedResour
   useEffect(() => {
     if (isGone) notifyMissing('resource')
   }, [isGone, notifyMissing])
-}
-
-/** The address may name a field; who follows the same link again is led there again. */
-function useAddressedField(guide: FieldGuide): void {
-  const { key } = useLocation()
-  const [query] = useSearchParams()
-  const scope = query.get('scope') ?? undefined
-  const path = query.get('path')
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key tells that the link was followed again
-  useEffect(() => {
-    if (path !== null) queueMicrotask(() => guide.show(scope === undefined ? { path } : { scope, path }))
-  }, [key, scope, path, guide])
 }

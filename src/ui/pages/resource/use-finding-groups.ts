@@ -8,7 +8,7 @@ import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { unfinishedEntries, useUnsavedChangesStore } from '#ui/shell/navigation/unsaved-changes-store.ts'
-import { type FieldFinding, fieldOfFinding } from './field-findings.ts'
+import { type FieldFinding, findingsOfFields, lineToField } from './field-findings.ts'
 import type { FieldGuide } from './finding-targets.ts'
 import type { FindingGroup } from './findings-column.tsx'
 import type { ResourceDraft } from './use-resource-draft.ts'
@@ -42,12 +42,7 @@ export function useFindingGroups<Resource extends EditedResource, Problem extend
   const { contested, takenOver, takeStored, isDirty } = draft
 
   const ofFields = useMemo(
-    () =>
-      [...refusals, ...toCorrect].flatMap((finding): readonly FieldFinding[] => {
-        const field = fieldOfFinding(finding)
-        if (field === undefined || finding.tier === 'notice') return []
-        return [{ key: finding.key, severity: finding.tier, message: findingLine(finding), field }]
-      }),
+    () => findingsOfFields([...refusals, ...toCorrect], findingLine),
     [refusals, toCorrect, findingLine],
   )
 
@@ -55,9 +50,7 @@ export function useFindingGroups<Resource extends EditedResource, Problem extend
     const wordLine = lineIn('subject')
     const lineOf = (finding: Finding): DiagnosticLine => {
       const line = { ...wordLine(finding), action: repair?.(finding) }
-      const field = fieldOfFinding(finding)
-      const onSelect = mend?.(finding) ?? (field && (() => guide.show(field)))
-      return onSelect === undefined ? { ...line, to: undefined } : { ...line, to: undefined, onSelect }
+      return lineToField(line, finding, { guide, mend })
     }
     const nameOf = (field: ResourceField): string => {
       const parameterName = modelFieldIn(field)

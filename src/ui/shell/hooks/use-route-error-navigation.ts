@@ -6,12 +6,14 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 import { showError } from '#ui/kit/notices/toasts.tsx'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 
-const { typeNotFound, invalidTypeUrl, resourceNotFound, invalidResourceUrl } = ADAPTER_ERROR_CODES
+const { typeNotFound, invalidTypeUrl, resourceNotFound, invalidResourceUrl, transformNotFound, invalidTransformUrl } =
+  ADAPTER_ERROR_CODES
 
 /** What pages of a package are about, with what is said when the address names none. */
 const CODES = {
   domainType: { missing: typeNotFound, invalidUrl: invalidTypeUrl },
   resource: { missing: resourceNotFound, invalidUrl: invalidResourceUrl },
+  actionTransform: { missing: transformNotFound, invalidUrl: invalidTransformUrl },
 } as const
 
 type RouteErrorNavigation = {

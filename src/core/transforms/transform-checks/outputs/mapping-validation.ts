@@ -34,12 +34,15 @@ const CONDITION_CONTRIBUTIONS: Readonly<Record<OutputParameterMapping['kind'], C
   mountedResourceProperty: 'computed',
 }
 
+/** What the conditions of a request's fields learn from its mappings. */
+export const mappingConditions = (mappings: readonly OutputParameterMapping[]): CatalogRequirementEvaluation =>
+  CatalogRequirementEvaluation.fromBindings(mappings, CONDITION_CONTRIBUTIONS)
+
 /** The fields of a request, each required or optional as the mappings decide. */
 export const resolveTopLevelRequirements = (
   fields: readonly RequestField[],
   mappings: readonly OutputParameterMapping[],
-): readonly RequestField[] =>
-  CatalogRequirementEvaluation.fromBindings(mappings, CONDITION_CONTRIBUTIONS).fieldRequirements(fields)
+): readonly RequestField[] => mappingConditions(mappings).fieldRequirements(fields)
 
 export type MappingRequirementResolver = (path: PropertyPath, leaf: MappingLeaf) => Requirement
 
@@ -47,7 +50,7 @@ export type MappingRequirementResolver = (path: PropertyPath, leaf: MappingLeaf)
 export function createMappingRequirementResolver(
   mappings: readonly OutputParameterMapping[],
 ): MappingRequirementResolver {
-  const evaluation = CatalogRequirementEvaluation.fromBindings(mappings, CONDITION_CONTRIBUTIONS)
+  const evaluation = mappingConditions(mappings)
   const levels = new Map<string, readonly RequestField[]>()
   return (path, { levelFields }) => {
     const prefix = PropertyPath.prefix(path, path.segments.length - 1)

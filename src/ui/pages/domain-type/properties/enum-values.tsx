@@ -1,5 +1,4 @@
-import type { PropertyUpdate } from '#core/editing/domain-type/commands/properties.ts'
-import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
+import type { DomainPropertyType } from '#core/model/domain-types/properties/property-tree.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { useDraftField } from '#ui/kit/fields/use-draft-field.ts'
 import { ButtonElsewhere } from '#ui/kit/popups/menu.tsx'
@@ -9,16 +8,18 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { commitOpenEditor } from '#ui/shell/navigation/frame-commands.ts'
 
 type EnumValuesProps = {
-  property: PropertyView | undefined
+  /** Nothing while it is closed. */
+  values: readonly string[] | undefined
   /** At which it opens. */
   button: HTMLElement | null
   isOpen: boolean
   onClose: () => void
-  update: (property: PropertyView, update: PropertyUpdate) => string | undefined
+  /** Gives the reason when the values are refused. */
+  update: (change: { readonly before: readonly string[]; readonly after: readonly string[] }) => string | undefined
 }
 
 /** The values of a choice as lines of text, so that a list from elsewhere can be pasted. */
-export function EnumValues({ property, button, isOpen, onClose, update }: EnumValuesProps) {
+export function EnumValues({ values, button, isOpen, onClose, update }: EnumValuesProps) {
   const t = useTranslate()
   function close() {
     // What was typed must be stored before its field goes.
@@ -34,7 +35,7 @@ export function EnumValues({ property, button, isOpen, onClose, update }: EnumVa
       className="w-64"
       testId="enum-values"
     >
-      {property !== undefined && <ValuesField property={property} update={update} />}
+      {values !== undefined && <ValuesField before={values} update={update} />}
       <Button size="small" onClick={close} testId="enum-values-close" className="mt-2">
         {t('common:button.close')}
       </Button>
@@ -42,12 +43,11 @@ export function EnumValues({ property, button, isOpen, onClose, update }: EnumVa
   )
 }
 
-function ValuesField({ property, update }: Pick<EnumValuesProps, 'update'> & { property: PropertyView }) {
+function ValuesField({ before, update }: Pick<EnumValuesProps, 'update'> & { before: readonly string[] }) {
   const t = useTranslate()
-  const before = enumValuesOf(property)
   const { refusal, fieldProps } = useDraftField({
     value: before.join('\n'),
-    commit: (text) => update(property, { enumValues: { before, after: linesOf(text) } }),
+    commit: (text) => update({ before, after: linesOf(text) }),
   })
   return (
     <div className="flex flex-col gap-2">
@@ -71,7 +71,8 @@ const linesOf = (text: string): readonly string[] =>
     .map((line) => line.trim())
     .filter((line) => line !== '')
 
-function enumValuesOf({ type }: PropertyView): readonly string[] {
+/** The values of a choice, or of a list of them. */
+export function enumValuesOf(type: DomainPropertyType): readonly string[] {
   const element = type.kind === 'list' ? type.elementType : type
   return element.kind === 'enum' ? element.values : []
 }

@@ -1,21 +1,16 @@
 import type { RefObject } from 'react'
 import { flushSync } from 'react-dom'
 import type { PropertyUpdate } from '#core/editing/domain-type/commands/properties.ts'
-import {
-  buildPropertyTypeOptionGroups,
-  canBeListOrSingle,
-  choiceOfType,
-  type PropertyTypeChoice,
-  propertyTypeOfChoice,
-} from '#core/editing/domain-type/views/property-type-options.ts'
+import type { PropertyTypeChoice } from '#core/editing/domain-type/views/property-type-options.ts'
 import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import { BindingHint } from '#core/values/types/binding-hint.ts'
-import { MenuChoices, MenuItem, MenuSeparator, MenuTick, SharedMenu } from '#ui/kit/popups/menu.tsx'
+import { MenuChoices, MenuItem, MenuSeparator, SharedMenu } from '#ui/kit/popups/menu.tsx'
 import { cellElement } from './cell-keys.ts'
 import type { OpenedCell } from './table-context.ts'
+import { TypeChoices } from './type-choices.tsx'
 
 type PropertyMenuProps = {
   t: Translate
@@ -103,45 +98,19 @@ function MenuOfCell(props: PropertyMenuProps & { property: PropertyView }) {
 }
 
 function TypeMenu(props: PropertyMenuProps & { property: PropertyView }) {
-  const { t, property, update } = props
-  const present = choiceOfType(property.type)
-  const isList = property.type.kind === 'list'
-  function choose(choice: PropertyTypeChoice) {
-    const staysList = isList && canBeListOrSingle(present)
-    flushSync(() => update(property, { type: propertyTypeOfChoice(choice, staysList) }))
-    openDetail(choice, props)
-  }
+  const { property, update } = props
   return (
-    <>
-      {canBeListOrSingle(present) && (
-        <>
-          <MenuTick
-            checked={isList}
-            onToggle={() => update(property, { type: propertyTypeOfChoice(present, !isList) })}
-            testId="property-type-list"
-          >
-            {t('common:propertyTypeKind.list')}
-          </MenuTick>
-          <MenuSeparator />
-        </>
-      )}
-      {buildPropertyTypeOptionGroups().map(({ key, labelKey, options }) => (
-        <MenuChoices
-          key={key}
-          label={t(labelKey)}
-          value={present}
-          choices={options.map((option) => ({
-            value: option.value,
-            label: option.labelKey === undefined ? option.value : t(option.labelKey),
-          }))}
-          onChoose={(value) => {
-            const chosen = options.find((option) => option.value === value)
-            if (chosen !== undefined) choose(chosen.value)
-          }}
-          testId="property-type"
-        />
-      ))}
-    </>
+    <TypeChoices
+      type={property.type}
+      onChoose={(type, choice) => {
+        if (choice === undefined) {
+          update(property, { type })
+          return
+        }
+        flushSync(() => update(property, { type }))
+        openDetail(choice, props)
+      }}
+    />
   )
 }
 

@@ -21,7 +21,7 @@ import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { AddProperty } from './add-property.tsx'
 import { cellElement, moveInColumn, rowStepOf } from './cell-keys.ts'
-import { EnumValues } from './enum-values.tsx'
+import { EnumValues, enumValuesOf } from './enum-values.tsx'
 import { InheritedRow } from './inherited-row.tsx'
 import { CELL_CLASSES, KEYED_ROW_CLASSES, PropertyRow, ROW_CLASSES } from './property-cells.tsx'
 import { propertyMarks } from './property-marks.tsx'
@@ -245,7 +245,7 @@ export function PropertyTable(props: PropertyTableProps) {
       </SortingArea>
       {isEditable && (
         <AddProperty
-          t={t}
+          label={t('pages:propertyList.add')}
           isInDialog={isInDialog}
           newId={PropertyId.generate}
           add={(name, id, drop) => {
@@ -271,11 +271,11 @@ export function PropertyTable(props: PropertyTableProps) {
         onAskDeletion={props.onAskDeletion}
       />
       <EnumValues
-        property={openedProperty}
+        values={openedProperty && enumValuesOf(openedProperty.type)}
         button={opened.cell === 'values' ? opened.button : null}
         isOpen={opened.isOpen && opened.cell === 'values'}
         onClose={() => open({ ...opened, isOpen: false })}
-        update={context.update}
+        update={(enumValues) => openedProperty && context.update(openedProperty, { enumValues })}
       />
       <ReplaceAliasedPropertyDialog
         replacement={replacement}

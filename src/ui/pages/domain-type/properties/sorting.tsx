@@ -1,12 +1,11 @@
 import { closestCenter, DndContext, type DragEndEvent, PointerSensor, useSensor, useSensors } from '@dnd-kit/core'
 import { SortableContext, useSortable, verticalListSortingStrategy } from '@dnd-kit/sortable'
 import { type ReactNode, type RefObject, useLayoutEffect } from 'react'
-import type { PropertyId } from '#core/values/names/identifiers.ts'
 import { DragHandleCell } from '#ui/kit/tables/drag-handle-cell.tsx'
 
-type SortingAreaProps = {
-  ids: readonly PropertyId[]
-  onMove: (id: PropertyId, over: PropertyId) => void
+type SortingAreaProps<Id extends string> = {
+  ids: readonly Id[]
+  onMove: (id: Id, over: Id) => void
   children: ReactNode
 }
 
@@ -22,7 +21,7 @@ const SILENT = {
 }
 
 /** Around rows that change places by their handles. */
-export function SortingArea({ ids, onMove, children }: SortingAreaProps) {
+export function SortingArea<Id extends string>({ ids, onMove, children }: SortingAreaProps<Id>) {
   const sensors = useSensors(useSensor(PointerSensor, { activationConstraint: { distance: 4 } }))
   function onDragEnd({ active, over }: DragEndEvent) {
     const [moved, target] = [active.id, over?.id].map((id) => ids.find((known) => known === id))
@@ -38,7 +37,7 @@ export function SortingArea({ ids, onMove, children }: SortingAreaProps) {
 }
 
 /** Only drawn once the pointer has come to the table: what it needs would take longer to set up than the row. */
-export function SortingHandle({ id, row }: { id: PropertyId; row: RefObject<HTMLElement | null> }) {
+export function SortingHandle({ id, row }: { id: string; row: RefObject<HTMLElement | null> }) {
   const { attributes, listeners, setNodeRef, setActivatorNodeRef, transform, transition, isDragging } = useSortable({
     id,
   })

@@ -1,9 +1,12 @@
 import { type ReactNode, useEffect, useRef } from 'react'
 import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
 import type { RefTargetChoice } from '#core/editing/domain-type/views/ref-target-choices.ts'
-import type { PropertyType } from '#core/values/types/property-type.ts'
+import type { DomainPropertyType } from '#core/model/domain-types/properties/property-tree.ts'
+import type { DomainTypeId } from '#core/values/names/identifiers.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
 import { QuietSelect } from '#ui/kit/fields/quiet-field.tsx'
 import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { OpeningCell, PropertyTableContext } from './table-context.ts'
 import { typeDetailText, typeText } from './type-text.ts'
 
@@ -62,7 +65,21 @@ export function TypeCell({ context, property, targetName, targets, openCell, tab
               {detail || t(`pages:propertyList.${EMPTY_DETAILS[kind] ?? 'values.add'}`)}
             </QuietSelect>
           ) : (
-            <TargetSelect context={context} property={property} targets={targets} />
+            <TargetSelect
+              name={name}
+              type={type}
+              targets={targets}
+              isInDialog={context.isInDialog}
+              onChoose={(targetTypeId) => {
+                const element = type.kind === 'list' ? type.elementType : type
+                if (element.kind !== 'ref' && element.kind !== 'inline') return
+                const chosen = { kind: element.kind, targetTypeId }
+                context.update(property, {
+                  type: type.kind === 'list' ? { kind: 'list', elementType: chosen } : chosen,
+                })
+              }}
+              onClose={() => open({ cell: 'target', propertyId, button: null, isOpen: false })}
+            />
           )}
         </DetailPlace>
       )}
@@ -103,23 +120,24 @@ function DetailPlace({ isChoosingTarget, children }: { isChoosingTarget: boolean
 }
 
 type TargetSelectProps = {
-  context: PropertyTableContext
-  property: PropertyView
+  name: string
+  type: DomainPropertyType
   targets: readonly RefTargetChoice[]
+  isInDialog?: boolean
+  onChoose: (targetTypeId: DomainTypeId) => void
+  onClose: () => void
 }
 
-function TargetSelect({ context: { t, open, update, isInDialog }, property, targets }: TargetSelectProps) {
-  const { id: propertyId, name, type } = property
-  const element = type.kind === 'list' ? type.elementType : type
-  if (element.kind !== 'ref' && element.kind !== 'inline') return null
-  const { kind, targetTypeId } = element
+/** The type whose rows a reference names. It appears because its list is wanted. */
+export function TargetSelect({ name, type, targets, isInDialog = false, onChoose, onClose }: TargetSelectProps) {
+  const t = useTranslate()
   return (
     <SearchableSelect
-      value={targetTypeId}
+      value={PropertyType.referencedTypeId(type, { includeInline: true })}
       options={targetOptions(targets)}
       onValueChange={(id) => {
-        const chosen = { kind, targetTypeId: id }
-        update(property, { type: type.kind === 'list' ? { kind: 'list', elementType: chosen } : chosen })
+        const chosen = targets.find((target) => target.id === id)
+        if (chosen !== undefined) onChoose(chosen.id)
       }}
       placeholder={t('pages:propertyList.target.choose')}
       searchPlaceholder={t('pages:propertyList.target.search')}
@@ -127,7 +145,7 @@ function TargetSelect({ context: { t, open, update, isInDialog }, property, targ
       aria-label={t('pages:propertyList.target.label')}
       defaultOpen
       portaled={!isInDialog}
-      onClose={() => open({ cell: 'target', propertyId, button: null, isOpen: false })}
+      onClose={onClose}
       testId={`property-target-${name}`}
     />
   )

@@ -70,12 +70,20 @@ export function requestResourcesOf(request: ResourceRequest): readonly RequestRe
   return [...found.values()]
 }
 
+/** The one that fills in most fields; nothing when several do. */
+export function onlyFullestOf(resources: readonly RequestResource[]): RequestResource | undefined {
+  const most = Math.max(0, ...resources.map(countOf))
+  const [only, ...others] = resources.filter((resource) => countOf(resource) === most)
+  return others.length === 0 ? only : undefined
+}
+
+const countOf = ({ fields }: RequestResource): number => Object.keys(fields).length
+
 /** The resource from which the request has most of its fields. */
 export function resourceOfRequest(
   resources: readonly RequestResource[],
   request: StaticObject,
 ): RequestResource | undefined {
-  const countOf = ({ fields }: RequestResource) => Object.keys(fields).length
   return resources
     .filter(({ fields }) => Object.entries(fields).every(([name, value]) => StaticValue.equals(request[name], value)))
     .reduce<RequestResource | undefined>(

@@ -1,4 +1,3 @@
-import { X } from 'lucide-react'
 import { programAtScope, withoutProgram } from '#core/editing/resources/action-keys.ts'
 import { ACTION_PROGRAM_PATH, type ActionProgram } from '#core/model/bindings/action-program.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
@@ -8,11 +7,15 @@ import { replaceProgramAtScope } from '#core/model/resources/resource-drafts.ts'
 import { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import type { ActionPropertyKind } from '#core/values/types/property-type.ts'
-import { Button } from '#ui/kit/button.tsx'
 import { ModeStrip } from '#ui/kit/fields/mode-strip.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
-import { delegationCandidatesOf, filterCandidatesByCategory } from '#ui/pages/domain-type/actions/transform-calls.ts'
+import {
+  delegationCandidatesOf,
+  filterCandidatesByCategory,
+  retarget,
+} from '#ui/pages/domain-type/actions/transform-calls.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { ActionFrame } from '#ui/pages/resource/action-frame.tsx'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { PropertyField } from '#ui/pages/resource/property-list.tsx'
 import { ActionSelector } from '#ui/pages/value-editors/action-selector.tsx'
@@ -80,14 +83,11 @@ export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
       : []),
   ]
   const label = t('pages:masterDataResourceEditor.action')
-  const removal = t('pages:masterDataResourceEditor.removeAction')
   return (
-    <div
-      data-testid={`action-box-${scopeKey}`}
-      className="mt-1 mb-3 rounded-md border border-border bg-surface py-3 pr-3 pl-7"
-    >
-      <div className="-ml-4 flex flex-wrap items-center justify-between gap-2 pb-1">
-        {isEditable && (
+    <ActionFrame
+      testId={`action-box-${scopeKey}`}
+      head={
+        isEditable && (
           <ModeStrip<Mode>
             label={t('pages:masterDataResourceEditor.mode.label')}
             value={mode}
@@ -95,20 +95,17 @@ export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
             onChange={(next) => put(EMPTY_PROGRAMS[next])}
             testId="action-mode"
           />
-        )}
-        {isEditable && (program !== undefined || scope.kind === 'actionProperty') && (
-          <Button
-            variant="quiet"
-            size="icon"
-            aria-label={removal}
-            title={removal}
-            onClick={() => edit((shown) => withoutProgram(shown, scope))}
-            testId="remove-action"
-          >
-            <X aria-hidden="true" />
-          </Button>
-        )}
-      </div>
+        )
+      }
+      removal={
+        isEditable && (program !== undefined || scope.kind === 'actionProperty')
+          ? {
+              label: t('pages:masterDataResourceEditor.removeAction'),
+              onRemove: () => edit((shown) => withoutProgram(shown, scope)),
+            }
+          : undefined
+      }
+    >
       <FieldRow field={field} label={label} isRequired hasRowsInside>
         {mode === 'concrete' && (
           <ActionSelector
@@ -127,7 +124,7 @@ export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
             label={label}
             call={program.invocation}
             category={category}
-            onChange={(invocation) => put({ kind: 'transform', invocation })}
+            onChoose={(candidate) => put({ kind: 'transform', invocation: retarget(program.invocation, candidate) })}
             isEditable={isEditable}
           />
         )}
@@ -166,7 +163,7 @@ export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
                   label={`${label} ${index + 1}`}
                   call={invocation}
                   category={category}
-                  onChange={change}
+                  onChoose={(candidate) => change(retarget(invocation, candidate))}
                   isEditable={isEditable}
                 />
               </FieldRow>
@@ -181,6 +178,6 @@ export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
             </div>
           )
         })}
-    </div>
+    </ActionFrame>
   )
 }

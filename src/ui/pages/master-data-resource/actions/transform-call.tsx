@@ -29,6 +29,7 @@ import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { PropertyField } from '#ui/pages/resource/property-list.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
+import { parameterSchemaType } from '#ui/pages/value-editors/parameter-schema-type.ts'
 import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
 import { TextValueEditor } from '#ui/pages/value-editors/text-value-editor.tsx'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
@@ -71,12 +72,15 @@ export function TransformCall(props: TransformCallProps) {
     ))
 }
 
-type TransformSelectProps = Pick<TransformCallProps, 'call' | 'category' | 'onChange' | 'isEditable'> & {
+type TransformSelectProps = Pick<TransformCallProps, 'category' | 'isEditable'> & {
   label: string
+  /** What is called now. */
+  call: { readonly target: TransformTarget }
+  onChoose: (candidate: DelegationCandidate) => void
   defaultOpen?: boolean
 }
 
-export function TransformSelect({ label, call, category, onChange, isEditable, defaultOpen }: TransformSelectProps) {
+export function TransformSelect({ label, call, category, onChoose, isEditable, defaultOpen }: TransformSelectProps) {
   const t = useTranslate()
   const { project, pkg } = usePackagePage()
   const nameOf = usePackageDisplayNameLookup()
@@ -93,7 +97,7 @@ export function TransformSelect({ label, call, category, onChange, isEditable, d
       }))}
       onValueChange={(key) => {
         const chosen = candidates.find((candidate) => candidate.key === key)
-        if (chosen !== undefined) onChange(retarget(call, chosen))
+        if (chosen !== undefined) onChoose(chosen)
       }}
       placeholder={t('pages:domainTypeEditor.actionTransform.choose')}
       searchPlaceholder={t('pages:domainTypeEditor.delegatedActions.searchTargets')}
@@ -154,7 +158,7 @@ function ArgumentRows(props: ArgumentRowsProps) {
           {(kind === 'static' || kind === 'actionLiteral') && (
             <PropertyValueEditor
               label={name}
-              type={schemaTypeOf(type)}
+              type={parameterSchemaType(type)}
               value={source !== undefined && 'value' in source ? source.value : null}
               onChange={(value) => onChange(value === null ? undefined : { kind, value })}
               disabled={!isEditable}
@@ -188,7 +192,7 @@ function ArgumentRows(props: ArgumentRowsProps) {
               label={name}
               call={nested}
               category={actionCategory}
-              onChange={changeNested}
+              onChoose={(candidate) => changeNested(retarget(nested, candidate))}
               isEditable={isEditable}
             />
           )}
@@ -221,22 +225,5 @@ function useFittingProperties(
     return rows
       .offered()
       .filter(({ propertyType, declaringPackageId }) => matcher.property(propertyType, type, declaringPackageId))
-  }
-}
-
-/** The parameter as a field of the catalog, for the editor of its fixed value. */
-function schemaTypeOf(type: ParameterType): CatalogSchemaType {
-  switch (type.kind) {
-    case 'list':
-      return { kind: 'array', elementType: schemaTypeOf(type.elementType) }
-    case 'enum':
-      return {
-        kind: 'enum',
-        values: type.values.map((value) => ({ value, label: { en: value, ja: value, ko: value } })),
-      }
-    case 'ref':
-      return TEXT
-    default:
-      return type
   }
 }

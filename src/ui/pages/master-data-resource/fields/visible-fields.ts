@@ -20,7 +20,15 @@ export function visibleFields(
   { bindings, path, mounts }: FieldsAround,
 ): readonly FormField[] {
   const { bindings: known, contributions } = conditionContributors(bindings, mounts)
-  const evaluation = CatalogRequirementEvaluation.fromBindings(known, contributions)
+  return fieldsInForce(fields, CatalogRequirementEvaluation.fromBindings(known, contributions), path)
+}
+
+/** The same for whoever knows what the conditions of the fields read. */
+export function fieldsInForce(
+  fields: readonly FormField[],
+  evaluation: CatalogRequirementEvaluation,
+  path?: BindingParameterPath,
+): readonly FormField[] {
   const visible = evaluation.visibleProperties(fields, path)
   return evaluation.fieldRequirements(visible, path).map((field, index) => {
     const original = visible[index]

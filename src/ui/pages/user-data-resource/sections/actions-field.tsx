@@ -5,6 +5,7 @@ import { withFieldBinding } from '#core/editing/resources/user-data/replace-bind
 import { formatUnresolvedId } from '#core/messages/labels.ts'
 import { joinSentences, NameList } from '#core/messages/name-list.ts'
 import type { ActionTransformParameter } from '#core/model/action-transforms/transform-parameter.ts'
+import { TransformTarget } from '#core/model/bindings/transform-invocation.ts'
 import type {
   TransformDecodeBinding,
   TransformDecodeEntry,
@@ -131,12 +132,12 @@ function RecognizedActions({ editing, path, category, lists, binding, onChange }
     <SourceField source="actionTransformRef">
       <TransformSelect
         label={label}
-        call={{ target: entry?.target ?? { kind: 'unselected' }, arguments: [] }}
+        call={{ target: entry?.target ?? TransformTarget.unselected() }}
         category={category}
         isEditable={isEditable}
-        onChange={({ target }) => {
-          if (target.kind === 'selected') onChoose({ target, arguments: [] })
-        }}
+        onChoose={({ packageId, transform }) =>
+          onChoose({ target: TransformTarget.selected(packageId, transform.id), arguments: [] })
+        }
       />
     </SourceField>
   )

@@ -1,0 +1,160 @@
+import { useMemo } from 'react'
+import type {
+  ActionTransformDelegationOutput,
+  DelegationParameterBinding,
+} from '#core/model/action-transforms/transform-output.ts'
+import type { ActionTransformParameter } from '#core/model/action-transforms/transform-parameter.ts'
+import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
+import { TransformTarget } from '#core/model/bindings/transform-invocation.ts'
+import {
+  ActionTransformArgumentMatcher,
+  ProjectRefTargetCompatibility,
+} from '#core/transforms/transform-checks/arguments/ref-compatibility.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import {
+  candidateOfCall,
+  type DelegationCandidate,
+  delegationCandidatesOf,
+} from '#ui/pages/domain-type/actions/transform-calls.ts'
+import { TransformSelect } from '#ui/pages/master-data-resource/actions/transform-call.tsx'
+import { RemoveButton } from '#ui/pages/master-data-resource/fields/list-field.tsx'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { FieldRow } from '#ui/pages/resource/field-row.tsx'
+import { SourceField } from '#ui/pages/resource/source-field.tsx'
+import { parameterSchemaType } from '#ui/pages/value-editors/parameter-schema-type.ts'
+import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
+import { ParameterSelect } from './parameter-select.tsx'
+import { outputScope, useEditing, withOutput } from './transform-editing.ts'
+
+type CalledTransformProps = { output: ActionTransformDelegationOutput; index: number }
+
+/** Another transform, with a row for each of its parameters. */
+export function CalledTransform({ output: { invocation }, index }: CalledTransformProps) {
+  const t = useTranslate()
+  const { project, pkg } = usePackagePage()
+  const { transform, isEditable, edit } = useEditing()
+  const candidates = useMemo(() => delegationCandidatesOf(project, pkg.id), [project, pkg.id])
+  const selected = candidateOfCall(candidates, invocation)
+  const scope = outputScope(index)
+  const label = t('pages:masterDataResourceEditor.mode.transform')
+  type Invocation = ActionTransformDelegationOutput['invocation']
+  const change = (invocationOf: (present: Invocation) => Invocation) =>
+    edit((present) => {
+      const stored = present.outputs[index]
+      if (stored?.kind !== 'delegation') return present
+      return withOutput(present, index, { ...stored, invocation: invocationOf(stored.invocation) })
+    })
+  const put = (parameterName: DelegationParameterBinding['parameterName'], source: ArgumentSource | undefined) =>
+    change((present) => {
+      const at = present.arguments.findIndex((argument) => argument.parameterName === parameterName)
+      const added = source === undefined ? [] : [{ parameterName, source }]
+      const args = present.arguments.toSpliced(at < 0 ? present.arguments.length : at, at < 0 ? 0 : 1, ...added)
+      return { ...present, arguments: args }
+    })
+  return (
+    <>
+      <FieldRow field={{ scope, path: ACTION_PROGRAM_PATH }} label={label} isRequired hasRowsInside>
+        <TransformSelect
+          label={label}
+          call={invocation}
+          category={transform.category}
+          isEditable={isEditable}
+          onChoose={({ packageId, transform: called }) =>
+            change((present) => ({
+              target: TransformTarget.selected(packageId, called.id),
+              arguments: present.arguments.filter(({ parameterName }) => called.parameters.hasName(parameterName)),
+            }))
+          }
+        />
+      </FieldRow>
+      {selected?.transform.parameters.toArray().map((parameter) => (
+        <ArgumentRow
+          key={`${selected.key}/${parameter.name}`}
+          scope={scope}
+          parameter={parameter}
+          called={selected}
+          source={invocation.arguments.find(({ parameterName }) => parameterName === parameter.name)?.source}
+          onChange={(source) => put(parameter.name, source)}
+        />
+      ))}
+      {selected !== undefined &&
+        invocation.arguments
+          .filter(({ parameterName }) => !selected.transform.parameters.hasName(parameterName))
+          .map(({ parameterName }) => (
+            <FieldRow
+              key={parameterName}
+              field={{ scope, path: parameterName }}
+              label={parameterName}
+              end={isEditable && <RemoveButton name={parameterName} onRemove={() => put(parameterName, undefined)} />}
+            />
+          ))}
+    </>
+  )
+}
+
+type ArgumentSource = DelegationParameterBinding['source']
+
+type ArgumentRowProps = {
+  scope: string
+  parameter: ActionTransformParameter
+  called: DelegationCandidate
+  source: ArgumentSource | undefined
+  onChange: (source: ArgumentSource | undefined) => void
+}
+
+function ArgumentRow({ scope, parameter, called, source, onChange }: ArgumentRowProps) {
+  const t = useTranslate()
+  const { project, pkg } = usePackagePage()
+  const { transform, isEditable } = useEditing()
+  const { name, type, required, description } = parameter
+  function fitting() {
+    const matcher = new ActionTransformArgumentMatcher(new ProjectRefTargetCompatibility(project), called.packageId)
+    const fits = matcher.delegation(pkg.id)
+    return transform.parameters.toArray().filter((own) => fits(own.type, type))
+  }
+  const kind = source?.kind ?? 'static'
+  return (
+    <FieldRow field={{ scope, path: name }} label={name} tip={description} isRequired={required}>
+      {!isEditable && source === undefined ? (
+        <span className="py-1 text-muted">{t('pages:resource.notSet')}</span>
+      ) : (
+        <SourceField
+          source={kind}
+          sources={
+            isEditable
+              ? () => [{ source: 'parameter', isUnavailable: fitting().length === 0 }, { source: 'static' }]
+              : undefined
+          }
+          onChooseSource={(next: 'parameter' | 'static') => {
+            if (next === 'static') return onChange(undefined)
+            const offered = fitting()
+            const chosen = offered.find((own) => own.name === name) ?? (offered.length === 1 ? offered[0] : undefined)
+            onChange({ kind: next, ...(chosen && { sourceParameter: chosen.name }) })
+          }}
+        >
+          {source?.kind === 'parameter' ? (
+            isEditable ? (
+              <ParameterSelect
+                value={source.sourceParameter}
+                parametersOf={fitting}
+                onChoose={(own) => onChange({ kind: 'parameter', sourceParameter: own.name })}
+              />
+            ) : (
+              <span className="px-2 py-0.75">{source.sourceParameter}</span>
+            )
+          ) : (
+            <PropertyValueEditor
+              label={name}
+              type={parameterSchemaType(type)}
+              value={source?.value ?? null}
+              onChange={(value) => onChange(value === null ? undefined : { kind: 'static', value })}
+              disabled={!isEditable}
+              commitOn="confirm"
+              compact
+            />
+          )}
+        </SourceField>
+      )}
+    </FieldRow>
+  )
+}

@@ -1,0 +1,93 @@
+import { Link } from 'react-router'
+import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
+import type { ResourceOption } from '#core/editing/action-transforms/resource-imports.ts'
+import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
+import { Section } from '#ui/kit/layout/section.tsx'
+import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { RemoveButton } from '#ui/pages/master-data-resource/fields/list-field.tsx'
+import { IMPORTS_PATH } from '#ui/pages/resource/field-findings.ts'
+import { fieldKey } from '#ui/pages/resource/finding-targets.ts'
+import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
+import { useEditing } from './transform-editing.ts'
+import { useResourceImports, useResourceLabel } from './use-resource-imports.ts'
+
+/** The resources of other packages that outputs can name. */
+export function ImportsSection() {
+  const t = useTranslate()
+  const { isEditable, edit } = useEditing()
+  const nameOf = usePackageDisplayNameLookup()
+  const labelOf = useResourceLabel()
+  const imports = useResourceImports()
+  const { importedKeys, availableImportOptions } = imports
+  const descriptionOf = ({ pkg, resource }: ResourceOption) =>
+    `${nameOf(pkg.id) ?? pkg.name} · ${resource.location.modelName}`
+  if (importedKeys.length === 0 && (availableImportOptions.length === 0 || !isEditable)) return null
+  return (
+    <Section
+      title={t('pages:actionTransformEditor.imports')}
+      count={importedKeys.length}
+      defaultCollapsed={importedKeys.length === 0}
+      testId="imports-section"
+    >
+      <div data-field={fieldKey({ path: IMPORTS_PATH })} className="flex max-w-2xl flex-col gap-1">
+        <p className="pb-1 text-muted">{t('pages:actionTransformEditor.importsHint')}</p>
+        {importedKeys.map((key) => {
+          const option = imports.exportedResource(key)
+          const label = option === undefined ? t('pages:actionTransformEditor.missingImport') : labelOf(option)
+          const to = option && linkTo(AppRoutes.masterResourceUrl(option.pkg.id, option.resource.id))
+          return (
+            <div key={key} data-testid="imported-resource" className="flex min-h-8 items-center gap-2">
+              <span className="min-w-0 flex-1 truncate">
+                {option === undefined ? (
+                  <DiagnosticText severity="error">{label}</DiagnosticText>
+                ) : (
+                  <>
+                    {to === undefined ? (
+                      label
+                    ) : (
+                      <Link to={to} className="rounded-sm text-accent-hover hover:underline">
+                        {label}
+                      </Link>
+                    )}
+                    <span className="ml-2 text-muted">{descriptionOf(option)}</span>
+                  </>
+                )}
+              </span>
+              {isEditable && (
+                <RemoveButton
+                  name={label}
+                  onRemove={() => edit((present) => ({ ...present, importedResourceRefs: imports.removeImport(key) }))}
+                />
+              )}
+            </div>
+          )
+        })}
+        {isEditable && availableImportOptions.length > 0 && (
+          <span className="w-72 max-w-full">
+            <SearchableSelect
+              value={undefined}
+              options={() =>
+                availableImportOptions.map((option) => ({
+                  value: option.id,
+                  label: labelOf(option),
+                  description: descriptionOf(option),
+                }))
+              }
+              onValueChange={(id) => {
+                const importedResourceRefs = imports.addImport(id)
+                if (importedResourceRefs !== undefined) edit((present) => ({ ...present, importedResourceRefs }))
+              }}
+              placeholder={t('pages:actionTransformEditor.addImport')}
+              searchPlaceholder={t('pages:masterDataEditor.searchResources')}
+              emptyText={t('pages:masterDataEditor.noResourceFound')}
+              aria-label={t('pages:actionTransformEditor.addImport')}
+              portaled
+              testId="add-import"
+            />
+          </span>
+        )}
+      </div>
+    </Section>
+  )
+}

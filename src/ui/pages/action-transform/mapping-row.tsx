@@ -1,0 +1,258 @@
+import { Plus } from 'lucide-react'
+import { useContext } from 'react'
+import { type FormField, getInnerModelFormFields } from '#core/catalog/schema/form-schema.ts'
+import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
+import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
+import type { MappingEntry } from '#core/editing/action-transforms/mapping-groups.ts'
+import { mappingKindOffers } from '#core/editing/action-transforms/mapping-kinds.ts'
+import { startInside } from '#core/editing/action-transforms/start-output.ts'
+import { groupParameterPathsByIndex, reindexParameterPaths } from '#core/editing/bindings/array-elements.ts'
+import { languageOf } from '#core/messages/language.ts'
+import type { OutputParameterMapping } from '#core/model/action-transforms/output-mapping.ts'
+import {
+  appendNextArrayElement,
+  switchWholeMode,
+  withoutSlotMappings,
+  writeMapping,
+} from '#core/model/action-transforms/output-mapping-editing.ts'
+import { OutputMappingLeaf } from '#core/transforms/requests/mapping-leaf.ts'
+import { mappingConditions } from '#core/transforms/transform-checks/outputs/mapping-validation.ts'
+import { Requirement } from '#core/values/conditions/requirement.ts'
+import { BindingParameterPath, isSameOrDescendantPropertyPath } from '#core/values/paths/property-path.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { Switch } from '#ui/kit/fields/check-box.tsx'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import type { BindingFieldProps } from '#ui/pages/master-data-resource/fields/binding-field-props.ts'
+import { fieldText } from '#ui/pages/master-data-resource/fields/field-text.ts'
+import { RemoveButton } from '#ui/pages/master-data-resource/fields/list-field.tsx'
+import { fieldsInForce } from '#ui/pages/master-data-resource/fields/visible-fields.ts'
+import { FieldRow } from '#ui/pages/resource/field-row.tsx'
+import { type FieldSource, SourceField, type SourceOption } from '#ui/pages/resource/source-field.tsx'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { fittingKeys, MappedValue, MappingText } from './mapped-value.tsx'
+import { OutputContext } from './output-context.ts'
+import { useEditing } from './transform-editing.ts'
+import { useResourceImports } from './use-resource-imports.ts'
+
+type MappedFieldProps = Omit<BindingFieldProps, 'bindings' | 'note'> & {
+  /** All that fills the top-level field in which this one stands. */
+  readonly entries: readonly MappingEntry[]
+}
+
+const SOURCES = {
+  parameter: 'parameter',
+  static: 'static',
+  placeholder: 'placeholder',
+  resourceKey: 'resourceKey',
+  mountedResourceProperty: 'resourceKey',
+} as const satisfies Readonly<Record<OutputParameterMapping['kind'], FieldSource>>
+
+type MappingSource = (typeof SOURCES)[keyof typeof SOURCES] | 'fields'
+
+/** One field of a request with all that stands inside it. */
+export function MappedField({ field: slot, path, entries, level = 0, label, end }: MappedFieldProps) {
+  const t = useTranslate()
+  const language = languageOf(useLanguage())
+  const catalog = useCatalogStore((state) => state.catalog)
+  const { isEditable, transform } = useEditing()
+  const imports = useResourceImports()
+  const { scope, actionName, change } = useContext(OutputContext)
+  const { type } = slot
+  const entry = entries.find(({ mapping }) => mapping.parameterName === path)
+  const hasParts = entries.some(({ mapping }) => isSameOrDescendantPropertyPath(mapping.parameterName, path)) && !entry
+  const canHold = isFilledInParts(type, path)
+  const isInParts = canHold && entry === undefined
+  const isOptional = acceptsNull(slot) && end === undefined
+  const isShown = entry !== undefined || hasParts || !isOptional
+  const source = SOURCES[entry?.mapping.kind ?? 'static']
+  const text = fieldText(slot, language)
+  const name = label ?? text.label
+
+  const offersFor = () => {
+    const target = OutputMappingLeaf.resolveByName(catalog, actionName, path)
+    const keys = target === undefined || canHold ? [] : fittingKeys(imports, target)
+    const offers = mappingKindOffers({
+      transformParameters: transform.parameters.toArray(),
+      schemaType: type,
+      mappingTarget: target,
+      mountableResourceRefKeys: keys.map(({ option }) => option.id),
+      currentMappingKind: entry?.mapping.kind,
+      preserveResourceKeyWhenCurrent: true,
+    })
+    return { ...offers, keys }
+  }
+  function sources(): readonly SourceOption<MappingSource>[] {
+    const options = offersFor().availableKinds.map(
+      (kind): SourceOption<MappingSource> =>
+        kind.status === 'offered'
+          ? { source: SOURCES[kind.offer.kind] }
+          : { source: SOURCES[kind.kind], isUnavailable: true },
+    )
+    const offered = canHold
+      ? [{ source: 'fields' as const }, ...options.filter((option) => option.source !== 'placeholder')]
+      : options
+    return offered.filter((option, index) => offered.findIndex((other) => other.source === option.source) === index)
+  }
+  function choose(next: MappingSource) {
+    const { compatibleParams, keys } = offersFor()
+    const same = compatibleParams.find((parameter) => `${parameter.name}` === slot.name)
+    const sourceParameter = (same ?? (compatibleParams.length === 1 ? compatibleParams[0] : undefined))?.name
+    const [key] = keys
+    change((present) => {
+      if (next === 'fields') return [...withoutSlotMappings(present, path), ...startInside(type, path)]
+      if (next !== 'resourceKey') {
+        const whole =
+          next === 'parameter' ? { mode: next, ...(sourceParameter && { sourceParameter }) } : { mode: next }
+        return switchWholeMode(present, { parameterName: path, type }, whole)
+      }
+      return key === undefined ? present : [...withoutSlotMappings(present, path), key.mappingAt(path)]
+    })
+  }
+  const put = (mapping: OutputParameterMapping) =>
+    change((present) => {
+      const index = present.findIndex(({ parameterName }) => parameterName === path)
+      return writeMapping({ mappings: present, mapping, bindingIndex: index < 0 ? undefined : index })
+    })
+  function toggle(isOn: boolean) {
+    if (!isOn) change((present) => withoutSlotMappings(present, path))
+    else change((present) => [...present, ...startInside(type, path)])
+  }
+  return (
+    <>
+      <FieldRow
+        field={{ scope, path }}
+        label={name}
+        name={label === undefined ? text.name : undefined}
+        tip={text.tip}
+        isRequired={!isOptional && label === undefined}
+        level={level}
+        hasRowsInside={isInParts}
+        end={
+          end ?? (isEditable && isOptional && <Switch aria-label={name} checked={isShown} onCheckedChange={toggle} />)
+        }
+      >
+        {!isShown || (!isEditable && entry === undefined && !isInParts) ? (
+          <span className="py-1 text-muted">{t('pages:resource.notSet')}</span>
+        ) : !isEditable ? (
+          entry && <MappingText mapping={entry.mapping} field={slot} />
+        ) : isInParts ? (
+          type.kind === 'array' && (
+            <div className="flex flex-wrap items-center gap-1">
+              <Button
+                variant="quiet"
+                size="small"
+                onClick={() =>
+                  change((present) =>
+                    appendNextArrayElement(present, slot.name, (element) => startInside(type.elementType, element)),
+                  )
+                }
+                testId={`add-element-${path}`}
+              >
+                <Plus aria-hidden="true" />
+                {t('pages:masterDataResourceEditor.add')}
+              </Button>
+              {offersFor().compatibleParams.length > 0 && (
+                <Button variant="quiet" size="small" onClick={() => choose('parameter')}>
+                  {t('pages:masterDataResourceEditor.wholeList')}
+                </Button>
+              )}
+            </div>
+          )
+        ) : (
+          <SourceField source={source} sources={sources} onChooseSource={choose}>
+            <MappedValue mapping={entry?.mapping} field={slot} path={path} onChange={put} />
+          </SourceField>
+        )}
+      </FieldRow>
+      {isInParts && isShown && <Parts field={slot} path={path} entries={entries} level={level + 1} />}
+    </>
+  )
+}
+
+/** A request can name single positions of its own lists alone. */
+const isFilledInParts = (type: CatalogSchemaType, path: BindingParameterPath): boolean =>
+  type.kind === 'innerModel' || (type.kind === 'array' && BindingParameterPath.isTopLevel(path))
+
+type PartsProps = Pick<MappedFieldProps, 'field' | 'path' | 'entries'> & { readonly level: number }
+
+/** The elements of a list, or the fields of an object. */
+function Parts({ field, path, entries, level }: PartsProps) {
+  const t = useTranslate()
+  const catalog = useCatalogStore((state) => state.catalog)
+  const { isEditable } = useEditing()
+  const { change } = useContext(OutputContext)
+  const { type, name } = field
+  const mappings = entries.map(({ mapping }) => mapping)
+  if (type.kind === 'array') {
+    const element: FormField = { ...field, type: type.elementType, requirement: Requirement.always() }
+    const indexes = Array.from(groupParameterPathsByIndex(mappings, path).keys()).sort((a, b) => a - b)
+    return indexes.map((index) => (
+      <MappedField
+        // Those behind a removed one take its place.
+        key={index}
+        field={element}
+        path={BindingParameterPath.element(path, index)}
+        entries={entries}
+        level={level}
+        label={String(index + 1)}
+        end={
+          isEditable ? (
+            <RemoveButton
+              name={`${name} ${index + 1}`}
+              onRemove={() => change((present) => reindexParameterPaths(present, path, index))}
+            />
+          ) : null
+        }
+      />
+    ))
+  }
+  if (type.kind !== 'innerModel') return null
+  const members = getInnerModelFormFields(catalog, type)
+  const inForce = new Set(fieldsInForce(members, mappingConditions(mappings), path).map((member) => member.name))
+  const pathOf = (member: FormField) => BindingParameterPath.child(path, member.name)
+  const isFilled = (member: FormField) =>
+    mappings.some(({ parameterName }) => isSameOrDescendantPropertyPath(parameterName, pathOf(member)))
+  const strays = entries.filter(
+    ({ mapping: { parameterName } }) =>
+      parameterName !== path &&
+      isSameOrDescendantPropertyPath(parameterName, path) &&
+      !members.some((member) => isSameOrDescendantPropertyPath(parameterName, pathOf(member))),
+  )
+  return (
+    <>
+      {members
+        .filter((member) => inForce.has(member.name) || isFilled(member))
+        .map((member) => (
+          <MappedField key={member.name} field={member} path={pathOf(member)} entries={entries} level={level} />
+        ))}
+      {strays.map((entry) => (
+        <StoredMapping key={entry.index} entry={entry} level={level} />
+      ))}
+      {members.length === 0 && <span className="text-muted">{t('pages:resource.notSet')}</span>}
+    </>
+  )
+}
+
+/** What fills a field that the action does not have: it can only be taken away. */
+export function StoredMapping({ entry: { mapping }, level = 0 }: { entry: MappingEntry; level?: number }) {
+  const { isEditable } = useEditing()
+  const { scope, change } = useContext(OutputContext)
+  const { parameterName } = mapping
+  return (
+    <FieldRow
+      field={{ scope, path: parameterName }}
+      label={parameterName}
+      level={level}
+      end={
+        isEditable && (
+          <RemoveButton
+            name={parameterName}
+            onRemove={() => change((present) => present.filter((other) => other.parameterName !== parameterName))}
+          />
+        )
+      }
+    >
+      <MappingText mapping={mapping} />
+    </FieldRow>
+  )
+}

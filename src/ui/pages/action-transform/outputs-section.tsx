@@ -1,0 +1,63 @@
+import { Plus } from 'lucide-react'
+import { useState } from 'react'
+import { ActionTransformDirectOutput } from '#core/model/action-transforms/transform-output.ts'
+import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { ConfirmationDialog } from '#ui/kit/dialogs/confirmation-dialog.tsx'
+import { Section } from '#ui/kit/layout/section.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { fieldKey } from '#ui/pages/resource/finding-targets.ts'
+import { isOutputEmpty, OutputBox } from './output-box.tsx'
+import { outputScope, useEditing, withOutput } from './transform-editing.ts'
+
+const NEW_OUTPUT = ActionTransformDirectOutput.of({ parameterMappings: [], conditions: [] })
+
+/** What the transform sends, one box for each. */
+export function OutputsSection() {
+  const t = useTranslate()
+  const { transform, isEditable, edit } = useEditing()
+  const { outputs } = transform
+  const [added, setAdded] = useState<number>()
+  const [asked, setAsked] = useState<number>()
+  const remove = (index: number) => edit((present) => withOutput(present, index, undefined))
+  function add() {
+    setAdded(outputs.length)
+    edit((present) => ({ ...present, outputs: [...present.outputs, NEW_OUTPUT] }))
+  }
+  return (
+    <Section title={t('pages:actionTransformEditor.outputs')} count={outputs.length} testId="outputs-section">
+      {outputs.length === 0 && <p className="pb-1 text-muted">{t('pages:actionTransformEditor.outputsHint')}</p>}
+      {outputs.map((output, index) => (
+        <OutputBox
+          // biome-ignore lint/suspicious/noArrayIndexKey: outputs have nothing else by which they are known
+          key={index}
+          output={output}
+          index={index}
+          isNew={added === index}
+          onRemove={() => (isOutputEmpty(output) ? remove(index) : setAsked(index))}
+        />
+      ))}
+      {isEditable && (
+        <div data-field={fieldKey({ scope: outputScope(outputs.length), path: ACTION_PROGRAM_PATH })}>
+          <Button variant="quiet" size="small" onClick={add} testId="add-output" className="-ml-2">
+            <Plus aria-hidden="true" />
+            {t('pages:actionTransformEditor.addOutput')}
+          </Button>
+        </div>
+      )}
+      <ConfirmationDialog
+        open={asked !== undefined}
+        onOpenChange={() => setAsked(undefined)}
+        title={t('pages:actionTransformEditor.removeOutputTitle', { number: (asked ?? 0) + 1 })}
+        description={t('pages:actionTransformEditor.removeOutputHint')}
+        confirmLabel={t('common:button.delete')}
+        onConfirm={() => {
+          if (asked !== undefined) remove(asked)
+        }}
+        targetKey={String(asked)}
+        testId="remove-output-dialog"
+        confirmTestId="confirm-remove-output"
+      />
+    </Section>
+  )
+}

@@ -1,0 +1,132 @@
+import { useMemo } from 'react'
+import { isUserIdParameter } from '#core/catalog/actions/action-parameters.ts'
+import { type FormField, getTransactionActionFormSchema } from '#core/catalog/schema/form-schema.ts'
+import { groupOutputMappingsByTopLevel } from '#core/editing/action-transforms/mapping-groups.ts'
+import { areKeysOpen, withAction, withOutputResource } from '#core/editing/action-transforms/start-output.ts'
+import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
+import type { OutputParameterMapping } from '#core/model/action-transforms/output-mapping.ts'
+import type { ActionTransformDirectOutput } from '#core/model/action-transforms/transform-output.ts'
+import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
+import { USER_ID_PLACEHOLDER } from '#core/model/bindings/user-id-placeholder.ts'
+import { ResourceRef } from '#core/model/references/resource-ref.ts'
+import { mappingConditions } from '#core/transforms/transform-checks/outputs/mapping-validation.ts'
+import { type KvxActionName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
+import { BindingParameterPath } from '#core/values/paths/property-path.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { RequestResourceSelect, useRequestResources } from '#ui/pages/master-data-grid/panes/action-request.tsx'
+import { onlyFullestOf, requestResourcesOf } from '#ui/pages/master-data-grid/panes/request-resources.ts'
+import { keysOf } from '#ui/pages/master-data-resource/actions/backend-action.tsx'
+import { fieldsInForce } from '#ui/pages/master-data-resource/fields/visible-fields.ts'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { FieldRow } from '#ui/pages/resource/field-row.tsx'
+import { ActionSelector } from '#ui/pages/value-editors/action-selector.tsx'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { Conditions } from './conditions.tsx'
+import { MappedField, StoredMapping } from './mapping-row.tsx'
+import { OutputContext, type OutputEditing } from './output-context.ts'
+import { outputScope, useEditing, withOutput } from './transform-editing.ts'
+
+type SentActionProps = { output: ActionTransformDirectOutput; index: number; isNew: boolean }
+
+const NO_FIELDS: readonly FormField[] = []
+
+/** An action of the backend with its request, and when it is sent. */
+export function SentAction({ output, index, isNew }: SentActionProps) {
+  const t = useTranslate()
+  const { project, pkg } = usePackagePage()
+  const catalog = useCatalogStore((state) => state.catalog)
+  const { transform, isEditable, edit } = useEditing()
+  const { parameterMappings: mappings, resourceRef } = output
+  const actionName = UnverifiedKvxActionName(output.actionName ?? '')
+  const scope = outputScope(index)
+  const resources = useRequestResources(pkg.id, actionName)
+  const resource = resources.find((each) => resourceRef && ResourceRef.equals(keysOf(each, pkg.id).ref, resourceRef))
+  const schema = getTransactionActionFormSchema(catalog, actionName)
+  const fields = schema.kind === 'success' ? schema.value : NO_FIELDS
+  const groups = groupOutputMappingsByTopLevel(mappings, fields)
+  const inForce = new Map(fieldsInForce(fields, mappingConditions(mappings)).map((field) => [field.name, field]))
+  const label = t('pages:masterDataResourceEditor.action')
+  const keyValues = resource?.fields
+  const editing = useMemo<OutputEditing>(
+    () => ({
+      scope,
+      actionName,
+      mappings,
+      keyValues: keyValues ?? {},
+      change: (mappingsOf) =>
+        edit((present) => {
+          const stored = present.outputs[index]
+          if (stored?.kind !== 'direct') return present
+          return withOutput(present, index, { ...stored, parameterMappings: mappingsOf(stored.parameterMappings) })
+        }),
+    }),
+    [scope, actionName, mappings, keyValues, edit, index],
+  )
+  function choose(next: KvxActionName) {
+    const only = onlyFullestOf(requestResourcesOf({ project, pkg, catalog, actionName: next }))
+    const keys = only && keysOf(only, pkg.id)
+    edit((present): ActionTransform => {
+      const stored = present.outputs[index]
+      if (stored?.kind !== 'direct') return present
+      const changed = withAction(stored, next, catalog)
+      const edited = withOutput(present, index, changed)
+      return keys !== undefined && areKeysOpen(changed, keys) ? withOutputResource(edited, index, keys) : edited
+    })
+  }
+  return (
+    <OutputContext value={editing}>
+      <FieldRow field={{ scope, path: ACTION_PROGRAM_PATH }} label={label} isRequired hasRowsInside>
+        <ActionSelector
+          category={transform.category}
+          value={actionName}
+          onChange={choose}
+          label={label}
+          disabled={!isEditable}
+          defaultOpen={isNew && output.actionName === undefined}
+          portaled
+        />
+      </FieldRow>
+      {isEditable && resources.length > 0 && (
+        <FieldRow
+          field={{ scope, path: 'resourceRef' }}
+          label={t('pages:resource.field.resourceRef')}
+          tip={t('pages:masterDataResourceEditor.keyResourceTip')}
+        >
+          <RequestResourceSelect
+            resources={resources}
+            value={resource}
+            disabled={false}
+            onChoose={(chosen) => edit((present) => withOutputResource(present, index, keysOf(chosen, pkg.id)))}
+            portaled
+          />
+        </FieldRow>
+      )}
+      {fields.map((field) => {
+        const entries = groups.find(({ topLevel }) => topLevel === field.name)?.entries ?? []
+        const shown = inForce.get(field.name) ?? (entries.length > 0 ? field : undefined)
+        if (shown === undefined || isFilledByBackend(field, entries)) return null
+        return (
+          <MappedField
+            key={field.name}
+            field={shown}
+            path={BindingParameterPath.trusted(field.name)}
+            entries={entries}
+          />
+        )
+      })}
+      {groups
+        .filter(({ schemaParam }) => schemaParam === undefined)
+        .flatMap(({ entries }) => entries.map((entry) => <StoredMapping key={entry.index} entry={entry} />))}
+      {output.actionName !== undefined && <Conditions output={output} index={index} />}
+    </OutputContext>
+  )
+}
+
+/** The player for whom the action runs. */
+const isFilledByBackend = (
+  field: FormField,
+  entries: readonly { readonly mapping: OutputParameterMapping }[],
+): boolean =>
+  isUserIdParameter(field) &&
+  entries.length > 0 &&
+  entries.every(({ mapping }) => mapping.kind === 'placeholder' && mapping.value === USER_ID_PLACEHOLDER)

@@ -1,0 +1,76 @@
+import { createContext, useContext, useMemo } from 'react'
+import { editActionTransform } from '#core/editing/action-transforms/transform-commands.ts'
+import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
+import type { ActionTransformOutput } from '#core/model/action-transforms/transform-output.ts'
+import { ActionTransformParameterCollection } from '#core/model/action-transforms/transform-parameter.ts'
+import { ActionTransformId } from '#core/values/names/identifiers.ts'
+import { ActionTransformName } from '#core/values/names/names.ts'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { type CommandOptions, runPackageCommand } from '#ui/shell/hooks/use-package-command.ts'
+import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
+import { activeTab } from '#ui/shell/workspace/workspace-store.ts'
+
+type TransformChange = (present: ActionTransform) => ActionTransform
+
+/** What the parts of the page share. Each change counts at once. */
+export type TransformEditing = {
+  readonly transform: ActionTransform
+  readonly isEditable: boolean
+  /** A notice tells why a change is refused. */
+  readonly edit: (change: TransformChange) => void
+  /** Gives the reason, for the field that has asked. */
+  readonly tryEdit: (change: TransformChange) => string | undefined
+}
+
+export const TransformEditingContext = createContext<TransformEditing>({
+  transform: {
+    id: ActionTransformId.trusted(''),
+    name: ActionTransformName.trusted(''),
+    category: 'acquire',
+    parameters: ActionTransformParameterCollection.empty(),
+    outputs: [],
+    importedResourceRefs: [],
+  },
+  isEditable: false,
+  edit: () => {},
+  tryEdit: () => undefined,
+})
+
+export const useEditing = (): TransformEditing => useContext(TransformEditingContext)
+
+export function useTransformEditing(transform: ActionTransform): TransformEditing {
+  const { pkg, isEditable } = usePackagePage()
+  const { errorLine } = useErrorWording()
+  const { id: packageId } = pkg
+  return useMemo(() => {
+    function run(change: TransformChange, options?: CommandOptions) {
+      // What was typed last may have been stored since the page was drawn.
+      const base = activeTab()?._project?.getPackage(packageId)?.actionTransforms.get(transform.id) ?? transform
+      return runPackageCommand(packageId, editActionTransform({ base, edited: change(base) }), options)
+    }
+    return {
+      transform,
+      isEditable,
+      edit: (change) => {
+        run(change)
+      },
+      tryEdit(change) {
+        const outcome = run(change, { silent: true })
+        return outcome.kind === 'failure' ? errorLine(outcome.error) : undefined
+      },
+    }
+  }, [transform, packageId, isEditable, errorLine])
+}
+
+/** As findings name an output. */
+export const outputScope = (index: number): string => `output/${index}`
+
+/** The transform with another output at the position; without one it goes. */
+export const withOutput = (
+  transform: ActionTransform,
+  index: number,
+  output: ActionTransformOutput | undefined,
+): ActionTransform => ({
+  ...transform,
+  outputs: transform.outputs.toSpliced(index, 1, ...(output === undefined ? [] : [output])),
+})

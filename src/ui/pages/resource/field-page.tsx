@@ -1,0 +1,81 @@
+import { type ReactNode, useEffect } from 'react'
+import { useLocation, useSearchParams } from 'react-router'
+import { AppRoutes } from '#core/contract/app-routes.ts'
+import { PageHeader } from '#ui/kit/layout/page-header.tsx'
+import { FindingsButton } from '#ui/kit/status/findings-button.tsx'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
+import { usePageScroll } from '#ui/shell/workspace/page-state.ts'
+import { type FieldFinding, FieldFindingsContext } from './field-findings.ts'
+import { type FieldGuide, FieldGuideContext } from './finding-targets.ts'
+import { type FindingGroup, FindingsColumn } from './findings-column.tsx'
+
+type FieldPageProps = {
+  title: ReactNode
+  note?: string
+  actions?: ReactNode
+  menu?: ReactNode
+  groups: readonly FindingGroup[]
+  /** For the rows of the page. */
+  ofFields: readonly FieldFinding[]
+  guide: FieldGuide
+  /** The same for the same thing, which is found again where it was scrolled to. */
+  scrollKey: string
+  /** The sections, whose rows are `FieldRow`s. */
+  children: ReactNode
+  testId: string
+  headerTestId: string
+}
+
+/** A page of rows with fields: header, sections, and a column of findings that lead to the fields. */
+export function FieldPage(props: FieldPageProps) {
+  const { title, note, actions, menu, groups, ofFields, guide, scrollKey, children, testId, headerTestId } = props
+  const { pkg } = usePackagePage()
+  const packageName = usePackageDisplayNameLookup()(pkg.id) ?? pkg.name
+  const lines = groups.flatMap((group) => group.lines)
+  const countOf = (severity: string) => lines.filter((line) => line.severity === severity).length
+  const scroll = usePageScroll(scrollKey)
+  useAddressedField(guide)
+  return (
+    <>
+      <PageHeader
+        back={{ label: packageName, to: AppRoutes.resolvePackageBackUrl(pkg.id) }}
+        title={title}
+        note={note}
+        marks={
+          <FindingsButton
+            errorCount={countOf('error')}
+            warningCount={countOf('warning')}
+            findings={lines}
+            lineOf={(line) => line}
+          />
+        }
+        actions={actions}
+        menu={menu}
+        testId={headerTestId}
+      />
+      <div className="flex min-h-0 flex-1">
+        <main ref={scroll} data-testid={testId} className="min-w-0 flex-1 overflow-y-auto">
+          <FieldGuideContext value={guide}>
+            <FieldFindingsContext value={ofFields}>
+              <div ref={guide.attach}>{children}</div>
+            </FieldFindingsContext>
+          </FieldGuideContext>
+        </main>
+        <FindingsColumn groups={groups} />
+      </div>
+    </>
+  )
+}
+
+/** The address may name a field; who follows the same link again is led there again. */
+function useAddressedField(guide: FieldGuide): void {
+  const { key } = useLocation()
+  const [query] = useSearchParams()
+  const scope = query.get('scope') ?? undefined
+  const path = query.get('path')
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key tells that the link was followed again
+  useEffect(() => {
+    if (path !== null) queueMicrotask(() => guide.show(scope === undefined ? { path } : { scope, path }))
+  }, [key, scope, path, guide])
+}
