@@ -21,7 +21,7 @@ import type { FlowNode } from './model/flow-graph.ts'
 import { mostConnected } from './model/neighbourhood.ts'
 import { useEconomyModel } from './use-economy-model.ts'
 import { useEconomyNames } from './use-economy-names.ts'
-import { cardOnLevel, clearestLevel, selectVisibleEconomyNodes } from './visible-nodes.ts'
+import { CLEAR_CARDS, cardOnLevel, clearestLevel, selectVisibleEconomyNodes } from './visible-nodes.ts'
 
 const SELECTION_KEY = 'economy.selection'
 
@@ -47,7 +47,7 @@ export function EconomyPage() {
   const layout = useGraphLayout({
     nodes: graph?.nodes,
     edges: graph?.edges,
-    options: LAYOUT_OPTIONS,
+    options: (graph?.nodes.length ?? 0) > CLEAR_CARDS ? MANY_CARDS_OPTIONS : LAYOUT_OPTIONS,
     computeLayout: layoutEconomy,
   })
   const placed = layout.status === 'ready' ? layout : undefined
@@ -189,6 +189,16 @@ const LAYOUT_OPTIONS: GraphLayoutOptions = {
     'elk.layered.thoroughness': '1',
     'elk.layered.nodePlacement.strategy': 'SIMPLE',
     'elk.edgeRouting': 'POLYLINE',
+  },
+}
+
+/** To keep the order of the rows takes the engine ten seconds for so many. */
+const MANY_CARDS_OPTIONS: GraphLayoutOptions = {
+  ...LAYOUT_OPTIONS,
+  engine: {
+    ...LAYOUT_OPTIONS.engine,
+    'elk.layered.considerModelOrder.strategy': 'NONE',
+    'elk.layered.crossingMinimization.forceNodeModelOrder': 'false',
   },
 }
 

@@ -6,7 +6,7 @@ import { connectionsOf, mostConnected, neighbourhoodOf, type ShownGraph } from '
 const MOST_CARDS = 500
 
 /** So many can be read at a glance. */
-const CLEAR_CARDS = 150
+export const CLEAR_CARDS = 150
 
 /** What of a graph is drawn. */
 export type VisibleGraph = ShownGraph & {

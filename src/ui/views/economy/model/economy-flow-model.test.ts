@@ -301,6 +301,14 @@ test.each<[string, ShortPackage, readonly string[]]>([
     ['[offer] affects (bag): '],
   ],
   [
+    'where only the game knows the item, its inventory gives it',
+    offering({
+      action: 'KvxInventory:AcquireItemSetByUserId',
+      request: { ...IN_BAG, itemName: { kind: 'placeholder', value: '{item}' }, acquireCount: 'static 2' },
+    }),
+    ['[offer] gives (bag): 2'],
+  ],
+  [
     'what does not exist has one card for its model',
     offering(acquire('static "gems"', 'static 1')),
     ['[offer] gives ?ItemModel: 1'],

@@ -44,16 +44,16 @@ export class EffectTargets {
   }
 
   /**
-   * Master data stands for itself. What players hold, or what is made while the game runs, is no resource of the
-   * project: the master data behind it stands for it, else the nearest ancestor that is deployed, up to the namespace.
+   * What players hold, or what is made while the game runs, is no resource of the project: the master data behind it
+   * stands for it, else the nearest ancestor that is deployed, up to the namespace. The same ancestors stand for master
+   * data of which only the game knows the name.
    */
   #standInsOf({ service, modelName }: KvxResourceLocation): readonly KvxResourceLocation[] {
-    const model = this.#catalog.getModel(service, modelName)
-    if (model?.dataKind === 'masterData') return [{ service, modelName }]
+    const isMasterData = this.#catalog.getModel(service, modelName)?.dataKind === 'masterData'
     const root = this.#catalog.getService(service)?.rootModelName
     const names = backingModels(this.#catalog, service, modelName).backing.map(({ name }) => name)
     return [...new Set([...names, ...(root === undefined ? [] : [root])])]
       .map((name) => ({ service, modelName: name }))
-      .filter(this.#entries.has)
+      .filter((location) => this.#entries.has(location) || (isMasterData && location.modelName === modelName))
   }
 }
