@@ -1,16 +1,14 @@
-import { useEffect, useMemo, useState } from 'react'
-import { useParams } from 'react-router'
+import { useMemo } from 'react'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { MasterDataFault } from '#core/transforms/saving/master-data-errors.ts'
 import { masterDataResourceFaults } from '#core/validation/resources/master-data-checks.ts'
 import { MasterDataResourceId } from '#core/values/names/identifiers.ts'
-import { Result } from '#core/values/result.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { ResourceFrame } from '#ui/pages/resource/resource-frame.tsx'
+import { ResourceRoute } from '#ui/pages/resource/resource-route.tsx'
 import { useMasterDataDraft } from '#ui/pages/resource/use-master-data-draft.ts'
 import { type FindingRules, useResourceFindings } from '#ui/pages/resource/use-resource-findings.ts'
-import { useRouteErrorNavigation } from '#ui/shell/hooks/use-route-error-navigation.ts'
 import { ActionsSection } from './actions/actions-section.tsx'
 import { useRowProperties } from './fields/binding-editing.ts'
 import { FieldsSection } from './fields/fields-section.tsx'
@@ -18,28 +16,13 @@ import { RowsSection } from './rows-section.tsx'
 import { useMissingChild } from './use-missing-child.ts'
 
 /** The page of one resource for master data. */
-export function MasterDataResourceEditorPage() {
-  const { pkg } = usePackagePage()
-  const { resourceId: typed = '' } = useParams()
-  const resourceId = Result.valueOrUndefined(MasterDataResourceId.create(typed))
-  const { notifyInvalidUrl } = useRouteErrorNavigation(pkg.id)
-  const isInvalid = resourceId === undefined
-  useEffect(() => {
-    if (isInvalid) notifyInvalidUrl('resource')
-  }, [isInvalid, notifyInvalidUrl])
-  return resourceId === undefined ? null : <FoundResource key={`${pkg.id}/${resourceId}`} resourceId={resourceId} />
-}
-
-/** A resource that is deleted while its page is open may still have a draft. */
-function FoundResource({ resourceId }: { resourceId: MasterDataResourceId }) {
-  const { pkg } = usePackagePage()
-  const [wasThere] = useState(() => pkg.masterDataResources.has(resourceId))
-  const { notifyMissing } = useRouteErrorNavigation(pkg.id)
-  useEffect(() => {
-    if (!wasThere) notifyMissing('resource')
-  }, [wasThere, notifyMissing])
-  return wasThere ? <MasterDataResourceEditor resourceId={resourceId} /> : null
-}
+export const MasterDataResourceEditorPage = () => (
+  <ResourceRoute
+    readId={MasterDataResourceId.create}
+    has={({ masterDataResources }, id) => masterDataResources.has(id)}
+    Editor={MasterDataResourceEditor}
+  />
+)
 
 function MasterDataResourceEditor({ resourceId }: { resourceId: MasterDataResourceId }) {
   const draft = useMasterDataDraft(resourceId)

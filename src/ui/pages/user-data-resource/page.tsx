@@ -1,5 +1,4 @@
-import { useCallback, useEffect, useMemo, useState } from 'react'
-import { useParams } from 'react-router'
+import { useCallback, useMemo } from 'react'
 import { withStep } from '#core/editing/resources/user-data/repair-steps.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
@@ -7,44 +6,28 @@ import type { UserDataFault } from '#core/transforms/saving/user-data/user-data-
 import type { Finding } from '#core/validation/packages/findings.ts'
 import { userDataResourceFaults } from '#core/validation/resources/user-data-checks.ts'
 import { UserDataResourceId } from '#core/values/names/identifiers.ts'
-import { Result } from '#core/values/result.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useAskFor } from '#ui/pages/package/dialog-requests.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { ResourceFrame } from '#ui/pages/resource/resource-frame.tsx'
+import { ResourceRoute } from '#ui/pages/resource/resource-route.tsx'
 import type { ResourceDraft } from '#ui/pages/resource/use-resource-draft.ts'
 import { type FindingRules, useResourceFindings } from '#ui/pages/resource/use-resource-findings.ts'
 import { useUserDataDraft } from '#ui/pages/resource/use-user-data-draft.ts'
 import { useCatalogDisplayLabel } from '#ui/shell/hooks/use-catalog-display-label.ts'
-import { useRouteErrorNavigation } from '#ui/shell/hooks/use-route-error-navigation.ts'
 import { type PlayerEditing, usePlayerEditing } from './player-editing.ts'
 import { FieldsSection } from './sections/fields-section.tsx'
 import { KeysSection } from './sections/keys-section.tsx'
 import { RowsSection } from './sections/rows-section.tsx'
 
 /** The page of one resource for the data of players. */
-export function UserDataResourceEditorPage() {
-  const { pkg } = usePackagePage()
-  const { resourceId: typed = '' } = useParams()
-  const resourceId = Result.valueOrUndefined(UserDataResourceId.create(typed))
-  const { notifyInvalidUrl } = useRouteErrorNavigation(pkg.id)
-  const isInvalid = resourceId === undefined
-  useEffect(() => {
-    if (isInvalid) notifyInvalidUrl('resource')
-  }, [isInvalid, notifyInvalidUrl])
-  return resourceId === undefined ? null : <FoundResource key={`${pkg.id}/${resourceId}`} resourceId={resourceId} />
-}
-
-/** A resource that is deleted while its page is open may still have a draft. */
-function FoundResource({ resourceId }: { resourceId: UserDataResourceId }) {
-  const { pkg } = usePackagePage()
-  const [wasThere] = useState(() => pkg.userDataResources.has(resourceId))
-  const { notifyMissing } = useRouteErrorNavigation(pkg.id)
-  useEffect(() => {
-    if (!wasThere) notifyMissing('resource')
-  }, [wasThere, notifyMissing])
-  return wasThere ? <UserDataResourceEditor resourceId={resourceId} /> : null
-}
+export const UserDataResourceEditorPage = () => (
+  <ResourceRoute
+    readId={UserDataResourceId.create}
+    has={({ userDataResources }, id) => userDataResources.has(id)}
+    Editor={UserDataResourceEditor}
+  />
+)
 
 function UserDataResourceEditor({ resourceId }: { resourceId: UserDataResourceId }) {
   const draft = useUserDataDraft(resourceId)

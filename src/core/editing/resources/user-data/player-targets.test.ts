@@ -9,6 +9,7 @@ import { mountPathOf } from '#fixtures/short-form/references.ts'
 import { decodedLists } from './decode-targets.ts'
 import { keyProjectionTargets } from './key-projections.ts'
 import { membershipTargets } from './membership-targets.ts'
+import { canBeRead, playerFields } from './player-fields.ts'
 import { collectExistenceCandidates, playerRowsOf, propertiesTaking } from './player-rows.ts'
 import { keysInRecord } from './record-keys.ts'
 import { zuqKeyTargets } from './zuq-ref-targets.ts'
@@ -121,4 +122,16 @@ test('keys of a record are its own fields, and some can be written back', () => 
     rows: rowsOf('Progress'),
   })
   expect(names(targets)).toEqual(['note'])
+})
+
+test('each field of a record is offered what the rows take of it', () => {
+  const fields = playerFields({ bound, catalog, resource: userData('Progress') }, modelOf('Progress'))
+  expect(fields.map((field) => `${field.path} ${field.kind} ${canBeRead(field)}`)).toEqual([
+    'progressId name false',
+    'transactionId key true',
+    'questModelId name true',
+    'randomSeed value true',
+    'rewards records true',
+    'failedRewards records true',
+  ])
 })

@@ -1,4 +1,3 @@
-import { ChevronRight } from 'lucide-react'
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { isActionFieldsModel } from '#core/catalog/catalog-queries.ts'
 import { type FormField, getModelFormSchema } from '#core/catalog/schema/form-schema.ts'
@@ -9,11 +8,11 @@ import { ValueBindingCollection } from '#core/model/bindings/value-binding-colle
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { actionPropertyFieldOf } from '#core/transforms/binding-checks/documents/action-property-infos.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
-import { classNames } from '#ui/kit/class-names.ts'
 import { Section } from '#ui/kit/layout/section.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { useHiddenFields } from '#ui/pages/resource/finding-targets.ts'
+import { MoreSettings } from '#ui/pages/resource/more-settings.tsx'
 import type { ResourceDraft } from '#ui/pages/resource/use-resource-draft.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { type BindingEditing, BindingEditingContext, type RowProperties } from './binding-editing.ts'
@@ -122,21 +121,7 @@ export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSection
         ) : (
           <>
             {visible.filter(({ name }) => first.has(name)).map(rowOf)}
-            {others.length > 0 && (
-              <button
-                type="button"
-                aria-expanded={showsOthers}
-                onClick={() => setShowsOthers(!showsOthers)}
-                data-testid="more-settings"
-                className="-ml-5 flex min-h-8 select-none items-center gap-1 rounded-sm pr-2 text-muted transition-colors hover:text-foreground"
-              >
-                <ChevronRight
-                  aria-hidden="true"
-                  className={classNames('size-4 transition-transform', showsOthers && 'rotate-90')}
-                />
-                {t('pages:masterDataResourceEditor.moreSettings', { count: others.length })}
-              </button>
-            )}
+            {others.length > 0 && <MoreSettings count={others.length} isOpen={showsOthers} onToggle={setShowsOthers} />}
             {showsOthers && others.map(rowOf)}
           </>
         )}

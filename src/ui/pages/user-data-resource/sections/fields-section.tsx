@@ -1,13 +1,12 @@
-import { ChevronRight } from 'lucide-react'
 import { useState } from 'react'
 import { canBeRead, type PlayerField } from '#core/editing/resources/user-data/player-fields.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
-import { classNames } from '#ui/kit/class-names.ts'
 import { Section } from '#ui/kit/layout/section.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useHiddenFields } from '#ui/pages/resource/finding-targets.ts'
+import { MoreSettings } from '#ui/pages/resource/more-settings.tsx'
 import type { PlayerEditing } from '#ui/pages/user-data-resource/player-editing.ts'
 import { ActionsField } from './actions-field.tsx'
 import { MembershipField } from './membership-field.tsx'
@@ -47,21 +46,7 @@ export function FieldsSection({ editing }: { editing: PlayerEditing }) {
       {shown.filter((field) => !isSpecial(field)).map(rowOf)}
       {shown.filter(isSpecial).map(rowOf)}
       <StrayBindings editing={editing} />
-      {others.length > 0 && (
-        <button
-          type="button"
-          aria-expanded={showsOthers}
-          onClick={() => setShowsOthers(!showsOthers)}
-          data-testid="more-settings"
-          className="-ml-5 flex min-h-8 select-none items-center gap-1 rounded-sm pr-2 text-muted transition-colors hover:text-foreground"
-        >
-          <ChevronRight
-            aria-hidden="true"
-            className={classNames('size-4 transition-transform', showsOthers && 'rotate-90')}
-          />
-          {t('pages:masterDataResourceEditor.moreSettings', { count: others.length })}
-        </button>
-      )}
+      {others.length > 0 && <MoreSettings count={others.length} isOpen={showsOthers} onToggle={setShowsOthers} />}
       {showsOthers && others.map(rowOf)}
     </Section>
   )
