@@ -33,7 +33,7 @@ function openWindow(): Promise<OpenedWindow> {
 
 async function openNewWindow(): Promise<OpenedWindow> {
   const others = largeProject({ packages: PACKAGES - 1, types: 400, rows: 30_000 })
-  const [typed] = buildPackages({ typed: { types: BENCHED_TYPES } })
+  const [typed] = buildPackages({ typed: { types: BENCHED_TYPES, masterData: BENCHED_RESOURCES } })
   const large = await savedProjectFolder(typed === undefined ? others : Result.unwrap(others.withAddedPackage(typed)))
   const sample = copySampleProject()
   const { page, close: closeWindow } = await openRealWindow([large, sample])
@@ -68,6 +68,42 @@ const BENCHED_TYPES = Object.fromEntries(
     },
   ]),
 )
+
+const request = {
+  namespaceName: 'static bags',
+  inventoryName: 'static bag',
+  userId: 'static me',
+  itemName: 'static gold',
+}
+
+/** For what is measured on the page of a resource: each with 20 fields, most of them in its actions. */
+const BENCHED_RESOURCES = {
+  rates: { model: 'exchange/Namespace', bindings: { name: 'static rates' } },
+  ...Object.fromEntries(
+    ['first', 'second'].map((name) => [
+      name,
+      {
+        model: 'exchange/RateModel',
+        parent: 'rates',
+        bindings: { name: `static ${name}`, metadata: 'static none', timingType: 'static await', lockTime: 'static 5' },
+        groups: {
+          verifyActions: {
+            action: 'KvxInventory:VerifySimpleItemByUserId',
+            request: { ...request, verifyType: 'static less', count: 'static 5' },
+          },
+          consumeActions: {
+            action: 'KvxInventory:ConsumeItemSetByUserId',
+            request: { ...request, consumeCount: 'static 5' },
+          },
+          acquireActions: {
+            action: 'KvxInventory:AcquireItemSetByUserId',
+            request: { ...request, acquireCount: 'static 5' },
+          },
+        },
+      },
+    ]),
+  ),
+}
 
 let areTabsOpen = false
 

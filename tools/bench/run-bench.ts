@@ -16,6 +16,7 @@ import { projectFolder, removeBenchedProject } from './project-folder.ts'
 import { projectHeap, projectModel } from './project-model.ts'
 import { type Bench, measureHeap, measureRatio } from './ratio.ts'
 import { resourceDraft } from './resource-draft.ts'
+import { resourcePage } from './resource-page.ts'
 import { rowIdentity } from './row-identity.ts'
 import { closeRowsWindow, rowsPage } from './rows-page.ts'
 import { scriptBuild } from './script-build.ts'
@@ -26,7 +27,9 @@ import { windowStart } from './window-start.ts'
 const benches: readonly Bench[] = [
   commandLineStart,
   catalogLoad,
-  ...(canOpenWindows() ? [windowStart, ...bridgePieces, ...openProjects, ...typePage, ...rowsPage, ...deployPage] : []),
+  ...(canOpenWindows()
+    ? [windowStart, ...bridgePieces, ...openProjects, ...typePage, ...resourcePage, ...rowsPage, ...deployPage]
+    : []),
   ...(canOpenPages() ? grid : []),
   ...projectModel,
   ...rowIdentity,

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { EditedResource } from '#core/editing/resources/edited-fields.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
+import { REF_SEVERITY } from '#core/rows/checks/validation-tiers.ts'
 import { type Fault, Finding } from '#core/validation/packages/findings.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
@@ -76,7 +77,12 @@ function useDraftFindings<Resource extends EditedResource>(
   )
   const [found] = useState(() => new WeakMap<Judged<Resource>, readonly Finding[]>())
   const judge = useCallback(
-    (judged: Judged<Resource>) => cachedCompute(found, judged, () => faultsOf(judged).map(Finding.of)),
+    (judged: Judged<Resource>) =>
+      cachedCompute(found, judged, () =>
+        faultsOf(judged)
+          .map(Finding.of)
+          .toSorted((a, b) => REF_SEVERITY[b.tier] - REF_SEVERITY[a.tier]),
+      ),
     [found, faultsOf],
   )
   const computation = useScheduledComputation(question, judge, {

@@ -1,8 +1,8 @@
-import { useMemo } from 'react'
+import type { TransactionAction } from '#core/catalog/models/service-catalog.ts'
 import { getTransactionActionEntries, type OfferedTransactionAction } from '#core/catalog/schema/form-schema.ts'
 import { firstLine } from '#core/messages/findings/project-names.ts'
-import { languageOf } from '#core/messages/language.ts'
-import { KvxActionName } from '#core/values/names/catalog-names.ts'
+import { type Language, languageOf } from '#core/messages/language.ts'
+import { KvxActionName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
 import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
 import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
@@ -40,22 +40,21 @@ export function ActionSelector({
   const t = useTranslate()
   const catalog = useCatalogStore((state) => state.catalog)
   const language = languageOf(useLanguage())
-  const options = useMemo(
-    () =>
-      inOrderOf(getTransactionActionEntries(catalog, category), rankOf).map(
-        ({ service, action, actionName }): SearchableOption => ({
-          value: actionName,
-          label: firstLine(action.description, language) || KvxActionName.localName(actionName),
-          description: `${service.displayName} · ${KvxActionName.localName(actionName)}`,
-        }),
-      ),
-    [catalog, category, language, rankOf],
-  )
+  const chosen = catalog.getTransactionActionEntry(UnverifiedKvxActionName(value))
+  const optionsOf = () =>
+    inOrderOf(getTransactionActionEntries(catalog, category), rankOf).map(
+      ({ service, action, actionName }): SearchableOption => ({
+        value: actionName,
+        label: textOf(action, language),
+        description: `${service.displayName} · ${KvxActionName.localName(actionName)}`,
+      }),
+    )
   return (
     <SearchableSelect
       value={value}
       onValueChange={(name) => onChange(KvxActionName.trusted(name))}
-      options={options}
+      valueLabel={chosen?.action.category === category ? textOf(chosen.action, language) : undefined}
+      options={optionsOf}
       placeholder={value || t('pages:actionTransformEditor.selectAction')}
       searchPlaceholder={t('pages:masterDataResourceEditor.searchActions')}
       emptyText={t('pages:masterDataResourceEditor.noActionsFound')}
@@ -68,6 +67,16 @@ export function ActionSelector({
     />
   )
 }
+
+/** What an action does, where nobody can choose another one. */
+export function ActionText({ actionName }: { readonly actionName: string }) {
+  const language = languageOf(useLanguage())
+  const entry = useCatalogStore(({ catalog }) => catalog.getTransactionActionEntry(UnverifiedKvxActionName(actionName)))
+  return <span className="py-1">{entry === undefined ? actionName : textOf(entry.action, language)}</span>
+}
+
+const textOf = ({ action, description }: TransactionAction, language: Language): string =>
+  firstLine(description, language) || KvxActionName.localName(action)
 
 const inOrderOf = (
   offered: readonly OfferedTransactionAction[],

@@ -1,3 +1,4 @@
+import { useMemo } from 'react'
 import { programAtScope, withoutProgram } from '#core/editing/resources/action-keys.ts'
 import { ACTION_PROGRAM_PATH, type ActionProgram } from '#core/model/bindings/action-program.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
@@ -18,7 +19,7 @@ import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { ActionFrame } from '#ui/pages/resource/action-frame.tsx'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { PropertyField } from '#ui/pages/resource/property-list.tsx'
-import { ActionSelector } from '#ui/pages/value-editors/action-selector.tsx'
+import { ActionSelector, ActionText } from '#ui/pages/value-editors/action-selector.tsx'
 import { BackendAction, useActionRank, useChooseAction } from './backend-action.tsx'
 import { type ProgramEditorProps, scopeKeyOf } from './program-editor.ts'
 import { TransformCall, TransformSelect } from './transform-call.tsx'
@@ -64,7 +65,11 @@ export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
       : []),
   ]
   const put = (next: ActionProgram) => edit((shown) => replaceProgramAtScope(shown, scope, next))
-  const hasTransform = filterCandidatesByCategory(delegationCandidatesOf(project, pkg.id), category).length > 0
+  // biome-ignore lint/correctness/useExhaustiveDependencies: transforms follow from the structure alone
+  const hasTransform = useMemo(
+    () => filterCandidatesByCategory(delegationCandidatesOf(project, pkg.id), category).length > 0,
+    [project.structure, pkg.id, category],
+  )
   const modes = [
     { value: 'concrete' as const, label: t('pages:masterDataResourceEditor.mode.concrete') },
     {
@@ -107,15 +112,15 @@ export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
       }
     >
       <FieldRow field={field} label={label} isRequired hasRowsInside>
-        {mode === 'concrete' && (
+        {mode === 'concrete' && !isEditable && <ActionText actionName={actionName} />}
+        {mode === 'concrete' && isEditable && (
           <ActionSelector
             category={category}
             value={actionName}
             onChange={chooseAction}
             label={label}
-            disabled={!isEditable}
             rankOf={rankOf}
-            defaultOpen={isEditable && program === undefined && scope.kind !== 'rootProgram'}
+            defaultOpen={program === undefined && scope.kind !== 'rootProgram'}
             portaled
           />
         )}
@@ -128,7 +133,10 @@ export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
             isEditable={isEditable}
           />
         )}
-        {program?.kind === 'domainProperty' && (
+        {program?.kind === 'domainProperty' && !isEditable && (
+          <span className="py-1">{program.source && rows.labelOf(program.source)}</span>
+        )}
+        {program?.kind === 'domainProperty' && isEditable && (
           <PropertyField
             value={program.source && BindingSource.identityKey(program.source)}
             valueLabel={program.source && rows.labelOf(program.source)}
@@ -137,7 +145,6 @@ export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
               const chosen = properties().find(({ identityKey }) => identityKey === key)
               if (chosen !== undefined) put({ kind: 'domainProperty', source: chosen.source })
             }}
-            disabled={!isEditable}
           />
         )}
       </FieldRow>

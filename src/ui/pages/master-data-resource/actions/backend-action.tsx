@@ -168,14 +168,15 @@ export function useActionRank({
   const { project, pkg } = usePackagePage()
   // biome-ignore lint/correctness/useExhaustiveDependencies: resources follow from the structure alone
   return useMemo(() => {
-    const models = new Set(
-      project.dependencyGraph
-        .getDependencyClosurePackages(pkg)
-        .flatMap((holder) =>
-          holder.masterDataResources.toArray().map(({ location }) => `${location.service}/${location.modelName}`),
-        ),
-    )
+    let models: ReadonlySet<string> | undefined
     return ({ service: { serviceName }, action }) => {
+      models ??= new Set(
+        project.dependencyGraph
+          .getDependencyClosurePackages(pkg)
+          .flatMap((holder) =>
+            holder.masterDataResources.toArray().map(({ location }) => `${location.service}/${location.modelName}`),
+          ),
+      )
       if (models.has(`${serviceName}/${action.model}`)) return 0
       return serviceName === service ? 1 : 2
     }

@@ -61,6 +61,7 @@ export function TransformCall(props: TransformCallProps) {
         key={`${selected.key}/${parameter.name}`}
         parameter={parameter}
         candidate={selected}
+        candidates={candidates}
         source={call.arguments.find(({ parameterName }) => parameterName === parameter.name)?.source}
         onChange={(source) => onChange(upsertArgument(call, parameter.name, source))}
         category={category}
@@ -113,6 +114,7 @@ export function TransformSelect({ label, call, category, onChoose, isEditable, d
 type ArgumentRowsProps = Omit<TransformCallProps, 'call' | 'onChange'> & {
   parameter: ActionTransformParameter
   candidate: DelegationCandidate
+  candidates: readonly DelegationCandidate[]
   source: ArgumentSource | undefined
   onChange: (source: ArgumentSource | undefined) => void
   level: number
@@ -122,7 +124,7 @@ const TEXT: CatalogSchemaType = { kind: 'primitive', primitiveType: 'string' }
 const UNSELECTED: Call = { target: TransformTarget.unselected(), arguments: [] }
 
 function ArgumentRows(props: ArgumentRowsProps) {
-  const { parameter, candidate, source, onChange, rows, scope, isEditable, level } = props
+  const { parameter, candidate, candidates, source, onChange, rows, scope, isEditable, level } = props
   const { name, type, required, description } = parameter
   const element = type.kind === 'list' ? type.elementType : type
   const actionCategory = PropertyType.actionCategory(element)
@@ -142,61 +144,58 @@ function ArgumentRows(props: ArgumentRowsProps) {
   return (
     <>
       <FieldRow field={{ scope, path: name }} label={name} tip={description} isRequired={required} level={level}>
-        <SourceField
-          source={kind}
-          sources={
-            isEditable
-              ? () => [
-                  { source: fixed },
-                  { source: 'domainProperty', isUnavailable: fitting().length === 0 },
-                  { source: actionCategory === undefined ? 'placeholder' : 'actionTransformRef' },
-                ]
-              : undefined
-          }
-          onChooseSource={choose}
-        >
-          {(kind === 'static' || kind === 'actionLiteral') && (
-            <PropertyValueEditor
-              label={name}
-              type={parameterSchemaType(type)}
-              value={source !== undefined && 'value' in source ? source.value : null}
-              onChange={(value) => onChange(value === null ? undefined : { kind, value })}
-              disabled={!isEditable}
-              compact
-            />
-          )}
-          {source?.kind === 'placeholder' && (
-            <TextValueEditor
-              label={name}
-              type={TEXT}
-              value={source.value}
-              onChange={(value) => onChange({ ...source, value: String(value ?? '') })}
-              disabled={!isEditable}
-              compact
-            />
-          )}
-          {source?.kind === 'domainProperty' && (
-            <PropertyField
-              value={BindingSource.identityKey(source.source)}
-              valueLabel={rows.labelOf(source.source)}
-              optionsOf={() => rows.optionsOf(fitting())}
-              onChoose={(key) => {
-                const chosen = fitting().find(({ identityKey }) => identityKey === key)
-                if (chosen !== undefined) onChange({ kind: 'domainProperty', source: chosen.source })
-              }}
-              disabled={!isEditable}
-            />
-          )}
-          {nested !== undefined && actionCategory !== undefined && (
-            <TransformSelect
-              label={name}
-              call={nested}
-              category={actionCategory}
-              onChoose={(candidate) => changeNested(retarget(nested, candidate))}
-              isEditable={isEditable}
-            />
-          )}
-        </SourceField>
+        {isEditable ? (
+          <SourceField
+            source={kind}
+            sources={() => [
+              { source: fixed },
+              { source: 'domainProperty', isUnavailable: fitting().length === 0 },
+              { source: actionCategory === undefined ? 'placeholder' : 'actionTransformRef' },
+            ]}
+            onChooseSource={choose}
+          >
+            {(kind === 'static' || kind === 'actionLiteral') && (
+              <PropertyValueEditor
+                label={name}
+                type={parameterSchemaType(type)}
+                value={source !== undefined && 'value' in source ? source.value : null}
+                onChange={(value) => onChange(value === null ? undefined : { kind, value })}
+                compact
+              />
+            )}
+            {source?.kind === 'placeholder' && (
+              <TextValueEditor
+                label={name}
+                type={TEXT}
+                value={source.value}
+                onChange={(value) => onChange({ ...source, value: String(value ?? '') })}
+                compact
+              />
+            )}
+            {source?.kind === 'domainProperty' && (
+              <PropertyField
+                value={BindingSource.identityKey(source.source)}
+                valueLabel={rows.labelOf(source.source)}
+                optionsOf={() => rows.optionsOf(fitting())}
+                onChoose={(key) => {
+                  const chosen = fitting().find(({ identityKey }) => identityKey === key)
+                  if (chosen !== undefined) onChange({ kind: 'domainProperty', source: chosen.source })
+                }}
+              />
+            )}
+            {nested !== undefined && actionCategory !== undefined && (
+              <TransformSelect
+                label={name}
+                call={nested}
+                category={actionCategory}
+                onChoose={(candidate) => changeNested(retarget(nested, candidate))}
+                isEditable
+              />
+            )}
+          </SourceField>
+        ) : (
+          <ArgumentText source={source} candidates={candidates} rows={rows} />
+        )}
       </FieldRow>
       {nested !== undefined && actionCategory !== undefined && (
         <TransformCall
@@ -210,6 +209,25 @@ function ArgumentRows(props: ArgumentRowsProps) {
         />
       )}
     </>
+  )
+}
+
+type ArgumentTextProps = Pick<ArgumentRowsProps, 'source' | 'candidates' | 'rows'>
+
+/** What is handed over, where nobody can change it. */
+function ArgumentText({ source, candidates, rows }: ArgumentTextProps) {
+  const t = useTranslate()
+  if (source === undefined) return <span className="py-1 text-muted">{t('pages:resource.notSet')}</span>
+  const called = source.kind === 'actionTransformRef' ? candidateOfCall(candidates, source.invocation) : undefined
+  const value = 'value' in source ? source.value : called?.transform.name
+  const text = source.kind === 'domainProperty' ? rows.labelOf(source.source) : value
+  return (
+    <span className="min-w-0 select-text break-words py-1">
+      {typeof text === 'string' ? text : JSON.stringify(text)}
+      {source.kind !== 'static' && (
+        <span className="ml-2 text-muted">{t(`pages:resource.source.kind.${source.kind}`)}</span>
+      )}
+    </span>
   )
 }
 

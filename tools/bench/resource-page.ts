@@ -1,0 +1,114 @@
+import type { Page } from 'playwright-core'
+import { openTabs, PACKAGES, showTab } from './open-projects.ts'
+import type { Bench } from './ratio.ts'
+
+const showsResource = (name: string): string =>
+  `(() => document.querySelector('[data-testid=resource-header] h1')?.textContent === '${name}')`
+
+const clickResource = (page: Page, name: string): Promise<number> =>
+  page.evaluate(`timeOf(() => document.querySelector('a[href$="/master/md_${name}"]').click(), ${showsResource(name)})`)
+
+let isOpen = false
+
+/** The page of a resource with 20 fields in three actions, in a project of 40 packages. */
+async function openResource(): Promise<Page> {
+  const { page, large } = await openTabs()
+  if (!isOpen) {
+    await showTab(page, large, PACKAGES)
+    await page.getByTestId('package-typed').click()
+    const link = page.locator('a[href$="/master/md_second"]')
+    await page.getByTestId('package-resource-tree').focus()
+    const closed = page.locator('[role=treeitem][aria-expanded=false]:focus')
+    while ((await link.count()) === 0) {
+      if ((await closed.count()) > 0) await page.keyboard.press('ArrowRight')
+      await page.keyboard.press('ArrowDown')
+    }
+    await clickResource(page, 'second')
+    // Its findings come later than the page.
+    await page.waitForTimeout(3000)
+    isOpen = true
+  }
+  await clickResource(page, 'first')
+  return page
+}
+
+const changeWord = async (): Promise<number> =>
+  (await openResource()).evaluate<number>(
+    `timeOf(() => { document.querySelector('[data-testid=page-back]').firstChild.data += '.' })`,
+  )
+
+/** Draws all texts of the page anew, in elements that do nothing. */
+const drawPlainTexts = async (): Promise<number> =>
+  (await openResource()).evaluate<number>(`(async () => {
+    const rows = [...document.querySelectorAll('[data-field]')].map((row) =>
+      [...row.children].map((cell) => cell.querySelector('input, textarea')?.value ?? cell.textContent))
+    const box = document.createElement('div')
+    box.style.cssText = 'position: fixed; inset: 0; overflow: auto; background: white'
+    const time = await timeOf(() => {
+      for (const texts of rows) {
+        const line = document.createElement('div')
+        line.style.cssText = 'display: grid; grid-template-columns: 5fr 6fr 28px; height: 32px'
+        for (const text of texts) line.append(Object.assign(document.createElement('span'), { textContent: text }))
+        box.append(line)
+      }
+      document.body.append(box)
+    })
+    box.remove()
+    return time
+  })()`)
+
+let letters = 0
+
+/** Into the field of the metadata, as the browser does it. */
+const typeLetter = (): string => {
+  letters += 1
+  return `(() => {
+    const field = document.querySelector('[data-testid=field-metadata] textarea')
+    field.focus()
+    Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value').set.call(field, 'letter ${letters}')
+    field.dispatchEvent(new Event('input', { bubbles: true }))
+  })()`
+}
+
+async function applyDraft(): Promise<number> {
+  const page = await openResource()
+  await page.evaluate(typeLetter())
+  await page.getByTestId('apply-draft').waitFor()
+  // Nobody applies before the draft is judged.
+  await page.waitForTimeout(200)
+  return page.evaluate(`timeOf(
+    () => document.querySelector('[data-testid=apply-draft]').click(),
+    () => document.querySelector('[data-testid=apply-draft]') === null,
+  )`)
+}
+
+const nextFrame = { floorName: 'one changed word on the same page', floor: changeWord, rounds: 15 } as const
+
+export const resourcePage: readonly Bench[] = [
+  {
+    ...nextFrame,
+    name: 'from a letter in a resource with 20 fields until it is painted',
+    bar: 2.5,
+    async measured() {
+      const page = await openResource()
+      const time = await page.evaluate<number>(`timeOf(() => ${typeLetter()})`)
+      await page.getByTestId('apply-draft').click()
+      return time
+    },
+  },
+  {
+    ...nextFrame,
+    name: 'from the click on another resource with 20 fields to its page',
+    bar: 4,
+    measured: async () => clickResource(await openResource(), 'second'),
+  },
+  { ...nextFrame, name: 'from "Apply" to page and tree', bar: 4, measured: applyDraft },
+  {
+    name: 'first paint of a resource with 20 fields and 3 actions',
+    floorName: 'the same texts as plain elements',
+    bar: 3,
+    rounds: 9,
+    floor: drawPlainTexts,
+    measured: async () => clickResource(await openResource(), 'second'),
+  },
+]
