@@ -48,7 +48,7 @@ export function actionEffects(
   request: StaticObject,
   unknownPaths: readonly ValuePath[],
 ): readonly ActionEffect[] {
-  const known = (path: ValuePath, value: StaticValue | undefined) =>
+  const known = <Value extends StaticValue>(path: ValuePath, value: Value | undefined): Value | undefined =>
     unknownPaths.length > 0 && ValuePath.isWithinAny(path, unknownPaths) ? undefined : value
   const keyOf: KeyReader = (name) => keyText(known([name], request[name]))
   const source = MOVING_ACTIONS[actionName] ?? CHANGED_ITEMS[actionName]
@@ -60,7 +60,7 @@ export function actionEffects(
     case 'one':
       return [{ keyOf, amount: '1' }]
     case 'parts':
-      return [{ keyOf, amount: known([source.list], sumOfParts(request, source.list)) as string | undefined }]
+      return [{ keyOf, amount: known([source.list], sumOfParts(request, source.list)) }]
     case 'items':
     case 'keys': {
       const items = known([source.list], request[source.list])
