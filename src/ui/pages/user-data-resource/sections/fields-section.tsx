@@ -11,6 +11,7 @@ import type { PlayerEditing } from '#ui/pages/user-data-resource/player-editing.
 import { ActionsField } from './actions-field.tsx'
 import { MembershipField } from './membership-field.tsx'
 import { NameField } from './name-field.tsx'
+import { NothingFits } from './nothing-fits.tsx'
 import { KeyProjectionField, ObjectField, ValueField } from './plain-fields.tsx'
 import { RecordsField } from './records-field.tsx'
 import { StrayBindings } from './stray-bindings.tsx'
@@ -43,6 +44,7 @@ export function FieldsSection({ editing }: { editing: PlayerEditing }) {
           {t('pages:masterDataResourceEditor.modelGone', { model: resource.location.modelName })}
         </DiagnosticText>
       )}
+      {isEditable && model !== undefined && shown.length === 0 && <NothingFits editing={editing} />}
       {shown.filter((field) => !isSpecial(field)).map(rowOf)}
       {shown.filter(isSpecial).map(rowOf)}
       <StrayBindings editing={editing} />
