@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { languageOf } from '#core/messages/language.ts'
 import type {
   ActionTransformDelegationOutput,
   DelegationParameterBinding,
@@ -10,13 +11,14 @@ import {
   ActionTransformArgumentMatcher,
   ProjectRefTargetCompatibility,
 } from '#core/transforms/transform-checks/arguments/ref-compatibility.ts'
-import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import {
   candidateOfCall,
   type DelegationCandidate,
   delegationCandidatesOf,
 } from '#ui/pages/domain-type/actions/transform-calls.ts'
 import { TransformSelect } from '#ui/pages/master-data-resource/actions/transform-call.tsx'
+import { valueText } from '#ui/pages/master-data-resource/fields/binding-text.tsx'
 import { RemoveButton } from '#ui/pages/master-data-resource/fields/list-field.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
@@ -104,6 +106,7 @@ type ArgumentRowProps = {
 
 function ArgumentRow({ scope, parameter, called, source, onChange }: ArgumentRowProps) {
   const t = useTranslate()
+  const language = languageOf(useLanguage())
   const { project, pkg } = usePackagePage()
   const { transform, isEditable } = useEditing()
   const { name, type, required, description } = parameter
@@ -115,16 +118,20 @@ function ArgumentRow({ scope, parameter, called, source, onChange }: ArgumentRow
   const kind = source?.kind ?? 'static'
   return (
     <FieldRow field={{ scope, path: name }} label={name} tip={description} isRequired={required}>
-      {!isEditable && source === undefined ? (
-        <span className="py-1 text-muted">{t('pages:resource.notSet')}</span>
+      {!isEditable ? (
+        <span className="select-text break-words py-1">
+          {source?.kind === 'static' && valueText(source.value, parameterSchemaType(type), language)}
+          {source?.kind === 'parameter' && source.sourceParameter}
+          {source?.kind !== 'static' && (
+            <span className={source === undefined ? 'text-muted' : 'ml-2 text-muted'}>
+              {t(source === undefined ? 'pages:resource.notSet' : 'pages:resource.source.kind.parameter')}
+            </span>
+          )}
+        </span>
       ) : (
         <SourceField
           source={kind}
-          sources={
-            isEditable
-              ? () => [{ source: 'parameter', isUnavailable: fitting().length === 0 }, { source: 'static' }]
-              : undefined
-          }
+          sources={() => [{ source: 'parameter', isUnavailable: fitting().length === 0 }, { source: 'static' }]}
           onChooseSource={(next: 'parameter' | 'static') => {
             if (next === 'static') return onChange(undefined)
             const offered = fitting()
@@ -133,22 +140,17 @@ function ArgumentRow({ scope, parameter, called, source, onChange }: ArgumentRow
           }}
         >
           {source?.kind === 'parameter' ? (
-            isEditable ? (
-              <ParameterSelect
-                value={source.sourceParameter}
-                parametersOf={fitting}
-                onChoose={(own) => onChange({ kind: 'parameter', sourceParameter: own.name })}
-              />
-            ) : (
-              <span className="px-2 py-0.75">{source.sourceParameter}</span>
-            )
+            <ParameterSelect
+              value={source.sourceParameter}
+              parametersOf={fitting}
+              onChoose={(own) => onChange({ kind: 'parameter', sourceParameter: own.name })}
+            />
           ) : (
             <PropertyValueEditor
               label={name}
               type={parameterSchemaType(type)}
               value={source?.value ?? null}
               onChange={(value) => onChange(value === null ? undefined : { kind: 'static', value })}
-              disabled={!isEditable}
               commitOn="confirm"
               compact
             />

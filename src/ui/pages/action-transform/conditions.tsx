@@ -30,7 +30,7 @@ export function Conditions({ output: { conditions }, index }: ConditionsProps) {
   const [isOpen, setIsOpen] = useState(false)
   const field = { scope: outputScope(index), path: CONDITIONS_PATH }
   const { findings } = useFieldFindings(field, true)
-  useHiddenFields(!isOpen && conditions.length > 0, {
+  useHiddenFields(isEditable && !isOpen && conditions.length > 0, {
     holds: (sought) => fieldKey(sought) === fieldKey(field),
     open: () => setIsOpen(true),
   })
@@ -47,12 +47,15 @@ export function Conditions({ output: { conditions }, index }: ConditionsProps) {
     setIsOpen(true)
     change((present) => [...present, conditionOn(parameter)])
   }
-  const sentences = conditions.map(({ sourceParameter, operator, value }) =>
+  const comparisons = conditions.map(({ sourceParameter, operator, value }) =>
     t(`pages:actionTransformEditor.comparison.${operator}`, {
       parameter: sourceParameter,
       value: value === null ? '…' : String(value),
     }),
   )
+  const sentence = t('pages:actionTransformEditor.conditions.onlyWhen', {
+    conditions: comparisons.join(t('pages:actionTransformEditor.conditions.and')),
+  })
   const addButton = isEditable && parameters.length > 0 && (
     <Button variant="quiet" size="small" onClick={add} testId={`add-condition-${index}`} className="-ml-2 self-start">
       <Plus aria-hidden="true" />
@@ -62,29 +65,31 @@ export function Conditions({ output: { conditions }, index }: ConditionsProps) {
   if (conditions.length === 0) return addButton || null
   return (
     <div data-testid={`conditions-${index}`} className="flex flex-col pt-1">
-      <button
-        type="button"
-        aria-expanded={isOpen}
-        onClick={() => setIsOpen(!isOpen)}
-        className="relative -ml-5 min-h-7 select-none self-start rounded-sm pl-5 text-left"
-      >
-        <ChevronRight
-          aria-hidden="true"
-          className={classNames(
-            'absolute top-1.5 left-0 size-4 text-muted transition-transform',
-            isOpen && 'rotate-90',
-          )}
-        />
-        {t('pages:actionTransformEditor.conditions.onlyWhen', {
-          conditions: sentences.join(t('pages:actionTransformEditor.conditions.and')),
-        })}
-      </button>
+      {isEditable ? (
+        <button
+          type="button"
+          aria-expanded={isOpen}
+          onClick={() => setIsOpen(!isOpen)}
+          className="relative -ml-5 min-h-7 select-none self-start rounded-sm pl-5 text-left"
+        >
+          <ChevronRight
+            aria-hidden="true"
+            className={classNames(
+              'absolute top-1.5 left-0 size-4 text-muted transition-transform',
+              isOpen && 'rotate-90',
+            )}
+          />
+          {sentence}
+        </button>
+      ) : (
+        <span className="select-text py-1">{sentence}</span>
+      )}
       {findings.map(({ key, severity, message }) => (
         <DiagnosticText key={key} severity={severity}>
           {message}
         </DiagnosticText>
       ))}
-      {isOpen && (
+      {isEditable && isOpen && (
         <div data-field={fieldKey(field)} className="flex flex-col gap-1 py-1">
           {conditions.map((condition, position) => (
             <ConditionRow
@@ -110,12 +115,11 @@ type ConditionRowProps = {
 
 function ConditionRow({ condition, onChange, onRemove }: ConditionRowProps) {
   const t = useTranslate()
-  const { transform, isEditable } = useEditing()
+  const { transform } = useEditing()
   const { sourceParameter, operator, value } = condition
   const type = transform.parameters.getByName(sourceParameter)?.type
   const operators = type === undefined ? [] : operatorsFor(type)
   const offered = operators.includes(operator) ? operators : [...operators, operator]
-  if (!isEditable) return null
   return (
     <div data-dense className="grid grid-cols-[minmax(0,5fr)_minmax(96px,2fr)_minmax(0,4fr)_28px] items-start gap-1">
       <ParameterSelect

@@ -38,22 +38,14 @@ export function ImportsSection() {
           const to = option && linkTo(AppRoutes.masterResourceUrl(option.pkg.id, option.resource.id))
           return (
             <div key={key} data-testid="imported-resource" className="flex min-h-8 items-center gap-2">
-              <span className="min-w-0 flex-1 truncate">
-                {option === undefined ? (
-                  <DiagnosticText severity="error">{label}</DiagnosticText>
-                ) : (
-                  <>
-                    {to === undefined ? (
-                      label
-                    ) : (
-                      <Link to={to} className="rounded-sm text-accent-hover hover:underline">
-                        {label}
-                      </Link>
-                    )}
-                    <span className="ml-2 text-muted">{descriptionOf(option)}</span>
-                  </>
-                )}
-              </span>
+              {option === undefined && <DiagnosticText severity="error">{label}</DiagnosticText>}
+              {option !== undefined && to === undefined && <span className="truncate">{label}</span>}
+              {to !== undefined && (
+                <Link to={to} className="truncate rounded-sm text-accent-hover hover:underline">
+                  {label}
+                </Link>
+              )}
+              <span className="min-w-0 flex-1 truncate text-muted">{option && descriptionOf(option)}</span>
               {isEditable && (
                 <RemoveButton
                   name={label}

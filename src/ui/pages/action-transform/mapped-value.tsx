@@ -162,13 +162,15 @@ function useMountedText(mapping: OutputParameterMapping | undefined): string {
   if (mapping?.kind !== 'mountedResourceProperty') return ''
   const option = imports.exportedResource(ResourceRef.toKey(mapping.resourceRef))
   const resource = option === undefined ? t('pages:actionTransformEditor.missingImport') : labelOf(option)
-  return [resource, mapping.keyPropertyName].filter(Boolean).join(' · ')
+  const hasSeveralKeys = (option?.keys.length ?? 0) > 1
+  return [resource, hasSeveralKeys && mapping.keyPropertyName].filter(Boolean).join(' · ')
 }
 
 /** What fills a field, where nobody can change it. */
 export function MappingText({ mapping, field }: { mapping: OutputParameterMapping; field?: FormField }) {
   const t = useTranslate()
   const language = languageOf(useLanguage())
+  const { isEditable } = useEditing()
   const { keyValues } = useContext(OutputContext)
   const mounted = useMountedText(mapping)
   const textOf = (): string => {
@@ -189,7 +191,9 @@ export function MappingText({ mapping, field }: { mapping: OutputParameterMappin
   }
   const source = mapping.kind === 'mountedResourceProperty' ? 'resourceKey' : mapping.kind
   return (
-    <span className="min-w-0 select-text break-words px-2 py-0.75">
+    <span
+      className={`min-w-0 select-text break-words ${isEditable && mapping.kind === 'resourceKey' ? 'px-2 py-0.75' : 'py-1'}`}
+    >
       {textOf()}
       {mapping.kind === 'resourceKey' ? (
         <span className="ml-2 text-muted">{t('pages:masterDataResourceEditor.fromResource')}</span>

@@ -19,7 +19,7 @@ import { keysOf } from '#ui/pages/master-data-resource/actions/backend-action.ts
 import { fieldsInForce } from '#ui/pages/master-data-resource/fields/visible-fields.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
-import { ActionSelector } from '#ui/pages/value-editors/action-selector.tsx'
+import { ActionSelector, ActionText } from '#ui/pages/value-editors/action-selector.tsx'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { Conditions } from './conditions.tsx'
 import { MappedField, StoredMapping } from './mapping-row.tsx'
@@ -76,15 +76,18 @@ export function SentAction({ output, index, isNew }: SentActionProps) {
   return (
     <OutputContext value={editing}>
       <FieldRow field={{ scope, path: ACTION_PROGRAM_PATH }} label={label} isRequired hasRowsInside>
-        <ActionSelector
-          category={transform.category}
-          value={actionName}
-          onChange={choose}
-          label={label}
-          disabled={!isEditable}
-          defaultOpen={isNew && output.actionName === undefined}
-          portaled
-        />
+        {isEditable ? (
+          <ActionSelector
+            category={transform.category}
+            value={actionName}
+            onChange={choose}
+            label={label}
+            defaultOpen={isNew && output.actionName === undefined}
+            portaled
+          />
+        ) : (
+          <ActionText actionName={actionName} />
+        )}
       </FieldRow>
       {isEditable && resources.length > 0 && (
         <FieldRow
