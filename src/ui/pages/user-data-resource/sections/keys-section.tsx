@@ -15,6 +15,7 @@ import { Input } from '#ui/kit/fields/input.tsx'
 import { Section } from '#ui/kit/layout/section.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { fieldText } from '#ui/pages/master-data-resource/fields/field-text.ts'
+import { RemoveButton } from '#ui/pages/master-data-resource/fields/list-field.tsx'
 import { NameValue } from '#ui/pages/master-data-resource/fields/name-value.tsx'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { PropertyField } from '#ui/pages/resource/property-list.tsx'
@@ -58,11 +59,25 @@ type KeyProps = KeysSectionProps & { field: PlayerField<'key'> }
 function MasterKeyRow({ editing, field: { slot, path }, binding }: KeyProps & { binding: ValueBinding }) {
   const t = useTranslate()
   const text = fieldText(slot, languageOf(useLanguage()))
-  const { bound, resource } = editing.question
+  const { isEditable, question, edit } = editing
+  const { bound, resource } = question
+  /** From the time before the data belonged to the master data. */
+  const own: ValueBinding | undefined = resource.declaredBindings.getPreferredByParameterName(path)
+  const isFilledTwice = own !== undefined && own.kind !== 'skip'
   const master = resource.linkedMasterResourceId && bound.pkg.masterDataResources.get(resource.linkedMasterResourceId)
   const bindingText = useBindingText({ bound, resource: master ?? resource })
   return (
-    <FieldRow field={{ path }} {...text}>
+    <FieldRow
+      field={{ path }}
+      {...text}
+      end={
+        isEditable &&
+        isFilledTwice && (
+          <RemoveButton name={text.label} onRemove={() => edit((shown) => withFieldBinding(shown, path, undefined))} />
+        )
+      }
+    >
+      {isFilledTwice && <span className="py-1">{t('pages:userDataResourceEditor.severalValues')}</span>}
       <span className="min-w-0 select-text break-words py-1">
         {bindingText(binding)}
         <span className="ml-2 text-muted">{t('pages:userDataResourceEditor.fromMaster')}</span>
