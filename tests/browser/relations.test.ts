@@ -36,6 +36,10 @@ describe.skipIf(!canOpenPages())('the page of relations', () => {
     await page.getByTestId('graph-canvas').press('Escape')
     await nameOfSelected.waitFor({ state: 'detached' })
 
+    // A line says what it stands for.
+    await page.locator('[data-line*="md_offer"][data-line*="dt_Offer"]').click({ force: true })
+    await expect.poll(() => nameOfSelected.textContent()).toBe('Offer.id → Offer')
+
     await page.getByTestId('level-switch').getByRole('radio', { checked: true }).press('ArrowLeft')
     await page.locator('[data-card="package/season"]').click()
     await page.getByTestId('show-package-relations').press('Enter')

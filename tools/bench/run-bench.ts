@@ -15,6 +15,7 @@ import { closeProjectsWindow, openProjects } from './open-projects.ts'
 import { projectFolder, removeBenchedProject } from './project-folder.ts'
 import { projectHeap, projectModel } from './project-model.ts'
 import { type Bench, measureHeap, measureRatio } from './ratio.ts'
+import { closeRelationsWindow, relationsPage } from './relations-page.ts'
 import { resourceDraft } from './resource-draft.ts'
 import { resourcePage } from './resource-page.ts'
 import { rowIdentity } from './row-identity.ts'
@@ -30,6 +31,7 @@ const benches: readonly Bench[] = [
   ...(canOpenWindows()
     ? [windowStart, ...bridgePieces, ...openProjects, ...typePage, ...resourcePage, ...rowsPage, ...deployPage]
     : []),
+  ...(canOpenWindows() ? relationsPage : []),
   ...(canOpenPages() ? grid : []),
   ...projectModel,
   ...rowIdentity,
@@ -61,6 +63,7 @@ await closeBridgeWindow()
 await closeProjectsWindow()
 await closeRowsWindow()
 await closeDeployWindow()
+await closeRelationsWindow()
 await closeGridPage()
 removeBenchedProject()
 for (const bench of [projectHeap, unsavedEditsHeap]) {

@@ -19,7 +19,7 @@ import { boxesOf, type GraphBox, type GraphEdge, type GraphNode, type GraphSize,
 import { GraphLines, type LineLook } from './graph-lines.tsx'
 import { GRAPH_LEVELS, type GraphSelectionState } from './graph-selection.ts'
 import { type Direction, nextCard } from './next-card.ts'
-import { type PictureView, viewOfAll, withCardInSight, ZOOM, zoomed } from './view-of-picture.ts'
+import { openingView, type PictureView, viewOfAll, withCardInSight, ZOOM, zoomed } from './view-of-picture.ts'
 
 export type GraphCardProps<Node extends GraphNode> = {
   readonly node: Node
@@ -55,7 +55,7 @@ export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
   const t = useTranslate()
   const frame = useRef<HTMLDivElement>(null)
   const size = useSizeOf(frame)
-  const [chosenView, chooseView] = usePageState<PictureView | undefined>(viewKey, undefined)
+  const [chosenView, chooseView] = usePageState<PictureView | 'all' | undefined>(viewKey, undefined)
   const [focusedId, setFocusedId] = useState<string>()
   const boxes = useMemo(() => boxesOf(nodes), [nodes])
   const cards = useMemo(
@@ -63,7 +63,11 @@ export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
       new Map(nodes.flatMap(({ id, selectable }) => (selectable === false ? [] : ([[id, boxes.get(id)]] as const)))),
     [nodes, boxes],
   ) as ReadonlyMap<string, GraphBox>
-  const view = chosenView ?? (size && viewOfAll(boxes.values(), size))
+  const view = useMemo(() => {
+    if (size === undefined) return undefined
+    if (chosenView === undefined) return openingView(boxes.values(), size)
+    return chosenView === 'all' ? viewOfAll(boxes.values(), size) : chosenView
+  }, [chosenView, size, boxes])
   const focused = nodes.find(({ id }) => id === focusedId)
 
   const drawnNodes = useMemo(
@@ -107,7 +111,7 @@ export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
       if (focused !== undefined) select({ kind: 'node', id: focused.id })
     } else if (event.key === '+' || event.key === '=') chooseView(zoomed(view, size, ZOOM.step))
     else if (event.key === '-') chooseView(zoomed(view, size, 1 / ZOOM.step))
-    else if (event.key === '0') chooseView(undefined)
+    else if (event.key === '0') chooseView('all')
     else return
     event.preventDefault()
   }
@@ -155,6 +159,9 @@ export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
             nodesFocusable={false}
             elementsSelectable={false}
             zoomOnDoubleClick={false}
+            // Tall pictures are read like a page; with Ctrl the wheel zooms.
+            panOnScroll
+            onlyRenderVisibleElements
             disableKeyboardA11y
             deleteKeyCode={null}
             selectionKeyCode={null}
@@ -191,7 +198,7 @@ export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
         <ZoomButton label={t('pages:graph.zoomOut')} onClick={() => zoomBy(1 / ZOOM.step)}>
           <Minus aria-hidden="true" />
         </ZoomButton>
-        <ZoomButton label={t('pages:graph.showAll')} onClick={() => chooseView(undefined)}>
+        <ZoomButton label={t('pages:graph.showAll')} onClick={() => chooseView('all')}>
           <Maximize aria-hidden="true" />
         </ZoomButton>
       </div>

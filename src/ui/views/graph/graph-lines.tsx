@@ -81,9 +81,8 @@ function Lines<Edge extends GraphEdge>({ edges, boxes, lookOf, onSelect }: Graph
           <path
             d={path}
             fill="none"
-            stroke="transparent"
             strokeWidth={10}
-            className="pointer-events-[stroke] cursor-pointer"
+            className="[pointer-events:stroke] cursor-pointer"
             data-line={edge.id}
             onClick={() => onSelect(edge)}
           />

@@ -3,6 +3,7 @@ import { CenteredStateMessage } from '#ui/kit/layout/centered-state-message.tsx'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { type DiagnosticLine, DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
 import { FindingsButton } from '#ui/kit/status/findings-button.tsx'
+import { useStillBusy } from '#ui/kit/status/use-still-busy.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { ErrorBoundary } from '#ui/shell/errors/error-boundary.tsx'
 import type { GraphViewState } from './graph-view-state.ts'
@@ -40,6 +41,9 @@ export function GraphPageFrame({
   testId,
 }: GraphPageFrameProps) {
   const t = useTranslate()
+  // The picture is there before its cards, so that these appear as soon as they have their places.
+  const isLoading = state?.kind === 'loading'
+  const isSlow = useStillBusy(isLoading)
   const countOf = (severity: string) => findings.filter((line) => line.severity === severity).length
   return (
     <div data-testid={testId} data-region="page" className="@container/page relative flex h-full flex-col">
@@ -61,7 +65,14 @@ export function GraphPageFrame({
         actions={actions}
       />
       <div className="flex min-h-0 flex-1">
-        <main className="min-w-0 flex-1">{state === undefined ? children : <GraphState state={state} />}</main>
+        <main className="relative min-w-0 flex-1">
+          {(state === undefined || isLoading) && children}
+          {state !== undefined && (!isLoading || isSlow) && (
+            <div className="absolute inset-0">
+              <GraphState state={state} />
+            </div>
+          )}
+        </main>
         <aside
           aria-label={t('pages:graph.details')}
           data-testid="graph-details"

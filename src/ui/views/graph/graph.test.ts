@@ -4,7 +4,7 @@ import { linePath } from './graph-lines.tsx'
 import { applyGraphEmphasis } from './graph-selection.ts'
 import { liftEdges } from './lift-edges.ts'
 import { type Direction, nextCard } from './next-card.ts'
-import { viewOfAll, withCardInSight, zoomed } from './view-of-picture.ts'
+import { openingView, viewOfAll, withCardInSight, zoomed } from './view-of-picture.ts'
 
 /** "a", or "a.b" for b inside a. */
 const nodesOf = (...paths: readonly string[]): readonly GraphNode[] =>
@@ -75,6 +75,7 @@ test('a picture is shown whole, zoomed around its middle, and moved only for a c
   const size = { width: 548, height: 548 }
   const all = viewOfAll([boxAt(0, 0), boxAt(900, 972)], size)
   expect(all).toEqual({ x: 24, y: 24, zoom: 0.5 })
+  expect(openingView([boxAt(0, 0), boxAt(900, 972)], size)).toEqual({ x: 24, y: 24, zoom: 0.6 })
   const larger = zoomed(all, size, 2)
   expect(larger).toEqual({ x: -226, y: -226, zoom: 1 })
   expect(withCardInSight(larger, size, boxAt(300, 300))).toBe(larger)

@@ -7,22 +7,43 @@ export const ZOOM = { least: 0.1, most: 2, step: 1.25 } as const
 
 const MARGIN = 24
 
+/** Below this names can no longer be read. */
+const READABLE_ZOOM = 0.6
+
 /** Shows all, never larger than it is. */
 export function viewOfAll(boxes: Iterable<GraphBox>, size: GraphSize): PictureView {
-  const all = [...boxes]
-  if (all.length === 0) return { x: 0, y: 0, zoom: 1 }
-  const left = Math.min(...all.map(({ x }) => x))
-  const top = Math.min(...all.map(({ y }) => y))
-  const width = Math.max(...all.map((box) => box.x + box.width)) - left
-  const height = Math.max(...all.map((box) => box.y + box.height)) - top
-  const fitting = Math.min((size.width - 2 * MARGIN) / width, (size.height - 2 * MARGIN) / height, 1)
-  const zoom = Math.max(ZOOM.least, fitting)
-  return {
-    x: (size.width - width * zoom) / 2 - left * zoom,
-    y: (size.height - height * zoom) / 2 - top * zoom,
-    zoom,
-  }
+  const picture = boxAround([...boxes])
+  return viewAt(
+    Math.max(ZOOM.least, Math.min(fitOf(picture, size, 'width'), fitOf(picture, size, 'height'))),
+    picture,
+    size,
+  )
 }
+
+/** Shows all if it can be read then, else what begins at the upper left, like a page that scrolls. */
+export function openingView(boxes: Iterable<GraphBox>, size: GraphSize): PictureView {
+  const picture = boxAround([...boxes])
+  const acrossFit = fitOf(picture, size, 'width')
+  const fit = Math.min(acrossFit, fitOf(picture, size, 'height'))
+  return viewAt(fit < READABLE_ZOOM ? Math.max(READABLE_ZOOM, acrossFit) : fit, picture, size)
+}
+
+function boxAround(boxes: readonly GraphBox[]): GraphBox {
+  if (boxes.length === 0) return { x: 0, y: 0, width: 0, height: 0 }
+  const x = Math.min(...boxes.map((box) => box.x))
+  const y = Math.min(...boxes.map((box) => box.y))
+  const right = Math.max(...boxes.map((box) => box.x + box.width))
+  return { x, y, width: right - x, height: Math.max(...boxes.map((box) => box.y + box.height)) - y }
+}
+
+const fitOf = (picture: GraphBox, size: GraphSize, side: 'width' | 'height'): number =>
+  Math.min(1, (size[side] - 2 * MARGIN) / picture[side])
+
+const viewAt = (zoom: number, picture: GraphBox, size: GraphSize): PictureView => ({
+  x: Math.max(MARGIN, (size.width - picture.width * zoom) / 2) - picture.x * zoom,
+  y: Math.max(MARGIN, (size.height - picture.height * zoom) / 2) - picture.y * zoom,
+  zoom,
+})
 
 /** The middle of the view stays where it is. */
 export function zoomed(view: PictureView, size: GraphSize, factor: number): PictureView {
