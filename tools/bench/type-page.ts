@@ -1,3 +1,4 @@
+import { basename } from 'node:path'
 import type { Page } from 'playwright-core'
 import { openTabs, PACKAGES, showTab } from './open-projects.ts'
 import type { Bench } from './ratio.ts'
@@ -57,16 +58,48 @@ const drawPlainTexts = async (): Promise<number> => {
 
 let renames = 0
 
-const renameProperty = async (): Promise<number> => {
-  const page = await openType()
+/** Types another name into the first property of the shown type; `press` is evaluated, and presses Enter by `confirm`. */
+function renameProperty(page: Page, press: string): Promise<number> {
   renames += 1
   return page.evaluate(`(async () => {
     const field = document.querySelector('[data-testid=property-name-input]')
     field.focus()
     Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value').set.call(field, 'renamed${renames}')
     field.dispatchEvent(new Event('input', { bubbles: true }))
-    return timeOf(() => field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true })))
+    const confirm = () => field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }))
+    return ${press}
   })()`)
+}
+
+/** From an edit until also what only a deployment finds is known. */
+const JUDGED_MS = 3000
+
+/** Tasks of the page run between two messages, so that the longest wait for one is the longest task. */
+const LONGEST_FREEZE = `new Promise((resolve) => {
+  const { port1, port2 } = new MessageChannel()
+  const end = performance.now() + ${JUDGED_MS}
+  let last = performance.now()
+  let longest = 0
+  port1.onmessage = () => {
+    const now = performance.now()
+    longest = Math.max(longest, now - last)
+    last = now
+    if (now < end) port2.postMessage(null)
+    else resolve(longest)
+  }
+  port2.postMessage(null)
+})`
+
+/** Renames a property of the type on which all packages build, in the package with most rows. */
+async function longestFreezeAfterEdit(thenClick: string): Promise<number> {
+  const { page, large } = await openTabs()
+  await page.getByTestId('tab-bar').getByText(basename(large)).click()
+  await page.getByTestId('nav-packages').click()
+  await page.getByTestId('package-p1').click()
+  await page.getByTestId('tree-link-domain-type-dt_P1Type1').click()
+  await page.getByTestId('domain-type-page').waitFor()
+  await page.waitForTimeout(JUDGED_MS)
+  return renameProperty(page, `(confirm(), ${thenClick}, ${LONGEST_FREEZE})`)
 }
 
 const nextFrame = { floorName: 'one changed word on the same page', floor: changeWord, rounds: 15 } as const
@@ -78,7 +111,12 @@ export const typePage: readonly Bench[] = [
     bar: 4,
     measured: async () => clickType(await openType(), 'Second'),
   },
-  { ...nextFrame, name: 'from Enter on a renamed property to table and tree', bar: 4, measured: renameProperty },
+  {
+    ...nextFrame,
+    name: 'from Enter on a renamed property to table and tree',
+    bar: 4,
+    measured: async () => renameProperty(await openType(), 'timeOf(confirm)'),
+  },
   {
     name: 'first paint of a type with 100 properties',
     floorName: 'the same texts as plain elements',
@@ -86,5 +124,13 @@ export const typePage: readonly Bench[] = [
     rounds: 9,
     floor: drawPlainTexts,
     measured: async () => clickType(await openType(), 'Long'),
+  },
+  {
+    name: 'longest freeze while 40 packages are judged after an edit',
+    floorName: 'the dearest of them judged alone',
+    bar: 1.5,
+    rounds: 5,
+    floor: () => longestFreezeAfterEdit('0'),
+    measured: () => longestFreezeAfterEdit(`document.querySelector('[data-testid=nav-packages]').click()`),
   },
 ]
