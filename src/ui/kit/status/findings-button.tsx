@@ -40,12 +40,12 @@ export function FindingsButton<Finding>({ errorCount, warningCount, findings, li
       trigger={
         <button
           type="button"
-          aria-label={name}
           data-testid={errorCount > 0 ? 'header-severity-blocked' : 'header-severity-warning'}
           className={classNames(diagnosticBadgeClass(severity), 'transition-colors hover:border-current')}
         >
           <Icon aria-hidden="true" className="size-3" />
-          {count}
+          <span aria-hidden="true">{count}</span>
+          <span className="sr-only">{name}</span>
         </button>
       }
     >

@@ -126,15 +126,17 @@ function DomainTypeEditor({ model }: { model: DomainTypeEditorModel }) {
         testId="domain-type-header"
       />
       {/* The panes outlive a change of the type: to lay them out takes longer than what is in them. */}
-      {isLow ? (
-        sections
-      ) : (
-        <SplitPanes
-          id="domain-type-editor-split"
-          upper={sections}
-          lower={<LowerPane title={usageTitle}>{usage}</LowerPane>}
-        />
-      )}
+      <main className="flex min-h-0 flex-1 flex-col">
+        {isLow ? (
+          sections
+        ) : (
+          <SplitPanes
+            id="domain-type-editor-split"
+            upper={sections}
+            lower={<LowerPane title={usageTitle}>{usage}</LowerPane>}
+          />
+        )}
+      </main>
     </>
   )
 }
@@ -155,7 +157,7 @@ type TypeSectionsProps = {
 }
 
 function TypeSections({ model, isEditable, selectedId, onSelect, children }: TypeSectionsProps) {
-  const sections = useRef<HTMLElement>(null)
+  const sections = useRef<HTMLDivElement>(null)
   const [dialog, setDialog] = useState<PropertyDialog | null>(null)
   const openRecords = useCallback((propertyId: PropertyId) => setDialog({ kind: 'records', propertyId }), [])
   useFirstFocus(sections, model.view.kind === 'local' && model.ownProperties.length === 0, onSelect)
@@ -165,7 +167,8 @@ function TypeSections({ model, isEditable, selectedId, onSelect, children }: Typ
     if (isElsewhere) onSelect(undefined)
   }
   return (
-    <main
+    // biome-ignore lint/a11y/noStaticElementInteractions: hears where the focus goes
+    <div
       ref={sections}
       onFocus={leaveProperty}
       onPointerDown={leaveProperty}
@@ -187,7 +190,7 @@ function TypeSections({ model, isEditable, selectedId, onSelect, children }: Typ
       <ActionPropertyTransformsSection model={model} isEditable={isEditable} />
       {children}
       <PropertyDialogs model={model} isEditable={isEditable} dialog={dialog} onClose={() => setDialog(null)} />
-    </main>
+    </div>
   )
 }
 

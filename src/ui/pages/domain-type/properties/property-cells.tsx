@@ -98,7 +98,8 @@ export const PropertyRow = memo(function PropertyRow(props: PropertyRowProps) {
           {t(`common:bindingHint.${bindingHint}`)}
         </QuietSelect>
       </td>
-      <td className={CELL_CLASSES.requirement}>
+      {/* On a narrow page nothing else names the ticks. */}
+      <td title={t('pages:propertyList.tableHeader.requirement')} className={CELL_CLASSES.requirement}>
         <RequirementCell
           context={context}
           property={property}
@@ -110,7 +111,7 @@ export const PropertyRow = memo(function PropertyRow(props: PropertyRowProps) {
         />
       </td>
       {isKeyMember !== undefined && (
-        <td className={CELL_CLASSES.key}>
+        <td title={t('pages:propertyList.tableHeader.key')} className={CELL_CLASSES.key}>
           <CheckBox
             quiet
             aria-label={t('pages:propertyList.tableHeader.key')}

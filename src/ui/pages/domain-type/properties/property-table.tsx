@@ -185,7 +185,8 @@ export function PropertyTable(props: PropertyTableProps) {
       ref={table}
       onKeyDownCapture={onKeyDownCapture}
       onKeyDown={moveInColumn}
-      onPointerEnter={() => setIsPointedAt(true)}
+      // It enters nowhere when the page is drawn below it.
+      onPointerOver={() => setIsPointedAt(true)}
       // The handles stand in the margin of the page.
       className={isInDialog ? '' : '-ml-7'}
     >
