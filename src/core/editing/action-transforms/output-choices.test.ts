@@ -15,7 +15,7 @@ import { changeConditionOperator } from './condition-changes.ts'
 import { groupOutputMappingsByTopLevel } from './mapping-groups.ts'
 import { mappingKindOffers } from './mapping-kinds.ts'
 import { resourceOptionsOf, TransformResourceImports } from './resource-imports.ts'
-import { startOutput } from './start-output.ts'
+import { mappingsOfParts, startOutput, withAction } from './start-output.ts'
 
 const ACQUIRE = KvxActionName.trusted('KvxInventory:AcquireSimpleItemsByUserId')
 const path = BindingParameterPath.trusted
@@ -43,6 +43,28 @@ test('a new output fills only what nobody has to decide', () => {
     { kind: 'placeholder', parameterName: 'userId', value: '{userId}' },
     { kind: 'parameter', parameterName: 'acquireCounts[0].itemName' },
     { kind: 'parameter', parameterName: 'acquireCounts[0].count' },
+  ])
+})
+
+test('another action keeps what it takes too, and a fixed list can be filled part by part', () => {
+  const output = startOutput(ACQUIRE, realCatalog)
+  const parameterMappings = [
+    OutputParameterMapping.static(path('inventoryName'), 'things'),
+    OutputParameterMapping.static(path('acquireCounts'), [{ itemName: 'sword', count: 2 }]),
+  ]
+  const filled = withAction({ ...output, parameterMappings }, ACQUIRE, realCatalog).parameterMappings
+  expect(filled.map(({ kind, parameterName }) => `${parameterName}: ${kind}`)).toEqual([
+    'inventoryName: static',
+    'acquireCounts: static',
+    'namespaceName: parameter',
+    'userId: placeholder',
+  ])
+  const entry = realCatalog.getTransactionActionEntry(ACQUIRE)
+  const slots = entry && Result.unwrap(realCatalog.resolveActionParameters(entry.action, entry.service.serviceName))
+  const list = slots?.find(({ name }) => name === 'acquireCounts')
+  expect(list && mappingsOfParts(list.type, path('acquireCounts'), filled[1])).toEqual([
+    { kind: 'static', parameterName: 'acquireCounts[0].itemName', value: 'sword' },
+    { kind: 'static', parameterName: 'acquireCounts[0].count', value: 2 },
   ])
 })
 

@@ -7,6 +7,7 @@ import type { ActionTransform } from '#core/model/action-transforms/action-trans
 import { OutputParameterMapping } from '#core/model/action-transforms/output-mapping.ts'
 import { ActionTransformDirectOutput } from '#core/model/action-transforms/transform-output.ts'
 import { ResourceRef } from '#core/model/references/resource-ref.ts'
+import { expandStaticContainer } from '#core/rows/binding-analysis/fixed-values/static-values.ts'
 import { chosenStartOf } from '#core/rows/binding-analysis/initial-bindings/binding-defaults.ts'
 import { OutputMappingLeaf } from '#core/transforms/requests/mapping-leaf.ts'
 import type { KvxActionName } from '#core/values/names/catalog-names.ts'
@@ -91,3 +92,17 @@ export const areKeysOpen = ({ parameterMappings }: ActionTransformDirectOutput, 
     const mapping = parameterMappings.find(({ parameterName }) => parameterName === name)
     return mapping === undefined || (mapping.kind === 'parameter' && mapping.sourceParameter === undefined)
   })
+
+/** Fills the field part by part, with what its fixed value holds. */
+export function mappingsOfParts(
+  type: CatalogSchemaType,
+  path: BindingParameterPath,
+  whole: OutputParameterMapping | undefined,
+): readonly OutputParameterMapping[] {
+  const value = whole?.kind === 'static' ? whole.value : null
+  const parts = Result.valueOrUndefined(expandStaticContainer(path, value, OutputParameterMapping.static)) ?? []
+  if (parts.length === 0) return startInside(type, path)
+  if (type.kind !== 'array' || type.elementType.kind !== 'innerModel') return parts
+  const { elementType } = type
+  return parts.flatMap((part) => mappingsOfParts(elementType, part.parameterName, part))
+}

@@ -10,15 +10,14 @@ import { IMPORTS_PATH } from '#ui/pages/resource/field-findings.ts'
 import { fieldKey } from '#ui/pages/resource/finding-targets.ts'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
 import { useEditing } from './transform-editing.ts'
-import { useResourceImports, useResourceLabel } from './use-resource-imports.ts'
+import { useResourceLabel } from './use-resource-imports.ts'
 
 /** The resources of other packages that outputs can name. */
 export function ImportsSection() {
   const t = useTranslate()
-  const { isEditable, edit } = useEditing()
+  const { isEditable, edit, imports } = useEditing()
   const nameOf = usePackageDisplayNameLookup()
   const labelOf = useResourceLabel()
-  const imports = useResourceImports()
   const { importedKeys, availableImportOptions } = imports
   const descriptionOf = ({ pkg, resource }: ResourceOption) =>
     `${nameOf(pkg.id) ?? pkg.name} · ${resource.location.modelName}`

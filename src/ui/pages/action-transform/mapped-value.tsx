@@ -24,7 +24,7 @@ import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { OutputContext } from './output-context.ts'
 import { ParameterSelect } from './parameter-select.tsx'
 import { useEditing } from './transform-editing.ts'
-import { useResourceImports, useResourceLabel } from './use-resource-imports.ts'
+import { useResourceLabel } from './use-resource-imports.ts'
 
 const TEXT: CatalogSchemaType = { kind: 'primitive', primitiveType: 'string' }
 
@@ -123,7 +123,7 @@ function ResourceKeySelect({ mapping, onChange }: ResourceKeySelectProps) {
   const { label } = useContext(FieldRowContext)
   const catalog = useCatalogStore((state) => state.catalog)
   const { actionName } = useContext(OutputContext)
-  const imports = useResourceImports()
+  const { imports } = useEditing()
   const labelOf = useResourceLabel()
   const { parameterName, resourceRef, keyPropertyName } = mapping
   const keys = () => {
@@ -157,7 +157,7 @@ function ResourceKeySelect({ mapping, onChange }: ResourceKeySelectProps) {
 
 function useMountedText(mapping: OutputParameterMapping | undefined): string {
   const t = useTranslate()
-  const imports = useResourceImports()
+  const { imports } = useEditing()
   const labelOf = useResourceLabel()
   if (mapping?.kind !== 'mountedResourceProperty') return ''
   const option = imports.exportedResource(ResourceRef.toKey(mapping.resourceRef))

@@ -5,7 +5,7 @@ import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
 import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import type { MappingEntry } from '#core/editing/action-transforms/mapping-groups.ts'
 import { mappingKindOffers } from '#core/editing/action-transforms/mapping-kinds.ts'
-import { startInside } from '#core/editing/action-transforms/start-output.ts'
+import { mappingsOfParts, startInside } from '#core/editing/action-transforms/start-output.ts'
 import { groupParameterPathsByIndex, reindexParameterPaths } from '#core/editing/bindings/array-elements.ts'
 import { languageOf } from '#core/messages/language.ts'
 import type { OutputParameterMapping } from '#core/model/action-transforms/output-mapping.ts'
@@ -32,7 +32,6 @@ import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { fittingKeys, MappedValue, MappingText } from './mapped-value.tsx'
 import { OutputContext } from './output-context.ts'
 import { useEditing } from './transform-editing.ts'
-import { useResourceImports } from './use-resource-imports.ts'
 
 type MappedFieldProps = Omit<BindingFieldProps, 'bindings' | 'note'> & {
   /** All that fills the top-level field in which this one stands. */
@@ -54,8 +53,7 @@ export function MappedField({ field: slot, path, entries, level = 0, label, end 
   const t = useTranslate()
   const language = languageOf(useLanguage())
   const catalog = useCatalogStore((state) => state.catalog)
-  const { isEditable, transform } = useEditing()
-  const imports = useResourceImports()
+  const { isEditable, transform, imports } = useEditing()
   const { scope, actionName, change } = useContext(OutputContext)
   const { type } = slot
   const entry = entries.find(({ mapping }) => mapping.parameterName === path)
@@ -99,7 +97,9 @@ export function MappedField({ field: slot, path, entries, level = 0, label, end 
     const sourceParameter = (same ?? (compatibleParams.length === 1 ? compatibleParams[0] : undefined))?.name
     const [key] = keys
     change((present) => {
-      if (next === 'fields') return [...withoutSlotMappings(present, path), ...startInside(type, path)]
+      if (next === 'fields') {
+        return [...withoutSlotMappings(present, path), ...mappingsOfParts(type, path, entry?.mapping)]
+      }
       if (next !== 'resourceKey') {
         const whole =
           next === 'parameter' ? { mode: next, ...(sourceParameter && { sourceParameter }) } : { mode: next }
@@ -115,7 +115,15 @@ export function MappedField({ field: slot, path, entries, level = 0, label, end 
     })
   function toggle(isOn: boolean) {
     if (!isOn) change((present) => withoutSlotMappings(present, path))
-    else change((present) => [...present, ...startInside(type, path)])
+    else {
+      const started = startInside(type, path)
+      // An object may need nothing inside it.
+      change((present) =>
+        started.length > 0
+          ? [...present, ...started]
+          : switchWholeMode(present, { parameterName: path, type }, { mode: 'static' }),
+      )
+    }
   }
   return (
     <>
@@ -151,7 +159,7 @@ export function MappedField({ field: slot, path, entries, level = 0, label, end 
                 <Plus aria-hidden="true" />
                 {t('pages:masterDataResourceEditor.add')}
               </Button>
-              {offersFor().compatibleParams.length > 0 && (
+              {!hasParts && offersFor().compatibleParams.length > 0 && (
                 <Button variant="quiet" size="small" onClick={() => choose('parameter')}>
                   {t('pages:masterDataResourceEditor.wholeList')}
                 </Button>

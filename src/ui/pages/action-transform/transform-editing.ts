@@ -1,4 +1,5 @@
 import { createContext, useContext, useMemo } from 'react'
+import { TransformResourceImports } from '#core/editing/action-transforms/resource-imports.ts'
 import { editActionTransform } from '#core/editing/action-transforms/transform-commands.ts'
 import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
 import type { ActionTransformOutput } from '#core/model/action-transforms/transform-output.ts'
@@ -9,6 +10,7 @@ import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { type CommandOptions, runPackageCommand } from '#ui/shell/hooks/use-package-command.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { activeTab } from '#ui/shell/workspace/workspace-store.ts'
+import { useResourceImports } from './use-resource-imports.ts'
 
 type TransformChange = (present: ActionTransform) => ActionTransform
 
@@ -16,6 +18,8 @@ type TransformChange = (present: ActionTransform) => ActionTransform
 export type TransformEditing = {
   readonly transform: ActionTransform
   readonly isEditable: boolean
+  /** The resources that its outputs can name. */
+  readonly imports: TransformResourceImports
   /** A notice tells why a change is refused. */
   readonly edit: (change: TransformChange) => void
   /** Gives the reason, for the field that has asked. */
@@ -32,6 +36,11 @@ export const TransformEditingContext = createContext<TransformEditing>({
     importedResourceRefs: [],
   },
   isEditable: false,
+  imports: new TransformResourceImports({
+    importedResourceRefs: [],
+    localResources: [],
+    dependencyResourceOptions: [],
+  }),
   edit: () => {},
   tryEdit: () => undefined,
 })
@@ -42,6 +51,7 @@ export function useTransformEditing(transform: ActionTransform): TransformEditin
   const { pkg, isEditable } = usePackagePage()
   const { errorLine } = useErrorWording()
   const { id: packageId } = pkg
+  const imports = useResourceImports(transform)
   return useMemo(() => {
     function run(change: TransformChange, options?: CommandOptions) {
       // What was typed last may have been stored since the page was drawn.
@@ -51,6 +61,7 @@ export function useTransformEditing(transform: ActionTransform): TransformEditin
     return {
       transform,
       isEditable,
+      imports,
       edit: (change) => {
         run(change)
       },
@@ -59,7 +70,7 @@ export function useTransformEditing(transform: ActionTransform): TransformEditin
         return outcome.kind === 'failure' ? errorLine(outcome.error) : undefined
       },
     }
-  }, [transform, packageId, isEditable, errorLine])
+  }, [transform, packageId, isEditable, imports, errorLine])
 }
 
 /** As findings name an output. */
