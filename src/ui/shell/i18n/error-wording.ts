@@ -10,11 +10,12 @@ import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 export function useErrorWording(): ErrorWording {
   const t = useTranslate()
   const language = languageOf(useLanguage())
-  const catalog = useCatalogStore((state) => state.catalog)
   // The same names until something other than a row changes.
   const names = useWorkspaceStore(({ activeTabId, tabs }) => {
     const project = activeTabId === null ? undefined : tabs.get(activeTabId)?._project
-    return project ? findingNamesOf({ project, catalog, t, language, reader: 'window' }) : undefined
+    if (!project) return undefined
+    const { catalog } = useCatalogStore.getState()
+    return findingNamesOf({ project, catalog, t, language, reader: 'window' })
   })
   return useMemo(() => errorWordingIn({ translations: t, names }), [t, names])
 }
