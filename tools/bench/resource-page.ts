@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { openTabs, PACKAGES, showTab } from './open-projects.ts'
+import { changeWord, drawPlainTexts } from './plain-page.ts'
 import type { Bench } from './ratio.ts'
 
 const showsResource = (name: string): string =>
@@ -32,30 +33,10 @@ async function openResource(): Promise<Page> {
   return page
 }
 
-const changeWord = async (): Promise<number> =>
-  (await openResource()).evaluate<number>(
-    `timeOf(() => { document.querySelector('[data-testid=page-back]').firstChild.data += '.' })`,
-  )
+const changePlainWord = async () => changeWord(await openResource())
 
-/** Draws all texts of the page anew, in elements that do nothing. */
-const drawPlainTexts = async (): Promise<number> =>
-  (await openResource()).evaluate<number>(`(async () => {
-    const rows = [...document.querySelectorAll('[data-field]')].map((row) =>
-      [...row.children].map((cell) => cell.querySelector('input, textarea')?.value ?? cell.textContent))
-    const box = document.createElement('div')
-    box.style.cssText = 'position: fixed; inset: 0; overflow: auto; background: white'
-    const time = await timeOf(() => {
-      for (const texts of rows) {
-        const line = document.createElement('div')
-        line.style.cssText = 'display: grid; grid-template-columns: 5fr 6fr 28px; height: 32px'
-        for (const text of texts) line.append(Object.assign(document.createElement('span'), { textContent: text }))
-        box.append(line)
-      }
-      document.body.append(box)
-    })
-    box.remove()
-    return time
-  })()`)
+const drawFields = async () =>
+  drawPlainTexts(await openResource(), { lines: '[data-field]', cells: ':scope > *', columns: '5fr 6fr 28px' })
 
 let letters = 0
 
@@ -82,7 +63,7 @@ async function applyDraft(): Promise<number> {
   )`)
 }
 
-const nextFrame = { floorName: 'one changed word on the same page', floor: changeWord, rounds: 15 } as const
+const nextFrame = { floorName: 'one changed word on the same page', floor: changePlainWord, rounds: 15 } as const
 
 export const resourcePage: readonly Bench[] = [
   {
@@ -108,7 +89,7 @@ export const resourcePage: readonly Bench[] = [
     floorName: 'the same texts as plain elements',
     bar: 3,
     rounds: 9,
-    floor: drawPlainTexts,
+    floor: drawFields,
     measured: async () => clickResource(await openResource(), 'second'),
   },
 ]

@@ -1,6 +1,7 @@
 import { basename } from 'node:path'
 import type { Page } from 'playwright-core'
 import { openTabs, PACKAGES, showTab } from './open-projects.ts'
+import { changeWord, drawPlainTexts } from './plain-page.ts'
 import type { Bench } from './ratio.ts'
 
 const showsType = (name: string): string =>
@@ -27,33 +28,16 @@ async function openType(): Promise<Page> {
   return page
 }
 
-const changeWord = async (): Promise<number> =>
-  (await openType()).evaluate<number>(
-    `timeOf(() => { document.querySelector('[data-testid=page-back]').firstChild.data += '.' })`,
-  )
+const changePlainWord = async () => changeWord(await openType())
 
-/** Draws all texts of the longest page anew, in elements that do nothing. */
-const drawPlainTexts = async (): Promise<number> => {
+async function drawLongest(): Promise<number> {
   const page = await openType()
   await clickType(page, 'Long')
-  const time = await page.evaluate<number>(`(async () => {
-    const rows = [...document.querySelectorAll('[data-testid=property-table] tbody tr')].map((row) =>
-      [...row.querySelectorAll('td')].map((cell) => cell.querySelector('input')?.value ?? cell.textContent))
-    const box = document.createElement('div')
-    box.style.cssText = 'position: fixed; inset: 0; overflow: auto; background: white'
-    const time = await timeOf(() => {
-      for (const texts of rows) {
-        const line = document.createElement('div')
-        line.style.cssText = 'display: grid; grid-template-columns: repeat(7, 1fr); height: 32px'
-        for (const text of texts) line.append(Object.assign(document.createElement('span'), { textContent: text }))
-        box.append(line)
-      }
-      document.body.append(box)
-    })
-    box.remove()
-    return time
-  })()`)
-  return time
+  return drawPlainTexts(page, {
+    lines: '[data-testid=property-table] tbody tr',
+    cells: 'td',
+    columns: 'repeat(7, 1fr)',
+  })
 }
 
 let renames = 0
@@ -102,7 +86,7 @@ async function longestFreezeAfterEdit(thenClick: string): Promise<number> {
   return renameProperty(page, `(confirm(), ${thenClick}, ${LONGEST_FREEZE})`)
 }
 
-const nextFrame = { floorName: 'one changed word on the same page', floor: changeWord, rounds: 15 } as const
+const nextFrame = { floorName: 'one changed word on the same page', floor: changePlainWord, rounds: 15 } as const
 
 export const typePage: readonly Bench[] = [
   {
@@ -122,7 +106,7 @@ export const typePage: readonly Bench[] = [
     floorName: 'the same texts as plain elements',
     bar: 3,
     rounds: 9,
-    floor: drawPlainTexts,
+    floor: drawLongest,
     measured: async () => clickType(await openType(), 'Long'),
   },
   {

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
@@ -92,7 +92,11 @@ test('a refused draft stays as it is, and says why', () => {
   const store = openDraft()
   store.edit(withValue('kind', 'bundle'))
   store.edit(withValue('bundleSize', 'five'))
-  expect(applyEntries(sources())).toEqual([{ label: 'sword', reasons: ['valueTypeMismatch'] }])
+  const held = applyEntries(sources())
+  expect(held).toMatchObject([{ label: 'sword', reasons: ['valueTypeMismatch'] }])
+  store.showRefusal = vi.fn()
+  held[0]?.show?.()
+  expect(store.showRefusal).toHaveBeenCalledOnce()
   expect([stored()?.kind, valuesOf(shownIn(store)?.resource)?.bundleSize]).toEqual(['single', 'five'])
 })
 

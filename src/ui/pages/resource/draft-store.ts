@@ -77,6 +77,8 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
   readonly state: StoreApi<DraftState<Resource>>
   readonly #place: DraftPlace<Resource>
   readonly #rules: DraftRules<Resource, Fault>
+  /** What the page does to lead to the reasons of a refusal. */
+  showRefusal: () => void = () => {}
   #words: DraftWords<Fault> = { label: '', wordFault: () => '', wordError: () => '' }
   /** The last package that had the resource. */
   #seenIn: Package
@@ -205,6 +207,7 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
       },
       discard: () => this.discard(),
       apply: () => this.apply(),
+      show: () => this.showRefusal(),
     })
   }
 }

@@ -71,7 +71,7 @@ export function ResourceFrame<Resource extends EditedResource, Problem extends o
           .join(', ')}
         actions={
           isEditable && (draft.isDirty || hasUnfinished) && draft.deletion === undefined ? (
-            <DraftButtons label={label} findings={findings} guide={guide} />
+            <DraftButtons draft={draft} label={label} findings={findings} guide={guide} />
           ) : undefined
         }
         menu={
@@ -96,13 +96,14 @@ export function ResourceFrame<Resource extends EditedResource, Problem extends o
 }
 
 type DraftButtonsProps = {
+  draft: Pick<ResourceDraft<EditedResource, object>, 'onShowRefusal'>
   label: string
   findings: ResourceFindings
   guide: FieldGuide
 }
 
 /** "Apply" is never switched off: while the draft is refused it leads to the first reason. */
-function DraftButtons({ label, findings: { refusals, failure }, guide }: DraftButtonsProps) {
+function DraftButtons({ draft: { onShowRefusal }, label, findings: { refusals, failure }, guide }: DraftButtonsProps) {
   const t = useTranslate()
   const [isAsking, setIsAsking] = useState(false)
   const [isLeading, setIsLeading] = useState(false)
@@ -114,6 +115,7 @@ function DraftButtons({ label, findings: { refusals, failure }, guide }: DraftBu
     setIsLeading(false)
     queueMicrotask(() => guide.show(reason))
   }, [isLeading, reason, guide])
+  useEffect(() => onShowRefusal(() => setIsLeading(true)), [onShowRefusal])
   function apply() {
     const held = applyEntries(flushEntriesOfPage())
     if (held.length === 0) return

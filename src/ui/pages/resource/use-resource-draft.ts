@@ -33,6 +33,8 @@ export type ResourceDraft<Resource extends EditedResource, Fault extends object>
   /** Gives the reasons when the draft is refused, and leaves everything as it is. */
   readonly apply: () => readonly string[] | undefined
   readonly createAgain: () => readonly string[] | undefined
+  /** Told what leads to the reasons of a refusal; gives back what ends that. */
+  readonly onShowRefusal: (show: () => void) => () => void
   readonly discard: () => void
 }
 
@@ -84,6 +86,12 @@ export function useResourceDraft<Resource extends EditedResource, Fault extends 
       takeStored: store.takeStored.bind(store),
       apply: store.apply.bind(store),
       createAgain: store.createAgain.bind(store),
+      onShowRefusal(show: () => void) {
+        store.showRefusal = show
+        return () => {
+          store.showRefusal = () => {}
+        }
+      },
       discard: store.discard.bind(store),
     }),
     [store],

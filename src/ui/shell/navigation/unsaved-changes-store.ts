@@ -14,6 +14,8 @@ export type UnsavedSource = {
    * everything as it is. Entries without it are unfinished, and hold back the draft that they belong to.
    */
   readonly apply?: () => readonly string[] | undefined
+  /** Leads to what keeps a draft from being applied. */
+  readonly show?: () => void
   /** Of work that goes on while other pages are shown; it ends when this tab or the window closes. */
   readonly tabId?: string
 }
@@ -93,7 +95,7 @@ export const toSummary = ({ sourceId, label, apply, tabId }: UnsavedSource): Sou
 })
 
 /** An entry that stays out of the project, with the reasons; an unfinished one needs none. */
-export type HeldEntry = { readonly label: string; readonly reasons: readonly string[] }
+export type HeldEntry = Pick<UnsavedSource, 'label' | 'show'> & { readonly reasons: readonly string[] }
 
 /** Puts drafts into the project, and gives the entries that cannot get there. */
 export function applyEntries(entries: readonly UnsavedSource[]): readonly HeldEntry[] {
@@ -102,7 +104,7 @@ export function applyEntries(entries: readonly UnsavedSource[]): readonly HeldEn
   for (const source of entries) {
     const reasons = source.apply === undefined ? [] : unfinished.length > 0 ? unfinished : source.apply()
     if (reasons === undefined) unregister(source)
-    else held.push({ label: source.label, reasons })
+    else held.push({ label: source.label, reasons, ...(source.show && { show: source.show }) })
   }
   return held
 }

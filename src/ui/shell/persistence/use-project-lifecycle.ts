@@ -72,7 +72,9 @@ export async function saveActiveTab(t: Translate): Promise<boolean> {
   }
   const tab = readOperationTabState(tabId)
   if (tab === null || TabSnapshot.needsSave(tab)) return false
-  if (held.length > 0) showWarning(textOfHeldEntries(held, t))
+  const show = held.find((entry) => entry.show !== undefined)?.show
+  const action = show && { label: t('common:save.showReasons'), onClick: show }
+  if (held.length > 0) showWarning(textOfHeldEntries(held, t), action && { action })
   return held.length === 0
 }
 
