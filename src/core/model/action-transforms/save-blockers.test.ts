@@ -126,7 +126,7 @@ test('unfinished outputs are reported and can be saved', () => {
   )
   const issues = collectTransformStructuralIssues(edited)
   expect(issues).toEqual([
-    { code: 'unknownSourceParameter', outputIndex: 0, sourceParameter: 'gone' },
+    { code: 'unknownSourceParameter', outputIndex: 0, sourceParameter: 'gone', parameterName: 'a' },
     { code: 'unknownSourceParameter', outputIndex: 0, conditionIndex: 0, sourceParameter: 'gone' },
     { code: 'unsetDelegationParameterBindingSource', outputIndex: 1, targetParameter: 'a' },
     { code: 'unknownDelegationParameterBindingSource', outputIndex: 1, targetParameter: 'b', sourceParameter: 'gone' },

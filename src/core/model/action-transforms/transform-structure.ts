@@ -29,7 +29,11 @@ type OutputIssueFields = {
     readonly arrayPath: BindingParameterPath
     readonly objectPath: BindingParameterPath
   }
-  readonly unknownSourceParameter: { readonly sourceParameter: TransformParameterName }
+  readonly unknownSourceParameter: {
+    readonly sourceParameter: TransformParameterName
+    /** The field that takes it. */
+    readonly parameterName: BindingParameterPath
+  }
   /** An output without an action has no request yet whose keys could be meant. */
   readonly resourceKeyWithoutRef: { readonly parameterName: BindingParameterPath; readonly isActionSelected: boolean }
 }
@@ -190,7 +194,7 @@ function issuesOfMapping(
   if (mapping.kind === 'parameter') {
     const { sourceParameter } = mapping
     if (sourceParameter !== undefined && !parameters.hasName(sourceParameter)) {
-      issues.push({ code: 'unknownSourceParameter', sourceParameter })
+      issues.push({ code: 'unknownSourceParameter', sourceParameter, parameterName })
     }
   }
   return issues
