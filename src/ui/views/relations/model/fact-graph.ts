@@ -1,5 +1,4 @@
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import type { ResourceId } from '#core/model/references/parent-ref.ts'
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
@@ -72,11 +71,8 @@ export type FactGraph = {
 
 export const nodeId = (subject: ProblemSubject): string => ProblemSubject.toKeyString(subject)
 
-export const resourceNodeId = (
-  kind: 'masterDataResource' | 'userDataResource',
-  packageId: PackageId,
-  resourceId: ResourceId,
-): string => `${kind}/${packageId}/${resourceId}`
+export const masterDataNodeId = (packageId: PackageId, resourceId: MasterDataResourceId): string =>
+  nodeId({ kind: 'masterDataResource', packageId, resourceId })
 
 /** Each thing and each finding once; of things with one id the first stays. */
 export class GraphBuilder {
@@ -91,10 +87,6 @@ export class GraphBuilder {
       invariantViolation(`Invariant violation: the graph has two kinds of nodes with the id ${id}`)
     }
     return id
-  }
-
-  has(id: string): boolean {
-    return this.#nodes.has(id)
   }
 
   addEdge(edge: FactEdge): void {

@@ -7,7 +7,7 @@ import type { KvxResourceLocation } from '#core/model/references/resource-locati
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { Graph, GraphEdge, GraphNode } from '#ui/views/graph/graph.ts'
-import { type FactEdge, type FactGraph, type FactNode, nodeId, resourceNodeId } from './fact-graph.ts'
+import { type FactEdge, type FactGraph, type FactNode, masterDataNodeId, nodeId } from './fact-graph.ts'
 import { impliedDependencies } from './implied-dependencies.ts'
 
 /** A box of the picture. */
@@ -80,7 +80,7 @@ export function buildPackageFlowGraph(
     if ('isExtension' in node) return section(frame, 'types', t('pages:relations.section.types'), 1)
     const resources = () => section(frame, 'resources', t('pages:relations.section.resources'), 0)
     if ('isServiceRoot' in node) {
-      const parentId = node.parentId && resourceNodeId('masterDataResource', packageId, node.parentId)
+      const parentId = node.parentId && masterDataNodeId(packageId, node.parentId)
       const parent = parentId === undefined ? undefined : facts.get(parentId)
       if (parentId === undefined || parent === undefined || !('isServiceRoot' in parent)) return resources()
       if (node.arrayProperty !== undefined) {
@@ -91,7 +91,7 @@ export function buildPackageFlowGraph(
         : section(parentId, 'children', '', 1)
     }
     const rootId = 'rootMasterId' in node && node.rootMasterId
-    const masterId = rootId && resourceNodeId('masterDataResource', packageId, rootId)
+    const masterId = rootId && masterDataNodeId(packageId, rootId)
     return masterId && facts.has(masterId)
       ? section(masterId, 'userData', t('pages:relations.section.playerData'), 0)
       : resources()

@@ -6,7 +6,7 @@ import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
-import { type GraphBuilder, nodeId, resourceNodeId } from './fact-graph.ts'
+import { type GraphBuilder, masterDataNodeId, nodeId } from './fact-graph.ts'
 import { addMountTarget } from './import-resolution.ts'
 import { addMountEdge, addReadEdges } from './resource-edges.ts'
 
@@ -28,7 +28,7 @@ export function collectUserDataResources(builder: GraphBuilder, bound: ProjectPa
     const source = builder.addNode({ subject, rootMasterId: roots.get(resource.id) })
     const { linkedMasterResourceId: linked } = resource
     if (linked !== undefined) {
-      builder.addEdge({ kind: 'masterLink', source, target: resourceNodeId('masterDataResource', pkg.id, linked) })
+      builder.addEdge({ kind: 'masterLink', source, target: masterDataNodeId(pkg.id, linked) })
     }
     addMountEdge(builder, bound, subject, effectiveMountPath)
     addReadEdges(builder, bound, subject, resource)
