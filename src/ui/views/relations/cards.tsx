@@ -27,7 +27,8 @@ export function RelationsBoxView({ node, isSelected, part }: GraphCardProps<Rela
       data-card={node.id}
       className={classNames(
         'flex cursor-pointer items-start gap-1.5 px-2 py-[3px] whitespace-nowrap',
-        part === 'whole' ? `${frame} hover:border-control` : 'm-px w-fit rounded-sm',
+        part === 'whole' ? frame : 'm-px w-fit rounded-sm',
+        part === 'whole' && data.emphasis !== 'highlighted' && 'hover:border-control',
         part === 'title' && (isSelected ? 'bg-selected' : 'bg-surface'),
         isDimmed && 'text-muted',
       )}

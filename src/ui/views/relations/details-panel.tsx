@@ -11,7 +11,7 @@ import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
 import { useFindingNames } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
-import type { RelationsCard, RelationsEdge, RelationsNode } from './model/flow-graph.ts'
+import { type RelationsCard, type RelationsEdge, type RelationsNode, textsOfLine } from './model/flow-graph.ts'
 
 type RelationsDetailsPanelProps = {
   selectedNode: RelationsNode | undefined
@@ -29,26 +29,31 @@ export function RelationsDetailsPanel({
 }: RelationsDetailsPanelProps) {
   const t = useTranslate()
   if (selectedNode?.data.kind === 'card') return <CardDetails card={selectedNode.data} onShowPackage={onShowPackage} />
-  if (selectedEdge !== undefined) {
-    const labelOf = (id: string) => nodes.find((node) => node.id === id)?.data.label ?? ''
-    return (
-      <>
-        <p className="text-muted">{t('pages:relations.details.connection')}</p>
-        <h2 className="break-words font-semibold">{`${labelOf(selectedEdge.source)} → ${labelOf(selectedEdge.target)}`}</h2>
-        <ul className="pt-2">
-          {selectedEdge.data?.uses.map((use) => (
-            <li key={use} className="break-words py-0.5">
-              {use}
-            </li>
-          ))}
-        </ul>
-      </>
-    )
-  }
+  if (selectedEdge !== undefined) return <LineDetails line={selectedEdge} nodes={nodes} />
   return (
     <>
       <p>{t('pages:relations.details.empty')}</p>
       <p className="pt-1 text-muted">{t('pages:relations.details.hint')}</p>
+    </>
+  )
+}
+
+function LineDetails({ line, nodes }: { line: RelationsEdge; nodes: readonly RelationsNode[] }) {
+  const t = useTranslate()
+  const names = useFindingNames(useProjectPage().project)
+  const [source, target] = [line.source, line.target].map((end) => nodes.find(({ id }) => id === end)?.data)
+  if (names === undefined || line.data === undefined || source?.kind !== 'card') return null
+  return (
+    <>
+      <p className="text-muted">{t('pages:relations.details.connection')}</p>
+      <h2 className="break-words font-semibold">{`${source.label} → ${target?.label}`}</h2>
+      <ul className="pt-2">
+        {textsOfLine(line.data, source.subject, { names, t }).map((text) => (
+          <li key={text} className="break-words py-0.5">
+            {text}
+          </li>
+        ))}
+      </ul>
     </>
   )
 }

@@ -28,8 +28,8 @@ export type RelationsCard = {
 }
 
 export type RelationsLine = {
-  /** What the two ends have to do with each other, each in one line. */
-  readonly uses: readonly string[]
+  /** All that the two ends have to do with each other; `textsOfLine` says it. */
+  readonly uses: readonly FactEdge[]
   readonly isDashed: boolean
   /** Follows from others: shown only while one of its ends is selected. */
   readonly isImplied: boolean
@@ -45,12 +45,12 @@ export type RelationsNames = {
   readonly structure: ProjectStructure
 }
 
-export function buildProjectFlowGraph({ nodes, edges }: FactGraph, { names, t }: RelationsNames): RelationsGraph {
+export function buildProjectFlowGraph({ nodes, edges }: FactGraph, { names }: RelationsNames): RelationsGraph {
   const implied = impliedDependencies(edges.filter(({ kind }) => kind === 'dependency'))
   const extended = new Set(edges.filter(({ kind }) => kind === 'extension').map(pairOf))
   return {
     nodes: [...nodes.values()].map(({ subject }) => boxNode(nodeId(subject), cardOf(subject, names))),
-    edges: mergedEdges(edges, (edge) => useText(edge, t)).map((edge) => ({
+    edges: mergedEdges(edges).map((edge) => ({
       ...edge,
       data: {
         ...edge.data,
@@ -112,7 +112,7 @@ export function buildPackageFlowGraph(
   }
   return {
     nodes: sortNodesWithParentsFirst([...boxes.values()]),
-    edges: mergedEdges(edges, (edge) => useText(edge, t, fieldNames(edge, facts, names))),
+    edges: mergedEdges(edges),
   }
 }
 
@@ -165,7 +165,7 @@ function inColumnOrder(nodes: readonly FactNode[], edges: readonly FactEdge[]): 
 const pairOf = ({ source, target }: Pick<FactEdge, 'source' | 'target'>): string => JSON.stringify([source, target])
 
 /** One line for each pair of cards. */
-function mergedEdges(edges: readonly FactEdge[], textOf: (edge: FactEdge) => string) {
+function mergedEdges(edges: readonly FactEdge[]): readonly (RelationsEdge & { readonly data: RelationsLine })[] {
   return [...Map.groupBy(edges, pairOf)].flatMap(([id, [first, ...others]]) => {
     if (first === undefined || first.source === first.target) return []
     const all = [first, ...others]
@@ -174,7 +174,7 @@ function mergedEdges(edges: readonly FactEdge[], textOf: (edge: FactEdge) => str
       source: first.source,
       target: first.target,
       data: {
-        uses: [...new Set(all.map(textOf))],
+        uses: all,
         isDashed: all.every(({ kind }) => kind === 'transform'),
         isImplied: false,
         emphasis: 'neutral' as const,
@@ -183,17 +183,23 @@ function mergedEdges(edges: readonly FactEdge[], textOf: (edge: FactEdge) => str
   })
 }
 
+/** What a line stands for, each in a text. `source` is the thing from which it leads. */
+export const textsOfLine = (
+  { uses }: RelationsLine,
+  source: ProblemSubject,
+  { names, t }: Pick<RelationsNames, 'names' | 't'>,
+): readonly string[] => [...new Set(uses.map((use) => textOfUse(use, t, fieldNames(use, source, names))))]
+
 /** The field in the words of the catalog. */
-function fieldNames({ source, field }: FactEdge, facts: FactGraph['nodes'], names: FindingNames): readonly string[] {
-  const subject = facts.get(source)?.subject
-  if (field === undefined || subject === undefined) return []
+function fieldNames({ field }: FactEdge, source: ProblemSubject, names: FindingNames): readonly string[] {
+  if (field === undefined) return []
   const { actionProperty, path } = field
-  if (actionProperty === undefined) return path === ACTION_PROGRAM_PATH ? [] : [names.field(subject, path)]
+  if (actionProperty === undefined) return path === ACTION_PROGRAM_PATH ? [] : [names.field(source, path)]
   // The whole request of an action has no field of its own.
-  return [names.field(subject, actionProperty), ...(path === ACTION_PROGRAM_PATH ? [] : [path])]
+  return [names.field(source, actionProperty), ...(path === ACTION_PROGRAM_PATH ? [] : [path])]
 }
 
-function useText({ kind, propertyName = '' }: FactEdge, t: Translate, fields: readonly string[] = []): string {
+function textOfUse({ kind, propertyName = '' }: FactEdge, t: Translate, fields: readonly string[]): string {
   const field = fields.join(' › ')
   switch (kind) {
     case 'dependency':

@@ -9,7 +9,7 @@ import { directSourceOf } from '#fixtures/short-form/references.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
 import { formatIssue } from './diagnostic-lines.ts'
 import type { FactGraph } from './fact-graph.ts'
-import { buildPackageFlowGraph, sortNodesWithParentsFirst } from './flow-graph.ts'
+import { buildPackageFlowGraph, sortNodesWithParentsFirst, textsOfLine } from './flow-graph.ts'
 import { impliedDependencies } from './implied-dependencies.ts'
 import { RelationsGraphReadModel } from './read-model.ts'
 
@@ -56,7 +56,11 @@ test('a resource is connected with the types that it reads and the transforms th
     'Action transforms > pay',
   ])
   expect(
-    graph.edges.map(({ source, target, data }) => `${labelOf(source)} > ${labelOf(target)}: ${data?.uses.join(', ')}`),
+    graph.edges.map(({ source, target, data }) => {
+      const from = graph.nodes.find(({ id }) => id === source)?.data
+      const texts = data && from?.kind === 'card' ? textsOfLine(data, from.subject, { names, t }) : []
+      return `${labelOf(source)} > ${labelOf(target)}: ${texts.join(', ')}`
+    }),
   ).toEqual([
     'Offer.item > Offer: Gets its rows from it, Exchange rate model name ← item, What the player pays ← price',
     'Offer.item > Item: Metadata ← code',
