@@ -79,10 +79,10 @@ const TYPE_ISSUES: WordingTable<'findings:typeIssue', TypeIssue, 'kind'> = {
   inlineElementSchemaInvalid: ({ error }, names) => wordTypeFault(error, names),
   overlaySourceUnresolved: [
     (issue) => LOST_SOURCES[lossOf(issue) ?? 'typeGone'],
-    ({ sourcePackage, sourceType, cause }, names) => ({
-      context: lossOf({ sourcePackage, sourceType, cause }),
-      package: names.package(sourcePackage),
-      type: names.type(sourceType),
+    (issue, names) => ({
+      context: lossOf(issue),
+      package: names.package(issue.sourcePackage),
+      type: names.type(issue.sourceType),
     }),
   ],
   propertyIdConflict: [
@@ -157,13 +157,12 @@ const UNREADABLE_ROWS: WordingTable<'findings:unreadableRows', Unreadable, 'reas
 const wordUnreadableRows = wordedBy('findings:unreadableRows', UNREADABLE_ROWS, ({ reason }: Unreadable) => reason)
 
 /** What is wrong with rows whose type the package does not declare. */
-export const wordUnhostedRows = ({ type, typeLabel, issue }: UnhostedRows, names: FindingNames): FindingText =>
-  issue.kind === 'rowTypeUnreadable'
-    ? wordUnreadableRows({ ...issue, type, typeLabel }, names)
-    : issue.kind === 'overlayInstanceOrphaned' && typeLabel.kind === 'resolved'
-      ? // The type exists, out of reach.
-        wordUnreadableRows(
-          { ...issue, kind: 'rowTypeUnreadable', reason: 'ownerOutsideDependencies', type, typeLabel },
-          names,
-        )
-      : wordTypeIssue(issue, names)
+export function wordUnhostedRows({ type, typeLabel, issue }: UnhostedRows, names: FindingNames): FindingText {
+  if (issue.kind === 'rowTypeUnreadable') return wordUnreadableRows({ ...issue, type, typeLabel }, names)
+  // A type that has a name exists: it is merely out of reach.
+  const isOutOfReach = issue.kind === 'overlayInstanceOrphaned' && typeLabel.kind === 'resolved'
+  if (!isOutOfReach) return wordTypeIssue(issue, names)
+  const { rowIds } = issue
+  const unreadable = { kind: 'rowTypeUnreadable', reason: 'ownerOutsideDependencies', rowIds } as const
+  return wordUnreadableRows({ ...unreadable, type, typeLabel }, names)
+}
