@@ -8,7 +8,6 @@ import { describe } from 'vitest'
 import { runCommand } from '#fixtures/cli-host.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { filesIn, savedProjectFolder } from '#fixtures/project-folders.ts'
-import type { ShortMasterData } from '#fixtures/short-form/resources.ts'
 import { canOpenPages } from './find-browser.ts'
 import { cutOff } from './keys-alone.ts'
 import { type OnTestFinished, openInTab, savedMark } from './project-tabs.ts'
@@ -45,9 +44,8 @@ const SHOP = {
   },
 }
 
-async function shopFolder(onTestFinished: OnTestFinished, more: Record<string, ShortMasterData> = {}): Promise<string> {
-  const project = { shop: { ...SHOP, masterData: { ...SHOP.masterData, ...more } } }
-  const folder = await savedProjectFolder(buildProject(project))
+async function shopFolder(onTestFinished: OnTestFinished): Promise<string> {
+  const folder = await savedProjectFolder(buildProject({ shop: SHOP }))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   return folder
 }
@@ -162,14 +160,16 @@ describe.skipIf(!canOpenPages())('the pages of resources', { concurrent: true },
   }) => {
     const application = await openApplication()
     const { page } = application
-    const stock = { model: 'inventory/InventoryModel', parent: 'Bag', bindings: { name: 'static stock' } }
-    await openInTab(application, await shopFolder(onTestFinished, { Stock: stock }))
+    await openInTab(application, await shopFolder(onTestFinished))
     await page.getByTestId('package-shop').click()
-    await openResource(page, 'md_Stock')
-    // Both capacities wait for a number, and a text that is none holds the draft back.
+    await openResource(page, 'md_Bag')
+    await page.getByTestId('tree-section-master-md_Bag-add').click()
+    await page.getByRole('option').getByText('Inventory model', { exact: true }).click()
+    await page.getByTestId('create-resource-submit').click()
+    // Both capacities wait for a number, the first one with the focus, and a text that is none holds the draft back.
     const findings = page.getByTestId('findings-column').getByRole('listitem')
     await expect.poll(() => findings.count()).toBe(2)
-    await findings.first().getByRole('button').click()
+    await page.locator('[data-testid=field-initialCapacity] input:focus').waitFor()
     await page.keyboard.type('12a')
     await page.getByTestId('apply-draft').press('Enter')
     await page.locator('[data-testid=field-initialCapacity] input:focus').fill('12')

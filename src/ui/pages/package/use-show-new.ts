@@ -8,6 +8,6 @@ export function useShowNew(): (thingId: string, address: string) => void {
   return (thingId, address) => {
     const shown = linkTo(address)
     revealInTree(thingId)
-    if (shown !== undefined) navigate(shown)
+    if (shown !== undefined) navigate(shown, { state: { isNew: true } })
   }
 }

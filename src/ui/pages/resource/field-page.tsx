@@ -1,6 +1,7 @@
-import { type ReactNode, useEffect } from 'react'
-import { useLocation, useSearchParams } from 'react-router'
+import { type ReactNode, useEffect, useRef } from 'react'
+import { useLocation, useNavigationType, useSearchParams } from 'react-router'
 import { AppRoutes } from '#core/contract/app-routes.ts'
+import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { FindingsButton } from '#ui/kit/status/findings-button.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
@@ -36,6 +37,7 @@ export function FieldPage(props: FieldPageProps) {
   const countOf = (severity: string) => lines.filter((line) => line.severity === severity).length
   const scroll = usePageScroll(scrollKey)
   useAddressedField(guide)
+  useFirstFaultyField(guide, ofFields)
   return (
     <>
       <PageHeader
@@ -78,4 +80,19 @@ function useAddressedField(guide: FieldGuide): void {
   useEffect(() => {
     if (path !== null) queueMicrotask(() => guide.show(scope === undefined ? { path } : { scope, path }))
   }, [key, scope, path, guide])
+}
+
+/** Whoever has just made the thing of the page goes on in the first field that lacks something. */
+function useFirstFaultyField(guide: FieldGuide, ofFields: readonly FieldFinding[]): void {
+  const { key, state } = useLocation()
+  const isNew = useNavigationType() === 'PUSH' && isPlainObject(state) && state.isNew === true
+  const field = ofFields[0]?.field
+  const ledFor = useRef<string>(undefined)
+  useEffect(() => {
+    if (!isNew || field === undefined || ledFor.current === key) return
+    ledFor.current = key
+    queueMicrotask(() => {
+      if (!guide.hasFocus()) guide.show(field)
+    })
+  }, [isNew, field, key, guide])
 }

@@ -62,6 +62,8 @@ export class FieldGuide {
     moveFocus(control, { preventScroll: true })
   }
 
+  readonly hasFocus = (): boolean => this.#page?.contains(document.activeElement) === true
+
   /** Leads to a text that is no value. */
   readonly showUnfinished = (): void => {
     const field = this.#page?.querySelector<HTMLElement>('[data-draft]')
