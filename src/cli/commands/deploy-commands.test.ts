@@ -244,6 +244,10 @@ test('a package without resources is not sent, and that is no failure', async ()
     data: { stackName: 'Season', action: 'notSent' },
     diagnostics: [{ severity: 'info', message: expect.stringContaining('stack delete --stack Season removes it') }],
   })
+  edit('season/package.json', (text) => text.replace('"Season"', '"default"'))
+  const withoutStack = await sendPackage('season', projectDir)
+  expect(withoutStack).toMatchObject({ status: 0, err: expect.stringContaining('nothing was sent') })
+  expect(withoutStack.err).not.toContain('stack delete')
 })
 
 test.each<[string, string | RegExp, string, string]>([

@@ -122,9 +122,11 @@ export async function readTemplateForSend(
     const message = `The project has no package ${source.packageId}. Pass --package with one of these: ${ids.join(', ')}`
     return Result.failure(CliFailure.usage('CLI_PACKAGE_NOT_FOUND', message, ids))
   }
-  const refusal = refuseStackName(pkg, project, source.stackName)
-  const stackName = source.stackName ?? DeployStackName.normalize(pkg.name)
-  return refusal === undefined ? buildPackageTemplate(pkg, stackName, loaded.value) : Result.failure(refusal)
+  const stack = {
+    stackName: source.stackName ?? DeployStackName.normalize(pkg.name),
+    refusal: refuseStackName(pkg, project, source.stackName),
+  }
+  return buildPackageTemplate(pkg, stack, loaded.value)
 }
 
 /** A package is sent to the stack of its name. Whoever gives another one knows which other packages are sent there. */
@@ -163,14 +165,21 @@ function stackNameFailure({ packageId, stackName, problem }: StackNameRefusal, p
   }
 }
 
+type JudgedStack = {
+  readonly stackName: string
+  /** Why no template may be sent there. */
+  readonly refusal: CliFailure | undefined
+}
+
 /** Built before anything connects, and where Ctrl+C ends the process. */
 function buildPackageTemplate(
   pkg: Package,
-  stackName: string,
+  { stackName, refusal: stackRefusal }: JudgedStack,
   deployed: ProjectToDeploy,
 ): Result<TemplateRead, CliFailure> {
   const { project, catalog } = deployed
   const { sendPreparation: preparation } = prepareDeployTemplatePreview({ project, catalog, pkg })
+  if (stackRefusal !== undefined && preparation.kind !== 'noResources') return Result.failure(stackRefusal)
   const refusal = templateRefusalOf(pkg, preparation, deployed)
   if (refusal !== undefined) return Result.failure(templateBuildRefusal([refusal], 'nothing was sent'))
   if (preparation.kind !== 'ready' && preparation.kind !== 'noResources') {
@@ -180,9 +189,9 @@ function buildPackageTemplate(
   const diagnostics = [...deployed.diagnostics, ...templateNotes(pkg, preparation, deployed)]
   const origin = `package ${pkg.id}`
   if (preparation.kind === 'ready') return Result.success({ stackName, yaml: template.yaml, origin, diagnostics })
-  const message =
-    `${pkg.id} has no resources, so that nothing was sent. A stack that it had stays as it is; stack delete --stack ` +
-    `${stackName} removes it`
+  // A stack that the package must not be sent to is not its own to delete.
+  const removal = stackRefusal === undefined ? `; stack delete --stack ${stackName} removes it` : ''
+  const message = `${pkg.id} has no resources, so that nothing was sent. A stack that it had stays as it is${removal}`
   return Result.success({
     stackName,
     yaml: undefined,

@@ -4,10 +4,10 @@ import { expect, onTestFinished, test } from 'vitest'
 import { buildProjectDeployTemplates } from '#core/deploy/template/preparation/project-preparation.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { collectPackageValidationDetails } from '#core/validation/packages/package-details.ts'
-import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import { filesIn } from '#fixtures/project-folders.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { copySampleProject, SAMPLE_PROJECT_DIR, SAMPLE_TEMPLATES_DIR } from '#fixtures/sample-project.ts'
+import { spoiltCopiesOf } from '#fixtures/spoilt-copies.ts'
 import { createProjectFolderRepository } from '#host/project-store/load/project-folder-repository.ts'
 
 /** Hundreds of loads, on a machine that may be busy. */
@@ -36,32 +36,6 @@ function templatesOf(project: Project): Templates | undefined {
   }
   return templates
 }
-
-type Spoilt = readonly [place: string, document: StaticValue]
-
-/** The document without one member after the other, and with null in the place of one after the other. */
-function spoiltCopiesOf(document: StaticValue): readonly Spoilt[] {
-  if (isStaticList(document)) {
-    return document.flatMap((element, index) => [
-      [`${index} removed`, document.toSpliced(index, 1)],
-      ...spoiltMembersOf(index, element, (value) => document.with(index, value)),
-    ])
-  }
-  if (!isStaticObject(document)) return []
-  return Object.entries(document).flatMap(([name, member]) => {
-    const { [name]: _, ...rest } = document
-    return [[`${name} removed`, rest], ...spoiltMembersOf(name, member, (value) => ({ ...document, [name]: value }))]
-  })
-}
-
-const spoiltMembersOf = (
-  name: string | number,
-  member: StaticValue,
-  withMember: (value: StaticValue) => StaticValue,
-): readonly Spoilt[] => [
-  ...(member === null ? [] : [[`${name} null`, withMember(null)] as const]),
-  ...spoiltCopiesOf(member).map(([place, spoilt]): Spoilt => [`${name}.${place}`, withMember(spoilt)]),
-]
 
 /** The lines that are written now and were not. */
 function newLinesOf(before: Templates, after: Templates): readonly string[] {
