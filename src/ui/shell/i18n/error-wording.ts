@@ -1,21 +1,36 @@
-import { useMemo } from 'react'
+import { useEffect, useMemo } from 'react'
+import { create } from 'zustand'
 import { type ErrorWording, errorWordingIn } from '#core/messages/errors/error-wording.ts'
-import { findingNamesOf } from '#core/messages/findings/project-names.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
 
+type ProjectNaming = Pick<typeof import('#core/messages/findings/project-names.ts'), 'findingNamesOf'>
+
+/** Comes with the first project: the start page has nothing to name. */
+const useProjectNaming = create<Partial<ProjectNaming>>()(() => ({}))
+
+async function loadProjectNaming(): Promise<void> {
+  const { findingNamesOf } = await import('#core/messages/findings/project-names.ts')
+  useProjectNaming.setState({ findingNamesOf })
+}
+
 /** Errors in the words of the language shown now, which call the things of the shown project as its pages do. */
 export function useErrorWording(): ErrorWording {
   const t = useTranslate()
   const language = languageOf(useLanguage())
+  const findingNamesOf = useProjectNaming((naming) => naming.findingNamesOf)
+  const showsProject = useWorkspaceStore(({ activeTabId }) => activeTabId !== null)
+  useEffect(() => {
+    if (showsProject) void loadProjectNaming()
+  }, [showsProject])
   // The same names until something other than a row changes.
   const names = useWorkspaceStore(({ activeTabId, tabs }) => {
     const project = activeTabId === null ? undefined : tabs.get(activeTabId)?._project
     if (!project) return undefined
     const { catalog } = useCatalogStore.getState()
-    return findingNamesOf({ project, catalog, t, language, reader: 'window' })
+    return findingNamesOf?.({ project, catalog, t, language, reader: 'window' })
   })
   return useMemo(() => errorWordingIn({ translations: t, names }), [t, names])
 }
