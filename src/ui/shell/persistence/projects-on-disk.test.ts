@@ -123,7 +123,7 @@ test('an edit made during a save stays unsaved and goes with the next one', asyn
   renameRoles('Second')
   held.release(SAVED)
   expect(await saving).toBe(true)
-  expect(notices.showSuccess).toHaveBeenCalledWith('duel was saved')
+  expect(notices.showSuccess.mock.lastCall?.[0](notices.t)).toBe('duel was saved')
   expect([isUnsaved(), TabSnapshot.isBusy(tab())]).toEqual([true, false])
 
   await save()

@@ -20,7 +20,8 @@ import { projectAdapter } from './project-adapter.ts'
 export type SaveNotices = {
   readonly showError: (error: DisplayError) => void
   readonly showWarning: (text: string) => void
-  readonly showSuccess: (text: string) => void
+  /** Words the text anew when the language changes while it stands. */
+  readonly showSuccess: (word: (t: Translate) => string) => void
   readonly t: Translate
 }
 
@@ -97,5 +98,5 @@ function tellOfSave(
     showWarning(text)
     if (confirmsSave) return
   }
-  showSuccess(t('pages:hooks.project.saved', { name }))
+  showSuccess((translate) => translate('pages:hooks.project.saved', { name }))
 }

@@ -1,3 +1,4 @@
+import { createElement } from 'react'
 import type { ViewerRow } from '#core/deploy/rows/views/viewer-rows.ts'
 import type { GridClipboardSelection } from '#core/editing/grid/clipboard/clipboard-selection.ts'
 import type { PastedTable } from '#core/editing/grid/clipboard/paste-places.ts'
@@ -11,7 +12,6 @@ import {
   type GridNotice,
   GridRowOperationTarget,
   type InstanceRowsChange,
-  type PlacedRow,
 } from '#core/editing/grid/grid-payload.ts'
 import { confirmRowLocally } from '#core/editing/grid/planning/confirm-row.ts'
 import { deleteSelectionDisplayError, resolveGridDeleteSelection } from '#core/editing/grid/planning/delete-rows.ts'
@@ -30,10 +30,12 @@ import { dismissToast, showError, showSuccess, showWarning } from '#ui/kit/notic
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { refusalText } from '#ui/pages/master-data-grid/cells/entry-refusals.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
+import { TranslatedText } from '#ui/shell/i18n/translated-text.tsx'
 import { StoreMutationError } from '#ui/shell/workspace/store-mutation-error.ts'
 import { applyGridCommandResult, type RowEditFailure, type RowEditHooks } from './command-results.ts'
 import type { MasterRow } from './display-order.ts'
 import { type EditedTable, editRows, restoreRowsOf } from './edited-table.ts'
+import type { WordNotice } from './use-notice-wording.ts'
 
 /** Of the toast that offers to take the last edit back, and goes with the next one. */
 const LAST_EDIT = 'last-row-edit'
@@ -50,7 +52,7 @@ export type RowEditsInput = Omit<RowEditHooks, 'onNotices'> & {
   readonly language: Language
   /** In their order, also those that a filter hides. */
   readonly allRows: readonly MasterRow[]
-  readonly wordNotice: (notice: GridNotice, deleted: readonly PlacedRow[]) => string
+  readonly wordNotice: WordNotice
   readonly onPlace: (place: EditedPlace) => void
 }
 
@@ -75,7 +77,10 @@ export function useRowEdits({ table, context, language, allRows, wordNotice, onP
       showWarning(wordNotice(notice, deleted), {
         ...(takeBack && {
           id: LAST_EDIT,
-          action: { label: t(`common:menu.${takeBack}`), onClick: () => restore(takeBack) },
+          action: {
+            label: createElement(TranslatedText, { textKey: `common:menu.${takeBack}` }),
+            onClick: () => restore(takeBack),
+          },
         }),
       })
     }
