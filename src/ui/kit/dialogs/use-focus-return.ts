@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 
 /** Gets the focus in place of what had it before the open dialog. */
 let successor: HTMLElement | null = null
@@ -11,9 +11,11 @@ export function moveFocus(element: HTMLElement, options?: FocusOptions): void {
 
 /** Gives the focus back to what had it. A dialog without a button of its own would leave it nowhere. */
 export function useFocusReturn() {
-  const opener = useRef<Element>(null)
+  // A field that takes the focus as the dialog opens leaves `onOpenAutoFocus` uncalled.
+  const [focusedBefore] = useState(() => document.activeElement)
+  const opener = useRef(focusedBefore)
   /** Knows which line is next when that of the opener was deleted. */
-  const tree = useRef<Element>(null)
+  const tree = useRef(focusedBefore?.closest('[role=tree]') ?? null)
   const returnTarget = () => (opener.current?.isConnected ? opener.current : tree.current)
   return {
     onOpenAutoFocus() {

@@ -89,6 +89,15 @@ function useFirstFaultyField(guide: FieldGuide, ofFields: readonly FieldFinding[
   const field = ofFields[0]?.field
   const ledFor = useRef<string>(undefined)
   useEffect(() => {
+    if (!isNew) return
+    // Whoever works on the page already is led nowhere by what is found later.
+    const onFocusIn = () => {
+      if (guide.hasFocus()) ledFor.current = key
+    }
+    document.addEventListener('focusin', onFocusIn)
+    return () => document.removeEventListener('focusin', onFocusIn)
+  }, [isNew, key, guide])
+  useEffect(() => {
     if (!isNew || field === undefined || ledFor.current === key) return
     ledFor.current = key
     queueMicrotask(() => {

@@ -159,7 +159,10 @@ export function useChooseAction({
   }
 }
 
-/** Actions on what the project has stand first: others would be about things that do not exist. */
+/**
+ * Actions on what the project has stand first: others would be about things that do not exist. Those of the resource's
+ * own service come behind them, since it always has the resource itself.
+ */
 export function useActionRank({
   service,
 }: {
@@ -170,6 +173,7 @@ export function useActionRank({
   return useMemo(() => {
     let models: ReadonlySet<string> | undefined
     return ({ service: { serviceName }, action }) => {
+      if (serviceName === service) return 1
       models ??= new Set(
         project.dependencyGraph
           .getDependencyClosurePackages(pkg)
@@ -177,8 +181,7 @@ export function useActionRank({
             holder.masterDataResources.toArray().map(({ location }) => `${location.service}/${location.modelName}`),
           ),
       )
-      if (models.has(`${serviceName}/${action.model}`)) return 0
-      return serviceName === service ? 1 : 2
+      return models.has(`${serviceName}/${action.model}`) ? 0 : 2
     }
   }, [project.structure, pkg.id, service])
 }
