@@ -141,6 +141,13 @@ describe.skipIf(!canOpenPages())('the pages of resources', { concurrent: true },
     await count.getByTestId('field-source').click()
     await page.getByTestId('field-source-domainProperty').click()
     await count.getByText('Item.price').waitFor()
+    // Back to a value, the number waits for one.
+    await count.getByTestId('field-source').click()
+    await page.getByTestId('field-source-static').click()
+    await expect.poll(() => count.getByRole('textbox').inputValue()).toBe('')
+    await count.getByTestId('field-source').click()
+    await page.getByTestId('field-source-domainProperty').click()
+    await count.getByText('Item.price').waitFor()
     await page.getByTestId('header-severity-warning').waitFor({ state: 'detached' })
 
     await page.keyboard.press('Control+s')

@@ -90,8 +90,9 @@ export function ScalarField({ field: slot, path, bindings, level = 0, label, not
               const choices = sensibleChoices(rows.choicesFor(field), slot.type)
               const outcome = resolveBindingKindSwitch({ newKind, path, current: binding, slot, choices })
               setIsChoosing(outcome.kind === 'choose')
-              setIsOpen(outcome.kind === 'set')
+              setIsOpen(outcome.kind !== 'choose')
               if (outcome.kind === 'set') put(outcome.value)
+              else if (outcome.kind === 'unset') put(staticValueBinding(path, null))
             }}
           >
             <BindingValue
