@@ -274,6 +274,8 @@ export type InstanceRowsChange = {
   readonly renames: readonly RowMove[]
   /** Rows that named a new id before any row had it. They led nowhere and do not follow the rename back. */
   readonly danglingHolders: readonly DanglingHolder[]
+  /** Rows whose ids follow from their keys only since the renames. They keep them when these are taken back. */
+  readonly fittingRows: readonly AuthoredValueRowKey[]
   readonly values: readonly (ValueChanged & { readonly rowKey: AuthoredValueRowKey })[]
   readonly overrides: readonly (ValueChanged & { readonly target: OverlayRowTarget })[]
   readonly suppressions: readonly { readonly target: OverlayRowTarget; readonly after: boolean }[]

@@ -9,7 +9,7 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { rowIdComposer } from './composed-id.ts'
 
-/** A row whose key holds one that moved, so that its own id has to follow. */
+/** A row whose key holds one that moved, so that its own id has to follow. Both ids are one when it fits already. */
 export type Rekeyed = RowMove & {
   readonly packageId: PackageId
   /** The rows whose moves it follows. */
@@ -23,7 +23,7 @@ type Step = {
   readonly effects: readonly RowEffect[]
 }
 
-/** Rows whose id did not follow from their key before are left to their finding. */
+/** Rows whose id did not follow from their key before are left to their finding, unless it does now. */
 export function rowsToRekey({ before, after, effects }: Step): readonly Rekeyed[] {
   const composers = new Map<string, ReturnType<typeof rowIdComposer> | null>()
   const idOf = (project: Project, packageId: PackageId, row: AuthoredDomainInstance | undefined) => {
@@ -42,9 +42,11 @@ export function rowsToRekey({ before, after, effects }: Step): readonly Rekeyed[
     seen.add(place)
     const row = after.getPackage(packageId)?.authoredInstances.get(rowKey)
     const newId = idOf(after, packageId, row)
-    if (row === undefined || newId === undefined || newId === row.id) return []
+    if (row === undefined || newId === undefined) return []
     const earlier = before.getPackage(packageId)?.authoredInstances.get(rowKey)
-    if (earlier === undefined || idOf(before, packageId, earlier) !== earlier.id) return []
+    if (earlier === undefined) return []
+    const hasFitted = idOf(before, packageId, earlier) === earlier.id
+    if (hasFitted === (newId === row.id)) return []
     return [{ packageId, type, rowKey, oldId: row.id, newId, causes: causes.map((cause) => cause.rowKey) }]
   })
 }

@@ -26,9 +26,18 @@ export type MadeMoves = {
   readonly dangling: readonly DanglingHolder[]
   /** Rows of other packages whose keys hold one that moved. They keep their ids. */
   readonly leftBehind: readonly Rekeyed[]
+  /** Rows whose ids follow from their keys only since the others moved. */
+  readonly fitting: readonly AuthoredValueRowKey[]
 }
 
-export const NO_MOVES: MadeMoves = { moved: [], effects: [], unfollowed: [], dangling: [], leftBehind: [] }
+export const NO_MOVES: MadeMoves = {
+  moved: [],
+  effects: [],
+  unfollowed: [],
+  dangling: [],
+  leftBehind: [],
+  fitting: [],
+}
 
 export const joinMoves = (a: MadeMoves, b: MadeMoves): MadeMoves => ({
   moved: [...a.moved, ...b.moved],
@@ -36,6 +45,7 @@ export const joinMoves = (a: MadeMoves, b: MadeMoves): MadeMoves => ({
   unfollowed: [...a.unfollowed, ...b.unfollowed],
   dangling: [...a.dangling, ...b.dangling],
   leftBehind: [...a.leftBehind, ...b.leftBehind],
+  fitting: [...a.fitting, ...b.fitting],
 })
 
 export type RequestedMoves = {
@@ -45,6 +55,8 @@ export type RequestedMoves = {
   readonly renames: readonly InstanceIdRequest[]
   /** Rows whose references stay, because they led nowhere before an earlier rename. */
   readonly staying?: readonly DanglingHolder[] | undefined
+  /** Rows that keep their ids, whatever their keys hold afterwards. */
+  readonly keepingIds?: readonly AuthoredValueRowKey[] | undefined
   /** Writes what already names the new ids, once the rows have them. */
   readonly afterMoves?: ((moved: Project) => Project) | undefined
   /** Whether rows are renamed although one whose key holds them cannot follow. Its finding then says so. */
@@ -59,10 +71,10 @@ export type MovesOutcome =
 /** Gives rows new ids, and then those whose keys hold them, until every id follows from its key again. */
 export function moveRowsWithKeys(
   project: Project,
-  { before, packageId, renames, staying, afterMoves, leavesFollowers = false }: RequestedMoves,
+  { before, packageId, renames, staying, keepingIds = [], afterMoves, leavesFollowers = false }: RequestedMoves,
 ): Result<MovesOutcome, ApplicationError> {
   const refuse = (errors: MoveErrors): Result<MovesOutcome, never> => Result.success({ kind: 'refused', errors })
-  const settled = new Set(renames.map(({ rowKey }) => rowKey))
+  const settled = new Set([...renames.map(({ rowKey }) => rowKey), ...keepingIds])
   let moves = NO_MOVES
   let revision = project
   /** By the row that moves, those that were asked to. */
@@ -84,12 +96,14 @@ export function moveRowsWithKeys(
     }
     const { project: movedProject, effects } = outcome.value
     const after = afterMoves && requested === renames ? afterMoves(movedProject) : movedProject
-    const rekeyed = rowsToRekey({ before, after, effects })
+    const keyed = rowsToRekey({ before, after, effects })
+    const rekeyed = keyed.filter(({ oldId, newId }) => oldId !== newId)
+    const fitting = keyed.flatMap((row) => (row.packageId === packageId && row.oldId === row.newId ? [row.rowKey] : []))
     const followers = rekeyed.filter((row) => row.packageId === packageId && !settled.has(row.rowKey))
     const left = leavesFollowers ? takenIdsOfMoves(after, packageId, followers) : undefined
     const own = followers.filter(({ rowKey }) => !left?.has(rowKey))
     const leftBehind = rekeyed.filter((row) => row.packageId !== packageId)
-    moves = joinMoves(moves, { ...outcome.value, leftBehind })
+    moves = joinMoves(moves, { ...outcome.value, leftBehind, fitting })
     revision = after
     const known = roots
     roots = new Map(

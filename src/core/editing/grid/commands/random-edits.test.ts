@@ -169,3 +169,18 @@ test('whatever is edited, no two rows get one id, and all of it can be taken bac
     { numRuns: 200 },
   )
 })
+
+test('a row whose id fits its key by chance after a rename keeps it when the rename is taken back', () => {
+  const stages = new EditedRows('base.Stage', 'base')
+  const chapters = new EditedRows('base.Chapter', 'base')
+  // The id "a.a" is taken, so that the row stays "b.a".
+  const set = stages.apply(start, { type: 'BATCH_UPDATE', changes: stages.set(start, 'b.a', { chapter: 'a' }) }).project
+  const alone = stages.apply(set, { type: 'DELETE_ROWS', rows: [{ target: stages.own('a.a') }] }).project
+  const number = (project: Project, id: string, value: string) =>
+    chapters.apply(project, { type: 'BATCH_UPDATE', changes: chapters.set(project, id, { number: value }) })
+  const before = number(alone, 'b', 'c').project
+  const { project, change } = number(before, 'a', 'b')
+  const undone = chapters.restore(project, change)
+  expect(contentOf(undone.project)).toEqual(contentOf(before))
+  expect(contentOf(chapters.restore(undone.project, undone.change, 'redo').project)).toEqual(contentOf(project))
+})

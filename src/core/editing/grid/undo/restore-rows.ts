@@ -55,6 +55,7 @@ export function restoreInstanceRowsInPackage({
     entries: plan.entries,
     renames: plan.renames.filter(({ rowKey }) => !taken.has(rowKey)),
     staying: change.danglingHolders,
+    keepingIds: change.fittingRows,
     leavesFollowers: true,
     allowsConflicts: true,
     afterMoves: (moved) => withRestoredContent(moved, pkg.id, plan),
