@@ -30,7 +30,8 @@ export function useGridView(
     width: window.innerWidth,
     height: window.innerHeight,
   }))
-  const arePinned = canPinColumns(columns, view.width)
+  const [pinnedFor, setPinnedFor] = useState(view.width)
+  const arePinned = canPinColumns(columns, pinnedFor)
   const layout = useMemo(() => layOutColumns(columns, arePinned), [columns, arePinned])
   const shown = drawnWindow(layout, view, rowCount)
   const latest = useRef({ layout, rowCount, shown })
@@ -40,11 +41,22 @@ export function useGridView(
   useLayoutEffect(() => {
     const element = box.current
     if (element === null) return
-    const measure = () => setView(viewOf(element))
+    // A cell that becomes pinned, or stops being so, gets another field: letters on their way to this one would be lost.
+    const pin = () => {
+      if (element.querySelector('[data-editing]') === null) setPinnedFor(element.clientWidth)
+      else element.addEventListener('focusin', pin, { once: true })
+    }
+    const measure = () => {
+      setView(viewOf(element))
+      pin()
+    }
     measure()
     const observer = new ResizeObserver(measure)
     observer.observe(element)
-    return () => observer.disconnect()
+    return () => {
+      observer.disconnect()
+      element.removeEventListener('focusin', pin)
+    }
   }, [])
 
   const attach = useCallback<RefCallback<HTMLDivElement>>(
