@@ -1,10 +1,13 @@
+import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
 import { TransformCondition } from '#core/model/action-transforms/transform-condition.ts'
 import type { ActionTransformParameter } from '#core/model/action-transforms/transform-parameter.ts'
+import { mapIfChanged, withMembers } from '#core/values/collections/collection.ts'
 import {
   COMPARISON_OPERATORS,
   type ComparisonOperator,
   isOrderingComparisonOp,
 } from '#core/values/conditions/requirement-condition.ts'
+import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import { type ParameterType, PropertyType } from '#core/values/types/property-type.ts'
 
 /** Lists and actions cannot be compared. */
@@ -18,7 +21,7 @@ export const operatorsFor = (type: ParameterType): readonly ComparisonOperator[]
     : COMPARISON_OPERATORS.filter((operator) => !isOrderingComparisonOp(operator))
 
 /** Where the condition for a parameter begins. Only a switch has a value that can be meant without being chosen. */
-export const conditionOn = ({ name, type }: ActionTransformParameter): TransformCondition => ({
+export const conditionOn = ({ name, type }: Pick<ActionTransformParameter, 'name' | 'type'>): TransformCondition => ({
   sourceParameter: name,
   operator: 'eq',
   value: PropertyType.isBoolPrimitive(type) ? true : null,
@@ -29,16 +32,43 @@ export const conditionOn = ({ name, type }: ActionTransformParameter): Transform
  * suit the parameter goes; one that is still to be written keeps nobody from choosing.
  */
 export function changeConditionOperator(
-  { sourceParameter, operator: present, value: written }: TransformCondition,
+  condition: TransformCondition,
   parameterType: ParameterType | undefined,
   operator: ComparisonOperator,
 ): TransformCondition | undefined {
-  if (parameterType === undefined) return undefined
-  const isSuited = TransformCondition.collectStructuralIssues(
-    { sourceParameter, operator: 'eq', value: written },
-    parameterType,
-  ).every(({ code }) => code !== 'conditionValueMismatch')
-  const value = isSuited ? written : null
-  if (operator === present && value === written) return undefined
-  return operatorsFor(parameterType).includes(operator) ? { sourceParameter, operator, value } : undefined
+  if (parameterType === undefined || !operatorsFor(parameterType).includes(operator)) return undefined
+  const changed = suitedTo({ ...condition, operator }, parameterType)
+  return operator === condition.operator && changed.value === condition.value ? undefined : changed
+}
+
+/** The condition for a parameter that has another type now. */
+function suitedTo(condition: TransformCondition, type: ParameterType): TransformCondition {
+  const { sourceParameter, operator, value } = condition
+  const isMismatch = TransformCondition.collectStructuralIssues({ sourceParameter, operator: 'eq', value }, type).some(
+    ({ code }) => code === 'conditionValueMismatch',
+  )
+  return withMembers(condition, {
+    operator: operatorsFor(type).includes(operator) ? operator : 'eq',
+    value: isMismatch && value !== null ? conditionOn({ name: sourceParameter, type }).value : value,
+  })
+}
+
+/** The edited transform with conditions that suit their parameters. What did not do so before stays for its finding. */
+export function withSuitedConditions(edited: ActionTransform, before: ActionTransform): ActionTransform {
+  const textIn = ({ parameters }: ActionTransform, { sourceParameter, operator, value }: TransformCondition) =>
+    DomainFingerprint.canonicalize({ type: parameters.getByName(sourceParameter)?.type, operator, value })
+  const known = new Set(
+    before.outputs.flatMap((output) =>
+      output.kind === 'direct' ? output.conditions.map((condition) => textIn(before, condition)) : [],
+    ),
+  )
+  const outputs = mapIfChanged(edited.outputs, (output) => {
+    if (output.kind !== 'direct') return output
+    const conditions = mapIfChanged(output.conditions, (condition) => {
+      const type = edited.parameters.getByName(condition.sourceParameter)?.type
+      return type === undefined || known.has(textIn(edited, condition)) ? condition : suitedTo(condition, type)
+    })
+    return withMembers(output, { conditions })
+  })
+  return withMembers(edited, { outputs })
 }

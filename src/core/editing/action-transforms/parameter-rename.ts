@@ -23,6 +23,7 @@ import { CoreError } from '#core/values/errors/core-error.ts'
 import type { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
 import { TransformParameterName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
+import { withSuitedConditions } from './condition-changes.ts'
 
 type ParameterToRename = {
   readonly transformId: ActionTransformId
@@ -46,6 +47,7 @@ export const renameTransformParameter =
       return Result.failure(typedValidationError({ field: 'name', code: 'invalidName', cause }))
     }
     const renaming = { packageId: pkg.id, transformId, from, to: name.value }
+    if (!present.parameters.hasName(from)) return refused(CoreError.notFound('TransformParameter', from))
     const renamed = withRenamedParameter(present, renaming)
     const blockers = introducedTransformSaveBlockers(present, renamed, collectTransformStructuralIssues(renamed))
     if (blockers.length > 0) return refused({ kind: 'invalidActionTransformStructure', errors: blockers })
@@ -79,7 +81,10 @@ type Renaming = {
 }
 
 /** The transform with the name wherever it reads its own parameter. */
-function withRenamedParameter(transform: ActionTransform, { from, to }: Renaming): ActionTransform {
+export function withRenamedParameter(
+  transform: ActionTransform,
+  { from, to }: Pick<Renaming, 'from' | 'to'>,
+): ActionTransform {
   const parameters = transform.parameters.toArray()
   // Of two that share the name the first one is meant.
   const index = parameters.findIndex(({ name }) => name === from)
@@ -130,7 +135,7 @@ function withRenamedArguments(pkg: Package, renaming: Renaming): Package {
     userDataResources: pkg.userDataResources.mapRevisions((resource) => withDecodedCalls(resource, inCall)),
     actionTransforms: pkg.actionTransforms.mapRevisions((transform) => {
       const isRenamed = pkg.id === packageId && transform.id === transformId
-      const own = isRenamed ? withRenamedParameter(transform, renaming) : transform
+      const own = isRenamed ? withSuitedConditions(withRenamedParameter(transform, renaming), transform) : transform
       const outputs = mapIfChanged(own.outputs, (output) =>
         output.kind === 'delegation' ? withMembers(output, { invocation: inCall(output.invocation) }) : output,
       )

@@ -5,6 +5,7 @@ import { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { afterPackageCommands, runPackageCommand } from '#fixtures/run-package-command.ts'
 import type { ShortTransform } from '#fixtures/short-form/resources.ts'
+import { rebaseTransform } from './rebase-transform.ts'
 import { editActionTransform } from './transform-commands.ts'
 
 const give = (count: string, field = 'count') => ({ action: 'KvxShop:Give', request: { [field]: count } })
@@ -34,6 +35,93 @@ test.each([
 ])('an edit that %s leaves what others have done', (_, base, edited, present, expected) => {
   const after = afterPackageCommands(present, 'game', edit(base, edited))
   expect(transformOf(after)).toEqual(transformOf(expected))
+})
+
+type Parts = { readonly parameters?: object; readonly outputs?: readonly object[] }
+
+const withParts = (parts: Parts): Project => buildProject({ game: { transforms: { give: parts as ShortTransform } } })
+
+const counts = { count: 'int32', bonus: 'int32' }
+const ofFields = (fields: object) => ({ outputs: [{ action: 'KvxShop:Give', request: fields }] })
+const onlyWhen = (...values: readonly number[]) => ({
+  parameters: counts,
+  outputs: [
+    {
+      ...a,
+      conditions: values.map((value) => ({ sourceParameter: 'count', operator: value > 9 ? 'lt' : 'gt', value })),
+    },
+  ],
+})
+const callOf = (values: object) => ({
+  parameters: counts,
+  outputs: [{ transform: 'game.give', arguments: values }],
+})
+
+test.each<[string, Parts, Parts, Parts, Parts]>([
+  [
+    'another field of the same request',
+    ofFields({ count: 'static 1', name: 'static a' }),
+    ofFields({ count: 'static 2', name: 'static a' }),
+    ofFields({ count: 'static 1', name: 'static b' }),
+    ofFields({ count: 'static 2', name: 'static b' }),
+  ],
+  ['another condition', onlyWhen(1, 10), onlyWhen(2, 10), onlyWhen(1, 11), onlyWhen(2, 11)],
+  [
+    'another argument of the same call',
+    callOf({ count: 'static 1', bonus: 'static 1' }),
+    callOf({ count: 'count', bonus: 'static 1' }),
+    callOf({ count: 'static 1', bonus: 'bonus' }),
+    callOf({ count: 'count', bonus: 'bonus' }),
+  ],
+  [
+    'the order of the parameters, and another member of the same one',
+    { parameters: counts },
+    { parameters: { ...counts, count: 'string', extra: 'int32' } },
+    { parameters: { bonus: 'int32', count: { required: false } } },
+    {
+      parameters: {
+        bonus: 'int32',
+        extra: 'int32',
+        count: { type: { kind: 'primitive', primitiveType: 'string' }, required: false },
+      },
+    },
+  ],
+  [
+    'the name of a parameter',
+    { parameters: counts, ...ofFields({ count: 'count' }) },
+    { parameters: counts, ...ofFields({ count: 'count', more: 'count' }) },
+    { parameters: { amount: 'int32', bonus: 'int32' }, ...ofFields({ count: 'amount' }) },
+    { parameters: { amount: 'int32', bonus: 'int32' }, ...ofFields({ count: 'amount', more: 'amount' }) },
+  ],
+])('an edit leaves what others have changed: %s', (_, base, edited, present, expected) => {
+  const after = transformOf(afterPackageCommands(withParts(present), 'game', edit(withParts(base), withParts(edited))))
+  expect(after).toEqual(transformOf(withParts(expected)))
+  // By this the journal knows that nothing of theirs is lost.
+  const theirs = { base: transformOf(withParts(base)), edited: transformOf(withParts(present)) }
+  expect(rebaseTransform(theirs, after)).toEqual(after)
+})
+
+test('a condition loses the value that does not suit its parameter, unless it never did', () => {
+  const comparing = (type: string, value: unknown, operator = 'gte') => ({
+    parameters: { count: type, bonus: 'int32' },
+    outputs: [
+      {
+        ...a,
+        conditions: [
+          { sourceParameter: 'count', operator, value },
+          { sourceParameter: 'bonus', operator: 'eq', value: 'old mistake' },
+        ],
+      },
+    ],
+  })
+  const [before, after] = [comparing('int32', 5), comparing('string', 5)].map((parts) => withParts(parts))
+  if (before === undefined || after === undefined) throw new Error('There are two projects')
+  // Somebody else has written another value meanwhile.
+  const present = withParts(comparing('int32', 7))
+  for (const project of [before, present]) {
+    const edited = afterPackageCommands(project, 'game', edit(before, after))
+    expect(transformOf(edited)).toEqual(transformOf(withParts(comparing('string', null, 'eq'))))
+  }
 })
 
 test('a field that would be filled twice is refused, unless it was before', () => {

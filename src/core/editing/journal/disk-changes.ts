@@ -1,5 +1,7 @@
+import { rebaseTransform } from '#core/editing/action-transforms/rebase-transform.ts'
 import { changedFields } from '#core/editing/resources/edited-fields.ts'
 import { storedResource } from '#core/editing/resources/resource-commands.ts'
+import { ActionTransform, ActionTransformCollection } from '#core/model/action-transforms/action-transform.ts'
 import { AuthoredInstanceCollection, OverlayInstanceCollection } from '#core/model/instances/instance-collections.ts'
 import type { InstanceValues } from '#core/model/instances/instance-records.ts'
 import { PackageSource } from '#core/model/package-sources/package-source.ts'
@@ -179,7 +181,7 @@ const lostMetadata = ({ base, disk, merged }: PackageStates): readonly MetadataC
 
 function losesOtherContent({ base, disk, merged }: PackageStates): boolean {
   if (disk.structure === base?.structure || disk.structure === merged?.structure) return false
-  if (losesResourceChange({ base, disk, merged })) return true
+  if (losesResourceChange({ base, disk, merged }) || losesTransformChange({ base, disk, merged })) return true
   const toldBefore = merged && { name: merged.name, version: merged.version }
   const [before, onDisk, now] = [base, disk, merged].map(
     (pkg) => pkg && { ...packageToSnapshotDto(withoutListed(pkg)), ...toldBefore },
@@ -187,13 +189,14 @@ function losesOtherContent({ base, disk, merged }: PackageStates): boolean {
   return losesChange(before, onDisk, now)
 }
 
-/** Without rows and resources, which are compared by themselves. */
+/** Without what is compared by itself. */
 const withoutListed = (pkg: Package): Package =>
   pkg.withFields({
     authoredInstances: AuthoredInstanceCollection.empty(),
     overlayInstances: OverlayInstanceCollection.empty(),
     masterDataResources: MasterDataResourceCollection.empty(),
     userDataResources: UserDataResourceCollection.empty(),
+    actionTransforms: ActionTransformCollection.empty(),
   })
 
 function losesResourceChange({ base, disk, merged }: PackageStates): boolean {
@@ -208,6 +211,20 @@ function losesResourceChange({ base, disk, merged }: PackageStates): boolean {
     return changedFields({ base: onDisk, edited: now }).some((field) => changed?.has(field) !== false)
   })
 }
+
+/** A change of the disk is there when making it again changes nothing. */
+function losesTransformChange({ base, disk, merged }: PackageStates): boolean {
+  const ids = new Set([base, disk].flatMap((pkg) => pkg?.actionTransforms.toArray().map(({ id }) => id) ?? []))
+  return Array.from(ids).some((id) => {
+    const [before, onDisk, now] = [base, disk, merged].map((pkg) => pkg?.actionTransforms.get(id))
+    if (before === onDisk || onDisk === now) return false
+    if (before === undefined || onDisk === undefined || now === undefined) return !isSameTransform(onDisk, now)
+    return !isSameTransform(rebaseTransform({ base: before, edited: onDisk }, now), now)
+  })
+}
+
+const isSameTransform = (a: ActionTransform | undefined, b: ActionTransform | undefined): boolean =>
+  isSame(a && ActionTransform.toSnapshotDto(a), b && ActionTransform.toSnapshotDto(b))
 
 /** Looks member by member, so that an edit beside a change of the disk does not count. */
 function losesChange(before: unknown, onDisk: unknown, now: unknown): boolean {

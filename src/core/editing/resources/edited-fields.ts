@@ -4,6 +4,7 @@ import { ValueBindingCollection } from '#core/model/bindings/value-binding-colle
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import { cachedCompute, entryOf } from '#core/values/collections/identity-cache.ts'
+import { withItemsOf } from '#core/values/collections/list-change.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 
@@ -111,24 +112,12 @@ function mergedParts(resource: EditedResource, source: EditedResource, taken: Re
   }
 }
 
-/** Items of a taken field stand where the field stood before, else behind all others. */
-function mergedItems<Item>(
+const mergedItems = <Item>(
   items: Iterable<Item>,
   source: Iterable<Item>,
   taken: ReadonlySet<ResourceField>,
   nameOf: (item: Item) => string,
-): readonly Item[] {
-  const fieldOf = (item: Item) => modelFieldOf(nameOf(item))
-  const added = Map.groupBy(source, fieldOf)
-  const merged = Array.from(items).flatMap((item) => {
-    const field = fieldOf(item)
-    if (!taken.has(field)) return [item]
-    const replacing = added.get(field) ?? []
-    added.delete(field)
-    return replacing
-  })
-  return [...merged, ...Array.from(added).flatMap(([field, others]) => (taken.has(field) ? others : []))]
-}
+): readonly Item[] => withItemsOf(items, source, taken, (item) => modelFieldOf(nameOf(item)))
 
 /** Whether anything is entered for the field. */
 export const fillsField = (resource: EditedResource, field: ResourceField): boolean => contentOf(resource).has(field)

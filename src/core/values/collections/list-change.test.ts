@@ -16,6 +16,7 @@ test.each([
   ['what others removed stays away', 'a', 'ab', 'bac', 'ac'],
   ['what was removed here is gone', 'abx', 'ab', 'a', 'ax'],
   ['both have added the same', 'abc', 'ab', 'abc', 'abc'],
+  ['others have another order', 'cba', 'abc', 'axbc', 'cbax'],
 ])('a change to a list that others have changed: %s', (_, now, before, after, expected) => {
   expect(withListChange([...now], { before: [...before], after: [...after] }).join('')).toBe(expected)
 })

@@ -1,14 +1,14 @@
 /** A list as somebody found it and as they left it. */
 export type ListChange<T> = { readonly before: readonly T[]; readonly after: readonly T[] }
 
-/** The same change to a list that others have changed too: what they added and removed stays so. */
+/** The same change to a list that others have changed too: what they added, removed and moved stays so. */
 export function withListChange<T>(list: readonly T[], { before, after }: ListChange<T>): readonly T[] {
   const [held, found, left] = [new Set(list), new Set(before), new Set(after)]
   const order = after.filter((item) => held.has(item) || !found.has(item))
-  return inOrder(
-    list.filter((item) => left.has(item) || !found.has(item)),
-    order,
-  )
+  const kept = list.filter((item) => left.has(item) || !found.has(item))
+  const stayed = after.filter((item) => found.has(item))
+  const isReordered = before.filter((item) => left.has(item)).some((item, index) => item !== stayed[index])
+  return isReordered ? inOrder(kept, order) : inOrder(order, kept)
 }
 
 /** An item that the order does not name follows its former neighbour. What is not in the list may be in the order. */
@@ -24,5 +24,28 @@ function inOrder<T>(list: readonly T[], order: readonly T[]): readonly T[] {
 }
 
 /** The items in another order, without those that are gone. */
-export const reordered = <T>(items: readonly T[], order: readonly T[]): readonly T[] =>
-  withListChange(items, { before: order, after: order })
+export function reordered<T>(items: readonly T[], order: readonly T[]): readonly T[] {
+  const held = new Set(items)
+  return inOrder(
+    items,
+    order.filter((item) => held.has(item)),
+  )
+}
+
+/** The items with those of another list for some fields. They stand where the field stood before, else behind all others. */
+export function withItemsOf<Item, Field>(
+  items: Iterable<Item>,
+  source: Iterable<Item>,
+  fields: ReadonlySet<Field>,
+  fieldOf: (item: Item) => Field,
+): readonly Item[] {
+  const added = Map.groupBy(source, fieldOf)
+  const merged = Array.from(items).flatMap((item) => {
+    const field = fieldOf(item)
+    if (!fields.has(field)) return [item]
+    const replacing = added.get(field) ?? []
+    added.delete(field)
+    return replacing
+  })
+  return [...merged, ...Array.from(added).flatMap(([field, others]) => (fields.has(field) ? others : []))]
+}
