@@ -6,9 +6,14 @@ export function withListChange<T>(list: readonly T[], { before, after }: ListCha
   const [held, found, left] = [new Set(list), new Set(before), new Set(after)]
   const order = after.filter((item) => held.has(item) || !found.has(item))
   const kept = list.filter((item) => left.has(item) || !found.has(item))
+  return isMoved(before, list) && !isMoved(before, after) ? inOrder(order, kept) : inOrder(kept, order)
+}
+
+/** Whether what both lists have stands in another order. */
+function isMoved<T>(before: readonly T[], after: readonly T[]): boolean {
+  const [found, left] = [new Set(before), new Set(after)]
   const stayed = after.filter((item) => found.has(item))
-  const isReordered = before.filter((item) => left.has(item)).some((item, index) => item !== stayed[index])
-  return isReordered ? inOrder(kept, order) : inOrder(order, kept)
+  return before.filter((item) => left.has(item)).some((item, index) => item !== stayed[index])
 }
 
 /** An item that the order does not name follows its former neighbour. What is not in the list may be in the order. */
