@@ -57,7 +57,8 @@ export function referenceErrors({ type, context, inputs }: ReferenceScope): Erro
   const { structure } = project
   const ofType = entryOf(lastJudged, type, () => new Map<PackageId, Judged>())
   const last = ofType.get(pkg.id)
-  const changedIds = last && idsChangedSince(last.inputs, inputs)
+  const changed = last && idsChangedSince(last.inputs, inputs)
+  const changedIds = changed && context.withIdsSeen(referencedTargets(type), changed)
   const hasSameNames = last?.structure === structure
   const isSame = last !== undefined && changedIds?.size === 0 && (hasSameNames || !last.hasErrors)
   const judged: Judged = isSame ? last : { inputs, structure, errors: new WeakMap(), hasErrors: false }

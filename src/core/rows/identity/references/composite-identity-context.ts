@@ -180,6 +180,15 @@ export class CompositeIdentityContext {
     )
   }
 
+  /** With the ids by which the package calls the rows of the given ones, where others decide about their key. */
+  withIdsSeen(references: readonly RefTargetRequest[], ids: ReadonlySet<string>): ReadonlySet<string> {
+    const seen = references.flatMap((reference) => {
+      const index = this.#refusalOf(reference) === undefined ? this.#targetOf(reference).seenIndex : undefined
+      return index === undefined ? [] : Array.from(ids).flatMap((id) => index.namesBeside(id))
+    })
+    return seen.length === 0 ? ids : new Set([...ids, ...seen])
+  }
+
   /** Types that the key needs come first; a chain of them can be longer than the call stack. */
   #targetOf(reference: RefTargetRequest): Target {
     const waiting = [reference]

@@ -111,6 +111,13 @@ export class RowIndex {
     return match.kind === 'unique' ? this.#amongHolders(match) : match
   }
 
+  /** All ids by which rows answer that answer to this one. */
+  namesBeside(id: string): readonly string[] {
+    return [this.#holders.get(id), this.#storers.get(id)].flatMap((places) =>
+      (this.#rowsAt(places) ?? []).flatMap(namesOf),
+    )
+  }
+
   /** Several rows that compose to one id cannot be told apart by what they store. */
   #amongHolders({ composedId, rows }: Extract<IndexMatch, { readonly kind: 'unique' }>): IndexMatch {
     return matchOf(this.#rowsAt(this.#holders.get(composedId)) ?? rows)
