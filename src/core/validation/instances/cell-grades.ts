@@ -143,20 +143,32 @@ export function cellGrader(rows: WrittenRows): (error: InstanceCellError, writte
       // Only changes that reach a row are judged.
       isRowSent: () => written.rowKey === undefined || isSent({ ...written, propertyId: RESERVED_ID }),
     }
-    const causes = [error.cause, ...(error.otherCauses ?? [])].map((found) => {
+    const graded = causesOf(error).map((found) => {
       const cause = withReader(found, readers)
       return { cause, tier: tierOf(cause, readers) }
     })
-    const [first, ...others] = causes.toSorted((a, b) => REF_SEVERITY[b.tier] - REF_SEVERITY[a.tier])
+    const [first, ...others] = graded.toSorted((a, b) => REF_SEVERITY[b.tier] - REF_SEVERITY[a.tier])
     if (first === undefined) return invariantViolation('Invariant violation: a finding has a cause')
     const { cause, tier } = first
+    const otherCauses = others.map((other) => other.cause)
     const last = lastGraded.get(error)
-    if (last?.tier === tier && readByOf(last.cause) === readByOf(cause)) return last
-    const otherCauses = others.length === 0 ? {} : { otherCauses: others.map((other) => other.cause) }
-    const graded = { ...error, cause, ...otherCauses, tier, rowType: rows.type }
-    lastGraded.set(error, graded)
-    return graded
+    if (last?.tier === tier && haveSameReaders(causesOf(last), [cause, ...otherCauses])) return last
+    const found = { ...error, cause, ...(others.length > 0 && { otherCauses }), tier, rowType: rows.type }
+    lastGraded.set(error, found)
+    return found
   }
 }
+
+const causesOf = ({ cause, otherCauses = [] }: InstanceCellError): readonly InstanceCellCause[] => [
+  cause,
+  ...otherCauses,
+]
+
+/** For the causes of one error, whose order follows from who reads them. */
+const haveSameReaders = (a: readonly InstanceCellCause[], b: readonly InstanceCellCause[]): boolean =>
+  a.every((cause, index) => {
+    const other = b[index]
+    return cause.kind === other?.kind && readByOf(cause) === readByOf(other)
+  })
 
 const readByOf = (cause: InstanceCellCause): ReadBy | undefined => ('readBy' in cause ? cause.readBy : undefined)

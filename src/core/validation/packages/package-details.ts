@@ -98,8 +98,9 @@ function foundDetails(
   const lists = new Map(
     Array.from(bySubject, ([subject, ofSubject]) => [subject, findingList(ofSubject, last?.lists.get(subject))]),
   )
+  const before = Array.from(last?.lists.values() ?? [])
   const isSame =
-    last?.lists.size === lists.size && Array.from(lists).every(([key, list]) => last.lists.get(key) === list)
+    before.length === lists.size && Array.from(lists.values()).every((list, index) => list === before[index])
   if (last !== undefined && isSame) return last
   const cells = Array.from(lists.values()).flatMap((list) =>
     list.flatMap((finding) => (finding.family === 'cell' ? [finding.source] : [])),

@@ -14,6 +14,9 @@ export async function runProjectDiskOperation<Value>(
   }
 }
 
+/** Whether the project is being read or written, or is to be. */
+export const isDiskOperationRunning = (projectId: string): boolean => lastOperations.has(projectId)
+
 /** Whoever closes a project waits for this, or it would ask about changes that are being saved. */
 export async function diskOperationsSettled(projectId: string): Promise<void> {
   for (let last = lastOperations.get(projectId); last !== undefined; last = lastOperations.get(projectId)) {

@@ -17,6 +17,7 @@ import type { ShortMasterData } from '#fixtures/short-form/resources.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { showSuccess } from '#ui/kit/notices/toasts.tsx'
 import { packageManagementOf } from '#ui/shell/hooks/use-package-management.ts'
+import { nextTask } from '#ui/shell/next-task.ts'
 import { initializeCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { executeAsyncProjectCommand } from '#ui/shell/workspace/async-project-command.ts'
 import { executePackageCommand } from '#ui/shell/workspace/package-commands.ts'
@@ -460,6 +461,30 @@ test('edits of one resource stay apart while a save writes the first of them', a
   await saving
   expect(tab().editJournal.map(({ dirtyVersion }) => dirtyVersion)).toEqual([2])
   expect([isUnsaved(), metadataOfItem()]).toEqual([true, 'second'])
+})
+
+test('what is typed into a resource while changes of others are taken in stays', async () => {
+  changedOutside(withShop({}))
+  await vi.waitFor(() => expect(packageOf(roles)?.masterDataResources.size).toBe(2))
+  // Each step of the reload takes long enough for a task of its own.
+  let now = 0
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 100))
+  onDisk(withShop({ name: 'static axe' }))
+  let isTakenIn = false
+  const reloading = reloadProject(tabId).finally(() => {
+    isTakenIn = true
+  })
+  let typed = 0
+  while (!isTakenIn) {
+    if (typed < 30) {
+      typed += 1
+      editItem('metadata', `${typed}`)
+    }
+    await nextTask()
+  }
+  clock.mockRestore()
+  expect(await reloading).toBe('updated')
+  expect(metadataOfItem()).toBe(`${typed}`)
 })
 
 test('who has changed what a child of others fills now is asked before the change is lost', async () => {

@@ -7,8 +7,9 @@ import { failuresStillMissing } from '#core/editing/packages/project-commands.ts
 import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import { ProjectLock } from '#core/model/project/installation/project-lock.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { isDiskOperationRunning } from '#ui/shell/persistence/disk-operations.ts'
 import { NO_ROW_HISTORIES, RowHistories } from './row-history.ts'
-import { type ProjectState, TabSnapshot } from './tab-snapshot.ts'
+import type { ProjectState } from './tab-snapshot.ts'
 import { activeTab, type TabChanges, useWorkspaceStore, withTabChanges } from './workspace-store.ts'
 
 const NO_PROJECT: ProjectState = {
@@ -32,7 +33,7 @@ export function writeActiveProject(update: (active: ProjectState) => TabChanges 
 /** Whether no save or reload is at work on the edits of the active tab. */
 function isDiskIdle(): boolean {
   const tab = activeTab()
-  return tab !== undefined && !TabSnapshot.isBusy(tab)
+  return tab !== undefined && !isDiskOperationRunning(tab.projectId)
 }
 
 export type CommittedEdit = Pick<ProjectEdit, 'replay' | 'rename' | 'reverts' | 'resource'> & {
