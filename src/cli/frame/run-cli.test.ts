@@ -16,7 +16,7 @@ const command = (run: () => Promise<CliOutcome>): CliCommand => ({
 })
 
 /** Clears the screen, writes over the line, and goes on in a second one. */
-const FOREIGN_TEXT = 'a\x1b[2J\rb\x9b1A\tc\r\nharbour: deleted'
+const FOREIGN_TEXT = 'a\x1b[2J\rb\u202e\x9b1A\tc\r\nharbour: deleted'
 
 const program: CliProgram = {
   name: 'tool',
@@ -73,7 +73,7 @@ async function run(line: string) {
   return { status, out, err }
 }
 
-const SHOWN_TEXT = 'a\\u001b[2J\\u000db\\u009b1A\\u0009c'
+const SHOWN_TEXT = 'a\\u001b[2J\\u000db\\u202e\\u009b1A\\u0009c'
 
 const USAGE = `tool <command>
 

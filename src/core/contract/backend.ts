@@ -26,11 +26,15 @@ export const DeployUiErrorCode = {
   /** The stack has ended in another state than the template wanted. */
   StackFailed: 'DEPLOY_STACK_FAILED',
   StackDeleted: 'DEPLOY_STACK_DELETED',
+  /** KVX takes no template while it changes the stack. */
+  StackBusy: 'DEPLOY_STACK_BUSY',
   /** The wait has ended before the stack has settled. */
   StackUnsettled: 'DEPLOY_STACK_UNSETTLED',
   /** A sign-in needs one, because the backend's address has it. */
   RegionRequired: 'DEPLOY_REGION_REQUIRED',
   RegionInvalid: 'DEPLOY_REGION_INVALID',
+  /** Nothing that could be KVX answers where the backend's address leads with this region. */
+  RegionUnreachable: 'DEPLOY_REGION_UNREACHABLE',
   RegionNotInProject: 'DEPLOY_REGION_NOT_IN_PROJECT',
   /** Nobody has set the backend's address. */
   EndpointMissing: 'DEPLOY_ENDPOINT_MISSING',

@@ -102,6 +102,7 @@ test.each([
   ['a wrong password', { email, password: 'wrong' }, 'AUTH_FAILED'],
   ['a missing one-time code', { email: GUARDED_ACCOUNT.email, password }, 'OTP_REQUIRED'],
   ['text that is no region', { email, password, region: 'evil.example/' }, 'DEPLOY_REGION_INVALID'],
+  ['a region where something else answers', { email: 'redirected@example.com', password }, 'DEPLOY_REGION_UNREACHABLE'],
 ])('a sign-in with %s is refused without repeating the password', async (_, credentials, code) => {
   const refusal = await ask(await openWindow(), 'accountSignIn', credentials)
   expect(refusal).toMatchObject({ success: false, error: { code } })

@@ -1,4 +1,9 @@
-import { DeployUiErrorCode, type FlatBackendReply, isBackendRegion } from '#core/contract/backend.ts'
+import {
+  type BackendFailureCode,
+  DeployUiErrorCode,
+  type FlatBackendReply,
+  isBackendRegion,
+} from '#core/contract/backend.ts'
 import type { ChannelPayload } from '#core/contract/channels.ts'
 import { readSettings } from '#host/app-data/settings-file.ts'
 import { type AccountSession, createAccountSession } from '#host/backend/account-session.ts'
@@ -37,6 +42,14 @@ const ENDPOINT_CODES = {
   settingsUnreadable: DeployUiErrorCode.SettingsUnreadable,
 } as const satisfies Readonly<Record<EndpointProblem['kind'], string>>
 
+/** The region is part of the address: with a wrong one nobody answers, or somebody who knows no sign-in. */
+const ANSWERED_ELSEWHERE: ReadonlySet<BackendFailureCode> = new Set([
+  'NETWORK',
+  'NOT_FOUND',
+  'ANSWER_UNREADABLE',
+  'UNKNOWN',
+])
+
 /** The sign-in of each window, until it closes. Tokens stay in memory, and nobody keeps a password. */
 export class WindowAccounts {
   readonly #settings: BackendSettings
@@ -60,7 +73,13 @@ export class WindowAccounts {
     const constant = endpoint.data
     const session = createAccountSession({ constant, region, signal: signIns.closing.signal })
     const signedIn = await replyOf('account', () => session.signIn(email, password, otp))
-    if (!signedIn.success) return flattenBackendResult(signedIn)
+    if (!signedIn.success) {
+      const { code, details = [] } = signedIn.error
+      const isElsewhere = ANSWERED_ELSEWHERE.has(code) && details.length === 0
+      return isElsewhere
+        ? deployRefusal(DeployUiErrorCode.RegionUnreachable, { region })
+        : flattenBackendResult(signedIn)
+    }
     if (signIns.attempt !== attempt) return deployRefusal('AUTH_EXPIRED')
     signIns.account = { email, region, constant, session }
     return { success: true, data: null }

@@ -23,7 +23,11 @@ const SHOWN_ORDER: readonly Operation[] = ['delete', 'update', 'create']
 /** In the column "Changes". */
 export function ChangeSetStateBadge({ entry }: { entry: DeployAllEntry }) {
   const t = useTranslate()
-  const { changeSetState: state } = entry
+  const { changeSetState: state, deployState } = entry
+  if (deployState.status === 'completed') {
+    const status = deployState.result.action === 'created' ? 'statusCreated' : 'statusUpdated'
+    return <span className="text-muted">{t(`pages:deploy.kvx.${status}`)}</span>
+  }
   if (state.status === 'skipped') return null
   if (state.status === 'failed') {
     return <Badge variant="destructive">{t('dialogs:kvxDeployAllConfirm.previewFailed')}</Badge>

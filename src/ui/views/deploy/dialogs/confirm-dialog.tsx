@@ -4,21 +4,25 @@ import { Button } from '#ui/kit/button.tsx'
 import { DialogHeader } from '#ui/kit/dialogs/dialog.tsx'
 import { DIALOG_FOOTER_CLASSES } from '#ui/kit/dialogs/dialog-frame.ts'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
+import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackageDisplayNamesOf } from '#ui/shell/hooks/package-display-names.ts'
 import { useFindingWordingOf } from '#ui/shell/hooks/use-finding-wording.ts'
 import { DeployAllEntries, type DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
-import type { DeployReview } from '#ui/views/deploy/flow/deploy-phase.ts'
+import type { DeployAllPhase } from '#ui/views/deploy/flow/deploy-phase.ts'
 import type { DeployPlan } from '#ui/views/deploy/flow/deploy-plan.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
 import { EntryRow } from './entry-row.tsx'
 import { planSentence } from './plan-sentence.ts'
 import { Tick } from './tick.tsx'
 
-type ConfirmDialogProps = { readonly review: DeployReview; readonly flow: DeployAllFlow }
+type ConfirmDialogProps = {
+  readonly phase: Extract<DeployAllPhase, { readonly kind: 'previewing' }>
+  readonly flow: DeployAllFlow
+}
 
 /** The last look at what is sent, and what that deletes. */
-export function ConfirmDialog({ review, flow }: ConfirmDialogProps) {
+export function ConfirmDialog({ phase: { review, outdatedPackage }, flow }: ConfirmDialogProps) {
   const t = useTranslate()
   const { target, project } = review
   const { plan } = flow
@@ -30,6 +34,7 @@ export function ConfirmDialog({ review, flow }: ConfirmDialogProps) {
   const refusals = blocker?.kind === 'stackNames' ? blocker.refusals : []
   const held = blocker?.kind === 'heldResources' ? blocker.held : []
   const withWarnings = flow.entries.filter(({ hasWarnings }) => hasWarnings)
+  const outdated = flow.entries.find(({ packageId }) => packageId === outdatedPackage)
   return (
     <>
       <div className="flex items-start gap-2 pr-5">
@@ -43,6 +48,15 @@ export function ConfirmDialog({ review, flow }: ConfirmDialogProps) {
           {t('dialogs:kvxDeployAllConfirm.changeTarget')}
         </Button>
       </div>
+      {outdated !== undefined && (
+        <div className="px-5 pb-2">
+          <StatusAlert
+            severity="warning"
+            title={t('dialogs:kvxDeployAllConfirm.changedMeanwhile', { package: nameOf(outdated) })}
+            testId="review-outdated"
+          />
+        </div>
+      )}
       <div className="@container min-h-0 flex-1 overflow-y-auto px-5">
         <table className="w-full table-fixed" data-testid="deploy-entries">
           <thead className="sticky top-0 z-10 bg-raised text-left text-muted">

@@ -49,11 +49,11 @@ function PhaseContent({ flow }: { flow: DeployAllFlow }) {
     case 'refused':
       return <RefusedDialog gaps={phase.gaps} flow={flow} />
     case 'authenticating':
-      return <SignInDialog flow={flow} />
+      return <SignInDialog resume={phase.resume} flow={flow} />
     case 'selectingProject':
       return <TargetDialog phase={phase} flow={flow} />
     case 'previewing':
-      return <ConfirmDialog review={phase.review} flow={flow} />
+      return <ConfirmDialog phase={phase} flow={flow} />
     case 'resuming':
       return phase.origin === 'stopped' ? (
         <ProgressDialog phase={phase} flow={flow} />

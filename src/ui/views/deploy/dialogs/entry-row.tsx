@@ -39,9 +39,10 @@ export function EntryRow({ entry, name, review, flow, isOpen, onToggle, stackRef
   const { packageId } = entry
   const lines = useDeployLines(review.project, entry)
   const hasTemplate = DeployAllEntries.hasTemplate(entry)
-  const hasDetails = entry.preparation.kind !== 'noResources' || lines.others.length > 0
+  const isSent = entry.deployState.status === 'completed'
+  const hasDetails = !isSent && (entry.preparation.kind !== 'noResources' || lines.others.length > 0)
   return (
-    <tbody data-testid={`entry-${packageId}`} className="border-border border-b">
+    <tbody data-testid={`entry-${packageId}`} className="border-border border-b last:border-b-0">
       <tr className="h-9">
         <td>
           {hasDetails && (
@@ -79,6 +80,7 @@ export function EntryRow({ entry, name, review, flow, isOpen, onToggle, stackRef
                 value={DeployStackName.normalize(entry.stackName)}
                 aria-label={t('dialogs:kvxDeployAllConfirm.stackOf', { package: name })}
                 refusal={stackRefusal}
+                disabled={isSent}
                 // What is seen is sent.
                 onChange={({ target }) => flow.updateStackName(packageId, target.value.replace(/\s/g, '-'))}
                 testId={`entry-stack-${packageId}`}

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useRef } from 'react'
 import type { StackEvent } from '#core/contract/backend.ts'
 import { subjectUrl } from '#core/messages/findings/finding-places.ts'
 import type { TextBelow } from '#core/messages/text-key.ts'
+import type { Translate } from '#core/messages/translator.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { DialogHeader } from '#ui/kit/dialogs/dialog.tsx'
 import { DIALOG_BODY_CLASSES, DIALOG_FOOTER_CLASSES } from '#ui/kit/dialogs/dialog-frame.ts'
@@ -174,7 +175,7 @@ function ProgressRow({ entry, name, isDeploying, flow }: ProgressRowProps) {
         <span title={name} className="min-w-0 flex-1 truncate">
           {name}
         </span>
-        <span className="text-right text-muted">{t(`pages:deploy.kvx.${statusKeyOf(entry, isDeploying)}`)}</span>
+        <span className="text-right text-muted">{statusText(t, entry, isDeploying)}</span>
       </div>
       {entry.deployState.status === 'failed' && <Failure entry={entry} state={entry.deployState} flow={flow} />}
     </li>
@@ -182,29 +183,33 @@ function ProgressRow({ entry, name, isDeploying, flow }: ProgressRowProps) {
 }
 
 /** Those that the backend goes through on the way. */
-const POLLING_TEXTS: Readonly<Record<string, TextBelow<'pages:deploy.kvx.polling'>>> = {
+const POLLING_TEXTS: Readonly<Record<string, Exclude<TextBelow<'pages:deploy.kvx.polling'>, 'reported'>>> = {
   CREATE_PROCESSING: 'creating',
   UPDATE_PROCESSING: 'updating',
   ROLLBACK_PROCESSING: 'rollingBack',
 }
 
-function statusKeyOf({ deployState: state }: DeployAllEntry, isDeploying: boolean): TextBelow<'pages:deploy.kvx'> {
+function statusText(t: Translate, { deployState: state }: DeployAllEntry, isDeploying: boolean): string {
   switch (state.status) {
     case 'pending':
-      return 'statusPending'
+      return t('pages:deploy.kvx.statusPending')
     case 'deploying':
-      return isDeploying ? 'statusDeploying' : 'statusUnknown'
+      return t(`pages:deploy.kvx.${isDeploying ? 'statusDeploying' : 'statusUnknown'}`)
     case 'polling': {
-      if (!isDeploying) return 'statusUnknown'
-      const polling = POLLING_TEXTS[state.pollingStatus ?? '']
-      return polling === undefined ? 'statusDeploying' : `polling.${polling}`
+      if (!isDeploying) return t('pages:deploy.kvx.statusUnknown')
+      const { pollingStatus: status } = state
+      if (status === null) return t('pages:deploy.kvx.statusDeploying')
+      const known = POLLING_TEXTS[status]
+      return known === undefined
+        ? t('pages:deploy.kvx.polling.reported', { status })
+        : t(`pages:deploy.kvx.polling.${known}`)
     }
     case 'completed':
-      return state.result.action === 'created' ? 'statusCreated' : 'statusUpdated'
+      return t(`pages:deploy.kvx.${state.result.action === 'created' ? 'statusCreated' : 'statusUpdated'}`)
     case 'failed':
-      return 'statusFailed'
+      return t('pages:deploy.kvx.statusFailed')
     case 'skipped':
-      return 'statusSkipped'
+      return t('pages:deploy.kvx.statusSkipped')
   }
 }
 

@@ -49,8 +49,8 @@ export function TargetDialog({ phase: { account, rememberedTargetFailure }, flow
           </ul>
         )}
       </div>
-      <div className={`${DIALOG_FOOTER_CLASSES} flex-wrap items-center`}>
-        <span className="mr-auto min-w-0 truncate text-muted">
+      <div className={`${DIALOG_FOOTER_CLASSES} items-center`}>
+        <span title={account.email} className="mr-auto min-w-0 break-words text-muted">
           {t('dialogs:deployTarget.signedInAs', { email: account.email })}
         </span>
         <Button variant="quiet" onClick={flow.useAnotherAccount} testId="use-another-account">

@@ -16,10 +16,17 @@ type SignInState =
       readonly field: SignInField | undefined
     }
 
-const FIELD_OF_CODE: Readonly<Partial<Record<string, SignInField>>> = {
-  AUTH_FAILED: 'password',
+type FieldsOfCodes = Readonly<Partial<Record<string, SignInField>>>
+
+/** Fields that only some sign-ins need. */
+const NEEDED_FIELDS: FieldsOfCodes = {
   [DeployUiErrorCode.RegionRequired]: 'region',
   [DeployUiErrorCode.RegionInvalid]: 'region',
+}
+
+const REFUSED_FIELDS: FieldsOfCodes = {
+  AUTH_FAILED: 'password',
+  [DeployUiErrorCode.RegionUnreachable]: 'region',
 }
 
 /** The state of a sign-in form. Nothing that was typed is in it: the credentials go from the fields to the host. */
@@ -37,10 +44,10 @@ export function useKvxSignIn(signIn: DeployAllActions['signIn']) {
       const error = await signIn(credentials)
       if (error === undefined) return
       const code = adapterErrorCode(error) ?? ''
-      const field = DeployUiErrorCode.isOtpRequired(code) ? 'otp' : FIELD_OF_CODE[code]
-      const isFirstRequest = (field === 'otp' || field === 'region') && !asked.has(field)
-      if (isFirstRequest) setAsked(new Set([...asked, field]))
-      setState({ kind: 'refused', error: isFirstRequest ? undefined : error, field })
+      const needed = DeployUiErrorCode.isOtpRequired(code) ? 'otp' : NEEDED_FIELDS[code]
+      const isFirstRequest = needed !== undefined && !asked.has(needed)
+      if (isFirstRequest) setAsked(new Set([...asked, needed]))
+      setState({ kind: 'refused', error: isFirstRequest ? undefined : error, field: needed ?? REFUSED_FIELDS[code] })
     } finally {
       isRunning.current = false
       setState((current) => (current.kind === 'signingIn' ? { kind: 'idle' } : current))

@@ -106,6 +106,10 @@ export const DeployAllEntries = {
       ? { ...entry, changeSetState: { status: 'idle' }, isPreviewWaived: false }
       : entry,
 
+  /** What a package has changed by arriving lies behind it, and counts for no other package any more. */
+  withoutSentChanges: (entry: DeployAllEntry): DeployAllEntry =>
+    entry.deployState.status === 'completed' ? { ...entry, changeSetState: { status: 'skipped' } } : entry,
+
   /** A failed package is sent once more. */
   retryFailed: (entry: DeployAllEntry): DeployAllEntry =>
     entry.deployState.status === 'failed' ? { ...entry, deployState: { status: 'pending' } } : entry,

@@ -154,20 +154,35 @@ test('"Close" after "Stop" leaves the running package to the backend', async () 
   expect({ sent: backend.sent, sessions: backend.openSessions }).toEqual({ sent: ['a'], sessions: 0 })
 })
 
-test('what a colleague has added meanwhile is named before it is deleted', async () => {
-  const { flow, backend, actions, until, review } = openFlow(projectOf({ items: ['items'] }))
+test('what a colleague has added meanwhile is named before it is deleted, and what was sent stays behind', async () => {
+  const { flow, backend, actions, until, review } = openFlow(projectOf({ chat: ['chat'], items: ['items'] }))
   backend.deploy('items', templateOf('items', 'old'))
   expect(await review()).toMatchObject({ losses: [{ item: { resourceName: namespace('old') } }] })
   backend.deploy('items', templateOf('items', 'old', 'new'))
   actions.confirmDeployAll()
   await until(() => flow.phase.kind === 'previewing' && !isComparing(flow.entries))
-  expect(backend.sent).toEqual([])
+  expect(backend.sent).toEqual(['chat'])
+  expect(flow.phase).toMatchObject({ outdatedPackage: 'items' })
+  expect(flow.entries.map(({ changeSetState }) => changeSetState.status)).toEqual(['skipped', 'loaded'])
   expect(planDeployment(flow.entries)).toMatchObject({
     losses: [{ item: { resourceName: namespace('new') } }, { item: { resourceName: namespace('old') } }],
   })
   actions.confirmDeployAll()
   await until(() => flow.phase.kind === 'completed')
+  expect(backend.sent).toEqual(['chat', 'items'])
   expect(backend.resourcesOf('items')).toEqual([namespace('items')])
+})
+
+test('a stack that is being changed for a colleague is waited for by "Continue with the rest"', async () => {
+  const { flow, backend, actions, until, review } = openFlow(projectOf({ items: ['items'] }))
+  await review()
+  backend.deploy('items', templateOf('items'), { readsLeft: 2 })
+  actions.confirmDeployAll()
+  await until(() => flow.phase.kind === 'stopped')
+  expect(flow.phase).toMatchObject({ error: { code: 'DEPLOY_STACK_BUSY', params: { stack: 'items' } } })
+  actions.continueDeploy()
+  await until(() => flow.phase.kind === 'completed')
+  expect(outcomes(flow.entries)).toEqual({ items: 'updated' })
 })
 
 test('a session that comes after the user has gone to another project is released', async () => {

@@ -45,7 +45,12 @@ export type DeployAllPhase =
       readonly account: AccountProjects
       readonly rememberedTargetFailure: TargetFailure | null
     }
-  | { readonly kind: 'previewing'; readonly review: DeployReview }
+  | {
+      readonly kind: 'previewing'
+      readonly review: DeployReview
+      /** Not sent, because its stack has changed since the user has confirmed the review. */
+      readonly outdatedPackage: PackageId | undefined
+    }
   /** The right to deploy is asked for again, for a review that is there. */
   | { readonly kind: 'resuming'; readonly origin: 'authenticating' | 'stopped'; readonly review: DeployReview }
   /** `isStopping`: no further package is sent, and the running one is waited for. */

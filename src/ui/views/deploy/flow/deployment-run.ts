@@ -32,7 +32,7 @@ export type DeployRunEvent =
   | { readonly kind: 'stopped'; readonly error: DisplayError | null }
   | { readonly kind: 'authExpired' }
   /** The next package would now delete more than the user has seen, and was not sent. */
-  | { readonly kind: 'reviewOutdated' }
+  | { readonly kind: 'reviewOutdated'; readonly packageId: PackageId }
   | { readonly kind: 'completed' }
   | { readonly kind: 'cancelled' }
 
@@ -84,6 +84,7 @@ async function deploy(run: DeploymentRun, step: RunStep): Promise<RunEnd | undef
   const sent = refuseOversizedTemplate(await session.send(step), step)
   if (leaving.aborted) return { kind: 'cancelled' }
   if (sent.kind === 'failure') {
+    if (adapterErrorCode(sent.error) === 'CONFLICT') return endWith(stackBusy(step))
     if (!hasNotArrived(sent.error)) return endWith(sent.error)
     update(run, step, failedDeployState(sent.error))
     return STOPPED
@@ -107,8 +108,12 @@ async function compareOnceMore({ session }: DeploymentRun, step: RunStep): Promi
   const isSeen = compared.value.items.every(
     ({ operation, resourceName }) => operation !== 'delete' || reviewedDeletions.has(resourceName),
   )
-  return isSeen ? undefined : { kind: 'reviewOutdated' }
+  return isSeen ? undefined : { kind: 'reviewOutdated', packageId: step.packageId }
 }
+
+/** The next run waits until the stack has settled. */
+const stackBusy = ({ stackName }: RunStep): DisplayError =>
+  DisplayError.adapter(DeployUiErrorCode.StackBusy, `${stackName} is being changed`, { params: { stack: stackName } })
 
 type Polling = Extract<EntryDeployState, { readonly status: 'polling' }>
 

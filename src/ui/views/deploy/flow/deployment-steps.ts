@@ -67,7 +67,7 @@ function applyDeployEvent(flow: DeployAllFlowContext, review: DeployReview, even
       flow.expireAuthentication({ kind: 'stopped', review })
       break
     case 'reviewOutdated':
-      openReview(flow, review)
+      openReview(flow, review, event.packageId)
       break
     case 'completed':
       // What had failed before the rest was sent can still be tried again.

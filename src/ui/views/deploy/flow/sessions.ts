@@ -2,9 +2,11 @@ import type { DeployTarget } from '#core/contract/backend.ts'
 import { isSignInExpired } from '#core/deploy/sending/stack-status-watch.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { Result } from '#core/values/result.ts'
 import type { DeploySession } from '#ui/shell/backend/deploy-session.ts'
 import { fetchReviewChangeSets } from './change-sets.ts'
+import { DeployAllEntries } from './deploy-entries.ts'
 import type { DeployReview, DeployScope, SignInResume, TargetFailure } from './deploy-phase.ts'
 import type { DeployAllFlowContext } from './flow-store.ts'
 import { prepareDeployReview } from './review.ts'
@@ -117,8 +119,10 @@ export async function acquireTargetAndPreview(
   openReview(flow, { target, scope, project })
 }
 
-export function openReview(flow: DeployAllFlowContext, review: DeployReview): void {
-  flow.setPhase({ kind: 'previewing', review })
+/** Also anew, when a part of it was sent already: that is not compared again. */
+export function openReview(flow: DeployAllFlowContext, review: DeployReview, outdatedPackage?: PackageId): void {
+  flow.setEntries((entries) => entries.map(DeployAllEntries.withoutSentChanges))
+  flow.setPhase({ kind: 'previewing', review, outdatedPackage })
   void fetchReviewChangeSets(flow, review)
 }
 
