@@ -6,7 +6,7 @@ import type { KvxResourceLocation } from '#core/model/references/resource-locati
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { ValuePath } from '#core/values/paths/property-path.ts'
 import type { Amount } from './amounts.ts'
-import { EffectTargets, modelOfAction } from './effect-targets.ts'
+import { EffectTargets } from './effect-targets.ts'
 import { classifyInvocation } from './effects.ts'
 import { type KeyReader, keyText, ResourceEntries } from './entries.ts'
 import type { Flow, FlowNode, FlowProblem, ProblemCause, RowNode, StoredRowPlace } from './flow-graph.ts'
@@ -52,10 +52,8 @@ export function* drawFlowRows({ rows, problems }: CollectedRows, catalog: Catalo
         found.add(card, classified.cause)
         continue
       }
-      const { actionName, service, action, moves, effects } = classified
+      const { actionName, target: model, category, moves, effects } = classified
       if (effects.length === 0) found.add(card, { kind: 'itemsMissing' })
-      const { category } = action
-      const model: KvxResourceLocation = { service, modelName: modelOfAction(actionName, action.model) }
       for (const [place, { keyOf, amount }] of effects.entries()) {
         const target = targets.find(model, keyOf)
         if (target.kind !== 'found') found.add(card, target)

@@ -245,6 +245,13 @@ const SIMPLE_BAG = {
   Token: named('inventory/SimpleItemModel', 'token', 'Purse'),
 }
 
+const QUEST_STEPS = {
+  Quests: named('quest/Namespace', 'quests'),
+  Chapter: named('quest/QuestGroupModel', 'chapter', 'Quests'),
+  Woods: named('quest/QuestModel', 'woods', 'Chapter'),
+  Bridge: named('quest/QuestModel', 'bridge', 'Chapter'),
+}
+
 test.each<[string, ShortPackage, readonly string[]]>([
   [
     'each item of a list has a line',
@@ -307,6 +314,34 @@ test.each<[string, ShortPackage, readonly string[]]>([
       request: { ...IN_BAG, itemName: { kind: 'placeholder', value: '{item}' }, acquireCount: 'static 2' },
     }),
     ['[offer] gives (bag): 2'],
+  ],
+  [
+    'a quest that is named by its resource name is the quest itself',
+    offering(
+      {
+        action: 'KvxQuest:CreateProgressByUserId',
+        request: {
+          namespaceName: 'static "quests"',
+          userId: 'static "me"',
+          questModelId: 'static "zuq:kvx:{region}:{ownerId}:quest:quests:group:chapter:quest:bridge"',
+        },
+      },
+      'acquireActions',
+      QUEST_STEPS,
+    ),
+    ['[offer] affects (bridge): '],
+  ],
+  [
+    'a box that is filled again is the prize table, not its namespace',
+    offering(
+      {
+        action: 'KvxLottery:ResetBoxByUserId',
+        request: { namespaceName: 'static "draws"', prizeTableName: 'static "box"', userId: 'static "me"' },
+      },
+      'acquireActions',
+      { Draws: named('lottery/Namespace', 'draws'), Box: named('lottery/PrizeTable', 'box', 'Draws') },
+    ),
+    ['[offer] affects (box): '],
   ],
   [
     'what does not exist has one card for its model',

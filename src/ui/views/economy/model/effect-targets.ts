@@ -2,21 +2,12 @@ import { backingModels } from '#core/catalog/actions/action-resources.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
-import { KvxModelName } from '#core/values/names/catalog-names.ts'
 import type { KeyReader, ResourceEntries } from './entries.ts'
+import type { TargetModel } from './named-targets.ts'
 
 export type EffectTarget =
   | { readonly kind: 'found'; readonly nodeId: string }
   | { readonly kind: 'targetMissing' | 'targetUndecided'; readonly location: KvxResourceLocation }
-
-/** Payments in a store name what is bought, though the action belongs to the namespace. */
-const BOUGHT_MODELS: Readonly<Record<string, KvxModelName>> = {
-  'KvxMoney2:VerifyReceiptByUserId': KvxModelName.trusted('StoreContentModel'),
-}
-
-/** The model on which an action works. */
-export const modelOfAction = (actionName: string, model: KvxModelName): KvxModelName =>
-  BOUGHT_MODELS[actionName] ?? model
 
 /** Finds what actions move among all that a project deploys. */
 export class EffectTargets {
@@ -29,9 +20,10 @@ export class EffectTargets {
     this.#catalog = catalog
   }
 
-  find(location: KvxResourceLocation, keyOf: KeyReader): EffectTarget {
-    const standIns = cachedCompute(this.#standIns, `${location.service}/${location.modelName}`, () =>
-      this.#standInsOf(location),
+  find(target: TargetModel, keyOf: KeyReader): EffectTarget {
+    const { service, modelName, countedTo } = target
+    const standIns = cachedCompute(this.#standIns, `${service}/${modelName}/${countedTo}`, () =>
+      this.#standInsOf(target),
     )
     for (const [index, standIn] of standIns.entries()) {
       const [nodeId, ...others] = this.#entries.find(standIn, keyOf)
@@ -40,7 +32,7 @@ export class EffectTargets {
       if (nodeId === undefined) return { kind: 'targetMissing', location: standIn }
       if (isLast) return { kind: 'targetUndecided', location: standIn }
     }
-    return { kind: 'targetMissing', location }
+    return { kind: 'targetMissing', location: { service, modelName } }
   }
 
   /**
@@ -48,12 +40,14 @@ export class EffectTargets {
    * stands for it, else the nearest ancestor that is deployed, up to the namespace. The same ancestors stand for master
    * data of which only the game knows the name.
    */
-  #standInsOf({ service, modelName }: KvxResourceLocation): readonly KvxResourceLocation[] {
-    const isMasterData = this.#catalog.getModel(service, modelName)?.dataKind === 'masterData'
+  #standInsOf({ service, modelName: exact, countedTo }: TargetModel): readonly KvxResourceLocation[] {
+    const isMasterData = this.#catalog.getModel(service, exact)?.dataKind === 'masterData'
     const root = this.#catalog.getService(service)?.rootModelName
-    const names = backingModels(this.#catalog, service, modelName).backing.map(({ name }) => name)
+    const names = [exact, countedTo].flatMap((model) =>
+      backingModels(this.#catalog, service, model).backing.map(({ name }) => name),
+    )
     return [...new Set([...names, ...(root === undefined ? [] : [root])])]
-      .map((name) => ({ service, modelName: name }))
-      .filter((location) => this.#entries.has(location) || (isMasterData && location.modelName === modelName))
+      .map((modelName) => ({ service, modelName }))
+      .filter((location) => this.#entries.has(location) || (isMasterData && location.modelName === exact))
   }
 }

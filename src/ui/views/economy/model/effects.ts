@@ -1,13 +1,14 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import type { TransactionAction } from '#core/catalog/models/service-catalog.ts'
 import type { DeclaredAction } from '#core/deploy/expansion/row-json/declared-action-values.ts'
 import { ActionRequestAssessment } from '#core/transforms/requests/action-request-assessment.ts'
 import { isStaticList, isStaticObject, type StaticObject, type StaticValue } from '#core/values/json/static-value.ts'
-import type { KvxServiceName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
+import type { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import { ValuePath } from '#core/values/paths/property-path.ts'
+import type { ActionCategory } from '#core/values/types/property-type.ts'
 import { amountText, CHANGED_ITEMS, MOVING_ACTIONS, sumOfParts } from './amounts.ts'
 import { type KeyReader, keyText } from './entries.ts'
 import type { ProblemCause } from './flow-graph.ts'
+import { keysInResourceName, type TargetModel, targetModelOf } from './named-targets.ts'
 
 /** One thing that an action moves, checks or changes. */
 export type ActionEffect = { readonly keyOf: KeyReader; readonly amount?: string | undefined }
@@ -17,8 +18,8 @@ export type ClassifiedInvocation =
   | {
       readonly kind: 'resolved'
       readonly actionName: UnverifiedKvxActionName
-      readonly service: KvxServiceName
-      readonly action: TransactionAction
+      readonly target: TargetModel
+      readonly category: ActionCategory
       readonly moves: boolean
       /** None for an action on a list without any items. */
       readonly effects: readonly ActionEffect[]
@@ -35,22 +36,23 @@ export function classifyInvocation(invocation: DeclaredAction, catalog: Catalog)
   return {
     kind: 'resolved',
     actionName,
-    service: entry.service.serviceName,
-    action: entry.action,
+    target: targetModelOf(entry),
+    category: entry.action.category,
     moves: Object.hasOwn(MOVING_ACTIONS, actionName),
-    effects: actionEffects(actionName, request, unknownPaths),
+    effects: actionEffects(actionName, request, unknownPaths, keysInResourceName(entry, request, catalog)),
   }
 }
 
-/** What stands at the unknown paths fits no field, or is filled in by the game. */
-export function actionEffects(
+/** What stands at the unknown paths fits no field, or is filled in by the game. `named` has keys beside the request's. */
+function actionEffects(
   actionName: string,
   request: StaticObject,
   unknownPaths: readonly ValuePath[],
+  named: ReadonlyMap<string, string>,
 ): readonly ActionEffect[] {
   const known = <Value extends StaticValue>(path: ValuePath, value: Value | undefined): Value | undefined =>
     unknownPaths.length > 0 && ValuePath.isWithinAny(path, unknownPaths) ? undefined : value
-  const keyOf: KeyReader = (name) => keyText(known([name], request[name]))
+  const keyOf: KeyReader = (name) => keyText(known([name], request[name])) ?? named.get(name)
   const source = MOVING_ACTIONS[actionName] ?? CHANGED_ITEMS[actionName]
   switch (source?.kind) {
     case undefined:
