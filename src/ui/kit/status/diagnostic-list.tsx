@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { Link } from 'react-router'
 import { Button } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
@@ -15,6 +16,8 @@ export type DiagnosticLine = {
   readonly onSelect?: (() => void) | undefined
   /** What can be done about it right there. */
   readonly action?: { readonly label: string; readonly onSelect: () => void } | undefined
+  /** Stands under the message. */
+  readonly below?: ReactNode
   readonly testId?: string
 }
 
@@ -35,9 +38,10 @@ export function DiagnosticList<Finding>({ findings, lineOf, label, testId }: Dia
   const more = findings.length - DRAWN_LINES
   return (
     <ul aria-label={label} data-testid={testId} className="flex flex-col">
-      {distinctLines(findings.slice(0, DRAWN_LINES).map(lineOf)).map(({ key, action, ...line }) => (
+      {distinctLines(findings.slice(0, DRAWN_LINES).map(lineOf)).map(({ key, action, below, ...line }) => (
         <li key={key} data-severity={line.severity}>
           <Line {...line} />
+          {below !== undefined && <div className="pb-1 pl-7.5">{below}</div>}
           {action !== undefined && (
             <Button size="small" onClick={action.onSelect} className="mb-1 ml-7.5">
               {action.label}
@@ -61,7 +65,7 @@ function distinctLines(lines: readonly DiagnosticLine[]): readonly DiagnosticLin
   })
 }
 
-function Line({ severity, message, to, onSelect, testId }: Omit<DiagnosticLine, 'key' | 'action'>) {
+function Line({ severity, message, to, onSelect, testId }: Omit<DiagnosticLine, 'key' | 'action' | 'below'>) {
   const t = useTranslate()
   const Icon = statusIcon(severity)
   const content = (

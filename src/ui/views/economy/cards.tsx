@@ -16,6 +16,10 @@ export function measureEconomyNode({ data: { label, note } }: EconomyCard): Grap
   return { width: Math.min(WIDEST_CARD, textWidth(label, '500 13px') + noteWidth + AROUND_WORDS), height: CARD_HEIGHT }
 }
 
+/** The game does not have it as the project stands. */
+const isAbsent = (node: FlowNode): boolean =>
+  node.kind === 'placeholder' || (node.kind === 'row' && node.isLeftOut === true)
+
 /** What players hold is round; what gives or takes it has corners. */
 const isRound = (node: FlowNode): boolean =>
   node.kind === 'placeholder' || ((node.kind === 'row' || node.kind === 'cluster') && !node.isActor)
@@ -30,7 +34,7 @@ export function EconomyNode({ node: { data }, isSelected }: GraphCardProps<Econo
       className={classNames(
         'flex size-full cursor-pointer items-center justify-center gap-1.5 border px-3 whitespace-nowrap transition-colors hover:border-control',
         isRound(node) ? 'rounded-full' : 'rounded-sm',
-        node.kind === 'placeholder' && 'border-dashed',
+        isAbsent(node) && 'border-dashed',
         isSelected ? 'bg-selected' : 'bg-surface',
         emphasis === 'highlighted' ? 'border-accent' : isDimmed ? 'border-border/50' : 'border-border',
         isDimmed && 'text-muted',

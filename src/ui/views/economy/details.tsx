@@ -66,7 +66,7 @@ export function NodeDetails({ node, graph, names, isCounted, members, onSelect }
 
 const nodeKind = (node: FlowNode) => {
   if (node.kind === 'cluster') return node.cluster.kind
-  if (node.kind === 'row') return node.isActor ? 'actor' : 'held'
+  if (node.kind === 'row') return node.isLeftOut ? 'leftOut' : node.isActor ? 'actor' : 'held'
   return node.kind
 }
 
@@ -118,7 +118,10 @@ function linkOf(node: FlowNode, project: Project, t: Translate) {
 }
 
 /** The page of the package that has written the row; for an element of a list the row that holds it. */
-export function rowUrl({ authorPackageId, identity }: StoredRowPlace, project: Project): string | undefined {
+export function rowUrl(
+  { authorPackageId, identity }: Pick<StoredRowPlace, 'authorPackageId' | 'identity'>,
+  project: Project,
+): string | undefined {
   const [type, row, path] =
     identity.kind === 'authored'
       ? [identity.type, identity.rowKey, []]

@@ -1,6 +1,7 @@
 import { useCallback, useId, useMemo } from 'react'
 import { CheckBox } from '#ui/kit/fields/check-box.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useFindingNames } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
 import { GraphCanvas } from '#ui/views/graph/graph-canvas.tsx'
@@ -14,7 +15,7 @@ import { liftEdges } from '#ui/views/graph/lift-edges.ts'
 import { useGraphLayout } from '#ui/views/graph/use-graph-layout.ts'
 import { EconomyNode, measureEconomyNode } from './cards.tsx'
 import { EdgeDetails, NodeDetails } from './details.tsx'
-import { diagnosticGroups } from './diagnostic-groups.ts'
+import { diagnosticGroups } from './diagnostic-groups.tsx'
 import { type EconomyCard, type EconomyLine, economyGraph } from './economy-graph.ts'
 import { ECONOMY_LEVELS, type EconomyLevel } from './model/economy-flow-model.ts'
 import type { FlowNode } from './model/flow-graph.ts'
@@ -33,6 +34,7 @@ export function EconomyPage() {
   const source = useEconomyModel()
   const model = source.status === 'ready' ? source.model : undefined
   const names = useEconomyNames()
+  const words = useFindingNames(project)
   const [chosenLevel, chooseLevel] = usePageState<EconomyLevel | undefined>('economy.level', undefined)
   const [showIsolated, setShowIsolated] = usePageState('economy.isolated', false)
   const [centreId, setCentreId] = usePageState<string | undefined>('economy.centre', undefined)
@@ -77,8 +79,11 @@ export function EconomyPage() {
   }
 
   const findings = useMemo(
-    () => (model === undefined ? [] : diagnosticGroups(model.baseGraph.problems, { t, names, project })),
-    [model, t, names, project],
+    () =>
+      model === undefined || words === undefined
+        ? []
+        : diagnosticGroups(model.baseGraph.problems, { t, words, project }),
+    [model, t, words, project],
   )
   const state = graphViewState({
     texts: {

@@ -43,6 +43,7 @@ export function useEconomyNames(): EconomyNames {
           case 'row': {
             const { name, row, isActor, location } = node
             const type = row?.identity.kind === 'authored' ? row.identity.type : undefined
+            if (node.isLeftOut) return { label: name, note: t('pages:economy.leftOut') }
             return {
               label: name === '' ? names.resource(node).label : name,
               note: isActor && type ? thingName({ kind: 'domainType', ...type }).label : location.modelName,

@@ -9,8 +9,10 @@ import type { Amount } from './amounts.ts'
 import { EffectTargets } from './effect-targets.ts'
 import { classifyInvocation } from './effects.ts'
 import { type KeyReader, keyText, ResourceEntries } from './entries.ts'
-import type { Flow, FlowNode, FlowProblem, ProblemCause, RowNode, StoredRowPlace } from './flow-graph.ts'
+import { type Flow, type FlowNode, type FlowProblem, type RowNode, StoredRowPlace } from './flow-graph.ts'
+import { ProblemLog } from './flow-problems.ts'
 import type { CollectedRows, FlowRow } from './flow-rows.ts'
+import { LeftOutRows } from './left-out-rows.ts'
 
 export type DrawnFlows = {
   readonly nodes: ReadonlyMap<string, FlowNode>
@@ -22,7 +24,10 @@ export type DrawnFlows = {
 const ROWS_PER_STEP = 100
 
 /** Gives each row its card, and each action a flow from or to the card of what it moves. */
-export function* drawFlowRows({ rows, problems }: CollectedRows, catalog: Catalog): Generator<unknown, DrawnFlows> {
+export function* drawFlowRows(
+  { rows, leftOut, problems }: CollectedRows,
+  catalog: Catalog,
+): Generator<unknown, DrawnFlows> {
   const cards = yield* cardsOfRows(rows)
   const nodes = new Map<string, FlowNode>()
   const entries = new ResourceEntries(catalog)
@@ -35,6 +40,7 @@ export function* drawFlowRows({ rows, problems }: CollectedRows, catalog: Catalo
   }
 
   const targets = new EffectTargets(entries, catalog)
+  const leftOutRows = new LeftOutRows(leftOut)
   const flows = new Map<string, Flow>()
   const found = new ProblemLog()
   for (const [index, row] of rows.entries()) {
@@ -56,9 +62,11 @@ export function* drawFlowRows({ rows, problems }: CollectedRows, catalog: Catalo
       if (effects.length === 0) found.add(card, { kind: 'itemsMissing' })
       for (const [place, { keyOf, amount }] of effects.entries()) {
         const target = targets.find(model, keyOf)
-        if (target.kind !== 'found') found.add(card, target)
+        const unsent = target.kind === 'targetMissing' ? leftOutRows.find(target.location, keyOf) : undefined
+        if (unsent !== undefined) nodes.set(unsent.id, unsent)
+        else if (target.kind !== 'found') found.add(card, target)
         const held: Pick<FlowNode, 'id'> =
-          target.kind === 'found' ? { id: target.nodeId } : placeholderOf(target.location, nodes)
+          unsent ?? (target.kind === 'found' ? { id: target.nodeId } : placeholderOf(target.location, nodes))
         const kind = !moves || category === 'verify' ? 'affects' : category === 'acquire' ? 'gives' : 'takes'
         const field = fieldOf(invocation)
         // The same row may stand below several others; what it does there as well is drawn once.
@@ -175,31 +183,5 @@ function nodeOf(id: string, { packageId, scope }: FlowRow, isActor: boolean): Ro
   return { kind: 'row', id, packageId, resourceId, location, name, isActor, ...(row === undefined ? {} : { row }) }
 }
 
-function storedRowOf({ origin }: CapturedResourceScope): StoredRowPlace | undefined {
-  const sourceRow = origin.kind === 'mounted' ? origin.sourceRow : undefined
-  if (sourceRow?.origin === undefined) return undefined
-  const { instance, originalInstance = instance, origin: author } = sourceRow
-  return {
-    authorPackageId: author.authorPackageId,
-    instanceId: originalInstance.id,
-    identity: MountedRow.identityOf(originalInstance),
-  }
-}
-
-/** Joins what several rows of a resource have in common. */
-class ProblemLog {
-  readonly #found = new Map<string, FlowProblem & { readonly rows: RowNode[] }>()
-
-  add(row: RowNode, cause: ProblemCause): void {
-    const { packageId, resourceId } = row
-    const { rows } = entryOf(this.#found, JSON.stringify([packageId, resourceId, cause]), () => ({
-      packageId,
-      resourceId,
-      rows: [],
-      ...cause,
-    }))
-    if (rows.at(-1) !== row) rows.push(row)
-  }
-
-  problems = (): readonly FlowProblem[] => [...this.#found.values()]
-}
+const storedRowOf = ({ origin }: CapturedResourceScope): StoredRowPlace | undefined =>
+  origin.kind === 'mounted' ? StoredRowPlace.of(origin.sourceRow) : undefined

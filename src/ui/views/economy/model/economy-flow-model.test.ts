@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
+import { directSourceOf } from '#fixtures/short-form/references.ts'
 import type { ShortMasterData, ShortProgram } from '#fixtures/short-form/resources.ts'
 import { amountsText } from './amounts.ts'
 import { EconomyFlowModel, type EconomyLevel } from './economy-flow-model.ts'
@@ -360,6 +361,92 @@ test('an item that does not exist and a namespace that is not deployed are told'
     { kind: 'notDeployed', resourceId: 'md_Nameless', rows: [] },
     { kind: 'targetMissing', resourceId: 'md_Offers', rows: [{ name: 'offer' }] },
   ])
+})
+
+/** Quests below their chapters, with the given references, one of which an offer starts. */
+const questsOf = (
+  references: Readonly<Record<string, string>>,
+  values: Readonly<Record<string, string>>,
+): ShortPackage => {
+  const { masterData, types, rows } = offering({
+    action: 'KvxQuest:CreateProgressByUserId',
+    request: {
+      namespaceName: 'static "quests"',
+      userId: 'static "me"',
+      questModelId: 'static "zuq:kvx:{region}:{ownerId}:quest:quests:group:one:quest:woods"',
+    },
+  })
+  return {
+    types: { ...types, Chapter: { properties: {} }, Quest: { properties: references } },
+    rows: { ...rows, Chapter: { one: {}, two: {} }, Quest: { woods: values } },
+    masterData: {
+      ...masterData,
+      Quests: named('quest/Namespace', 'quests'),
+      Chapters: {
+        model: 'quest/QuestGroupModel',
+        parent: 'Quests',
+        mount: 'Chapter',
+        bindings: { name: 'Chapter.id' },
+      },
+      Steps: { model: 'quest/QuestModel', parent: 'Chapters', mount: 'Quest', bindings: { name: 'Quest.id' } },
+    },
+  }
+}
+
+const ofRow = (resourceId: string, kind: string, more = {}) => ({
+  resourceId,
+  kind,
+  rows: [{ name: 'woods' }],
+  ...more,
+})
+
+test.each([
+  [
+    'a row that belongs to no row of the parent',
+    questsOf({ chapter: 'ref Chapter' }, {}),
+    [ofRow('md_Steps', 'rowsLeftOut', { reason: 'notSelected' })],
+  ],
+  [
+    'a row that names a parent row which does not exist',
+    questsOf({ chapter: 'ref Chapter' }, { chapter: 'three' }),
+    [ofRow('md_Steps', 'parentUnresolved', { issue: { kind: 'targetRowMissing' } })],
+  ],
+  [
+    'rows that two references lead to their parent',
+    questsOf({ chapter: 'ref Chapter', before: 'ref Chapter' }, { chapter: 'one', before: 'two' }),
+    [{ resourceId: 'md_Steps', kind: 'parentAmbiguous', rows: [] }],
+  ],
+])('%s is told', (_, core, problems) => {
+  expect(modelOf(core).baseGraph.problems).toMatchObject(problems)
+})
+
+test('what is given although its row is not deployed is shown as that row', () => {
+  const { nodes } = modelOf(questsOf({ chapter: 'ref Chapter' }, {})).baseGraph
+  expect([...nodes.values()].find((node) => labelOf(node) === '(woods)')).toMatchObject({ isLeftOut: true })
+})
+
+test.each([
+  ['consumeActions', 1, 'bindingError'],
+  ['acquireActions', 2, 'resourceStructure'],
+])('the field %s with %d programs that give something is told', (propertyName, count, kind) => {
+  const program = { kind: 'domainProperty', source: directSourceOf('Offer.reward') }
+  const project = offering(acquire('static "gold"', 'static 1'), 'acquireActions', {
+    Offers: {
+      model: 'exchange/RateModel',
+      parent: 'Market',
+      mount: 'Offer',
+      bindings: { name: 'Offer.id' },
+      actionPropertyBindings: Array.from({ length: count }, () => ({ propertyName, program })),
+    },
+  })
+  const types = { ...project.types, Offer: { properties: { reward: 'acquireAction[]' } } }
+  const { problems } = modelOf({ ...project, types }).baseGraph
+  expect(problems).toContainEqual(
+    expect.objectContaining({
+      kind: 'actionField',
+      fault: expect.objectContaining({ source: expect.objectContaining({ kind }) }),
+    }),
+  )
 })
 
 test.each([

@@ -1,6 +1,11 @@
-import type { MountedRowIdentity } from '#core/model/instances/mounted-row.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type { UnplacedReason } from '#core/deploy/expansion/unplaced-rows/unplaced-rows.ts'
+import { MountedRow, type MountedRowIdentity } from '#core/model/instances/mounted-row.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import type { RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
+import type { RowScopeIssue } from '#core/rows/row-scopes/row-scope-issue.ts'
+import type { Fault } from '#core/validation/packages/findings.ts'
 import type { KvxServiceName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
@@ -10,6 +15,19 @@ export type StoredRowPlace = {
   readonly authorPackageId: PackageId
   readonly instanceId: MountedRowId
   readonly identity: MountedRowIdentity
+}
+
+export const StoredRowPlace = {
+  /** Nothing for a row that nobody has written. */
+  of(sourceRow: RowWithOrigin | undefined): StoredRowPlace | undefined {
+    if (sourceRow?.origin === undefined) return undefined
+    const { instance, originalInstance = instance, origin } = sourceRow
+    return {
+      authorPackageId: origin.authorPackageId,
+      instanceId: originalInstance.id,
+      identity: MountedRow.identityOf(originalInstance),
+    }
+  },
 }
 
 /** A row of the master data, a resource that has one entry, or a namespace. */
@@ -23,6 +41,8 @@ export type RowNode = {
   readonly name: string
   /** It has actions, so that it gives or takes. All others are held by players. */
   readonly isActor: boolean
+  /** It is not deployed as it is, but something gives or takes it. */
+  readonly isLeftOut?: true
   /** Absent for what no row fills. */
   readonly row?: StoredRowPlace
 }
@@ -98,7 +118,13 @@ export type FlowProblem = {
 export type ProblemCause =
   /** The namespace is not deployed as it is, so that none of its rows are known. */
   | { readonly kind: 'notDeployed' }
-  | { readonly kind: 'rowsLeftOut'; readonly count: number }
+  | { readonly kind: 'rowsLeftOut'; readonly reason: UnplacedReason<unknown>['kind'] }
+  /** Nobody can tell to which row of the parent a row belongs. */
+  | { readonly kind: 'parentUnresolved'; readonly issue: RowScopeIssue }
+  /** Several references lead to the parent, so that each row stands below each of its rows. */
+  | { readonly kind: 'parentAmbiguous'; readonly report: MasterDataBuildWarning }
+  /** A field has actions of another kind than it takes, or two that exclude each other. */
+  | { readonly kind: 'actionField'; readonly fault: Fault<'masterData'> }
   /** The project has nothing of the model with these keys. */
   | { readonly kind: 'targetMissing'; readonly location: KvxResourceLocation }
   /** Several things of the model have the keys, or some keys are known to the game alone. */

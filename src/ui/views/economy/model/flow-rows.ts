@@ -1,15 +1,19 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import { masterDataRootBuild } from '#core/deploy/build/master-data-root-build.ts'
+import { masterDataRootBuild, type TracedRootBuild } from '#core/deploy/build/master-data-root-build.ts'
 import { NamespaceDeployProperties } from '#core/deploy/build/namespaces/namespace-deployment.ts'
 import { NAME_FIELD } from '#core/deploy/build/namespaces/namespace-properties.ts'
 import type { TracedRow } from '#core/deploy/build/row-trace.ts'
 import { builtKeys, type CapturedResourceScope } from '#core/deploy/reads/source-reads/root-scope.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import type { Fault } from '#core/validation/packages/findings.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { FlowProblem } from './flow-graph.ts'
+import { actionFieldFaults, ProblemLog, parentCauseOf } from './flow-problems.ts'
+import { type LeftOutRow, leftOutRowOf } from './left-out-rows.ts'
 
 /** Something that the project deploys, with the actions in it. A namespace has none. */
 export type FlowRow = Pick<TracedRow, 'scope' | 'ancestors' | 'invocations'> & {
@@ -17,12 +21,19 @@ export type FlowRow = Pick<TracedRow, 'scope' | 'ancestors' | 'invocations'> & {
   readonly json?: TracedRow['json']
 }
 
-export type CollectedRows = { readonly rows: readonly FlowRow[]; readonly problems: readonly FlowProblem[] }
+export type CollectedRows = {
+  readonly rows: readonly FlowRow[]
+  readonly leftOut: readonly LeftOutRow[]
+  readonly problems: readonly FlowProblem[]
+}
 
 /** Yields after each namespace, whose build may take a while the first time. */
 export function* collectProjectFlowRows(project: Project, catalog: Catalog): Generator<unknown, CollectedRows> {
   const collected: CollectedRows[] = []
   for (const pkg of project) {
+    const faults = actionFieldFaults({ bound: requirePackageRevision(project, pkg), catalog })
+    collected.push({ ...NOTHING, problems: faults.flatMap(problemOfField) })
+    yield
     for (const root of pkg.masterDataResources.toArray()) {
       if (root.parent.kind !== 'root') continue
       collected.push(collectNamespaceRootFlowRows(root, { project, catalog, pkg }))
@@ -31,18 +42,34 @@ export function* collectProjectFlowRows(project: Project, catalog: Catalog): Gen
   }
   return {
     rows: collected.flatMap(({ rows }) => rows),
+    leftOut: collected.flatMap(({ leftOut }) => leftOut),
     problems: collected.flatMap(({ problems }) => problems),
   }
 }
 
 type OfPackage = { readonly project: Project; readonly catalog: Catalog; readonly pkg: Package }
 
-const NOTHING: CollectedRows = { rows: [], problems: [] }
+const NOTHING: CollectedRows = { rows: [], leftOut: [], problems: [] }
+
+const problemOfField = (fault: Fault<'masterData'>): readonly FlowProblem[] =>
+  fault.subject.kind === 'masterDataResource'
+    ? [
+        {
+          packageId: fault.subject.packageId,
+          resourceId: fault.subject.resourceId,
+          rows: [],
+          kind: 'actionField',
+          fault,
+        },
+      ]
+    : []
 
 function collectNamespaceRootFlowRows(root: MasterDataResource, built: OfPackage): CollectedRows {
   const { pkg } = built
-  const about = { packageId: pkg.id, resourceId: root.id, rows: [] }
-  const notDeployed: CollectedRows = { rows: [], problems: [{ ...about, kind: 'notDeployed' }] }
+  const notDeployed: CollectedRows = {
+    ...NOTHING,
+    problems: [{ packageId: pkg.id, resourceId: root.id, rows: [], kind: 'notDeployed' }],
+  }
   const judged = NamespaceDeployProperties.forPackageRoot(built, root)
   if (judged.kind === 'failure') return notDeployed
   const { value: deployment } = judged
@@ -57,24 +84,38 @@ function collectNamespaceRootFlowRows(root: MasterDataResource, built: OfPackage
     invocations: [],
   })
   const { nameValue, masterData } = deployment
-  if (masterData !== 'sent') return { rows: [namespace(namespaceScope(root, nameValue, built))], problems: [] }
+  if (masterData !== 'sent') return { ...NOTHING, rows: [namespace(namespaceScope(root, nameValue, built))] }
   const build = masterDataRootBuild({ ...built, rootResourceId: root.id })
   if (build.kind === 'failure' || build.value.kind === 'refused') return notDeployed
   const { trace } = build.value
-  const leftOut = Map.groupBy(
-    trace.unplaced.filter(({ reason }) => reason.kind !== 'noAction'),
-    ({ resourceRef }) => resourceRef,
-  )
   return {
     rows: [
       namespace(trace.root ?? namespaceScope(root, nameValue, built)),
       ...trace.rows.map((row) => ({ packageId: pkg.id, ...row })),
     ],
-    problems: pkg.masterDataResources.toArray().flatMap(({ id }) => {
-      const count = leftOut.get(ExternalResourceRef.masterDataKey(pkg.id, id))?.length ?? 0
-      return count === 0 ? [] : [{ ...about, resourceId: id, kind: 'rowsLeftOut' as const, count }]
-    }),
+    ...leftOutRowsOf(build.value, pkg),
   }
+}
+
+/** The rows that stand nowhere, or below more parents than meant, and why. */
+function leftOutRowsOf({ trace, result }: TracedRootBuild, pkg: Package): Omit<CollectedRows, 'rows'> {
+  const log = new ProblemLog()
+  const leftOut = trace.unplaced.flatMap((row): readonly LeftOutRow[] => {
+    const { reason, warnings } = row
+    const found = reason.kind === 'noAction' ? undefined : leftOutRowOf(pkg, row)
+    if (found === undefined) return []
+    const [cause = { kind: 'rowsLeftOut', reason: reason.kind } as const] = warnings.flatMap(
+      (w) => parentCauseOf(w) ?? [],
+    )
+    log.add(found.node, cause)
+    return [found]
+  })
+  for (const report of result.warnings) {
+    const cause = parentCauseOf(report)
+    if (cause !== undefined && 'resourceId' in report)
+      log.add({ packageId: pkg.id, resourceId: report.resourceId }, cause)
+  }
+  return { leftOut, problems: log.problems() }
 }
 
 const namespaceScope = (

@@ -1,0 +1,66 @@
+import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type { CheckedPackage, Fault } from '#core/validation/packages/findings.ts'
+import { masterDataFaults } from '#core/validation/resources/master-data-checks.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
+import type { ActionPropertyKind } from '#core/values/types/property-type.ts'
+import type { FlowProblem, ProblemCause, RowNode } from './flow-graph.ts'
+
+/** Joins what several rows of a resource have in common. */
+export class ProblemLog {
+  readonly #found = new Map<string, FlowProblem & { readonly rows: RowNode[] }>()
+
+  /** A resource counts as a whole, without any row. */
+  add(subject: RowNode | Pick<RowNode, 'packageId' | 'resourceId'>, cause: ProblemCause): void {
+    const { packageId, resourceId } = subject
+    const { rows } = entryOf(this.#found, JSON.stringify([packageId, resourceId, cause]), () => ({
+      packageId,
+      resourceId,
+      rows: [],
+      ...cause,
+    }))
+    if ('id' in subject && rows.at(-1) !== subject) rows.push(subject)
+  }
+
+  problems = (): readonly FlowProblem[] => [...this.#found.values()]
+}
+
+/** Why nobody can tell to which row of the parent a row belongs; nothing for all other reports. */
+export function parentCauseOf(report: MasterDataBuildWarning): ProblemCause | undefined {
+  switch (report.kind) {
+    case 'rowScopeUnresolved':
+    case 'parentScopeUnresolved':
+      return { kind: 'parentUnresolved', issue: report.issue }
+    case 'ambiguousAncestorRef':
+      return report.scopeResolution === 'unresolved' ? { kind: 'parentAmbiguous', report } : undefined
+    default:
+      return undefined
+  }
+}
+
+/** Fields whose actions are of another kind than they take, or that are filled twice. */
+export const actionFieldFaults = (checked: CheckedPackage): readonly Fault<'masterData'>[] =>
+  masterDataFaults(checked).filter(
+    (fault): fault is Fault<'masterData'> => fault.family === 'masterData' && isAboutActionField(fault.source),
+  )
+
+function isAboutActionField(source: Fault<'masterData'>['source']): boolean {
+  if (source.kind === 'resourceStructure') {
+    return source.error.code === 'duplicateActionPropertyGroup' || source.error.code === 'actionPropertyRootConflict'
+  }
+  if (source.kind !== 'bindingError') return false
+  const { issue } = source
+  if (issue.code === 'actionCategoryMismatch') return true
+  if (issue.code !== 'bindingTypeIncompatible') return false
+  const { incompatibility } = issue
+  return (
+    incompatibility.kind === 'kindMismatch' &&
+    ACTION_KINDS.has(incompatibility.expected) &&
+    ACTION_KINDS.has(incompatibility.actual)
+  )
+}
+
+const ACTION_KINDS: ReadonlySet<string> = new Set<ActionPropertyKind>([
+  'verifyAction',
+  'consumeAction',
+  'acquireAction',
+])
