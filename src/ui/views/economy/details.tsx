@@ -64,6 +64,27 @@ export function NodeDetails({ node, graph, names, isCounted, members, onSelect }
   )
 }
 
+const MOST_HELD_THINGS = 10
+
+/** Leads at once to what people most often ask about, such as gold, on whatever level the picture stands. */
+export function HeldThings({
+  things,
+  names,
+  onSelect,
+}: {
+  things: readonly RowNode[]
+  names: EconomyNames
+  onSelect: OnSelect
+}) {
+  const t = useTranslate()
+  if (things.length === 0) return null
+  return (
+    <Listed title={t('pages:economy.heldThings')} items={things} most={MOST_HELD_THINGS}>
+      {(thing) => <CardButton key={thing.id} node={thing} names={names} onSelect={onSelect} />}
+    </Listed>
+  )
+}
+
 const nodeKind = (node: FlowNode) => {
   if (node.kind === 'cluster') return node.cluster.kind
   if (node.kind === 'row') return node.isLeftOut ? 'leftOut' : node.isActor ? 'actor' : 'held'
@@ -156,7 +177,7 @@ const SECTIONS = KINDS.flatMap((kind) => (['held', 'actor'] as const).map((role)
 
 /** The cards at the other ends of its lines. */
 function LinesOfNode({
-  node: { id },
+  node,
   graph: { nodes, edges },
   names,
   isCounted,
@@ -171,11 +192,14 @@ function LinesOfNode({
     const actorEnd = first?.category === 'acquire' ? edge.sourceId : edge.targetId
     const heldEnd = first?.category === 'acquire' ? edge.targetId : edge.sourceId
     const other = nodes.get(role === 'actor' ? heldEnd : actorEnd)
-    return other !== undefined && (role === 'actor' ? actorEnd : heldEnd) === id ? [{ edge, other }] : []
+    return other !== undefined && (role === 'actor' ? actorEnd : heldEnd) === node.id ? [{ edge, other }] : []
   })
-  if (lines.length === 0) return null
+  const title = t(`pages:economy.lines.${role}.${kind}`)
+  // That nothing gives or takes a thing is an answer, too.
+  const isAsked = role === 'held' && kind !== 'affects' && node.kind === 'row' && !node.isActor
+  if (lines.length === 0 && !isAsked) return null
   return (
-    <Listed title={t(`pages:economy.lines.${role}.${kind}`)} items={lines}>
+    <Listed title={title} items={lines} empty={t('pages:economy.details.nothing')}>
       {({ edge, other }) => (
         <CardButton key={edge.id} node={other} names={names} onSelect={onSelect}>
           {isCounted ? `×${edge.flows.length}` : flowsText(edge, names)}
@@ -185,21 +209,21 @@ function LinesOfNode({
   )
 }
 
-function Listed<Item>({
-  title,
-  items,
-  children,
-}: {
+type ListedProps<Item> = {
   title: string
   items: readonly Item[]
+  most?: number
+  empty?: string
   children: (item: Item) => ReactNode
-}) {
+}
+
+function Listed<Item>({ title, items, most = MOST_LISTED, empty, children }: ListedProps<Item>) {
   const t = useTranslate()
-  const more = items.length - MOST_LISTED
+  const more = items.length - most
   return (
     <section aria-label={title}>
       <h3 className="pb-0.5 text-muted">{title}</h3>
-      <ul className="-mx-1.5">{items.slice(0, MOST_LISTED).map(children)}</ul>
+      {items.length === 0 ? <p>{empty}</p> : <ul className="-mx-1.5">{items.slice(0, most).map(children)}</ul>}
       {more > 0 && <p className="text-muted">{t('common:label.nameListMore', { count: more })}</p>}
     </section>
   )

@@ -7,19 +7,19 @@ import { usePageState } from '#ui/shell/workspace/page-state.ts'
 import { GraphCanvas } from '#ui/views/graph/graph-canvas.tsx'
 import type { LineLook } from '#ui/views/graph/graph-lines.tsx'
 import { GraphPageFrame, PictureBoundary } from '#ui/views/graph/graph-page-frame.tsx'
-import { useGraphSelection } from '#ui/views/graph/graph-selection.ts'
+import { type GraphSelection, useGraphSelection } from '#ui/views/graph/graph-selection.ts'
 import { graphViewState } from '#ui/views/graph/graph-view-state.ts'
 import { type GraphLayoutOptions, layoutLayeredGraph } from '#ui/views/graph/layered-layout.ts'
 import { LevelSwitch } from '#ui/views/graph/level-switch.tsx'
 import { liftEdges } from '#ui/views/graph/lift-edges.ts'
 import { useGraphLayout } from '#ui/views/graph/use-graph-layout.ts'
 import { EconomyNode, measureEconomyNode } from './cards.tsx'
-import { EdgeDetails, NodeDetails } from './details.tsx'
+import { EdgeDetails, HeldThings, NodeDetails } from './details.tsx'
 import { diagnosticGroups } from './diagnostic-groups.tsx'
 import { type EconomyCard, type EconomyLine, economyGraph } from './economy-graph.ts'
 import { ECONOMY_LEVELS, type EconomyLevel } from './model/economy-flow-model.ts'
 import type { FlowNode } from './model/flow-graph.ts'
-import { mostConnected } from './model/neighbourhood.ts'
+import { heldThingsOf, mostConnected, surroundingsOf } from './model/neighbourhood.ts'
 import { useEconomyModel } from './use-economy-model.ts'
 import { useEconomyNames } from './use-economy-names.ts'
 import { CLEAR_CARDS, cardOnLevel, clearestLevel, selectVisibleEconomyNodes } from './visible-nodes.ts'
@@ -37,13 +37,16 @@ export function EconomyPage() {
   const words = useFindingNames(project)
   const [chosenLevel, chooseLevel] = usePageState<EconomyLevel | undefined>('economy.level', undefined)
   const [showIsolated, setShowIsolated] = usePageState('economy.isolated', false)
-  const [centreId, setCentreId] = usePageState<string | undefined>('economy.centre', undefined)
+  const [chosenCentreId, setCentreId] = usePageState<string | undefined>('economy.centre', undefined)
+  // Without a selection the picture goes back to the whole.
+  const [hasSelection] = usePageState<GraphSelection>(SELECTION_KEY, undefined)
+  const centreId = hasSelection && chosenCentreId
   const level = useMemo(() => chosenLevel ?? (model && clearestLevel(model)) ?? 'instance', [chosenLevel, model])
   const isRowLevel = level === 'instance'
 
   const visible = useMemo(
-    () => model && selectVisibleEconomyNodes(model.project(level), showIsolated, centreId),
-    [model, level, showIsolated, centreId],
+    () => model && selectVisibleEconomyNodes(model.project(level), { isRowLevel, showIsolated, centreId }),
+    [model, level, isRowLevel, showIsolated, centreId],
   )
   const graph = useMemo(() => visible && economyGraph(visible, isRowLevel, names), [visible, isRowLevel, names])
   const layout = useGraphLayout({
@@ -62,6 +65,16 @@ export function EconomyPage() {
     [selected, model],
   )
 
+  const details = useMemo(() => {
+    const isPart = visible?.centre !== undefined && selected !== undefined && selected.id !== visible.centre.id
+    return isPart && model ? surroundingsOf(model.project(level), selected) : visible
+  }, [visible, selected, model, level])
+  const heldThings = useMemo(() => model && heldThingsOf(model.baseGraph), [model])
+  const startId = useMemo(
+    () => visible && (visible.centre ?? mostConnected(visible.nodes.values(), visible.edges)[0])?.id,
+    [visible],
+  )
+
   /** Where not everything fits into the picture, the card moves into its middle. */
   const showCard = useCallback(
     (shownLevel: EconomyLevel, node: FlowNode | undefined) => {
@@ -73,9 +86,9 @@ export function EconomyPage() {
   )
   const onLevelChange = (next: EconomyLevel) => showCard(next, model && selected && cardOnLevel(model, selected, next))
   const onSelect = (node: FlowNode) => {
-    if (node.kind === 'row' && !isRowLevel) showCard('instance', node)
-    else if (visible?.centre === undefined || node.kind === 'cluster') select({ kind: 'node', id: node.id })
-    else showCard(level, node)
+    const isInPicture = visible?.centre === undefined && visible?.nodes.has(node.id)
+    if (node.kind === 'cluster' || isInPicture) select({ kind: 'node', id: node.id })
+    else showCard('instance', node)
   }
 
   const findings = useMemo(
@@ -127,10 +140,10 @@ export function EconomyPage() {
       hasSelection={selectedNode !== undefined || selectedEdge !== undefined}
       findings={findings}
       details={
-        visible !== undefined && selected !== undefined ? (
+        details !== undefined && selected !== undefined ? (
           <NodeDetails
             node={selected}
-            graph={visible}
+            graph={details}
             names={names}
             isCounted={!isRowLevel}
             members={members}
@@ -139,9 +152,10 @@ export function EconomyPage() {
         ) : visible !== undefined && selectedEdge?.data !== undefined ? (
           <EdgeDetails edge={selectedEdge.data.edge} graph={visible} names={names} onSelect={onSelect} />
         ) : (
-          <div className="flex flex-col gap-2 text-muted">
-            <p>{t('pages:economy.nothingSelected')}</p>
-            <p>{t(isRowLevel ? 'pages:economy.hintRows' : 'pages:economy.hintOthers')}</p>
+          <div className="flex flex-col gap-2">
+            <p className="text-muted">{t('pages:economy.nothingSelected')}</p>
+            <p className="text-muted">{t(isRowLevel ? 'pages:economy.hintRows' : 'pages:economy.hintOthers')}</p>
+            {heldThings !== undefined && <HeldThings things={heldThings} names={names} onSelect={onSelect} />}
           </div>
         )
       }
@@ -150,6 +164,7 @@ export function EconomyPage() {
         <GraphCanvas
           label={t('pages:economy.picture')}
           viewKey={`economy.view.${level}.${visible?.centre?.id ?? ''}`}
+          startId={startId}
           selection={selection}
           Card={EconomyNode}
           lookOf={lookOf}

@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { firstLine } from '#core/messages/findings/project-names.ts'
 import { languageOf } from '#core/messages/language.ts'
+import { NameList } from '#core/messages/name-list.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
@@ -58,8 +59,10 @@ export function useEconomyNames(): EconomyNames {
             const { label, modelName = '' } = names.resource(cluster)
             if (!node.isAmongRows) return { label, note: modelName }
             const [first] = node.members
+            const firstNames = node.members.slice(0, 2).map(({ name }) => name)
             return {
-              label: node.isActor && first?.row ? names.card(first).note : label,
+              // What players hold is known by its name, what gives or takes it by its type.
+              label: node.isActor && first?.row ? names.card(first).note : `${NameList.format(t, firstNames)}…`,
               note: t('pages:economy.rowCount', { count: node.members.length }),
             }
           }

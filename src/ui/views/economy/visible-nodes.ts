@@ -1,12 +1,16 @@
 import { ECONOMY_LEVELS, type EconomyFlowModel, type EconomyLevel } from './model/economy-flow-model.ts'
 import type { FlowGraph, FlowNode } from './model/flow-graph.ts'
 import { connectionsOf, mostConnected, neighbourhoodOf, type ShownGraph } from './model/neighbourhood.ts'
+import { graphOfRoles } from './model/roles.ts'
 
 /** With more the page takes seconds to place them, and nobody finds anything. */
 const MOST_CARDS = 500
 
 /** So many can be read at a glance. */
 export const CLEAR_CARDS = 150
+
+/** So many fit into the window. What is drawn in place of too many cards keeps to it. */
+const FEW_CARDS = 60
 
 /** What of a graph is drawn. */
 export type VisibleGraph = ShownGraph & {
@@ -17,25 +21,37 @@ export type VisibleGraph = ShownGraph & {
   readonly centre?: FlowNode
 }
 
+type Choice = {
+  readonly isRowLevel: boolean
+  readonly showIsolated: boolean
+  readonly centreId: string | undefined
+}
+
+/** Too many rows are shown by what they do, or as the one that was chosen with what gives and takes it. */
 export function selectVisibleEconomyNodes(
   graph: FlowGraph,
-  showIsolated: boolean,
-  centreId: string | undefined,
+  { isRowLevel, showIsolated, centreId }: Choice,
 ): VisibleGraph {
-  const connections = connectionsOf(graph.edges)
-  const isolatedCount = graph.nodes.size - connections.size
-  if (connections.size > MOST_CARDS) {
-    const chosen = centreId === undefined ? undefined : graph.nodes.get(centreId)
-    const centre = chosen ?? mostConnected(graph.nodes.values(), graph.edges)[0]
-    if (centre !== undefined) {
-      return { ...neighbourhoodOf(graph, centre.id, CLEAR_CARDS), isolatedCount, canShowIsolated: false, centre }
-    }
+  const { nodes, edges } = graph
+  const connections = connectionsOf(edges)
+  const isolatedCount = nodes.size - connections.size
+  const connected = () => new Map([...nodes].filter(([id]) => connections.has(id)))
+  if (connections.size > (isRowLevel ? CLEAR_CARDS : MOST_CARDS)) {
+    const around = (centre: FlowNode): VisibleGraph => ({
+      ...neighbourhoodOf(graph, centre.id, FEW_CARDS),
+      isolatedCount,
+      canShowIsolated: false,
+      centre,
+    })
+    const chosen = centreId === undefined ? undefined : nodes.get(centreId)
+    if (chosen !== undefined) return around(chosen)
+    const roles = graphOfRoles({ nodes: showIsolated ? nodes : connected(), edges }, FEW_CARDS)
+    if (roles !== undefined) return { ...roles, isolatedCount, canShowIsolated: true }
+    const [first] = mostConnected(nodes.values(), edges)
+    if (connections.size > MOST_CARDS && first !== undefined) return around(first)
   }
-  const canShowIsolated = graph.nodes.size <= MOST_CARDS
-  const { edges } = graph
-  if (showIsolated && canShowIsolated) return { nodes: graph.nodes, edges, isolatedCount, canShowIsolated }
-  const nodes = new Map([...graph.nodes].filter(([id]) => connections.has(id)))
-  return { nodes, edges, isolatedCount, canShowIsolated }
+  const canShowIsolated = nodes.size <= MOST_CARDS
+  return { nodes: showIsolated && canShowIsolated ? nodes : connected(), edges, isolatedCount, canShowIsolated }
 }
 
 /** The finest level that can be read at a glance. */

@@ -6,6 +6,8 @@ import {
   type KeyboardEvent,
   type ReactNode,
   useCallback,
+  useContext,
+  useEffect,
   useLayoutEffect,
   useMemo,
   useRef,
@@ -15,6 +17,7 @@ import { Button } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
+import { CoveredHeight } from './covered-height.ts'
 import { boxesOf, type GraphBox, type GraphEdge, type GraphNode, type GraphSize, TITLE_HEIGHT } from './graph.ts'
 import { GraphLines, type LineLook } from './graph-lines.tsx'
 import { GRAPH_LEVELS, type GraphSelectionState } from './graph-selection.ts'
@@ -33,6 +36,8 @@ export type GraphCanvasProps<Node extends GraphNode, Edge extends GraphEdge> = {
   label: string
   /** Names the graph: the part of it that the user looks at is kept while the tab is open. */
   viewKey: string
+  /** The card around which a picture opens that is too large to be read as a whole; without one it is the upper left. */
+  startId?: string | undefined
   /** Of a graph that was placed. */
   selection: GraphSelectionState<Node, Edge>
   /** Fills the box that the layout has given to a node. Must stay the same component. */
@@ -47,6 +52,7 @@ export type GraphCanvasProps<Node extends GraphNode, Edge extends GraphEdge> = {
 export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
   label,
   viewKey,
+  startId,
   selection: { nodes, edges, selectedNode, select, clearSelection },
   Card,
   lookOf,
@@ -65,9 +71,9 @@ export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
   ) as ReadonlyMap<string, GraphBox>
   const view = useMemo(() => {
     if (size === undefined) return undefined
-    if (chosenView === undefined) return openingView(boxes.values(), size)
+    if (chosenView === undefined) return openingView(boxes.values(), size, startId ? boxes.get(startId) : undefined)
     return chosenView === 'all' ? viewOfAll(boxes.values(), size) : chosenView
-  }, [chosenView, size, boxes])
+  }, [chosenView, size, boxes, startId])
   const focused = nodes.find(({ id }) => id === focusedId)
 
   const drawnNodes = useMemo(
@@ -91,6 +97,19 @@ export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
       }),
     [nodes, boxes, Card, selectedNode?.id],
   )
+
+  // The details may lead to a card that is out of sight, and cover one that was clicked.
+  const coveredHeight = useContext(CoveredHeight)
+  const selectedBox = selectedNode && boxes.get(selectedNode.id)
+  const toFollow = selectedNode && `${selectedNode.id} ${coveredHeight}`
+  const [followed, setFollowed] = usePageState(`${viewKey}.followed`, toFollow)
+  useEffect(() => {
+    if (toFollow === followed || view === undefined || size === undefined) return
+    setFollowed(toFollow)
+    if (selectedBox === undefined) return
+    const moved = withCardInSight(view, { ...size, height: size.height - coveredHeight }, selectedBox)
+    if (moved !== view) chooseView(moved)
+  }, [toFollow, followed, setFollowed, selectedBox, coveredHeight, view, size, chooseView])
 
   const selectEdge = useCallback((edge: Edge) => select({ kind: 'edge', id: edge.id }), [select])
 
@@ -191,7 +210,7 @@ export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
       <p aria-live="polite" className="sr-only">
         {focused && nameOf(focused)}
       </p>
-      <div className="absolute bottom-3 left-2 flex flex-col gap-1">
+      <div className="absolute left-2 flex flex-col gap-1" style={{ bottom: coveredHeight + 12 }}>
         <ZoomButton label={t('pages:graph.zoomIn')} onClick={() => zoomBy(ZOOM.step)}>
           <Plus aria-hidden="true" />
         </ZoomButton>

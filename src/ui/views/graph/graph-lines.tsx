@@ -97,7 +97,7 @@ function Lines<Edge extends GraphEdge>({ edges, boxes, lookOf, onSelect }: Graph
             textAnchor="middle"
             dominantBaseline="central"
             className={classNames('fill-foreground stroke-background text-sm', COLORS[tone].highlighted)}
-            strokeWidth={5}
+            strokeWidth={7}
             strokeLinejoin="round"
             paintOrder="stroke"
           >

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useRef } from 'react'
 import { CenteredStateMessage } from '#ui/kit/layout/centered-state-message.tsx'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { type DiagnosticLine, DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
@@ -6,6 +6,7 @@ import { FindingsButton } from '#ui/kit/status/findings-button.tsx'
 import { useStillBusy } from '#ui/kit/status/use-still-busy.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { ErrorBoundary } from '#ui/shell/errors/error-boundary.tsx'
+import { CoveredHeight, useCoveredHeight } from './covered-height.ts'
 import type { GraphViewState } from './graph-view-state.ts'
 
 type GraphPageFrameProps = {
@@ -44,6 +45,8 @@ export function GraphPageFrame({
   // The picture is there before its cards, so that these appear as soon as they have their places.
   const isLoading = state?.kind === 'loading'
   const isSlow = useStillBusy(isLoading)
+  const aside = useRef<HTMLElement>(null)
+  const coveredHeight = useCoveredHeight(aside)
   const countOf = (severity: string) => findings.filter((line) => line.severity === severity).length
   return (
     <div data-testid={testId} data-region="page" className="@container/page relative flex h-full flex-col">
@@ -66,7 +69,7 @@ export function GraphPageFrame({
       />
       <div className="flex min-h-0 flex-1">
         <main className="relative min-w-0 flex-1">
-          {(state === undefined || isLoading) && children}
+          {(state === undefined || isLoading) && <CoveredHeight value={coveredHeight}>{children}</CoveredHeight>}
           {state !== undefined && (!isLoading || isSlow) && (
             <div className="absolute inset-0">
               <GraphState state={state} />
@@ -74,6 +77,7 @@ export function GraphPageFrame({
           )}
         </main>
         <aside
+          ref={aside}
           aria-label={t('pages:graph.details')}
           data-testid="graph-details"
           className={`${hasSelection ? 'flex' : 'hidden'} absolute inset-x-0 bottom-0 max-h-1/2 flex-col overflow-y-auto border-border border-t bg-surface shadow-raised @min-[896px]/page:static @min-[896px]/page:flex @min-[896px]/page:max-h-none @min-[896px]/page:w-76 @min-[896px]/page:shrink-0 @min-[896px]/page:border-t-0 @min-[896px]/page:border-l @min-[896px]/page:shadow-none`}

@@ -20,12 +20,28 @@ export function viewOfAll(boxes: Iterable<GraphBox>, size: GraphSize): PictureVi
   )
 }
 
-/** Shows all if it can be read then, else what begins at the upper left, like a page that scrolls. */
-export function openingView(boxes: Iterable<GraphBox>, size: GraphSize): PictureView {
+/**
+ * Shows all if it can be read then, else what begins at the upper left, like a page that scrolls, or what stands around
+ * the given card.
+ */
+export function openingView(boxes: Iterable<GraphBox>, size: GraphSize, start?: GraphBox): PictureView {
   const picture = boxAround([...boxes])
   const acrossFit = fitOf(picture, size, 'width')
   const fit = Math.min(acrossFit, fitOf(picture, size, 'height'))
-  return viewAt(fit < READABLE_ZOOM ? Math.max(READABLE_ZOOM, acrossFit) : fit, picture, size)
+  const view = viewAt(fit < READABLE_ZOOM ? Math.max(READABLE_ZOOM, acrossFit) : fit, picture, size)
+  if (start === undefined || fit >= READABLE_ZOOM) return view
+  /** The card in the middle, but nothing empty beyond the picture's own edges. */
+  const placed = (side: 'width' | 'height', position: number, middle: number) => {
+    const [room, length] = [size[side], picture[side] * view.zoom]
+    if (length + 2 * MARGIN <= room) return undefined
+    const least = room - MARGIN - (position + picture[side]) * view.zoom
+    return Math.min(MARGIN - position * view.zoom, Math.max(least, room / 2 - middle * view.zoom))
+  }
+  return {
+    x: placed('width', picture.x, start.x + start.width / 2) ?? view.x,
+    y: placed('height', picture.y, start.y + TITLE_HEIGHT / 2) ?? view.y,
+    zoom: view.zoom,
+  }
 }
 
 function boxAround(boxes: readonly GraphBox[]): GraphBox {

@@ -6,6 +6,7 @@ import type { ShortMasterData, ShortProgram } from '#fixtures/short-form/resourc
 import { amountsText } from './amounts.ts'
 import { EconomyFlowModel, type EconomyLevel } from './economy-flow-model.ts'
 import type { FlowNode } from './flow-graph.ts'
+import { graphOfRoles } from './roles.ts'
 
 function modelOf(core: ShortPackage): EconomyFlowModel {
   const work = EconomyFlowModel.fromProject(buildProject({ core }), catalog)
@@ -204,6 +205,23 @@ test('on a coarser level the rows of a resource are one card, whose lines hold a
     'core gives core: 30–150',
     'core takes core: 10, 10',
   ])
+})
+
+test('rows of a resource that stand between the same things are one card', () => {
+  const { nodes, edges } = modelOf(QUESTS).baseGraph
+  const roles = graphOfRoles({ nodes, edges }, 20)
+  const lines = roles?.edges.map(({ kind, sourceId, targetId, flows }) => [
+    labelOf(roles.nodes.get(sourceId)),
+    kind,
+    labelOf(roles.nodes.get(targetId)),
+    flows.length,
+  ])
+  expect(lines).toEqual([
+    ['realtime', 'gives', '(energy)', 1],
+    ['md_Quest', 'gives', '(gold)', 4],
+    ['(energy)', 'takes', 'md_Quest', 2],
+  ])
+  expect(graphOfRoles({ nodes, edges }, 2)).toBeUndefined()
 })
 
 /** One exchange whose reward or price is the program. */

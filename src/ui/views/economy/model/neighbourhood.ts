@@ -1,6 +1,6 @@
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { clustersOf } from './cluster-projection.ts'
-import { edgesOfFlows, type FlowEdge, type FlowGraph, type FlowNode } from './flow-graph.ts'
+import { edgesOfFlows, type FlowEdge, type FlowGraph, type FlowNode, type RowNode } from './flow-graph.ts'
 
 export type ShownGraph = Pick<FlowGraph, 'nodes' | 'edges'>
 
@@ -28,6 +28,15 @@ export function mostConnected<Node extends FlowNode>(
   return [...nodes].sort((left, right) => countOf(right) - countOf(left))
 }
 
+/** What players hold of all that something gives or takes, the most connected first. */
+export function heldThingsOf({ nodes, edges }: ShownGraph): readonly RowNode[] {
+  const connections = connectionsOf(edges)
+  const held = Array.from(nodes.values()).flatMap((node) =>
+    node.kind === 'row' && !node.isActor && connections.has(node.id) ? [node] : [],
+  )
+  return mostConnected(held, edges)
+}
+
 /** One thing with what gives and takes it. Where these are too many, those of one resource are one card. */
 export function neighbourhoodOf({ nodes, edges }: ShownGraph, centreId: string, mostCards: number): ShownGraph {
   const near = edges.filter(({ sourceId, targetId }) => sourceId === centreId || targetId === centreId)
@@ -53,6 +62,19 @@ export function neighbourhoodOf({ nodes, edges }: ShownGraph, centreId: string, 
     edges: edgesOfFlows(
       near.flatMap(({ flows }) => flows),
       (id) => clusterIds.get(id) ?? id,
+    ),
+  }
+}
+
+/** A card with all of its lines, where the picture shows only those to one other card. */
+export function surroundingsOf({ nodes, edges }: ShownGraph, node: FlowNode): ShownGraph {
+  const ids = new Set(node.kind === 'cluster' ? node.members.map(({ id }) => id) : [node.id])
+  const near = edges.filter(({ sourceId, targetId }) => ids.has(sourceId) || ids.has(targetId))
+  return {
+    nodes: new Map(nodes).set(node.id, node),
+    edges: edgesOfFlows(
+      near.flatMap(({ flows }) => flows),
+      (id) => (ids.has(id) ? node.id : id),
     ),
   }
 }
