@@ -12,6 +12,7 @@ import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-nam
 import { useFindingNames } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { type RelationsCard, type RelationsEdge, type RelationsNode, textsOfLine } from './model/flow-graph.ts'
+import { TypeUses } from './type-uses.tsx'
 
 type RelationsDetailsPanelProps = {
   selectedNode: RelationsNode | undefined
@@ -147,6 +148,7 @@ function DomainTypeDetailsView({
   return (
     <>
       {description !== undefined && <p className="pt-2">{description}</p>}
+      <TypeUses packageId={pkg.id} domainTypeId={subject.domainTypeId} />
       {properties.length > 0 && (
         <>
           <h3 className="pt-3 text-muted">{t('pages:relations.details.properties')}</h3>
