@@ -1,4 +1,3 @@
-import { useMemo } from 'react'
 import { languageOf } from '#core/messages/language.ts'
 import type {
   ActionTransformDelegationOutput,
@@ -6,23 +5,18 @@ import type {
 } from '#core/model/action-transforms/transform-output.ts'
 import type { ActionTransformParameter } from '#core/model/action-transforms/transform-parameter.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
-import { TransformTarget } from '#core/model/bindings/transform-invocation.ts'
 import {
   ActionTransformArgumentMatcher,
   ProjectRefTargetCompatibility,
 } from '#core/transforms/transform-checks/arguments/ref-compatibility.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
-import {
-  candidateOfCall,
-  type DelegationCandidate,
-  delegationCandidatesOf,
-} from '#ui/pages/domain-type/actions/transform-calls.ts'
-import { TransformSelect } from '#ui/pages/master-data-resource/actions/transform-call.tsx'
 import { valueText } from '#ui/pages/master-data-resource/fields/binding-text.tsx'
 import { RemoveButton } from '#ui/pages/master-data-resource/fields/list-field.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
+import { candidateOfCall, type DelegationCandidate, retarget } from '#ui/pages/transform-call/transform-calls.ts'
+import { TransformSelect, useDelegationCandidates } from '#ui/pages/transform-call/transform-select.tsx'
 import { parameterSchemaType } from '#ui/pages/value-editors/parameter-schema-type.ts'
 import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
 import { ParameterSelect } from './parameter-select.tsx'
@@ -33,10 +27,8 @@ type CalledTransformProps = { output: ActionTransformDelegationOutput; index: nu
 /** Another transform, with a row for each of its parameters. */
 export function CalledTransform({ output: { invocation }, index }: CalledTransformProps) {
   const t = useTranslate()
-  const { project, pkg } = usePackagePage()
   const { transform, isEditable, edit } = useEditing()
-  const candidates = useMemo(() => delegationCandidatesOf(project, pkg.id), [project, pkg.id])
-  const selected = candidateOfCall(candidates, invocation)
+  const selected = candidateOfCall(useDelegationCandidates(), invocation)
   const scope = outputScope(index)
   const label = t('pages:masterDataResourceEditor.mode.transform')
   type Invocation = ActionTransformDelegationOutput['invocation']
@@ -61,12 +53,7 @@ export function CalledTransform({ output: { invocation }, index }: CalledTransfo
           call={invocation}
           category={transform.category}
           isEditable={isEditable}
-          onChoose={({ packageId, transform: called }) =>
-            change((present) => ({
-              target: TransformTarget.selected(packageId, called.id),
-              arguments: present.arguments.filter(({ parameterName }) => called.parameters.hasName(parameterName)),
-            }))
-          }
+          onChoose={(candidate) => change((present) => retarget(present, candidate))}
         />
       </FieldRow>
       {selected?.transform.parameters.toArray().map((parameter) => (

@@ -46,7 +46,7 @@ const SOURCES = {
   mountedResourceProperty: 'resourceKey',
 } as const satisfies Readonly<Record<OutputParameterMapping['kind'], FieldSource>>
 
-type MappingSource = (typeof SOURCES)[keyof typeof SOURCES] | 'fields'
+type MappingSource = (typeof SOURCES)[keyof typeof SOURCES] | 'fields' | 'elements'
 
 /** One field of a request with all that stands inside it. */
 export function MappedField({ field: slot, path, entries, level = 0, label, end }: MappedFieldProps) {
@@ -62,7 +62,8 @@ export function MappedField({ field: slot, path, entries, level = 0, label, end 
   const isInParts = canHold && entry === undefined
   const isOptional = acceptsNull(slot) && end === undefined
   const isShown = entry !== undefined || hasParts || !isOptional
-  const source = SOURCES[entry?.mapping.kind ?? 'static']
+  const parts: MappingSource = type.kind === 'array' ? 'elements' : 'fields'
+  const source = isInParts ? parts : SOURCES[entry?.mapping.kind ?? 'static']
   const text = fieldText(slot, language)
   const name = label ?? text.label
 
@@ -86,8 +87,9 @@ export function MappedField({ field: slot, path, entries, level = 0, label, end 
           ? { source: SOURCES[kind.offer.kind] }
           : { source: SOURCES[kind.kind], isUnavailable: true },
     )
+    // Nobody writes the whole of an object or list by hand, unless it was stored so.
     const offered = canHold
-      ? [{ source: 'fields' as const }, ...options.filter((option) => option.source !== 'placeholder')]
+      ? [{ source: parts }, ...options.filter((option) => option.source !== 'static' || option.source === source)]
       : options
     return offered.filter((option, index) => offered.findIndex((other) => other.source === option.source) === index)
   }
@@ -97,7 +99,7 @@ export function MappedField({ field: slot, path, entries, level = 0, label, end 
     const sourceParameter = (same ?? (compatibleParams.length === 1 ? compatibleParams[0] : undefined))?.name
     const [key] = keys
     change((present) => {
-      if (next === 'fields') {
+      if (next === 'fields' || next === 'elements') {
         return [...withoutSlotMappings(present, path), ...mappingsOfParts(type, path, entry?.mapping)]
       }
       if (next !== 'resourceKey') {
@@ -143,9 +145,9 @@ export function MappedField({ field: slot, path, entries, level = 0, label, end 
           <span className="py-1 text-muted">{t('pages:resource.notSet')}</span>
         ) : !isEditable ? (
           entry && <MappingText mapping={entry.mapping} field={slot} />
-        ) : isInParts ? (
-          type.kind === 'array' && (
-            <div className="flex flex-wrap items-center gap-1">
+        ) : (
+          <div className="flex flex-wrap items-center gap-1">
+            {isInParts && type.kind === 'array' && (
               <Button
                 variant="quiet"
                 size="small"
@@ -159,17 +161,16 @@ export function MappedField({ field: slot, path, entries, level = 0, label, end 
                 <Plus aria-hidden="true" />
                 {t('pages:masterDataResourceEditor.add')}
               </Button>
-              {!hasParts && offersFor().compatibleParams.length > 0 && (
-                <Button variant="quiet" size="small" onClick={() => choose('parameter')}>
-                  {t('pages:masterDataResourceEditor.wholeList')}
-                </Button>
-              )}
-            </div>
-          )
-        ) : (
-          <SourceField source={source} sources={sources} onChooseSource={choose}>
-            <MappedValue mapping={entry?.mapping} field={slot} path={path} onChange={put} />
-          </SourceField>
+            )}
+            {isInParts && type.kind === 'array' && !hasParts && offersFor().compatibleParams.length > 0 && (
+              <Button variant="quiet" size="small" onClick={() => choose('parameter')}>
+                {t('pages:masterDataResourceEditor.wholeList')}
+              </Button>
+            )}
+            <SourceField source={source} sources={sources} onChooseSource={choose}>
+              {!isInParts && <MappedValue mapping={entry?.mapping} field={slot} path={path} onChange={put} />}
+            </SourceField>
+          </div>
         )}
       </FieldRow>
       {isInParts && isShown && <Parts field={slot} path={path} entries={entries} level={level + 1} />}

@@ -4,6 +4,7 @@ import { TransformTarget } from '#core/model/bindings/transform-invocation.ts'
 import { ModeStrip } from '#ui/kit/fields/mode-strip.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { ActionFrame } from '#ui/pages/resource/action-frame.tsx'
+import { useKeptModes } from '#ui/pages/resource/use-kept-modes.ts'
 import { CalledTransform } from './called-transform.tsx'
 import { SentAction } from './sent-action.tsx'
 import { useEditing, withOutput } from './transform-editing.ts'
@@ -29,6 +30,7 @@ type OutputBoxProps = {
 export function OutputBox({ output, index, isNew, onRemove }: OutputBoxProps) {
   const t = useTranslate()
   const { isEditable, edit } = useEditing()
+  const outputIn = useKeptModes(output, EMPTY_OUTPUTS)
   const number = index + 1
   return (
     <ActionFrame
@@ -36,7 +38,7 @@ export function OutputBox({ output, index, isNew, onRemove }: OutputBoxProps) {
       head={
         <span className="flex min-w-0 flex-wrap items-center gap-3">
           <span className="font-medium">{t('pages:actionTransformEditor.output', { number })}</span>
-          {isEditable && isOutputEmpty(output) && (
+          {isEditable && (
             <ModeStrip
               label={t('pages:masterDataResourceEditor.mode.label')}
               value={output.kind}
@@ -44,7 +46,7 @@ export function OutputBox({ output, index, isNew, onRemove }: OutputBoxProps) {
                 { value: 'direct', label: t('pages:masterDataResourceEditor.mode.concrete') },
                 { value: 'delegation', label: t('pages:masterDataResourceEditor.mode.transform') },
               ]}
-              onChange={(kind) => edit((present) => withOutput(present, index, EMPTY_OUTPUTS[kind]))}
+              onChange={(kind) => edit((present) => withOutput(present, index, outputIn(kind)))}
               testId="output-mode"
             />
           )}

@@ -19,7 +19,11 @@ export function OutputsSection() {
   const { outputs } = transform
   const [added, setAdded] = useState<number>()
   const [asked, setAsked] = useState<number>()
-  const remove = (index: number) => edit((present) => withOutput(present, index, undefined))
+  const [removals, setRemovals] = useState(0)
+  function remove(index: number) {
+    setRemovals(removals + 1)
+    edit((present) => withOutput(present, index, undefined))
+  }
   function add() {
     setAdded(outputs.length)
     edit((present) => ({ ...present, outputs: [...present.outputs, NEW_OUTPUT] }))
@@ -29,8 +33,8 @@ export function OutputsSection() {
       {outputs.length === 0 && <p className="pb-1 text-muted">{t('pages:actionTransformEditor.outputsHint')}</p>}
       {outputs.map((output, index) => (
         <OutputBox
-          // biome-ignore lint/suspicious/noArrayIndexKey: outputs have nothing else by which they are known
-          key={index}
+          // biome-ignore lint/suspicious/noArrayIndexKey: outputs have no names; no box keeps what a removed one had
+          key={`${removals}/${index}`}
           output={output}
           index={index}
           isNew={added === index}

@@ -1,6 +1,7 @@
 import { createContext, useContext, useEffect, useMemo, useState } from 'react'
 import type { FieldTarget } from '#core/contract/app-routes.ts'
 import { fieldTarget } from '#core/messages/findings/finding-places.ts'
+import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import type { Finding, TransformFinding } from '#core/validation/packages/findings.ts'
 import { placeOf } from '#core/validation/packages/place-of.ts'
 import type { UserDataFinding } from '#core/validation/resources/user-data-findings.ts'
@@ -21,10 +22,29 @@ export type FieldFinding = {
 export const FieldFindingsContext = createContext<readonly FieldFinding[]>([])
 
 export function fieldOfFinding(finding: Finding): FieldTarget | undefined {
+  const { source } = finding
+  const called =
+    finding.family === 'masterData' && 'issue' in source && 'transformError' in source.issue ? source.issue : undefined
   const named =
     (finding.family === 'actionTransform' && transformField(finding.source)) || fieldTarget(placeOf(finding).inside)
   const path = named === undefined && finding.family === 'userData' ? playerDataField(finding.source) : undefined
+  if (named !== undefined && called !== undefined) return argumentField(named, called)
   return path === undefined ? named : { path }
+}
+
+/** As rows name a call of a program, which may have several. */
+export const callScopeOf = (program: string, entryIndex = 0): string =>
+  entryIndex === 0 ? program : `${program}/${entryIndex}`
+
+type CallIssue = { readonly entryIndex?: number | undefined; readonly transformError: TransformValidationError }
+
+/** The argument that an issue of a call is about stands in a row of its own. */
+function argumentField({ scope = '', path }: FieldTarget, { entryIndex, transformError }: CallIssue): FieldTarget {
+  const { where } = transformError
+  const callScope = callScopeOf(scope, entryIndex)
+  if (where.kind !== 'parameter') return { scope: callScope, path }
+  const names = [where.parameter, ...(where.nestedPath ?? [])]
+  return { scope: [callScope, ...names.slice(0, -1)].join('/'), path: names.at(-1) ?? path }
 }
 
 const EXISTENCE_CODES: ReadonlySet<unknown> = new Set([

@@ -138,5 +138,5 @@ const INDENT = 16
 
 /** The one grid of all forms. On a narrow page the label stands above the value. */
 export const FIELD_ROW_CLASSES =
-  'grid min-h-8 grid-cols-[minmax(0,5fr)_minmax(0,6fr)_28px] items-start gap-x-2 py-0.5 ' +
+  'group/field grid min-h-8 grid-cols-[minmax(0,5fr)_minmax(0,6fr)_28px] items-start gap-x-2 py-0.5 ' +
   '@max-[512px]/page:grid-cols-[minmax(0,1fr)_28px] @max-[512px]/page:pb-2'

@@ -22,8 +22,8 @@ type SourceFieldProps<Source extends FieldSource> = {
   sources?: (() => readonly SourceOption<Source>[]) | undefined
   onChooseSource?: (source: Source) => void
   disabled?: boolean
-  /** The editor of the value. */
-  children: ReactNode
+  /** The editor of the value. Without it, since what stands inside the field has rows of its own, only the touched row shows the source. */
+  children?: ReactNode
 }
 
 /** Where a value comes from and the value, in one frame. Closed it is a plain button, whose list is made when it opens. */
@@ -47,7 +47,11 @@ export function SourceField<Source extends FieldSource>(props: SourceFieldProps<
   const nameOf = (each: FieldSource) => t(`pages:resource.source.kind.${each}`)
   const open = () => setList({ isOpen: true, options: sources?.() ?? [] })
   return (
-    <div data-joined data-invalid={isInvalid || undefined} className={JOINED_FIELD_CLASSES}>
+    <div
+      data-joined={children ? '' : undefined}
+      data-invalid={isInvalid || undefined}
+      className={children ? JOINED_FIELD_CLASSES : QUIET_SOURCE_CLASSES}
+    >
       {sources !== undefined && (
         <button
           ref={button}
@@ -69,9 +73,15 @@ export function SourceField<Source extends FieldSource>(props: SourceFieldProps<
           <ChevronDown aria-hidden="true" className="size-4 shrink-0" />
         </button>
       )}
-      <div ref={place} {...{ [VALUE_ATTRIBUTE]: '' }} className="flex min-w-0 flex-1 border-border not-first:border-l">
-        {children}
-      </div>
+      {children && (
+        <div
+          ref={place}
+          {...{ [VALUE_ATTRIBUTE]: '' }}
+          className="flex min-w-0 flex-1 border-border not-first:border-l"
+        >
+          {children}
+        </div>
+      )}
       {list !== undefined && (
         // It stays there when it closes, so that the button gets the focus back.
         <SharedMenu
@@ -86,8 +96,8 @@ export function SourceField<Source extends FieldSource>(props: SourceFieldProps<
             value={source}
             onChoose={(value) => {
               const chosen = list.options.find((option) => option.source === value)
-              if (chosen === undefined) return
-              isChosen.current = chosen.source !== source
+              if (chosen === undefined || chosen.source === source) return
+              isChosen.current = true
               onChooseSource?.(chosen.source)
             }}
             choices={list.options.map(({ source: value, isUnavailable = false }) => ({
@@ -104,5 +114,8 @@ export function SourceField<Source extends FieldSource>(props: SourceFieldProps<
 }
 
 const JOINED_FIELD_CLASSES =
-  'flex min-w-0 items-start rounded-md border border-control/60 bg-surface transition-colors hover:border-control ' +
+  'flex w-full min-w-0 items-start rounded-md border border-control/60 bg-surface transition-colors hover:border-control ' +
   'data-invalid:border-destructive'
+
+const QUIET_SOURCE_CLASSES =
+  'flex w-fit opacity-0 focus-within:opacity-100 group-focus-within/field:opacity-100 group-hover/field:opacity-100'

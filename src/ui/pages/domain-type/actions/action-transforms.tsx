@@ -1,7 +1,13 @@
 import { useMemo } from 'react'
 import type { HeldPropertyView, PropertyView } from '#core/editing/domain-type/views/read-view.ts'
 import { NameList } from '#core/messages/name-list.ts'
+import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
+import type { OwnPropertySource, TransformInvocation } from '#core/model/bindings/transform-invocation.ts'
 import type { ActionPropertyTransformMode } from '#core/model/domain-types/actions/action-property-transform.ts'
+import {
+  ActionTransformArgumentMatcher,
+  ProjectRefTargetCompatibility,
+} from '#core/transforms/transform-checks/arguments/ref-compatibility.ts'
 import type { ActionPropertyTransformDiagnostic } from '#core/transforms/transform-checks/overlays/overlay-transform-diagnostics.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import { Section } from '#ui/kit/layout/section.tsx'
@@ -9,12 +15,14 @@ import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { DomainTypeEditorModel } from '#ui/pages/domain-type/editor-model.ts'
 import { useDomainTypeCommands } from '#ui/pages/domain-type/use-domain-type-commands.ts'
+import { FieldRow } from '#ui/pages/resource/field-row.tsx'
+import { type ReadableProperties, TransformCall } from '#ui/pages/transform-call/transform-call.tsx'
+import { retarget, UNSELECTED_CALL } from '#ui/pages/transform-call/transform-calls.ts'
+import { TransformSelect } from '#ui/pages/transform-call/transform-select.tsx'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
 import { Choice } from './choice.tsx'
-import { TransformCallEditor } from './transform-call.tsx'
-import { delegationCandidatesOf, type OwnCall, UNSELECTED_CALL } from './transform-calls.ts'
 
 type ActionTransformsProps = { model: DomainTypeEditorModel; isEditable: boolean }
 
@@ -76,16 +84,20 @@ type EditorProps = ActionTransformsProps & {
 /** What fills one action. Each change counts at once, also that of a call that is not complete. */
 function ActionPropertyTransformEditor({ model, held, warnings, isEditable }: EditorProps) {
   const t = useTranslate()
-  const { project } = useProjectPage()
   const { laidTransformLine } = useFindingWording()
   const { packageId, typeId, view } = model
   const { updateActionPropertyTransforms } = useDomainTypeCommands(packageId)
-  const candidates = useMemo(() => delegationCandidatesOf(project, packageId), [project, packageId])
+  const properties = useOwnProperties(view.heldProperties)
   const { id: targetPropertyId, name } = held.property
   const transform = view.overlay?.actionPropertyTransforms.find((known) => known.targetPropertyId === targetPropertyId)
   const category = categoryOf(held)
-  const store = (next: { readonly invocation: OwnCall; readonly mode: ActionPropertyTransformMode } | null) =>
-    updateActionPropertyTransforms(typeId, [{ targetPropertyId, transform: next }])
+  const store = (
+    next: {
+      readonly invocation: TransformInvocation<OwnPropertySource>
+      readonly mode: ActionPropertyTransformMode
+    } | null,
+  ) => updateActionPropertyTransforms(typeId, [{ targetPropertyId, transform: next }])
+  const label = t('pages:masterDataResourceEditor.mode.transform')
   if (category === undefined) return null
   const { invocation = UNSELECTED_CALL, mode = 'replace' } = transform ?? {}
   return (
@@ -106,14 +118,22 @@ function ActionPropertyTransformEditor({ model, held, warnings, isEditable }: Ed
       </div>
       {transform !== undefined && (
         <div className="border-border border-l pl-3">
-          <TransformCallEditor
-            label={t('pages:domainTypeEditor.actionTransform.target', { name })}
+          <FieldRow field={{ scope: name, path: ACTION_PROGRAM_PATH }} label={label} isRequired>
+            <TransformSelect
+              label={t('pages:domainTypeEditor.actionTransform.target', { name })}
+              call={invocation}
+              category={category}
+              isEditable={isEditable}
+              onChoose={(candidate) => store({ invocation: retarget(invocation, candidate), mode })}
+            />
+          </FieldRow>
+          <TransformCall
             call={invocation}
-            category={category}
-            candidates={candidates}
-            properties={view.heldProperties.filter(({ state }) => state === 'effective')}
-            disabled={!isEditable}
+            properties={properties}
+            scope={name}
+            isEditable={isEditable}
             onChange={(changed) => store({ invocation: changed, mode })}
+            commitOn="confirm"
           />
         </div>
       )}
@@ -124,5 +144,31 @@ function ActionPropertyTransformEditor({ model, held, warnings, isEditable }: Ed
         </DiagnosticText>
       ))}
     </div>
+  )
+}
+
+/** What the rows of the type itself can hand to a transform. */
+function useOwnProperties(held: readonly HeldPropertyView[]): ReadableProperties<OwnPropertySource> {
+  const { project } = useProjectPage()
+  return useMemo(
+    () => ({
+      choicesFor(type, calledPackageId) {
+        const matcher = new ActionTransformArgumentMatcher(new ProjectRefTargetCompatibility(project), calledPackageId)
+        return held
+          .filter(
+            ({ state, property, declaration }) =>
+              state === 'effective' && matcher.property(property.type, type, declaration.packageId),
+          )
+          .map(({ property: { id, name } }) => ({
+            value: id,
+            label: name,
+            name,
+            source: { kind: 'domainProperty', propertyId: id },
+          }))
+      },
+      keyOf: ({ propertyId }) => propertyId,
+      labelOf: ({ propertyId }) => held.find(({ property }) => property.id === propertyId)?.property.name ?? propertyId,
+    }),
+    [project, held],
   )
 }

@@ -1,28 +1,30 @@
-import { useMemo } from 'react'
+import { Plus } from 'lucide-react'
 import { programAtScope, withoutProgram } from '#core/editing/resources/action-keys.ts'
-import { ACTION_PROGRAM_PATH, type ActionProgram } from '#core/model/bindings/action-program.ts'
+import { ACTION_PROGRAM_PATH, ActionProgram } from '#core/model/bindings/action-program.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
-import { TransformTarget } from '#core/model/bindings/transform-invocation.ts'
+import type { TransformInvocation } from '#core/model/bindings/transform-invocation.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import { replaceProgramAtScope } from '#core/model/resources/resource-drafts.ts'
 import { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import type { ActionPropertyKind } from '#core/values/types/property-type.ts'
+import { Button } from '#ui/kit/button.tsx'
 import { ModeStrip } from '#ui/kit/fields/mode-strip.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
-import {
-  delegationCandidatesOf,
-  filterCandidatesByCategory,
-  retarget,
-} from '#ui/pages/domain-type/actions/transform-calls.ts'
+import { RemoveButton } from '#ui/pages/master-data-resource/fields/list-field.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { ActionFrame } from '#ui/pages/resource/action-frame.tsx'
+import { callScopeOf } from '#ui/pages/resource/field-findings.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { PropertyField } from '#ui/pages/resource/property-list.tsx'
+import { useKeptModes } from '#ui/pages/resource/use-kept-modes.ts'
+import { TransformCall } from '#ui/pages/transform-call/transform-call.tsx'
+import { filterCandidatesByCategory, retarget, UNSELECTED_CALL } from '#ui/pages/transform-call/transform-calls.ts'
+import { TransformSelect, useDelegationCandidates } from '#ui/pages/transform-call/transform-select.tsx'
 import { ActionSelector, ActionText } from '#ui/pages/value-editors/action-selector.tsx'
 import { BackendAction, useActionRank, useChooseAction } from './backend-action.tsx'
+import { useCallProperties } from './call-properties.ts'
 import { type ProgramEditorProps, scopeKeyOf } from './program-editor.ts'
-import { TransformCall, TransformSelect } from './transform-call.tsx'
 
 type Mode = ActionProgram['kind']
 
@@ -32,7 +34,7 @@ const EMPTY_PROGRAMS: Readonly<Record<Mode, ActionProgram>> = {
     actionName: UnverifiedKvxActionName(''),
     requestBindings: ValueBindingCollection.empty(),
   },
-  transform: { kind: 'transform', invocation: { target: TransformTarget.unselected(), arguments: [] } },
+  transform: { kind: 'transform', invocation: UNSELECTED_CALL },
   domainProperty: { kind: 'domainProperty' },
   transformEntries: { kind: 'transformEntries', entries: [] },
 }
@@ -48,10 +50,11 @@ type ActionBoxProps = ProgramEditorProps & {
 export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
   const { draft, rows, category, scope } = editor
   const t = useTranslate()
-  const { project, pkg, isEditable } = usePackagePage()
+  const { isEditable } = usePackagePage()
   const { resource, edit } = draft
   const program = programAtScope(resource, scope)
-  const mode = program?.kind ?? 'concrete'
+  const calls = program === undefined ? [] : ActionProgram.transformInvocations(program)
+  const mode = program?.kind === 'transformEntries' ? 'transform' : (program?.kind ?? 'concrete')
   const actionName = program?.kind === 'concrete' ? program.actionName : ''
   const rankOf = useActionRank(resource.location)
   const chooseAction = useChooseAction(editor)
@@ -65,11 +68,8 @@ export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
       : []),
   ]
   const put = (next: ActionProgram) => edit((shown) => replaceProgramAtScope(shown, scope, next))
-  // biome-ignore lint/correctness/useExhaustiveDependencies: transforms follow from the structure alone
-  const hasTransform = useMemo(
-    () => filterCandidatesByCategory(delegationCandidatesOf(project, pkg.id), category).length > 0,
-    [project.structure, pkg.id, category],
-  )
+  const programIn = useKeptModes(program, EMPTY_PROGRAMS)
+  const hasTransform = filterCandidatesByCategory(useDelegationCandidates(), category).length > 0
   const modes = [
     { value: 'concrete' as const, label: t('pages:masterDataResourceEditor.mode.concrete') },
     {
@@ -83,9 +83,6 @@ export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
       disabledReason:
         rows.hasRows && properties().length > 0 ? undefined : t('pages:masterDataResourceEditor.mode.noProperty'),
     },
-    ...(mode === 'transformEntries'
-      ? [{ value: mode, label: t('pages:masterDataResourceEditor.mode.transformEntries') }]
-      : []),
   ]
   const label = t('pages:masterDataResourceEditor.action')
   return (
@@ -93,11 +90,11 @@ export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
       testId={`action-box-${scopeKey}`}
       head={
         isEditable && (
-          <ModeStrip<Mode>
+          <ModeStrip
             label={t('pages:masterDataResourceEditor.mode.label')}
             value={mode}
             modes={modes}
-            onChange={(next) => put(EMPTY_PROGRAMS[next])}
+            onChange={(next) => put(programIn(next))}
             testId="action-mode"
           />
         )
@@ -111,80 +108,115 @@ export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
           : undefined
       }
     >
-      <FieldRow field={field} label={label} isRequired hasRowsInside>
-        {mode === 'concrete' && !isEditable && <ActionText actionName={actionName} />}
-        {mode === 'concrete' && isEditable && (
-          <ActionSelector
-            category={category}
-            value={actionName}
-            onChange={chooseAction}
-            label={label}
-            rankOf={rankOf}
-            defaultOpen={program === undefined && scope.kind !== 'rootProgram'}
-            portaled
-          />
-        )}
-        {program?.kind === 'transform' && (
-          <TransformSelect
-            label={label}
-            call={program.invocation}
-            category={category}
-            onChoose={(candidate) => put({ kind: 'transform', invocation: retarget(program.invocation, candidate) })}
-            isEditable={isEditable}
-          />
-        )}
-        {program?.kind === 'domainProperty' && !isEditable && (
-          <span className="py-1">{program.source && rows.labelOf(program.source)}</span>
-        )}
-        {program?.kind === 'domainProperty' && isEditable && (
-          <PropertyField
-            value={program.source && BindingSource.identityKey(program.source)}
-            valueLabel={program.source && rows.labelOf(program.source)}
-            optionsOf={() => rows.optionsOf(properties())}
-            onChoose={(key) => {
-              const chosen = properties().find(({ identityKey }) => identityKey === key)
-              if (chosen !== undefined) put({ kind: 'domainProperty', source: chosen.source })
-            }}
-          />
-        )}
-      </FieldRow>
+      {mode !== 'transform' && (
+        <FieldRow field={field} label={label} isRequired hasRowsInside>
+          {mode === 'concrete' && !isEditable && <ActionText actionName={actionName} />}
+          {mode === 'concrete' && isEditable && (
+            <ActionSelector
+              category={category}
+              value={actionName}
+              onChange={chooseAction}
+              label={label}
+              rankOf={rankOf}
+              defaultOpen={program === undefined && scope.kind !== 'rootProgram'}
+              portaled
+            />
+          )}
+          {program?.kind === 'domainProperty' && !isEditable && (
+            <span className="py-1">{program.source && rows.labelOf(program.source)}</span>
+          )}
+          {program?.kind === 'domainProperty' && isEditable && (
+            <PropertyField
+              value={program.source && BindingSource.identityKey(program.source)}
+              valueLabel={program.source && rows.labelOf(program.source)}
+              optionsOf={() => rows.optionsOf(properties())}
+              onChoose={(key) => {
+                const chosen = properties().find(({ identityKey }) => identityKey === key)
+                if (chosen !== undefined) put({ kind: 'domainProperty', source: chosen.source })
+              }}
+            />
+          )}
+        </FieldRow>
+      )}
       {program?.kind === 'concrete' && actionName !== '' && <BackendAction {...editor} program={program} />}
-      {program?.kind === 'transform' && (
-        <TransformCall
-          call={program.invocation}
+      {mode === 'transform' && (
+        <TransformCalls
+          calls={calls}
+          takesSeveral={isList || scope.kind === 'rootProgram'}
           category={category}
           rows={rows}
           scope={scopeKey}
-          isEditable={isEditable}
-          onChange={(invocation) => put({ kind: 'transform', invocation })}
+          onChange={(entries) => {
+            const [invocation = UNSELECTED_CALL, ...others] = entries
+            put(others.length === 0 ? { kind: 'transform', invocation } : { kind: 'transformEntries', entries })
+          }}
         />
       )}
-      {program?.kind === 'transformEntries' &&
-        program.entries.map((invocation, index) => {
-          const change = (next: typeof invocation) => put({ ...program, entries: program.entries.with(index, next) })
-          return (
-            // biome-ignore lint/suspicious/noArrayIndexKey: calls have nothing else by which they are known
-            <div key={index} className="border-border border-t pt-1">
-              <FieldRow field={field} label={`${label} ${index + 1}`} hasRowsInside>
-                <TransformSelect
-                  label={`${label} ${index + 1}`}
-                  call={invocation}
-                  category={category}
-                  onChoose={(candidate) => change(retarget(invocation, candidate))}
-                  isEditable={isEditable}
-                />
-              </FieldRow>
-              <TransformCall
-                call={invocation}
-                category={category}
-                rows={rows}
-                scope={scopeKey}
-                isEditable={isEditable}
-                onChange={change}
-              />
-            </div>
-          )
-        })}
     </ActionFrame>
+  )
+}
+
+type TransformCallsProps = Pick<ProgramEditorProps, 'rows' | 'category'> & {
+  calls: readonly TransformInvocation[]
+  /** The actions of all of them are sent. */
+  takesSeveral: boolean
+  scope: string
+  onChange: (calls: readonly TransformInvocation[]) => void
+}
+
+function TransformCalls({ calls, takesSeveral, category, rows, scope, onChange }: TransformCallsProps) {
+  const t = useTranslate()
+  const { isEditable } = usePackagePage()
+  const properties = useCallProperties(rows)
+  const label = t('pages:masterDataResourceEditor.mode.transform')
+  return (
+    <>
+      {calls.map((call, index) => {
+        const name = calls.length > 1 ? `${label} ${index + 1}` : label
+        const callScope = callScopeOf(scope, index)
+        return (
+          // biome-ignore lint/suspicious/noArrayIndexKey: calls have nothing else by which they are known
+          <div key={index} className="not-first:mt-1 not-first:border-border not-first:border-t not-first:pt-1">
+            <FieldRow
+              field={{ scope: callScope, path: ACTION_PROGRAM_PATH }}
+              label={name}
+              isRequired
+              hasRowsInside
+              end={
+                isEditable &&
+                calls.length > 1 && <RemoveButton name={name} onRemove={() => onChange(calls.toSpliced(index, 1))} />
+              }
+            >
+              <TransformSelect
+                label={name}
+                call={call}
+                category={category}
+                onChoose={(candidate) => onChange(calls.with(index, retarget(call, candidate)))}
+                isEditable={isEditable}
+              />
+            </FieldRow>
+            <TransformCall
+              call={call}
+              properties={properties}
+              scope={callScope}
+              isEditable={isEditable}
+              onChange={(next) => onChange(calls.with(index, next))}
+            />
+          </div>
+        )
+      })}
+      {isEditable && takesSeveral && (
+        <Button
+          variant="quiet"
+          size="small"
+          onClick={() => onChange([...calls, UNSELECTED_CALL])}
+          testId="add-transform-call"
+          className="-ml-2"
+        >
+          <Plus aria-hidden="true" />
+          {t('pages:masterDataResourceEditor.addTransform')}
+        </Button>
+      )}
+    </>
   )
 }

@@ -19,6 +19,7 @@ import type { HolderFieldProps } from './binding-field-props.ts'
 import { BindingText } from './binding-text.tsx'
 import { BindingValue } from './binding-value.tsx'
 import { fieldText } from './field-text.ts'
+import { sourcesOfWhole } from './offered-sources.ts'
 import { visibleFields } from './visible-fields.ts'
 
 /** An object inside the model, filled field by field. */
@@ -49,6 +50,8 @@ export function InnerModelField({
     open: () => setIsExpanded(true),
   })
   const text = fieldText(slot, language)
+  const fillsModelRow = scope === undefined
+  const source = isWhole ? whole.kind : 'fields'
   const members = isOpen ? visibleFields(getInnerModelFormFields(catalog, type), { bindings, path }) : []
   return (
     <>
@@ -79,29 +82,32 @@ export function InnerModelField({
         }
       >
         {!isPresent && <span className="py-1 text-muted">{t('pages:resource.notSet')}</span>}
-        {isWhole &&
-          (isEditable ? (
-            <SourceField
-              source={whole.kind}
-              sources={() => [{ source: 'fields' }, { source: whole.kind }]}
-              onChooseSource={(source) => {
-                if (source !== 'fields') return
+        {isWhole && !isEditable && <BindingText binding={whole} type={type} name={slot.name} />}
+        {isPresent && isEditable && (isWhole || !fillsModelRow) && (
+          <SourceField
+            source={source}
+            sources={() => sourcesOfWhole('fields', source, { fillsModelRow })}
+            onChooseSource={(next) => {
+              if (next === 'fields') {
                 setIsExpanded(true)
                 edit((all) => putBinding(all, staticValueBinding(path, {})))
-              }}
-            >
+              } else if (next === 'placeholder') {
+                edit((all) => putBinding(all, { kind: next, parameterName: path, value: '' }))
+              }
+            }}
+          >
+            {isWhole && (
               <BindingValue
-                field={{ path, type, fillsModelRow: scope === undefined }}
+                field={{ path, type, fillsModelRow }}
                 name={slot.name}
                 binding={whole}
                 isChoosing={false}
                 onChange={(binding) => edit((all) => putBindingsAt(all, path, [binding]))}
                 onChosen={() => {}}
               />
-            </SourceField>
-          ) : (
-            <BindingText binding={whole} type={type} name={slot.name} />
-          ))}
+            )}
+          </SourceField>
+        )}
       </FieldRow>
       {members.map((member) => (
         <Field

@@ -27,6 +27,7 @@ import type { HolderFieldProps } from './binding-field-props.ts'
 import { BindingText } from './binding-text.tsx'
 import { BindingValue } from './binding-value.tsx'
 import { fieldText } from './field-text.ts'
+import { sourcesOfWhole } from './offered-sources.ts'
 
 type ListType = Extract<CatalogSchemaType, { readonly kind: 'array' }>
 
@@ -60,6 +61,8 @@ export function ListField({
   const text = fieldText(slot, language)
   const name = label ?? text.label
   const element = elementField(slot, type.elementType)
+  const source = isChoosing ? 'domainProperty' : isWhole && whole !== undefined ? sourceOf(whole.kind) : 'elements'
+  const canTakeList = () => rows.hasRows && rows.choicesFor(field).length > 0
   return (
     <>
       <FieldRow
@@ -83,24 +86,11 @@ export function ListField({
           ))
         }
       >
-        {isWhole ? (
-          isEditable ? (
-            <SourceField source={isChoosing || whole === undefined ? 'domainProperty' : sourceOf(whole.kind)}>
-              <BindingValue
-                field={field}
-                name={slot.name}
-                binding={whole}
-                isChoosing={isChoosing}
-                onChange={(binding) => edit((all) => putBindingsAt(all, path, [binding]))}
-                onChosen={() => setIsChoosing(false)}
-              />
-            </SourceField>
-          ) : (
-            whole && <BindingText binding={whole} type={type} name={slot.name} />
-          )
+        {isWhole && !isEditable ? (
+          whole && <BindingText binding={whole} type={type} name={slot.name} />
         ) : (
           <div className="flex flex-wrap items-center gap-1">
-            {isEditable && (
+            {isEditable && !isWhole && (
               <Button
                 variant="quiet"
                 size="small"
@@ -118,15 +108,41 @@ export function ListField({
                 {t('pages:masterDataResourceEditor.add')}
               </Button>
             )}
-            {isEditable && elements.length === 0 && rows.hasRows && rows.choicesFor(field).length > 0 && (
+            {isEditable && !isWhole && elements.length === 0 && canTakeList() && (
               <Button variant="quiet" size="small" onClick={() => setIsChoosing(true)}>
                 {t('pages:masterDataResourceEditor.wholeList')}
               </Button>
             )}
-            {(!isOpen || !isEditable) && (
+            {!isWhole && (!isOpen || !isEditable) && (
               <span className="py-1 text-muted">
                 {t('pages:masterDataResourceEditor.elements', { count: elements.length })}
               </span>
+            )}
+            {isEditable && (isWhole || scope !== undefined) && (
+              <SourceField
+                source={source}
+                sources={() =>
+                  sourcesOfWhole('elements', source, { fillsModelRow: scope === undefined, hasProperty: canTakeList() })
+                }
+                onChooseSource={(next) => {
+                  setIsChoosing(next === 'domainProperty')
+                  if (next === 'elements') edit((all) => putBindingsAt(all, path, []))
+                  if (next === 'placeholder') {
+                    edit((all) => putBindingsAt(all, path, [{ kind: next, parameterName: path, value: '' }]))
+                  }
+                }}
+              >
+                {isWhole && (
+                  <BindingValue
+                    field={field}
+                    name={slot.name}
+                    binding={whole}
+                    isChoosing={isChoosing}
+                    onChange={(binding) => edit((all) => putBindingsAt(all, path, [binding]))}
+                    onChosen={() => setIsChoosing(false)}
+                  />
+                )}
+              </SourceField>
             )}
           </div>
         )}

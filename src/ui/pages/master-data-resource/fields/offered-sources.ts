@@ -21,3 +21,14 @@ export function offeredSources(field: FilledField, current: FieldSource, rows: R
 /** Formulas give numbers. */
 const canCompute = (type: CatalogSchemaType): boolean =>
   type.kind === 'primitive' && PrimitiveType.isNumeric(type.primitiveType)
+
+/** Where the value of a field can come from that holds others, beside one for each of them. */
+export function sourcesOfWhole(
+  parts: 'fields' | 'elements',
+  current: FieldSource,
+  { fillsModelRow, hasProperty = false }: { readonly fillsModelRow: boolean; readonly hasProperty?: boolean },
+): readonly SourceOption[] {
+  // Placeholders stand for what exists while the game runs, and master data is written before.
+  const offered = [parts, hasProperty && 'domainProperty', !fillsModelRow && 'placeholder', current] as const
+  return [...new Set(offered)].flatMap((source) => (source === false ? [] : [{ source }]))
+}

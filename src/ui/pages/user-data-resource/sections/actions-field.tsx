@@ -1,4 +1,3 @@
-import { useMemo } from 'react'
 import type { DecodedList } from '#core/editing/resources/user-data/decode-targets.ts'
 import { propertiesTaking } from '#core/editing/resources/user-data/player-rows.ts'
 import { withFieldBinding } from '#core/editing/resources/user-data/replace-bindings.ts'
@@ -14,12 +13,11 @@ import type { DomainTypeProperty } from '#core/model/domain-types/properties/pro
 import { transformDecodeArgumentSource } from '#core/rows/binding-analysis/targets/decode-targets.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
-import { candidateOfCall, delegationCandidatesOf } from '#ui/pages/domain-type/actions/transform-calls.ts'
-import { TransformSelect } from '#ui/pages/master-data-resource/actions/transform-call.tsx'
 import { RemoveButton } from '#ui/pages/master-data-resource/fields/list-field.tsx'
-import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
+import { candidateOfCall } from '#ui/pages/transform-call/transform-calls.ts'
+import { TransformSelect, useDelegationCandidates } from '#ui/pages/transform-call/transform-select.tsx'
 import { type EntryPart, PartRow } from '#ui/pages/user-data-resource/part-row.tsx'
 import type { PlayerEditing } from '#ui/pages/user-data-resource/player-editing.ts'
 import { SentenceRow } from '#ui/pages/user-data-resource/sentence-row.tsx'
@@ -105,8 +103,7 @@ export function ActionsField({ editing, field: { slot, path, category, lists } }
 }
 
 function useTransforms() {
-  const { project, pkg } = usePackagePage()
-  const candidates = useMemo(() => delegationCandidatesOf(project, pkg.id), [project, pkg.id])
+  const candidates = useDelegationCandidates()
   return ({ target }: TransformDecodeEntry) => candidateOfCall(candidates, { target })?.transform
 }
 
