@@ -8,7 +8,7 @@ import { PackageSource } from '#core/model/package-sources/package-source.ts'
 import type { Package, PackageRef } from '#core/model/packages/package.ts'
 import { renamePackageId } from '#core/model/packages/package-rename.ts'
 import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
-import type { PackageIdRename } from '#core/model/project/edits/project-revisions.ts'
+import { type PackageIdRename, packageIdAfter } from '#core/model/project/edits/project-revisions.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { MasterDataResourceCollection, UserDataResourceCollection } from '#core/model/resources/resource-collections.ts'
@@ -85,7 +85,7 @@ export function diskChangesUnderEdits({
   const hidden: DiskChange[] = []
   for (const diskPackage of disk) {
     const basePackage = base.getPackage(diskPackage.id)
-    const mergedPackage = merged.getPackage(idAfter(diskPackage.id, renames))
+    const mergedPackage = merged.getPackage(packageIdAfter(renames, diskPackage.id))
     const isStored = PackageSource.isPersistedInProjectDirectory(diskPackage.source)
     if (!isStored || diskPackage === basePackage || diskPackage === mergedPackage) continue
     if (basePackage === undefined && mergedPackage === undefined) {
@@ -162,9 +162,6 @@ function storedRows(pkg: Package | undefined, other?: Package): ReadonlyMap<stri
   }
   return rows
 }
-
-const idAfter = (id: PackageId, renames: readonly PackageIdRename[]): PackageId =>
-  renames.reduce((current, { oldId, newId }) => (current === oldId ? newId : current), id)
 
 const renamedAs = (pkg: Package, renames: readonly PackageIdRename[]): Package =>
   renames.reduce(

@@ -129,6 +129,12 @@ describe('a save refuses what an edit adds', () => {
     ],
     ['no call that is half filled', undefined, { bindings: [NAMED], groups: [calls(call())] }, 'admitted'],
     [
+      'no formula that is still being written, which only the deployment refuses',
+      undefined,
+      { bindings: [NAMED, { kind: 'expression', parameterName: 'metadata', expression: '1 +', inlineElements: [] }] },
+      'admitted',
+    ],
+    [
       'a wrong value in a request',
       { bindings: [NAMED], groups: [buy(fixed('count', 'many'))] },
       { bindings: [NAMED], groups: [buy(fixed('count', 'few'))] },

@@ -1,4 +1,4 @@
-import { type ReactNode, useId } from 'react'
+import { type MouseEvent, type ReactNode, useId } from 'react'
 import { toast } from 'sonner'
 import type { Translate } from '#core/messages/translator.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
@@ -9,6 +9,16 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 const LONG_DURATION_MS = 12_000
 
 type ToastAction = { readonly label: ReactNode; readonly onClick: () => void }
+
+/** Toasts give the focus back to what had it before; after that an action can lead it elsewhere. */
+const leading = (action: ToastAction | undefined) =>
+  action && {
+    ...action,
+    onClick({ currentTarget }: MouseEvent<HTMLButtonElement>) {
+      currentTarget.blur()
+      action.onClick()
+    },
+  }
 
 type ToastOptions = {
   /** A second one with the same id takes the place of the first. */
@@ -25,11 +35,16 @@ const shown = (message: Message): ReactNode => (message instanceof Function ? <W
 const Worded = ({ word }: { word: (t: Translate) => string }) => word(useTranslate())
 
 export function showSuccess(message: Message, { id, action }: ToastOptions = {}): void {
-  toast.success(shown(message), { id, action, testId: 'toast-success', ...(action && { duration: LONG_DURATION_MS }) })
+  toast.success(shown(message), {
+    id,
+    action: leading(action),
+    testId: 'toast-success',
+    ...(action && { duration: LONG_DURATION_MS }),
+  })
 }
 
-export function showWarning(message: Message, options: ToastOptions = {}): void {
-  toast.warning(shown(message), { ...options, testId: 'toast-warning', duration: LONG_DURATION_MS })
+export function showWarning(message: Message, { id, action }: ToastOptions = {}): void {
+  toast.warning(shown(message), { id, action: leading(action), testId: 'toast-warning', duration: LONG_DURATION_MS })
 }
 
 /** What gives the reasons of a refused edit in words. */
@@ -42,7 +57,12 @@ export function showError(error: ShownError): void {
 
 /** For errors that tell what to do: stays until the user closes it, or another one with its id takes its place. */
 export function showLastingError(id: string, error: DisplayError, action?: ToastAction): void {
-  toast.error(<ErrorToast error={error} />, { id, testId: 'toast-error', duration: Number.POSITIVE_INFINITY, action })
+  toast.error(<ErrorToast error={error} />, {
+    id,
+    testId: 'toast-error',
+    duration: Number.POSITIVE_INFINITY,
+    action: leading(action),
+  })
 }
 
 /** Takes away what stands under the id, if anything does. */
@@ -84,7 +104,7 @@ export function showNotice({ id, message, description, actionLabel, onAction, on
     testId: id,
     description,
     duration: Number.POSITIVE_INFINITY,
-    action: { label: actionLabel, onClick: onAction },
+    action: leading({ label: actionLabel, onClick: onAction }),
     onDismiss,
   })
 }

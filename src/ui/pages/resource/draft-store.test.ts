@@ -59,6 +59,7 @@ function openDraft() {
   const store = new ResourceDraftStore(place, MASTER_DATA_DRAFTS, presentPackage())
   store.setWords({
     label: 'sword',
+    deleted: 'deleted',
     wordFault: (fault) => ('issue' in fault ? fault.issue.code : fault.kind),
     wordError: (error) => error.kind,
   })
@@ -94,6 +95,7 @@ test('a refused draft stays as it is, and says why', () => {
   store.edit(withValue('bundleSize', 'five'))
   const held = applyEntries(sources())
   expect(held).toMatchObject([{ label: 'sword', reasons: ['valueTypeMismatch'] }])
+  expect(sources()[0]?.refusal?.()).toEqual(['valueTypeMismatch'])
   store.showRefusal = vi.fn()
   held[0]?.show?.()
   expect(store.showRefusal).toHaveBeenCalledOnce()
@@ -141,10 +143,41 @@ test('a resource that others delete can be created again with its draft and what
   store.edit(withValue('metadata', 'mine'))
   takeIn({})
   expect(shownIn(store)?.stored).toBeUndefined()
-  expect(store.apply()).toEqual(['notFound'])
+  expect(store.apply()).toEqual(['deleted'])
   expect(store.createAgain()).toBeUndefined()
   expect(stored()).toEqual({ name: 'sword', metadata: 'mine' })
   expect(presentPackage().masterDataResources.size).toBe(3)
+})
+
+test('a draft ends when others leave nothing of it', () => {
+  const store = openDraft()
+  store.edit(withValue('metadata', 'mine'))
+  takeIn({ Item: item({ kind: 'static single', metadata: 'static mine' }) })
+  store.see(presentBound())
+  expect([sources(), store.state.getState().draft]).toEqual([[], undefined])
+})
+
+test('a draft goes along when its package gets another id', () => {
+  const store = openDraft()
+  store.edit(withValue('metadata', 'mine'))
+  const newId = PackageId.trusted('duel')
+  const { game: held } = game({ Item: item({ kind: 'static single' }) })
+  updateTab('duel', () => ({
+    _project: buildProject({ duel: held }),
+    packageIdChanges: [{ oldId: packageId, newId }],
+  }))
+  store.close()
+  const project = activeTab()?._project
+  const bound = project && requirePackage(project, newId)
+  if (!bound) throw new Error('the package has a new id')
+  const next = new ResourceDraftStore(
+    { tabId: 'duel', packageId: newId, resourceId: itemId },
+    MASTER_DATA_DRAFTS,
+    bound.pkg,
+  )
+  next.open()
+  expect(valuesOf(next.shownIn(bound, next.state.getState())?.resource)?.metadata).toBe('mine')
+  expect([next.apply(), sources()]).toEqual([undefined, []])
 })
 
 test('values that a choice hides stay in the draft, and are left out when it is applied', () => {

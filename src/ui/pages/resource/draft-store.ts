@@ -2,6 +2,7 @@ import { createStore, type StoreApi } from 'zustand'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { createAgain, subtreeOf } from '#core/editing/resources/deleted-subtree.ts'
 import {
+  changedFields,
   type EditedResource,
   type ResourceEdit,
   type ResourceField,
@@ -16,11 +17,12 @@ import {
   type TakenOverField,
 } from '#core/editing/resources/resource-draft.ts'
 import type { Package } from '#core/model/packages/package.ts'
+import { packageIdAfter } from '#core/model/project/edits/project-revisions.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { type ProjectPackage, requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
-import type { Result } from '#core/values/result.ts'
+import { Result } from '#core/values/result.ts'
 import { registerUnsavedSource } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { executePackageCommand } from '#ui/shell/workspace/package-commands.ts'
@@ -48,11 +50,18 @@ export type DraftRules<Resource extends EditedResource, Fault extends object> = 
   readonly judge: (edit: JudgedEdit<Resource>) => EditOutcome<Fault>
   /** The edited resource without what only the draft keeps. */
   readonly withoutHidden: (edit: ResourceEdit<Resource>, catalog: Catalog) => Resource
+  readonly renamePackageId: (resource: Resource, oldId: PackageId, newId: PackageId) => Resource
+  /** Filled while the package of the shown page gets another id: the page is gone until it is shown under that. */
+  readonly moving: { draft?: MovedDraft<Resource> | undefined }
 }
+
+type MovedDraft<Resource extends EditedResource> = DraftState<Resource> & { readonly place: DraftPlace<Resource> }
 
 /** What the question before a draft is lost says, in the user's language. */
 export type DraftWords<Fault extends object> = {
   readonly label: string
+  /** Somebody else has deleted the resource. */
+  readonly deleted: string
   readonly wordFault: (fault: Fault) => string
   readonly wordError: (error: DisplayError) => string
 }
@@ -68,6 +77,8 @@ export type DraftState<Resource extends EditedResource> = {
 export type ShownResource<Resource extends EditedResource> = FollowedEdit<Resource> & {
   /** Absent when somebody else has deleted it. */
   readonly stored?: Resource
+  /** As it was stored last, and as the tree names it. */
+  readonly known: Resource
 }
 
 const NO_FIELDS: readonly never[] = []
@@ -79,7 +90,7 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
   readonly #rules: DraftRules<Resource, Fault>
   /** What the page does to lead to the reasons of a refusal. */
   showRefusal: () => void = () => {}
-  #words: DraftWords<Fault> = { label: '', wordFault: () => '', wordError: () => '' }
+  #words: DraftWords<Fault> = { label: '', deleted: '', wordFault: () => '', wordError: () => '' }
   /** The last package that had the resource. */
   #seenIn: Package
   #unregister: (() => void) | undefined
@@ -96,22 +107,30 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
     this.#words = words
   }
 
-  /** Remembers what may be deleted later. */
-  see(pkg: Package): void {
-    if (this.#storedIn(pkg) !== undefined) this.#seenIn = pkg
+  /** Remembers what may be deleted later, and ends a draft of which others have left nothing to apply. */
+  see(bound: ProjectPackage): void {
+    const stored = this.#storedIn(bound.pkg)
+    if (stored === undefined) return
+    this.#seenIn = bound.pkg
+    const state = this.state.getState()
+    const shown = state.draft && this.shownIn(bound, state)
+    if (shown && changedFields({ base: stored, edited: shown.resource }).length === 0) {
+      this.#write(undefined, shown.takenOver)
+    }
   }
 
   /** The draft on top of what the package holds now. */
   shownIn(bound: ProjectPackage, { draft, takenOver }: DraftState<Resource>): ShownResource<Resource> | undefined {
     const stored = this.#storedIn(bound.pkg)
-    const present = stored ?? this.#storedIn(this.#seenIn)
-    if (present === undefined) return undefined
+    const known = stored ?? this.#storedIn(this.#seenIn)
+    if (known === undefined) return undefined
     const followed =
       draft === undefined
-        ? { resource: present, changed: NO_FIELDS, contested: NO_FIELDS, takenOver: NO_FIELDS }
-        : followStored({ ...draft, present }, bound)
+        ? { resource: known, changed: NO_FIELDS, contested: NO_FIELDS, takenOver: NO_FIELDS }
+        : followStored({ ...draft, present: known }, bound)
     return {
       ...followed,
+      known,
       takenOver: [...takenOver, ...followed.takenOver],
       ...(stored !== undefined && { stored }),
     }
@@ -139,20 +158,27 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
 
   /** Puts the draft into the project, or gives the reasons why not, and then leaves everything as it is. */
   apply(): readonly string[] | undefined {
-    const { draft } = this.state.getState()
+    const judged = this.#judged()
+    if (judged?.kind !== 'success') return judged?.error
+    const command = applyResourceEdit(judged.value)
+    return this.#finish(executePackageCommand(this.#place.packageId, command, { resourceEdit: (result) => result }))
+  }
+
+  /** The edit as it would be applied, or the reasons why it is refused; nothing without a draft. */
+  #judged(): Result<ResourceEdit<Resource>, readonly string[]> | undefined {
     const shown = this.#shown()
     const scope = this.#scope()
-    if (draft === undefined || shown === undefined || scope === undefined) return undefined
+    if (this.state.getState().draft === undefined || shown === undefined || scope === undefined) return undefined
     const { stored } = shown
-    const { catalog, pkg } = scope
-    // It refuses, because only the user can say that a deleted resource shall come back.
-    if (stored === undefined) return this.#finish(executePackageCommand(pkg.id, applyResourceEdit(draft)))
-    const edited = this.#rules.withoutHidden({ base: stored, edited: shown.resource }, catalog)
+    // Only the user can say that a deleted resource shall come back.
+    if (stored === undefined) return Result.failure([this.#words.deleted])
+    const edited = this.#rules.withoutHidden({ base: stored, edited: shown.resource }, scope.catalog)
     const outcome = this.#rules.judge({ ...scope, stored, edited })
-    if (outcome.kind === 'schemaFailure') return [this.#words.wordError(outcome.cause)]
-    if (outcome.kind === 'bindingFailure') return [...new Set(outcome.errors.map(this.#words.wordFault))]
-    const command = applyResourceEdit({ base: stored, edited })
-    return this.#finish(executePackageCommand(pkg.id, command, { resourceEdit: (result) => result }))
+    if (outcome.kind === 'schemaFailure') return Result.failure([this.#words.wordError(outcome.cause)])
+    if (outcome.kind === 'bindingFailure') {
+      return Result.failure([...new Set(outcome.errors.map(this.#words.wordFault))])
+    }
+    return Result.success({ base: stored, edited })
   }
 
   /** After a deletion: the resource with its draft, and all that stood below it. */
@@ -170,10 +196,31 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
     return undefined
   }
 
+  /** The page is there, with the draft that it had before its package got another id. */
+  open(): void {
+    const { moving } = this.#rules
+    const { draft: moved } = moving
+    const { tabId, packageId, resourceId } = this.#place
+    moving.draft = undefined
+    const isSame = moved?.place.packageId === packageId && moved.place.resourceId === resourceId
+    if (isSame && moved.place.tabId === tabId) this.#write(moved.draft, moved.takenOver)
+  }
+
   /** The page is gone. */
   close(): void {
     this.#unregister?.()
     this.#unregister = undefined
+    const { draft, takenOver } = this.state.getState()
+    const renames = useWorkspaceStore.getState().tabs.get(this.#place.tabId)?.packageIdChanges ?? []
+    const packageId = packageIdAfter(renames, this.#place.packageId)
+    if (draft === undefined || packageId === this.#place.packageId) return
+    const moved = (resource: Resource) =>
+      renames.reduce((current, { oldId, newId }) => this.#rules.renamePackageId(current, oldId, newId), resource)
+    this.#rules.moving.draft = {
+      place: { ...this.#place, packageId },
+      draft: { base: moved(draft.base), edited: moved(draft.edited) },
+      takenOver,
+    }
   }
 
   #storedIn(pkg: Package): Resource | undefined {
@@ -207,6 +254,10 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
       },
       discard: () => this.discard(),
       apply: () => this.apply(),
+      refusal: () => {
+        const judged = this.#judged()
+        return judged?.kind === 'failure' ? judged.error : undefined
+      },
       show: () => this.showRefusal(),
     })
   }

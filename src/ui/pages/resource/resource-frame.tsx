@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { EditedResource } from '#core/editing/resources/edited-fields.ts'
 import { firstLine } from '#core/messages/findings/project-names.ts'
 import { languageOf } from '#core/messages/language.ts'
@@ -13,7 +13,6 @@ import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { type PackageDialogRequest, useAskFor } from '#ui/pages/package/dialog-requests.ts'
 import { isRequestAnswered } from '#ui/pages/package/package-dialogs.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
-import { useCatalogDisplayLabel } from '#ui/shell/hooks/use-catalog-display-label.ts'
 import { useRouteErrorNavigation } from '#ui/shell/hooks/use-route-error-navigation.ts'
 import {
   applyEntries,
@@ -51,27 +50,26 @@ export function ResourceFrame<Resource extends EditedResource, Problem extends o
   const { draft, subject, findings, mend, repair, deletion, children, testId } = props
   const t = useTranslate()
   const language = languageOf(useLanguage())
-  const { pkg, isEditable } = usePackagePage()
+  const { isEditable } = usePackagePage()
   const catalog = useCatalogStore((state) => state.catalog)
-  const { location } = draft.resource
-  const { label } = useCatalogDisplayLabel(pkg.id)(draft.resource)
+  const { label } = draft
   const ask = useAskFor()
   const hasUnfinished = useUnsavedChangesStore(hasUnfinishedEntry)
   const [guide] = useState(() => new FieldGuide())
   const { groups, ofFields } = useFindingGroups(draft, { subject, findings, guide, mend, repair })
-  const model = catalog.getModelFor(location)
+  const model = catalog.getModelFor(draft.resource.location)
   const modelText = model && firstLine(model.description, language)
   useLeaveWhenGone(draft)
   return (
     <>
       <FieldPage
         title={label}
-        note={Array.from(new Set([location.modelName, modelText]))
+        note={Array.from(new Set([draft.resource.location.modelName, modelText]))
           .filter((text) => text !== undefined && text !== label)
           .join(', ')}
         actions={
           isEditable && (draft.isDirty || hasUnfinished) && draft.deletion === undefined ? (
-            <DraftButtons draft={draft} label={label} findings={findings} guide={guide} />
+            <DraftButtons draft={draft} findings={findings} guide={guide} />
           ) : undefined
         }
         menu={
@@ -90,20 +88,19 @@ export function ResourceFrame<Resource extends EditedResource, Problem extends o
       >
         {children}
       </FieldPage>
-      {draft.deletion !== undefined && draft.isDirty && <DeletedLine draft={draft} label={label} />}
+      {draft.deletion !== undefined && draft.isDirty && <DeletedLine draft={draft} />}
     </>
   )
 }
 
 type DraftButtonsProps = {
-  draft: Pick<ResourceDraft<EditedResource, object>, 'onShowRefusal'>
-  label: string
+  draft: Pick<ResourceDraft<EditedResource, object>, 'label' | 'onShowRefusal'>
   findings: ResourceFindings
   guide: FieldGuide
 }
 
 /** "Apply" is never switched off: while the draft is refused it leads to the first reason. */
-function DraftButtons({ draft: { onShowRefusal }, label, findings: { refusals, failure }, guide }: DraftButtonsProps) {
+function DraftButtons({ draft: { label, onShowRefusal }, findings: { refusals, failure }, guide }: DraftButtonsProps) {
   const t = useTranslate()
   const [isAsking, setIsAsking] = useState(false)
   const [isLeading, setIsLeading] = useState(false)
@@ -159,15 +156,17 @@ function discardEntries(): void {
 }
 
 type DeletedLineProps = {
-  draft: Pick<ResourceDraft<EditedResource, object>, 'deletion' | 'createAgain'>
-  label: string
+  draft: Pick<ResourceDraft<EditedResource, object>, 'label' | 'deletion' | 'createAgain' | 'onShowRefusal'>
 }
 
 /** Others have deleted the resource, but not the draft. */
-function DeletedLine({ draft: { deletion, createAgain }, label }: DeletedLineProps) {
+function DeletedLine({ draft: { label, deletion, createAgain, onShowRefusal } }: DeletedLineProps) {
   const t = useTranslate()
+  const line = useRef<HTMLDivElement>(null)
+  useEffect(() => onShowRefusal(() => line.current?.querySelector('button')?.focus()), [onShowRefusal])
   return (
     <div
+      ref={line}
       role="alert"
       data-testid="resource-deleted"
       className="flex shrink-0 flex-wrap items-center gap-2 border-border border-t bg-surface px-4 py-2"

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import { useCallback, useLayoutEffect, useMemo, useState } from 'react'
 import { useStore } from 'zustand'
 import { canCreateAgain } from '#core/editing/resources/deleted-subtree.ts'
 import type { EditedResource, ResourceField } from '#core/editing/resources/edited-fields.ts'
@@ -8,6 +8,7 @@ import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { type Computation, useScheduledComputation } from '#ui/shell/compute-queue/use-scheduled-computation.ts'
 import { useCatalogDisplayLabel } from '#ui/shell/hooks/use-catalog-display-label.ts'
@@ -18,6 +19,8 @@ import { type DraftRules, type JudgedEdit, ResourceDraftStore, type ShownResourc
 export type ResourceDraft<Resource extends EditedResource, Fault extends object> = {
   /** As it is shown: the stored resource with what the draft changes. */
   readonly resource: Resource
+  /** Names it as the tree does: by what is stored. */
+  readonly label: string
   readonly isDirty: boolean
   readonly changed: readonly ResourceField[]
   /** What others have changed as well. The draft keeps its own values until `takeStored` is called. */
@@ -51,16 +54,19 @@ export function useResourceDraft<Resource extends EditedResource, Fault extends 
   const catalog = useCatalogStore((state) => state.catalog)
   const store = useDraftStore(resourceId, rules)
   const state = useStore(store.state)
-  const { resource, stored, changed, contested, takenOver } = requireShown(
-    useMemo(() => store.shownIn(requirePackageRevision(project, pkg), state), [store, project, pkg, state]),
+  const bound = requirePackageRevision(project, pkg)
+  const { resource, known, stored, changed, contested, takenOver } = requireShown(
+    useMemo(() => store.shownIn(bound, state), [store, bound, state]),
   )
 
-  const labelOf = useCatalogDisplayLabel(pkg.id)
+  const t = useTranslate()
+  const { label } = useCatalogDisplayLabel(pkg.id)(known)
   const wordError = useWordError()
   useLayoutEffect(() => {
-    store.see(pkg)
+    store.see(bound)
     store.setWords({
-      label: labelOf(resource).label,
+      label,
+      deleted: t('pages:resource.deleted', { name: label }),
       wordFault,
       wordError: (error) => {
         const { description, items } = wordError(error)
@@ -99,6 +105,7 @@ export function useResourceDraft<Resource extends EditedResource, Fault extends 
   return {
     ...actions,
     resource,
+    label,
     isDirty: state.draft !== undefined,
     changed,
     contested,
@@ -122,7 +129,10 @@ function useDraftStore<Resource extends EditedResource, Fault extends object>(
   const present = held.place === place ? held : newStore()
   if (present !== held) setHeld(present)
   const { store } = present
-  useEffect(() => () => store.close(), [store])
+  useLayoutEffect(() => {
+    store.open()
+    return () => store.close()
+  }, [store])
   return store
 }
 

@@ -8,6 +8,7 @@ import {
   type PendingTransition,
   projectSummary,
   type UnsavedProject,
+  type UnsavedSource,
   useUnsavedChangesStore,
 } from './unsaved-changes-store.ts'
 
@@ -20,6 +21,13 @@ export type Refusal =
   | ({ readonly kind: 'apply' } & HeldEntry)
 
 const { getState, setState } = useUnsavedChangesStore
+
+/** Why drafts of the question cannot be applied, so that nobody has to try it first. */
+export const refusedDrafts = (asked: PendingTransition): readonly Refusal[] =>
+  listedIn(asked, getState().registeredSources).flatMap(({ label, refusal }) => {
+    const reasons = refusal?.()
+    return reasons === undefined ? [] : [{ kind: 'apply', label, reasons }]
+  })
 
 /** Takes the question away and leaves everything as it is. */
 export function cancelTransition(): void {
@@ -47,8 +55,7 @@ export function goOn(): void {
 export async function saveAndGoOn(saveProject: SaveProject): Promise<readonly Refusal[]> {
   const asked = getState().pendingTransition
   if (asked === null) return []
-  const listed = listedIdsOf(asked)
-  const held = applyEntries(flushEntriesOfPage().filter(({ sourceId }) => listed.has(sourceId)))
+  const held = applyEntries(listedIn(asked, flushEntriesOfPage()))
   if (held.length > 0) return held.map((entry) => ({ kind: 'apply', ...entry }))
   const refusals: Refusal[] = []
   for (const project of unsavedProjectsOf(asked)) {
@@ -72,6 +79,11 @@ function unsavedProjectsOf(pending: PendingTransition): readonly UnsavedProject[
   return dirtyProjectTabSources().filter(
     ({ tabId }) => pending.kind === 'appClose' || tabId === closing || listed.has(tabId),
   )
+}
+
+function listedIn(asked: PendingTransition, entries: readonly UnsavedSource[]): readonly UnsavedSource[] {
+  const listed = listedIdsOf(asked)
+  return entries.filter(({ sourceId }) => listed.has(sourceId))
 }
 
 const listedIdsOf = ({ sources }: PendingTransition): ReadonlySet<string> =>

@@ -12,7 +12,14 @@ import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { useStillBusy } from '#ui/kit/status/use-still-busy.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { isChangedOnDisk } from '#ui/shell/persistence/save-operation-tab.ts'
-import { cancelTransition, goOn, type Refusal, type SaveProject, saveAndGoOn } from './transition-answers.ts'
+import {
+  cancelTransition,
+  goOn,
+  type Refusal,
+  refusedDrafts,
+  type SaveProject,
+  saveAndGoOn,
+} from './transition-answers.ts'
 import { type PendingTransition, type SourceSummary, useUnsavedChangesStore } from './unsaved-changes-store.ts'
 
 type UnsavedChangesDialogProps = {
@@ -74,7 +81,9 @@ type QuestionProps = {
 function Question({ transition, firstAnswer, save, takeInChanges }: QuestionProps) {
   const t = useTranslate()
   const [isSaving, setIsSaving] = useState(false)
-  const [refusals, setRefusals] = useState<readonly Refusal[]>([])
+  const [known] = useState(() => refusedDrafts(transition))
+  const [found, setFound] = useState<readonly Refusal[]>()
+  const refusals = found ?? known
   const isSlow = useStillBusy(isSaving)
   const { kind, sources } = transition
   const { title, hint, drop, save: saving } = wordQuestion(t, transition)
@@ -82,13 +91,15 @@ function Question({ transition, firstAnswer, save, takeInChanges }: QuestionProp
   // Tried again, both would be refused again.
   const changedOnDisk = refusals.find((refusal) => refusal.kind === 'save' && isChangedOnDisk(refusal.error))
   const isHeld = refusals.some((refusal) => refusal.kind === 'apply')
+  // The button that had the focus is gone then.
+  const isNewlyHeld = isHeld && found !== undefined
   const canSave = saving !== undefined && changedOnDisk === undefined && !isHeld
 
   async function saveAll() {
     setIsSaving(true)
-    setRefusals([])
+    setFound([])
     try {
-      setRefusals(await save())
+      setFound(await save())
     } finally {
       setIsSaving(false)
     }
@@ -124,7 +135,12 @@ function Question({ transition, firstAnswer, save, takeInChanges }: QuestionProp
         }
       >
         <Primitive.Cancel asChild>
-          <Button key={`${isHeld}`} held={isSaving} ref={canSave ? undefined : firstAnswer} autoFocus={isHeld}>
+          <Button
+            key={`${isNewlyHeld}`}
+            held={isSaving}
+            ref={canSave ? undefined : firstAnswer}
+            autoFocus={isNewlyHeld}
+          >
             {t(kind === 'navigation' ? 'common:unsavedTransition.answer.stay' : 'common:button.cancel')}
           </Button>
         </Primitive.Cancel>

@@ -14,6 +14,8 @@ export type UnsavedSource = {
    * everything as it is. Entries without it are unfinished, and hold back the draft that they belong to.
    */
   readonly apply?: () => readonly string[] | undefined
+  /** The reasons for which `apply` would refuse now. */
+  readonly refusal?: () => readonly string[] | undefined
   /** Leads to what keeps a draft from being applied. */
   readonly show?: () => void
   /** Of work that goes on while other pages are shown; it ends when this tab or the window closes. */

@@ -4,6 +4,7 @@ import {
   packageSegmentOf,
   WELCOME_ROUTE,
 } from '#core/contract/app-routes.ts'
+import { packageIdAfter } from '#core/model/project/edits/project-revisions.ts'
 import type { TabSnapshot } from './tab-snapshot.ts'
 import { useWorkspaceStore, withTabChanges } from './workspace-store.ts'
 
@@ -28,10 +29,7 @@ export function routeAfterIdChange(tab: TabSnapshot, route: string): string | un
   const segment = packageSegmentOf(pathIn(route))
   const earlierId = segment === undefined ? undefined : decodePackageIdFromRoute(segment)
   if (segment === undefined || earlierId === undefined) return undefined
-  const id = tab.packageIdChanges.reduce(
-    (current, { oldId, newId }) => (current === oldId ? newId : current),
-    earlierId,
-  )
+  const id = packageIdAfter(tab.packageIdChanges, earlierId)
   const moved = route.replace(`/${segment}`, () => `/${encodeURIComponent(id)}`)
   return id !== earlierId && hasPackageOf(tab, moved) ? moved : undefined
 }

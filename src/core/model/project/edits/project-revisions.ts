@@ -16,6 +16,10 @@ import { Result } from '#core/values/result.ts'
 
 export type PackageIdRename = { readonly oldId: PackageId; readonly newId: PackageId }
 
+/** The id that a package has after all of them, in their order. */
+export const packageIdAfter = (renames: readonly PackageIdRename[], id: PackageId): PackageId =>
+  renames.reduce((current, { oldId, newId }) => (current === oldId ? newId : current), id)
+
 export type ProjectEditRefusal = NotFoundError | PackageNotEditable | DuplicateCanonicalOverlay
 
 export type PackageRenameRefusal =

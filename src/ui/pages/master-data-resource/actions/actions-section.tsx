@@ -1,9 +1,7 @@
-import { ChevronRight, Plus } from 'lucide-react'
+import { Plus } from 'lucide-react'
 import { useState } from 'react'
-import { Link } from 'react-router'
 import { ActionCategory } from '#core/catalog/actions/action-category.ts'
 import type { ModelProperty } from '#core/catalog/models/model-catalog.ts'
-import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
 import { languageOf } from '#core/messages/language.ts'
 import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
@@ -15,12 +13,12 @@ import {
 import { Button } from '#ui/kit/button.tsx'
 import { Section } from '#ui/kit/layout/section.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { ChildLinks } from '#ui/pages/master-data-resource/child-links.tsx'
 import type { RowProperties } from '#ui/pages/master-data-resource/fields/binding-editing.ts'
 import { fieldText } from '#ui/pages/master-data-resource/fields/field-text.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import type { ResourceDraft } from '#ui/pages/resource/use-resource-draft.ts'
-import { useCatalogDisplayLabel } from '#ui/shell/hooks/use-catalog-display-label.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { ActionBox } from './action-box.tsx'
 import { useSecondAction } from './use-second-action.ts'
@@ -68,7 +66,6 @@ function ActionFieldRows({ draft, rows, field, property }: ActionFieldRowsProps)
   const t = useTranslate()
   const language = languageOf(useLanguage())
   const { pkg, isEditable } = usePackagePage()
-  const labelOf = useCatalogDisplayLabel(pkg.id)
   const { propertyName, category, isList } = field
   const { resource, edit } = draft
   const programs = resource.actionPropertyBindings.filter((group) => group.propertyName === propertyName)
@@ -94,21 +91,7 @@ function ActionFieldRows({ draft, rows, field, property }: ActionFieldRowsProps)
         group={programs.length > 0 ? { isOpen, onToggle: setIsOpen } : undefined}
       >
         <div className="flex flex-col items-start">
-          {children.map((child) => {
-            const to = linkTo(AppRoutes.masterResourceUrl(pkg.id, child.id))
-            return (
-              to !== undefined && (
-                <Link
-                  key={child.id}
-                  to={to}
-                  className="flex min-h-7 items-center gap-1 rounded-sm text-accent-hover hover:underline"
-                >
-                  {labelOf(child).label}
-                  <ChevronRight aria-hidden="true" className="size-4" />
-                </Link>
-              )
-            )
-          })}
+          <ChildLinks resources={children} />
           {canAdd && (
             <Button variant="quiet" size="small" onClick={add} testId={`add-action-${propertyName}`}>
               <Plus aria-hidden="true" />

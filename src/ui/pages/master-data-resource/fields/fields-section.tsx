@@ -4,13 +4,16 @@ import { type FormField, getModelFormSchema } from '#core/catalog/schema/form-sc
 import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
 import { collectBindingExpressionCandidates } from '#core/editing/bindings/formula-suggestions.ts'
 import { fieldPresence } from '#core/editing/bindings/null-toggle.ts'
+import { languageOf } from '#core/messages/language.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { actionPropertyFieldOf } from '#core/transforms/binding-checks/documents/action-property-infos.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { Section } from '#ui/kit/layout/section.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { ChildLinks } from '#ui/pages/master-data-resource/child-links.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { useHiddenFields } from '#ui/pages/resource/finding-targets.ts'
 import { MoreSettings } from '#ui/pages/resource/more-settings.tsx'
 import type { ResourceDraft } from '#ui/pages/resource/use-resource-draft.ts'
@@ -18,6 +21,7 @@ import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { type BindingEditing, BindingEditingContext, type RowProperties } from './binding-editing.ts'
 import { BindingField } from './binding-field.tsx'
 import { useFieldGroups } from './field-groups.ts'
+import { fieldText } from './field-text.ts'
 import { ResourceNameField } from './resource-name-field.tsx'
 import { StoredBindings } from './stored-bindings.tsx'
 import { visibleFields } from './visible-fields.ts'
@@ -33,7 +37,8 @@ const NO_FIELDS: readonly FormField[] = []
 export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSectionProps) {
   const t = useTranslate()
   const catalog = useCatalogStore((state) => state.catalog)
-  const { isEditable } = usePackagePage()
+  const language = languageOf(useLanguage())
+  const { pkg, isEditable } = usePackagePage()
   const { location, declaredBindings, resourceLinks, parent } = resource
   const schema = getModelFormSchema({ catalog, ...location })
   const fields = schema.kind === 'success' ? schema.value : NO_FIELDS
@@ -89,8 +94,18 @@ export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSection
     }),
     [isEditable, location.service, rows, editBindings],
   )
-  const rowOf = (field: FormField) =>
-    field.type.kind === 'zuqRef' && field.type.zuqFormat !== undefined ? (
+  function rowOf(field: FormField) {
+    const children = pkg.masterDataResources.getArrayElementChildren(resource.id, field.name)
+    // Where both fill it, one of them has to go.
+    if (children.length > 0 && groupOf(field.name).length === 0) {
+      const { label, name, tip } = fieldText(field, language)
+      return (
+        <FieldRow key={field.name} field={{ path: field.name }} label={label} name={name} tip={tip}>
+          <ChildLinks resources={children} />
+        </FieldRow>
+      )
+    }
+    return field.type.kind === 'zuqRef' && field.type.zuqFormat !== undefined ? (
       <ResourceNameField
         key={field.name}
         field={field}
@@ -111,6 +126,7 @@ export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSection
         }
       />
     )
+  }
   // Its action fills them.
   if (isActionFieldsModel(model) && bindings.length === 0) return null
   return (
