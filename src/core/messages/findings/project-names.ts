@@ -1,6 +1,6 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ModelCatalog, ModelProperty } from '#core/catalog/models/model-catalog.ts'
-import type { CatalogText } from '#core/catalog/values/catalog-text.ts'
+import { firstLine } from '#core/messages/labels/catalog-names.ts'
 import { buildPackageDisplayNameLookup } from '#core/messages/labels/package-names.ts'
 import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
 import type { Language } from '#core/messages/language.ts'
@@ -22,6 +22,8 @@ type Reader =
   | { readonly reader: 'commands'; readonly catalog?: Catalog }
 
 type NamedProject = Reader & { readonly project: Project; readonly t: Translate }
+
+const WORDS = { window: 'catalog', commands: 'files' } as const
 
 const remembered = new WeakChainCache<FindingNames>()
 
@@ -69,7 +71,12 @@ function lookupsOf(named: NamedProject): NameLookups {
       const resource = resourceAt(packageId, resourceId)
       if (resource === undefined) return undefined
       const label = named.catalog
-        ? CatalogResourceDisplayLabeler.of(requirePackage(project, packageId), named.catalog, t)(resource).label
+        ? CatalogResourceDisplayLabeler.of(
+            requirePackage(project, packageId),
+            named.catalog,
+            t,
+            WORDS[reader],
+          )(resource).label
         : resource.location.modelName
       return reader === 'window' ? label : `${label} (${resourceId})`
     },
@@ -100,7 +107,3 @@ function fieldAt(model: ModelCatalog | undefined, path: string, catalog: Catalog
   if (ref === undefined) return inner.length === 0 ? model?.getProperty(first) : undefined
   return fieldAt(catalog.getModel(ref.targetService, ref.targetModel), inner.join('.'), catalog)
 }
-
-/** The catalog has names in the first lines of its texts, and explains them below. */
-export const firstLine = (text: CatalogText, language: Language): string | undefined =>
-  (text[language] ?? text.en).split('\n', 1)[0]

@@ -29,8 +29,31 @@ test('resources that are called alike are told apart by their ancestors, then by
     ['quests', 'quests'],
     ['story', 'story'],
     ['daily', 'daily'],
-    ['quests › story › ConsumeItemSetByUserId', 'ConsumeItemSetByUserId'],
-    ['(1/2) quests › daily › ConsumeItemSetByUserId', '(1/2) ConsumeItemSetByUserId'],
-    ['(2/2) quests › daily › ConsumeItemSetByUserId', '(2/2) ConsumeItemSetByUserId'],
+    ['quests › story › Consume items', 'Consume items'],
+    ['(1/2) quests › daily › Consume items', '(1/2) Consume items'],
+    ['(2/2) quests › daily › Consume items', '(2/2) Consume items'],
   ])
+})
+
+test('player data without keys of its own is called after its master data, and commands call it as the files do', () => {
+  const project = buildProject({
+    game: {
+      types: { Item: {}, Currency: {} },
+      masterData: {
+        Items: { model: 'inventory/SimpleItemModel', mount: 'Item', bindings: { name: 'Item.id' } },
+        Currencies: { model: 'inventory/SimpleItemModel', mount: 'Currency', bindings: { name: 'Currency.id' } },
+      },
+      userData: {
+        Held: { model: 'inventory/SimpleItem', master: 'Items' },
+        Money: { model: 'inventory/SimpleItem', master: 'Currencies' },
+      },
+    },
+  })
+  const bound = requirePackage(project, PackageId.trusted('game'))
+  const labels = (words?: 'files') => {
+    const labelOf = CatalogResourceDisplayLabeler.of(bound, realCatalog, translateEnglish, words)
+    return Array.from(bound.pkg.userDataResources, (resource) => labelOf(resource).label)
+  }
+  expect(labels()).toEqual(['Simple item (Item.id)', 'Simple item (Currency.id)'])
+  expect(labels('files')).toEqual(['(1/2) SimpleItem', '(2/2) SimpleItem'])
 })

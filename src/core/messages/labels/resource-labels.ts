@@ -1,19 +1,23 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
+import { type Language, languageOf } from '#core/messages/language.ts'
 import { PLACE_SEPARATOR } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { type PlacedResource, type ResourceId, selfAndAncestors } from '#core/model/references/parent-ref.ts'
+import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import {
   type ActionDisplayIdentity,
   type DisplayedKey,
+  type EnumQualifier,
   resolveResourceDisplayIdentity,
 } from '#core/transforms/resource-facts/display-identity.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { KvxActionName } from '#core/values/names/catalog-names.ts'
+import { firstLine } from './catalog-names.ts'
 import { namedSource, type SourceHolder } from './property-labels.ts'
 
 type Resource = MasterDataResource | UserDataResource
@@ -26,6 +30,9 @@ export type ResourceLabel = {
   readonly icon?: 'boundKeys'
 }
 
+/** Windows call models, actions and choices as the catalog does, commands as the files do. */
+type Words = 'catalog' | 'files'
+
 /** What the resources of a package are called, none of which has a name of its own. A draft is called as it stands. */
 export type CatalogResourceDisplayLabeler = (resource: Resource) => ResourceLabel
 
@@ -33,17 +40,27 @@ const remembered = new WeakChainCache<CatalogResourceDisplayLabeler>()
 
 export const CatalogResourceDisplayLabeler = {
   /** The same labeler until something other than a row changes. */
-  of: (bound: ProjectPackage, catalog: Catalog, t: Translate): CatalogResourceDisplayLabeler =>
-    cachedComputeWeakChain(remembered, [bound.project.structure, catalog, t], bound.pkg.id, () => {
+  of: (
+    bound: ProjectPackage,
+    catalog: Catalog,
+    t: Translate,
+    words: Words = 'catalog',
+  ): CatalogResourceDisplayLabeler =>
+    cachedComputeWeakChain(remembered, [bound.project.structure, catalog, t], `${words} ${bound.pkg.id}`, () => {
       const { masterDataResources, userDataResources } = bound.pkg
-      const words = { bound, catalog, t }
-      const resolveBaseLabel = (resource: Resource) => baseLabelOf(resource, words).text
+      const holder = {
+        bound,
+        catalog,
+        t,
+        language: words === 'catalog' ? languageOf(t('common:languageTag')) : undefined,
+      }
+      const resolveBaseLabel = (resource: Resource) => baseLabelOf(resource, holder).text
       const masterData = buildResourceLabelSegmentResolver({ resources: masterDataResources, resolveBaseLabel })
       const userData = buildResourceLabelSegmentResolver({ resources: userDataResources, resolveBaseLabel })
       return (resource) => {
         const { position, segments } =
           'projectionBindings' in resource ? userData.getLabel(resource) : masterData.getLabel(resource)
-        const { text, icon } = baseLabelOf(resource, words)
+        const { text, icon } = baseLabelOf(resource, holder)
         return { label: position + segments.join(PLACE_SEPARATOR), ownLabel: position + text, ...(icon && { icon }) }
       }
     }),
@@ -89,31 +106,62 @@ export function buildResourceLabelSegmentResolver<Id extends ResourceId, Labelle
   }
 }
 
-type Holder = { readonly bound: ProjectPackage; readonly catalog: Catalog; readonly t: Translate }
+type Holder = {
+  readonly bound: ProjectPackage
+  readonly catalog: Catalog
+  readonly t: Translate
+  /** Of the catalog's names; without it the names of the files stay. */
+  readonly language: Language | undefined
+}
 
 type BaseLabel = { readonly text: string } & Pick<ResourceLabel, 'icon'>
 
-function baseLabelOf(resource: Resource, { bound, catalog, t }: Holder): BaseLabel {
+function baseLabelOf(resource: Resource, holder: Holder): BaseLabel {
+  const { bound, catalog } = holder
   const program = 'actionProgram' in resource ? resource.actionProgram : undefined
   const { location, declaredBindings: bindings } = resource
   const identity = resolveResourceDisplayIdentity({ catalog, location, bindings, program })
-  const { modelName } = location
   switch (identity.labelSource) {
     case 'staticKeys':
-      return { text: keysText(identity.keys, { resource, bound }) ?? modelName }
+      return { text: keysText(identity.keys, { resource, bound }) ?? modelText(location, holder) }
     case 'boundKeys': {
       const text = keysText(identity.keys, { resource, bound })
-      return text === undefined ? { text: modelName } : { text, icon: 'boundKeys' }
+      return text === undefined ? { text: modelText(location, holder) } : { text, icon: 'boundKeys' }
     }
     case 'action':
-      return { text: actionText(identity.selection, bound, t) }
+      return { text: actionText(identity.selection, holder) }
     case 'enumQualifier':
-      return { text: `${modelName} (${identity.qualifier})` }
-    case 'modelName':
-      return { text: modelName }
+      return { text: `${modelText(location, holder)} (${choiceText(identity.qualifier, location, holder)})` }
+    case 'modelName': {
+      const master = 'projectionBindings' in resource && holder.language && masterText(resource, holder)
+      return { text: master ? `${modelText(location, holder)} (${master})` : modelText(location, holder) }
+    }
     default:
       return assertNever(identity)
   }
+}
+
+/** Player data has the keys of its master data, which alone tell it from other data of its model. */
+function masterText({ linkedMasterResourceId: id }: UserDataResource, holder: Holder): string | undefined {
+  const master = id && holder.bound.pkg.masterDataResources.get(id)
+  return master && baseLabelOf(master, holder).text
+}
+
+export function modelNameIn(language: Language, location: KvxResourceLocation, catalog: Catalog): string {
+  const description = catalog.getModelFor(location)?.description
+  return (description && firstLine(description, language)) || location.modelName
+}
+
+const modelText = (location: KvxResourceLocation, { catalog, language }: Holder): string =>
+  language === undefined ? location.modelName : modelNameIn(language, location, catalog)
+
+function choiceText(
+  { fieldName, value }: EnumQualifier,
+  location: KvxResourceLocation,
+  { catalog, language }: Holder,
+): string {
+  const choice = catalog.getModelFor(location)?.getProperty(fieldName)?.values?.get(value)
+  return (language && choice && firstLine(choice, language)) || value
 }
 
 /** Nothing when a key reads a property that does not exist, or all of them are blank. */
@@ -126,9 +174,12 @@ function keysText(keys: readonly DisplayedKey[], holder: SourceHolder): string |
   return texts.includes(undefined) || texts.join('').trim() === '' ? undefined : texts.join(', ')
 }
 
-function actionText(selection: ActionDisplayIdentity['selection'], { project }: ProjectPackage, t: Translate): string {
-  if (selection.kind === 'concrete') return KvxActionName.localName(selection.value)
+function actionText(selection: ActionDisplayIdentity['selection'], { bound, catalog, t, language }: Holder): string {
+  if (selection.kind === 'concrete') {
+    const description = language && catalog.getTransactionAction(selection.value)?.description
+    return (description && firstLine(description, language)) || KvxActionName.localName(selection.value)
+  }
   const { transformPackageId, transformId } = selection
-  const transform = project.getPackage(transformPackageId)?.actionTransforms.get(transformId)
+  const transform = bound.project.getPackage(transformPackageId)?.actionTransforms.get(transformId)
   return transform?.name ?? formatUnresolvedId(t, transformId)
 }

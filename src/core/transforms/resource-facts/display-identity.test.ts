@@ -55,7 +55,7 @@ test.each<[string, ShortMasterData, object]>([
   [
     'a choice that is made, without all keys',
     { ...STEP, bindings: { kind: 'static "yearly"', scope: 'static "guild"' } },
-    { labelSource: 'enumQualifier', modelName: 'Step', qualifier: 'guild' },
+    { labelSource: 'enumQualifier', modelName: 'Step', qualifier: { fieldName: 'scope', value: 'guild' } },
   ],
   [
     'its model, when the first choice is the empty one',

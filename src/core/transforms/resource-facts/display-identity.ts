@@ -19,8 +19,10 @@ export type ResourceDisplayIdentity =
   /** All keys are fixed, or at least one comes from a property of the row. */
   | { readonly labelSource: 'staticKeys' | 'boundKeys'; readonly keys: readonly DisplayedKey[] }
   | ActionDisplayIdentity
-  | { readonly labelSource: 'enumQualifier'; readonly modelName: KvxModelName; readonly qualifier: string }
+  | { readonly labelSource: 'enumQualifier'; readonly modelName: KvxModelName; readonly qualifier: EnumQualifier }
   | { readonly labelSource: 'modelName'; readonly modelName: KvxModelName }
+
+export type EnumQualifier = { readonly fieldName: KvxPropertyName; readonly value: string }
 
 export type ActionDisplayIdentity = {
   readonly labelSource: 'action'
@@ -121,11 +123,12 @@ export function actionIdentity(program: ActionProgram | undefined): ActionDispla
 }
 
 /** The first enumeration that is set decides; where a model offers the empty value, that says nothing. */
-function enumQualifier(model: ModelCatalog, bindings: ValueBindingCollection): string | undefined {
-  for (const [name, { values }] of model.properties) {
-    const binding = bindings.getPreferredByParameterName(name)
+function enumQualifier(model: ModelCatalog, bindings: ValueBindingCollection): EnumQualifier | undefined {
+  for (const [fieldName, { values }] of model.properties) {
+    const binding = bindings.getPreferredByParameterName(fieldName)
     if (values === undefined || binding?.kind !== 'static') continue
-    if (typeof binding.value === 'string' && values.has(binding.value)) return binding.value || undefined
+    const { value } = binding
+    if (typeof value === 'string' && values.has(value)) return value === '' ? undefined : { fieldName, value }
   }
   return undefined
 }

@@ -24,7 +24,8 @@ export function ListAndPage({ listLabel, listHeader, list, listFooter, children 
         <section
           aria-label={listLabel}
           data-region="list"
-          className="flex w-64 shrink-0 flex-col border-border border-r bg-surface"
+          // Names are long; a wide window has room for them.
+          className="flex w-[clamp(16rem,22vw,20rem)] shrink-0 flex-col border-border border-r bg-surface"
         >
           <div className="flex h-11 shrink-0 items-center gap-2 border-border border-b px-3">{listHeader}</div>
           <div className="min-h-0 flex-1">{list}</div>

@@ -3,11 +3,13 @@ import { type ReactNode, useId } from 'react'
 import { Button } from '#ui/kit/button.tsx'
 import type { Severity } from '#ui/kit/status/status-tokens.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
+import { TreeLabel, type TreeLabelProps } from './tree-label.tsx'
 import { TREE_ROW_PART, TreeBranch, TreeErrorBelowMark, TreeMark, TreeRow } from './tree-row.tsx'
 import { useCollapsible } from './use-collapsible.ts'
 
 type TreeItemProps = {
   label: string
+  sharedStart?: TreeLabelProps['sharedStart']
   ariaLabel?: string | undefined
   icon?: LucideIcon | undefined
   prefixIcon?: LucideIcon | undefined
@@ -61,7 +63,8 @@ export function TreeItem(props: TreeItemProps) {
                 aria-labelledby={`${deleteId} ${labelId}`}
                 onClick={onDelete}
                 testId={testId === undefined ? undefined : `${testId}-delete`}
-                className="opacity-0 focus-visible:opacity-100 group-focus-within:opacity-100 group-hover:opacity-100"
+                // Until then its place belongs to the label. It can be focused all the time.
+                className="group-[:not(:hover,:focus-within)]:w-0 group-[:not(:hover,:focus-within)]:border-0 group-[:not(:hover,:focus-within)]:opacity-0"
               >
                 <Trash2 aria-hidden="true" />
               </Button>
@@ -74,16 +77,16 @@ export function TreeItem(props: TreeItemProps) {
   )
 }
 
-function Content({ label, icon: Icon, prefixIcon: PrefixIcon, secondaryLabel }: TreeItemProps) {
+function Content({ label, sharedStart, icon: Icon, prefixIcon: PrefixIcon, secondaryLabel }: TreeItemProps) {
+  // What is cut off can be read on either of them.
+  const whole = secondaryLabel === undefined ? label : `${label}\n${secondaryLabel}`
   return (
     <>
       {PrefixIcon !== undefined && <PrefixIcon aria-hidden="true" className="size-3.5 shrink-0 text-muted" />}
       {Icon !== undefined && <Icon aria-hidden="true" className="size-4 shrink-0 text-muted" />}
-      <span title={label} className="min-w-0 truncate">
-        {label}
-      </span>
+      <TreeLabel label={label} sharedStart={sharedStart} tip={whole} />
       {secondaryLabel !== undefined && (
-        <span data-slot="badge" title={secondaryLabel} className="min-w-0 shrink-[9999] truncate text-muted text-sm">
+        <span data-slot="badge" title={whole} className="min-w-0 shrink-[9999] truncate text-muted text-sm">
           {secondaryLabel}
         </span>
       )}

@@ -71,7 +71,7 @@ export function TreeRow({
               {...toggleProps}
               type="button"
               aria-labelledby={labelId}
-              className="flex h-full shrink-0 items-center"
+              className="mr-1 flex h-full shrink-0 items-center"
             >
               <Chevron {...disclosure} />
             </button>

@@ -1,8 +1,8 @@
 import { type LucideIcon, Plus } from 'lucide-react'
 import { type ReactNode, useId } from 'react'
 import { Button } from '#ui/kit/button.tsx'
-import { classNames } from '#ui/kit/class-names.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
+import { TreeLabel, type TreeLabelProps } from './tree-label.tsx'
 import { TREE_ROW_PART, TreeBranch, TreeErrorBelowMark, TreeRow } from './tree-row.tsx'
 import { useCollapsible } from './use-collapsible.ts'
 
@@ -20,21 +20,21 @@ type SectionProps = {
   testId?: string | undefined
 }
 
-type TreeSectionHeaderProps = SectionProps & { icon?: LucideIcon; level?: number }
+type TreeSectionHeaderProps = SectionProps & {
+  sharedStart?: TreeLabelProps['sharedStart']
+  icon?: LucideIcon
+  level?: number
+}
 
 /** A heading inside the tree, with the items that it gathers. */
-export function TreeSectionHeader({ icon: Icon, level = 0, ...props }: TreeSectionHeaderProps) {
+export function TreeSectionHeader({ sharedStart, icon: Icon, level = 0, ...props }: TreeSectionHeaderProps) {
   const heading = (
     <>
       {Icon !== undefined && <Icon aria-hidden="true" className="size-4 shrink-0 text-muted" />}
-      <span title={props.label} className="truncate text-muted">
-        {props.label}
-      </span>
+      <TreeLabel label={props.label} sharedStart={sharedStart} className="text-muted" />
     </>
   )
-  // What can be added to where there is nothing should be seen; elsewhere a column of buttons would only disturb.
-  const hidesAdd = props.children !== undefined
-  return <Section {...props} level={level} heading={heading} hidesAdd={hidesAdd} />
+  return <Section {...props} level={level} heading={heading} />
 }
 
 type TreeCategorySectionProps = SectionProps & { collapsible: boolean }
@@ -48,7 +48,6 @@ export function TreeCategorySection({ collapsible, ...props }: TreeCategorySecti
 function Section({
   level,
   collapsible = true,
-  hidesAdd = false,
   onAdd,
   addAriaLabel,
   hasChildError = false,
@@ -62,7 +61,6 @@ function Section({
 }: Omit<SectionProps, 'label'> & {
   level: number
   collapsible?: boolean
-  hidesAdd?: boolean
   heading: ReactNode
   className?: string
 }) {
@@ -94,10 +92,6 @@ function Section({
                 aria-labelledby={addAriaLabel === undefined ? `${addId} ${labelId}` : undefined}
                 onClick={onAdd}
                 testId={testId === undefined ? undefined : `${testId}-add`}
-                className={classNames(
-                  hidesAdd &&
-                    'opacity-0 focus-visible:opacity-100 group-focus-within:opacity-100 group-hover:opacity-100',
-                )}
               >
                 <Plus aria-hidden="true" />
               </Button>

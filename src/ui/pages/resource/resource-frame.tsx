@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { EditedResource } from '#core/editing/resources/edited-fields.ts'
-import { firstLine } from '#core/messages/findings/project-names.ts'
+import { firstLine } from '#core/messages/labels/catalog-names.ts'
 import { languageOf } from '#core/messages/language.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'

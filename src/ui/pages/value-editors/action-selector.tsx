@@ -1,6 +1,6 @@
 import type { TransactionAction } from '#core/catalog/models/service-catalog.ts'
 import { getTransactionActionEntries, type OfferedTransactionAction } from '#core/catalog/schema/form-schema.ts'
-import { firstLine } from '#core/messages/findings/project-names.ts'
+import { firstLine } from '#core/messages/labels/catalog-names.ts'
 import { type Language, languageOf } from '#core/messages/language.ts'
 import { KvxActionName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'

@@ -1,5 +1,5 @@
 import { useMemo } from 'react'
-import { firstLine } from '#core/messages/findings/project-names.ts'
+import { firstLine } from '#core/messages/labels/catalog-names.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'

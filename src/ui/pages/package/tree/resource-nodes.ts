@@ -4,8 +4,8 @@ import { CatalogChildResolution } from '#core/catalog/models/child-resolution.ts
 import { MasterDataElementTree } from '#core/catalog/models/master-data-element-tree.ts'
 import { isTransactionActionModelRef } from '#core/catalog/models/transaction-models.ts'
 import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
-import { firstLine } from '#core/messages/findings/project-names.ts'
-import type { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
+import { firstLine } from '#core/messages/labels/catalog-names.ts'
+import { type CatalogResourceDisplayLabeler, modelNameIn } from '#core/messages/labels/resource-labels.ts'
 import type { Language } from '#core/messages/language.ts'
 import type { PackageStructure } from '#core/model/packages/package.ts'
 import { resolveAllUserDataRoots } from '#core/model/packages/user-data-roots.ts'
@@ -16,7 +16,7 @@ import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { planArraySections } from './array-sections.ts'
 import { type ResourceForest, resourceForest } from './resource-forest.ts'
-import type { OfferedRequest, TreeNode } from './tree-nodes.ts'
+import { lettersOf, type OfferedRequest, type TreeNode } from './tree-nodes.ts'
 
 export type ResourceNodesContext = {
   readonly pkg: PackageStructure
@@ -87,15 +87,17 @@ const saysSomething = ({ children, notes, add }: TreeNode): boolean =>
   children.length > 0 || notes !== undefined || add !== undefined
 
 function masterDataNode(
-  { pkg, labelOf, offered }: ResourceNodesContext,
+  context: ResourceNodesContext,
   resource: MasterDataResource,
   below: Below,
+  isToldAbove = false,
 ): TreeNode {
+  const { pkg, offered } = context
   const { id: resourceId } = resource
   return {
     kind: 'masterData',
     nodeId: `master-data:${resourceId}`,
-    ...resourceLabel(labelOf, resource),
+    ...resourceLabel(context, resource, isToldAbove),
     ...below,
     to: linkTo(AppRoutes.masterResourceUrl(pkg.id, resourceId)),
     subject: { kind: 'masterDataResource', packageId: pkg.id, resourceId },
@@ -103,13 +105,29 @@ function masterDataNode(
   }
 }
 
-function resourceLabel(labelOf: CatalogResourceDisplayLabeler, resource: MasterDataResource | UserDataResource) {
-  const { service, modelName } = resource.location
+/** The name, and what it is where neither the name nor the line above says so. */
+function resourceLabel(
+  { catalog, language, labelOf }: ResourceNodesContext,
+  resource: MasterDataResource | UserDataResource,
+  isToldAbove = false,
+) {
+  const { location } = resource
   const { ownLabel: label, icon } = labelOf(resource)
+  // All roots are namespaces; their services tell them apart.
+  const kind = catalog.isRootModel(location)
+    ? catalog.getService(location.service)?.displayName
+    : modelNameIn(language, location, catalog)
+  const letters = lettersOf(label)
+  const isTold =
+    isToldAbove ||
+    kind === undefined ||
+    label.includes(kind) ||
+    lettersOf(kind).includes(letters) ||
+    (catalog.isRootModel(location) && letters.includes(lettersOf(location.service)))
   return {
     label,
-    secondaryLabel: label.includes(modelName) ? undefined : modelName,
-    icon: isTransactionActionModelRef(service, modelName) ? ('action' as const) : icon,
+    secondaryLabel: isTold ? undefined : kind,
+    icon: isTransactionActionModelRef(location.service, location.modelName) ? ('action' as const) : icon,
   }
 }
 
@@ -140,10 +158,13 @@ function childNodes(
     (entry) => entry.kind !== 'conditionalIntermediate' || !madeHolders.has(entry.intermediatePropertyName),
   )
   const savedArrayProperties = [...byList.keys()].filter((arrayProperty) => arrayProperty !== undefined)
-  const nodeOf = (child: MasterDataResource) => masterDataNode(context, child, childNodes(context, forest, child))
+  const nodeOf = (child: MasterDataResource, isToldAbove: boolean) =>
+    masterDataNode(context, child, childNodes(context, forest, child), isToldAbove)
   const sections = planArraySections({ parentResourceId, entries, savedArrayProperties }).map(
     ({ arrayProperty, holder = resource.location, maxItems, addLocation }): TreeNode => {
-      const children = (byList.get(arrayProperty) ?? []).map(nodeOf)
+      const listed = byList.get(arrayProperty) ?? []
+      const isOneKind = new Set(listed.map(({ location }) => location.modelName)).size === 1
+      const children = listed.map((child) => nodeOf(child, isOneKind))
       const isAuthored = isAuthoredByResource(resource, arrayProperty)
       const isFull = maxItems !== undefined && children.length >= maxItems
       return {
@@ -160,7 +181,7 @@ function childNodes(
     },
   )
   return {
-    children: [...single.map(nodeOf), ...sections.filter(saysSomething)],
+    children: [...single.map((child) => nodeOf(child, false)), ...sections.filter(saysSomething)],
     ...(resolution.strict().kind === 'failure' && { notes: ['catalogLoadError'] }),
   }
 }
@@ -186,24 +207,31 @@ function userDataNodes(
   holderId: string,
   resources: readonly UserDataResource[] = forest.topLevel,
 ): readonly TreeNode[] {
-  const { pkg, labelOf, offered } = context
+  const { pkg, catalog, language, offered } = context
   const nodeOf = (resource: UserDataResource): TreeNode => {
     const { id: resourceId } = resource
     return {
       kind: 'userData',
       nodeId: `user-data:${resourceId}`,
-      ...resourceLabel(labelOf, resource),
+      ...resourceLabel(context, resource),
       children: userDataNodes(context, forest, resourceId, forest.childrenOf(resource)),
       to: linkTo(AppRoutes.userResourceUrl(pkg.id, resourceId)),
       subject: { kind: 'userDataResource', packageId: pkg.id, resourceId },
       deletion: offered({ kind: 'deleteUserDataResource', resourceId }),
     }
   }
-  const byModel = Map.groupBy(resources, ({ location }) => location.modelName)
+  const byModel = Map.groupBy(resources, ({ location }) => modelNameIn(language, location, catalog))
   return Array.from(byModel).flatMap(([modelName, ofModel]): readonly TreeNode[] => {
     const children = ofModel.map(nodeOf)
     return byModel.size === 1 || children.length === 1
       ? children
-      : [{ kind: 'userGroup', nodeId: `user-group:${holderId}:${modelName}`, label: modelName, children }]
+      : [
+          {
+            kind: 'userGroup',
+            nodeId: `user-group:${holderId}:${ofModel[0]?.location.modelName}`,
+            label: modelName,
+            children,
+          },
+        ]
   })
 }

@@ -5,7 +5,7 @@ import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
 import { packageTreeModel } from './tree-model.ts'
-import type { TreeNode } from './tree-nodes.ts'
+import { type TreeNode, toldApart } from './tree-nodes.ts'
 
 const t = await strictTranslator('en')
 
@@ -62,19 +62,19 @@ test('a package is listed by name, and what can be added stands where it belongs
     '  QuestChapter',
     '  Item (extension)',
     'Backend resources +',
-    '  quests [Namespace]',
+    '  quests',
     '    Master data +',
-    '      QuestChapter.id [QuestGroupModel]',
+    '      QuestChapter.id [Quest group model]',
     '        Quests of the group +',
-    '          Quest.id [QuestModel]',
+    '          Quest.id',
     '            Consume actions +',
-    '              ConsumeItemSetByUserId [ConsumeAction]',
+    '              Consume items',
     '            Variations to draw from +',
     '            Acquire actions of the failure reward +',
     '            Acquire actions of the first completion reward +',
     '            Verify actions +',
     '    Player data +',
-    '      Progress',
+    '      Quest progress (QuestChapter.id)',
     'Player data without a place',
     '  Wallet',
     'Action transforms',
@@ -100,7 +100,7 @@ test('resources on a circle and below a missing parent are listed once, and one 
     masterData: { A: { ...model, parent: 'B' }, B: { ...model, parent: 'A' }, Lost: { ...model, parent: 'Gone' } },
   })
   const resources = nodes.find(({ kind }) => kind === 'kvxCategory')?.children ?? []
-  expect(outline(resources).filter((line) => line.endsWith('QuestGroupModel'))).toHaveLength(3)
+  expect(outline(resources).filter((line) => line.endsWith('Quest group model'))).toHaveLength(3)
   expect(entries.get('md_B')?.nodesToOpen).toEqual([
     'quests',
     'master-data:md_A',
@@ -121,7 +121,7 @@ test('a list inside an object is offered with the words of that object, until th
   const offered = ['Acquire actions +', 'Bonuses by purchase route +', 'Consume actions +', 'Verify actions +']
   expect(below()).toEqual(offered)
   const sale = { model: 'showcase/SalesItem', parent: 'Item.salesItem.0' }
-  expect(below({ Sale: sale })).toEqual(['SalesItem', ...offered.map((line) => `  ${line}`)])
+  expect(below({ Sale: sale })).toEqual(['Sales item', ...offered.map((line) => `  ${line}`)])
 })
 
 test('a list that the resource fills itself takes no resources, and a model that is gone is told', () => {
@@ -143,4 +143,22 @@ test('a list that the resource fills itself takes no resources, and a model that
     'Verify actions +',
   ])
   expect(entries.get('md_Old')?.node.notes).toEqual(['catalogLoadError'])
+})
+
+test('where lines beside each other begin alike, what tells them apart is cut off last', () => {
+  const starts = (...labels: readonly string[]) =>
+    toldApart(labels.map((label) => ({ kind: 'domainType', nodeId: label, label, children: [] }))).map(
+      ({ label, sharedStart }) =>
+        [label.slice(0, sharedStart), sharedStart && label.slice(sharedStart)].filter(Boolean),
+    )
+  expect(
+    starts('BattlePassTwoRewards', 'BattlePassThree', 'Battle', 'Acquire actions of a', 'Acquire actions of an'),
+  ).toEqual([
+    ['BattlePass', 'TwoRewards'],
+    ['BattlePass', 'Three'],
+    ['Battle'],
+    ['Acquire actions of ', 'a'],
+    ['Acquire actions of ', 'an'],
+  ])
+  expect(starts('初回クリア報酬のリスト甲', '初回クリア報酬のリスト乙')[0]).toEqual(['初回クリア報酬のリスト', '甲'])
 })

@@ -20,7 +20,7 @@ import { isRequestAnswered } from '#ui/pages/package/package-dialogs.tsx'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { resourceNodes } from './resource-nodes.ts'
-import { type OfferedRequest, type TreeNode, thingIdOf } from './tree-nodes.ts'
+import { lettersOf, type OfferedRequest, type TreeNode, thingIdOf, toldApart } from './tree-nodes.ts'
 
 /** What a package holds, as its tree lists it. */
 export type PackageTreeModel = {
@@ -77,7 +77,7 @@ export function packageTreeModel(tree: PackageTree): PackageTreeModel {
     label: t('common:tree.unplacedUserData'),
     children: resources.unplaced,
   }
-  const nodes: readonly TreeNode[] = [
+  const nodes = toldApart([
     category({
       kind: 'domainModels',
       nodeId: `domain-models:${pkg.id}`,
@@ -106,7 +106,7 @@ export function packageTreeModel(tree: PackageTree): PackageTreeModel {
       children: componentNodes(tree, offered),
       add: offered({ kind: 'uiComponent' }),
     }),
-  ]
+  ])
   const entries = entriesOf(nodes)
   const byKind = Map.groupBy(
     Array.from(entries.values(), ({ node }) => node),
@@ -137,9 +137,6 @@ function typeNodes({ bound, t, language }: PackageTree, offered: OfferedRequest)
     }
   })
 }
-
-/** "Guild kind" says no more than "GuildKind". */
-const lettersOf = (name: string): string => name.replaceAll(/\s/g, '').toLowerCase()
 
 function transformGroup({ bound: { pkg }, t }: PackageTree, offered: OfferedRequest, group: ActionCategory): TreeNode {
   const transforms = pkg.actionTransforms.toArray().filter((transform) => transform.category === group)

@@ -56,7 +56,7 @@ const DEPTH_OPEN_AT_FIRST = 2
 export const PackageTreeNode = memo(function PackageTreeNode({ node, depth = 0 }: PackageTreeNodeProps) {
   const state = useContext(TreeStateContext) ?? invariantViolation('Invariant violation: a line stands in no tree')
   const t = useTranslate()
-  const { nodeId, label, children, notes = [], add, deletion } = node
+  const { nodeId, label, sharedStart, children, notes = [], add, deletion } = node
   const { marks, highlighted } = state
   const expanded = state.opened[nodeId] ?? depth < DEPTH_OPEN_AT_FIRST
   // What lies in a closed line can only be pointed at there.
@@ -94,12 +94,13 @@ export const PackageTreeNode = memo(function PackageTreeNode({ node, depth = 0 }
     case 'category':
       return <TreeCategorySection {...shared} onAdd={onAdd} collapsible={children.length > 0 || state.isEditable} />
     case 'section':
-      return <TreeSectionHeader {...shared} onAdd={onAdd} level={level} />
+      return <TreeSectionHeader {...shared} sharedStart={sharedStart} onAdd={onAdd} level={level} />
     case 'thing': {
       const errors = marks.errors.get(nodeId)
       return (
         <TreeItem
           {...shared}
+          sharedStart={sharedStart}
           secondaryLabel={node.secondaryLabel}
           prefixIcon={node.icon && ICONS[node.icon]}
           to={node.to}

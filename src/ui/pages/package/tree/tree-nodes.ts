@@ -29,6 +29,8 @@ export type TreeNode = {
   /** Unique in the tree. */
   readonly nodeId: string
   readonly label: string
+  /** See `TreeItem`. */
+  readonly sharedStart?: number
   readonly secondaryLabel?: string | undefined
   /** The label says from which properties the keys come, or names an action. */
   readonly icon?: 'boundKeys' | 'action' | undefined
@@ -46,6 +48,36 @@ export type TreeNode = {
 
 /** What can be asked for; nothing in a package that can only be read. */
 export type OfferedRequest = <Request extends PackageDialogRequest>(request: Request) => Request | undefined
+
+/** Shorter beginnings leave enough of the rest to be seen. */
+const LONG_START = 10
+
+/** The lines and all below them, each knowing how much of its label a line beside it begins with as well. */
+export function toldApart(nodes: readonly TreeNode[]): readonly TreeNode[] {
+  const inOrder = nodes.toSorted((a, b) => (a.label < b.label ? -1 : 1))
+  const starts = new Map(
+    inOrder.map((node, place) => {
+      const beside = [inOrder[place - 1], inOrder[place + 1]]
+      return [node, Math.max(...beside.map((other) => sharedLength(node.label, other?.label ?? '')))]
+    }),
+  )
+  return nodes.map((node) => {
+    const sharedStart = starts.get(node) ?? 0
+    const isLong = sharedStart >= LONG_START && sharedStart < node.label.length
+    return { ...node, children: toldApart(node.children), ...(isLong && { sharedStart }) }
+  })
+}
+
+/** Whole words, where the label has any. */
+function sharedLength(label: string, other: string): number {
+  let length = 0
+  while (length < label.length && label[length] === other[length]) length += 1
+  const words = /^.*(?:\s|(?<=\p{Ll})(?=\p{Lu}))/su.exec(label.slice(0, length + 1))?.[0].length
+  return Math.min(words ?? length, length)
+}
+
+/** "Guild kind" says no more than "GuildKind". */
+export const lettersOf = (name: string): string => name.replaceAll(/\s/g, '').toLowerCase()
 
 export function treeLineTestId({ kind, nodeId, children, notes }: TreeNode): string {
   const idInPackage = nodeId.slice(nodeId.indexOf(':') + 1)
