@@ -49,8 +49,8 @@ function Frame({ tabs, active = 0, saveState = 'saved', notice, problem = false 
         saveState={saveState}
         onGoHome={() => setShown(null)}
         onSelect={(id) => setShown(Number(id))}
-        onClose={(id) => showSuccess(`closed ${id}`)}
-        onSave={() => showSuccess('saved')}
+        onClose={(id) => showSuccess(() => `closed ${id}`)}
+        onSave={() => showSuccess(() => 'saved')}
         navItems={buildAdvancedNavItems(t)}
         line={
           notice === undefined
@@ -59,8 +59,8 @@ function Frame({ tabs, active = 0, saveState = 'saved', notice, problem = false 
                 notice,
                 ...(problem && { problem: t('pages:welcome.openFailure.damage.noJson') }),
                 isAtWork: false,
-                onAction: () => showSuccess('action'),
-                onClose: () => showSuccess('closed'),
+                onAction: () => showSuccess(() => 'action'),
+                onClose: () => showSuccess(() => 'closed'),
               }
         }
       >
@@ -78,7 +78,7 @@ function Page() {
       title={t('name')}
       marks={<output data-testid="chosen">{chosen}</output>}
       actions={
-        <Button size="small" testId="raise" onClick={() => showSuccess(t('success'))}>
+        <Button size="small" testId="raise" onClick={() => showSuccess(() => t('success'))}>
           {t('save')}
         </Button>
       }

@@ -148,11 +148,11 @@ function ItemGrid() {
           onPress={onPress}
           onCommit={(row, { key }, text) => {
             const value = text.normalize('NFKC')
-            if (key === 'price' && !/^\d*$/.test(value)) return '整数を入力してください。例: 1200'
+            if (key === 'price' && !/^\d*$/.test(value)) return () => '整数を入力してください。例: 1200'
             write(row, key, key === 'price' ? value : text)
             return undefined
           }}
-          onOpenPane={({ values }, { key }) => showWarning(`${values.id} ${key}`)}
+          onOpenPane={({ values }, { key }) => showWarning(() => `${values.id} ${key}`)}
           onContextMenu={(event) => openRowMenuAt(menu, '', grid.current?.field() ?? null, event)}
           onResize={onColumnResize}
         />

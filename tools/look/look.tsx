@@ -2,8 +2,9 @@ import { StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { I18nextProvider, initReactI18next } from 'react-i18next'
 import { MemoryRouter } from 'react-router'
+import { errorWordingIn } from '#core/messages/errors/error-wording.ts'
 import { languageOf } from '#core/messages/language.ts'
-import { loadTranslations } from '#core/messages/translations.ts'
+import { loadTranslations, textsOf } from '#core/messages/translations.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 import { Toaster } from '#ui/kit/notices/toaster.tsx'
 import { TooltipProvider } from '#ui/kit/popups/tooltip.tsx'
@@ -29,19 +30,22 @@ function Contents() {
   )
 }
 
-function wordError(error: DisplayError) {
-  return { description: error.kind === 'adapterError' ? error.message : error.kind, items: [] }
-}
-
 const i18n = await loadTranslations(language, initReactI18next)
 i18n.addResourceBundle(language, 'look', LOOK_TEXTS[language])
+const words = {
+  ...errorWordingIn({ translations: textsOf(i18n.t) }),
+  errorAlert: (error: DisplayError) => ({
+    description: error.kind === 'adapterError' ? error.message : error.kind,
+    items: [],
+  }),
+}
 document.documentElement.lang = language
 const root = document.getElementById('root')
 if (root !== null) {
   createRoot(root).render(
     <StrictMode>
       <I18nextProvider i18n={i18n}>
-        <ErrorWordingProvider wordError={wordError}>
+        <ErrorWordingProvider words={words}>
           <TooltipProvider>
             <MemoryRouter initialEntries={['/packages/guilds']}>
               <main>

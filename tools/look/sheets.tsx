@@ -178,7 +178,7 @@ function Controls() {
               <li key={name} className="flex items-center gap-2 border-border border-b py-1">
                 <DragHandleCell dragHandleProps={{ attributes: SORTABLE, listeners: undefined }} />
                 <span className="min-w-0 flex-1 truncate">{name}</span>
-                <NameCellDeleteButton onDelete={() => showSuccess(name)} />
+                <NameCellDeleteButton onDelete={() => showSuccess(() => name)} />
               </li>
             ))}
             <li className="flex items-center gap-2 py-1">
@@ -187,12 +187,12 @@ function Controls() {
               <NameCellDeleteButton onDelete={() => {}} disabled />
             </li>
           </ul>
-          <ExportAllButton label={t('exportAll')} onExportAll={() => showSuccess(t('success'))} />
+          <ExportAllButton label={t('exportAll')} onExportAll={() => showSuccess(() => t('success'))} />
           <ExportAllButton
             label={t('exportAll')}
             disabled
             disabledReason={t('noSignIn')}
-            onExportAll={() => showSuccess(t('success'))}
+            onExportAll={() => showSuccess(() => t('success'))}
             testId="export-refused"
           />
           <ExportAllButton label={t('exportAll')} disabled onExportAll={() => {}} testId="export-disabled" />
@@ -503,7 +503,7 @@ function Dialogs() {
             findings={SEVERITIES}
             lineOf={(severity) => ({ key: severity, severity, message: t(severity) })}
           />
-          <Button testId="raise" onClick={() => showSuccess(t('success'))}>
+          <Button testId="raise" onClick={() => showSuccess(() => t('success'))}>
             {t('save')}
           </Button>
         </DialogContent>
@@ -520,14 +520,14 @@ function Toasts() {
       <Button
         testId="raise"
         onClick={() => {
-          showSuccess(t('success'))
-          showWarning(t('warning'), { action: { label: t('more'), onClick: () => setAnswer('more') } })
+          showSuccess(() => t('success'))
+          showWarning(() => t('warning'), { action: { label: () => t('more'), onClick: () => setAnswer('more') } })
           showError(failure(t('error')))
           showNotice({
             id: 'new-version',
-            message: t('newVersion'),
-            description: t('currentVersion'),
-            actionLabel: t('download'),
+            message: <>{t('newVersion')}</>,
+            description: <>{t('currentVersion')}</>,
+            actionLabel: <>{t('download')}</>,
             onAction: () => setAnswer('action'),
             onDismiss: () => setAnswer('dismissed'),
           })

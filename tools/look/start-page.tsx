@@ -68,7 +68,7 @@ export function answerAsHost(answers: HostAnswers): void {
 export function AppWindow({ children }: { children: ReactNode }) {
   answerAsHost({})
   return (
-    <ErrorWordingProvider wordError={useErrorWording().errorAlert}>
+    <ErrorWordingProvider words={useErrorWording()}>
       <div className="flex h-screen flex-col">
         <ApplicationMenu />
         <div className="min-h-0 flex-1">{children}</div>

@@ -116,7 +116,7 @@ function useNameField(value: string, onName: (name: string) => void) {
   return useDraftField({
     value,
     commit(text) {
-      if (!/^[A-Za-z]\w*$/.test(text)) return t('rule')
+      if (!/^[A-Za-z]\w*$/.test(text)) return () => t('rule')
       onName(text)
       return undefined
     },

@@ -37,7 +37,7 @@ export function UnsavedChanges() {
     useUnsavedChangesStore.setState({ pendingTransition: { kind: 'tabClose', tabId: 'tab', proceed, sources } })
   }
   const leaveDraft = () => {
-    registerUnsavedSource({ sourceId: 'draft', label: 'Item.id', discard() {}, apply: () => [t('detail')] })
+    registerUnsavedSource({ sourceId: 'draft', label: 'Item.id', discard() {}, apply: () => [() => t('detail')] })
     requestNavigation('tabs', proceed, () => setOutcome('stayed'))
   }
   const navigate = () =>
@@ -77,7 +77,7 @@ export function UnsavedChanges() {
         7
       </Button>
       <output data-testid="outcome">{outcome}</output>
-      <ErrorWordingProvider wordError={useErrorWording().errorAlert}>
+      <ErrorWordingProvider words={useErrorWording()}>
         <UnsavedChangesDialog saveProject={saveProject} takeInChanges={() => setOutcome('taken in')} />
       </ErrorWordingProvider>
     </div>

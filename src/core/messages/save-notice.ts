@@ -11,27 +11,23 @@ import type { Translate } from './translator.ts'
 
 export type SaveWarningNotice = {
   /** One line for each warning. */
-  readonly text: string
+  readonly text: (t: Translate) => string
   /** The text says that the project was saved; nothing else needs to. */
   readonly confirmsSave: boolean
 }
 
 /** What the user reads after a save that went through with warnings. */
-export function formatSaveWarningNotice(
-  t: Translate,
-  project: Project,
-  warnings: readonly Diagnostic[],
-): SaveWarningNotice {
+export function formatSaveWarningNotice(project: Project, warnings: readonly Diagnostic[]): SaveWarningNotice {
   const unpinned = warnings.filter(({ code }) => code === SAVE_WARNING_CODES.unpinnedPackage)
   const rowIdWarnings = warnings.filter(RowIdWarning.is)
   const others = warnings.filter((warning) => !unpinned.includes(warning) && !RowIdWarning.is(warning))
-  const lines = [
-    ...warningMessages(t, others),
-    ...(unpinned.length > 0 ? [unpinnedLine(t, project, unpinned)] : []),
-    ...rowIdLines(t, rowIdWarnings),
-  ]
   return {
-    text: lines.join('\n'),
+    text: (t) =>
+      [
+        ...warningMessages(t, others),
+        ...(unpinned.length > 0 ? [unpinnedLine(t, project, unpinned)] : []),
+        ...rowIdLines(t, rowIdWarnings),
+      ].join('\n'),
     confirmsSave: others.some(({ code }) => CONFIRMING_CODES.includes(code)),
   }
 }

@@ -64,7 +64,7 @@ function AppContent({ router }: { router: Router }) {
         </div>
       </div>
       <UnsavedChangesDialog
-        saveProject={(tabId) => saveTab(tabId, t)}
+        saveProject={(tabId) => saveTab(tabId)}
         takeInChanges={(tabId) => {
           showTab(tabId, router.navigate)
           void takeInChanges(tabId)
@@ -77,5 +77,5 @@ function AppContent({ router }: { router: Router }) {
 
 /** Draws its children anew only where they show an error. */
 const ErrorWords = ({ children }: { children: ReactNode }) => (
-  <ErrorWordingProvider wordError={useErrorWording().errorAlert}>{children}</ErrorWordingProvider>
+  <ErrorWordingProvider words={useErrorWording()}>{children}</ErrorWordingProvider>
 )

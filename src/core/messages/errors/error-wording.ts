@@ -21,6 +21,8 @@ import { carriedLines } from './unlocalized-error.ts'
 
 /** Turns errors into what the user reads, in the language of its translations. */
 export interface ErrorWording {
+  /** What the things are called that errors name. */
+  readonly names: FindingNames
   errorLine(error: DisplayError): string
   errorParts(error: DisplayError): { readonly headline: string; readonly details: readonly string[] }
   /** The same, as alerts and toasts take it. */
@@ -41,6 +43,7 @@ export function errorWordingIn({
 }): ErrorWording {
   const errorParts = (error: DisplayError): ErrorParts => displayParts(error, names)
   return {
+    names,
     errorLine: (error) => lineOf(errorParts(error), names),
     errorParts,
     errorAlert(error) {

@@ -70,7 +70,8 @@ test('packages without a pin share one line of the notice after a save', () => {
     ...DiagnosticResult.warning(SAVE_WARNING_CODES.unpinnedPackage, ''),
     metadata: { packages },
   })
-  expect(formatSaveWarningNotice(t, project, [unpinned('shop'), unpinned('chat')])).toEqual({
+  const notice = formatSaveWarningNotice(project, [unpinned('shop'), unpinned('chat')])
+  expect({ ...notice, text: notice.text(t) }).toEqual({
     text: expect.stringMatching(/^project-lock.json pins no version of shop, chat,.*$/),
     confirmsSave: false,
   })
@@ -82,7 +83,7 @@ test('rows with ids that cannot be deployed share a line for each package', () =
     game: { types: { Item: { key: ['code'], properties: { code: 'string' } } }, rows: { Item: rows } },
   })
   const warnings = ProjectDiagnostics.analyzeInstanceIdentity(project).diagnostics.map(RowIdWarning.from)
-  expect(formatSaveWarningNotice(t, project, warnings).text).toBe(
+  expect(formatSaveWarningNotice(project, warnings).text(t)).toBe(
     'In the package "game", rows have key values that give no ID: item0, item1, item2, item3, item4, and 2 more. Correct the values before you deploy.',
   )
 })

@@ -1,4 +1,5 @@
 import { type ChangeEvent, type KeyboardEvent, useState } from 'react'
+import { type LateText, useLateText } from '#ui/kit/status/error-wording-context.tsx'
 
 type TextField = HTMLInputElement | HTMLTextAreaElement
 
@@ -6,10 +7,10 @@ type DraftFieldOptions = {
   /** What is stored. */
   readonly value: string
   /** Stores another text; gives the reason when it is refused. */
-  readonly commit: (text: string) => string | undefined
+  readonly commit: (text: string) => LateText | undefined
 }
 
-type Draft = { readonly text: string; readonly refusal?: string | undefined }
+type Draft = { readonly text: string; readonly refusal?: LateText | undefined }
 
 export type DraftField = {
   /** Why what stands in the field is not stored: such an entry is unsaved work. */
@@ -31,6 +32,7 @@ export type DraftField = {
  * be mended. As long as nothing is typed the field follows the stored value.
  */
 export function useDraftField({ value, commit }: DraftFieldOptions): DraftField {
+  const sayNow = useLateText()
   const [draft, setDraft] = useState<Draft | null>(null)
   const drop = () => setDraft(null)
   function hand() {
@@ -39,7 +41,7 @@ export function useDraftField({ value, commit }: DraftFieldOptions): DraftField 
     setDraft(refusal === undefined ? null : { text: draft.text, refusal })
   }
   return {
-    refusal: draft?.refusal,
+    refusal: draft?.refusal && sayNow(draft.refusal),
     drop,
     fieldProps: {
       value: draft?.text ?? value,

@@ -4,6 +4,7 @@ import { createPortal } from 'react-dom'
 import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
 import { popupStyle } from '#ui/kit/popups/popup-position.ts'
 import { useTrackedPosition } from '#ui/kit/popups/use-tracked-position.ts'
+import { type LateText, useLateText } from '#ui/kit/status/error-wording-context.tsx'
 
 /** The choice that Enter takes after the search was typed: the one that is called so, else the first. */
 export function bestChoice(shown: readonly SearchableOption[], search: string): number | undefined {
@@ -20,7 +21,7 @@ type FieldPopupProps = {
   readonly field: RefObject<HTMLTextAreaElement | null>
   readonly label: string
   /** Why the typed text cannot be written. */
-  readonly refusal?: string | undefined
+  readonly refusal?: LateText | undefined
   readonly shown: readonly SearchableOption[]
   /** What the cell holds. */
   readonly value: string
@@ -32,6 +33,7 @@ export const choiceId = (listId: string, index: number): string => `${listId}-${
 
 /** Below the field of a cell: what can be chosen, and why the text was refused. The field keeps the focus. */
 export function FieldPopup({ id, field, label, refusal, shown, value, marked, onChoose }: FieldPopupProps) {
+  const sayNow = useLateText()
   const popup = useRef<HTMLDivElement>(null)
   const position = useTrackedPosition(field, popup)
   // biome-ignore lint/correctness/useExhaustiveDependencies: follows the marked choice
@@ -46,7 +48,7 @@ export function FieldPopup({ id, field, label, refusal, shown, value, marked, on
     >
       {refusal !== undefined && (
         <p role="alert" className="max-w-80 px-2 py-1 text-destructive">
-          {refusal}
+          {sayNow(refusal)}
         </p>
       )}
       {shown.length > 0 && (

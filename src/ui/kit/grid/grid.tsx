@@ -18,7 +18,8 @@ import {
   useRef,
 } from 'react'
 import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
-import { showWarning } from '#ui/kit/notices/toasts.tsx'
+import { droppedText, showWarning } from '#ui/kit/notices/toasts.tsx'
+import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import './grid.css'
 import type { CellCoord, CellRange, GridColumn, GridHit, GridRow } from './grid-column.ts'
@@ -67,8 +68,8 @@ type GridProps<Row extends GridRow> = GridRowLook<Row> & {
   readonly rowNotes?: (row: Row) => string | undefined
   /** Gets the element that scrolls, for who remembers its place. */
   readonly scrollRef?: RefCallback<HTMLElement>
-  /** Writes a typed text, or gives back in words why it cannot be written. */
-  readonly onCommit: (row: Row, column: GridColumn<Row>, text: string) => string | undefined
+  /** Writes a typed text, or gives back why it cannot be written. */
+  readonly onCommit: (row: Row, column: GridColumn<Row>, text: string) => LateText | undefined
   /** A refused text came to stand in its cell, or went. */
   readonly onRefusedText?: (entry: RefusedEntry<Row> | undefined) => void
   /** Keys that no editor needs. */
@@ -105,15 +106,15 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
     }),
     [columns, layout],
   )
-  const latest = useRef({ ...props, t })
+  const latest = useRef(props)
   useLayoutEffect(() => {
-    latest.current = { ...props, t }
+    latest.current = props
   })
 
   const leaveEditor = useCallback(() => {
     const left = field.current?.leave()
     if (left === undefined) return
-    showWarning(latest.current.t('common:grid.droppedText', { reason: left.refusal, text: left.text }))
+    showWarning(droppedText(left.text, left.refusal))
   }, [])
 
   useImperativeHandle(
@@ -137,10 +138,10 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
       onRefusal: (row, column, discard) =>
         latest.current.onRefusedText?.(discard === undefined ? undefined : { row, column, discard }),
       onRemoved(row, column, text) {
-        const { rows: rowsNow, columns: columnsNow, onCommit, t: translate } = latest.current
+        const { rows: rowsNow, columns: columnsNow, onCommit } = latest.current
         const isThere = rowsNow.some(({ key }) => key === row.key) && columnsNow.some(({ key }) => key === column.key)
-        const reason = isThere ? onCommit(row, column, text) : translate('common:grid.rowGone')
-        if (reason !== undefined) showWarning(translate('common:grid.droppedText', { reason, text }))
+        const reason: LateText | undefined = isThere ? onCommit(row, column, text) : (t) => t('common:grid.rowGone')
+        if (reason !== undefined) showWarning(droppedText(text, reason))
       },
       onKey: (event) => latest.current.onKey(event),
       onOpenPane: (row, column) => latest.current.onOpenPane?.(row, column),

@@ -11,6 +11,7 @@ import {
 } from 'react'
 import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
 import { firstHits, type SearchableOption } from '#ui/kit/fields/option-filter.ts'
+import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { bestChoice, choiceId, FieldPopup } from './choice-list.tsx'
 import type { GridColumn, GridRow } from './grid-column.ts'
 import { isComposing, useCellEditorCommit } from './use-cell-editor-commit.ts'
@@ -20,11 +21,11 @@ export type TypingFieldHandle = {
   readonly element: () => HTMLElement | null
   readonly open: () => void
   /** Ends the editor in any case, and gives back what could not be written. */
-  readonly leave: () => { readonly text: string; readonly refusal: string } | undefined
+  readonly leave: () => { readonly text: string; readonly refusal: LateText } | undefined
 }
 
 export type TypingFieldEvents<Row extends GridRow> = {
-  readonly onCommit: (row: Row, column: GridColumn<Row>, text: string) => string | undefined
+  readonly onCommit: (row: Row, column: GridColumn<Row>, text: string) => LateText | undefined
   readonly onRefusal: (row: Row, column: GridColumn<Row>, discard: (() => void) | undefined) => void
   readonly onRemoved: (row: Row, column: GridColumn<Row>, text: string) => void
   readonly onKey: (event: KeyboardEvent<HTMLTextAreaElement>) => void

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react'
+import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 
 /**
  * The field of a selected cell is there before the first letter, which it takes as any text field does. Opened later, it
@@ -12,7 +13,7 @@ export type CellEditing =
       readonly kind: 'typing' | 'open'
       /** What the cell holds already; absent while the typed text replaces it. */
       readonly written?: string
-      readonly refusal?: string
+      readonly refusal?: LateText
     }
 
 type CellEditor = {
@@ -27,7 +28,7 @@ type CellEditor = {
   /** What the typed text stands for: itself, or the choice that is marked for it. */
   readonly meaningOf: (text: string) => string
   /** Gives back why the text cannot be written. */
-  readonly onCommit: (text: string) => string | undefined
+  readonly onCommit: (text: string) => LateText | undefined
   /** Told with the way to drop it when a refused text comes to stand in the field, and with nothing when it goes. */
   readonly onRefusal: (discard: (() => void) | undefined) => void
   /** The field goes with a text that is not written yet. */
@@ -68,7 +69,7 @@ export function useCellEditorCommit(editor: CellEditor) {
   }
 
   /** Leaves the editor as it is, for who comes back to it. */
-  const write = (text = latest.current.meaningOf(field.current?.value ?? '')): string | undefined => {
+  const write = (text = latest.current.meaningOf(field.current?.value ?? '')): LateText | undefined => {
     const before = current.current
     if (before.kind === 'idle' || text === before.written) return undefined
     const refusal = latest.current.onCommit(text)
@@ -76,7 +77,7 @@ export function useCellEditorCommit(editor: CellEditor) {
     return refusal
   }
 
-  const finish = (text?: string): string | undefined => {
+  const finish = (text?: string): LateText | undefined => {
     const refusal = write(text)
     if (refusal === undefined && current.current.kind !== 'idle') drop()
     return refusal
@@ -155,7 +156,7 @@ export function useCellEditorCommit(editor: CellEditor) {
     open,
     finish,
     /** Writes what was typed or drops it; gives back both text and reason when it cannot be written. */
-    leave(): { readonly text: string; readonly refusal: string } | undefined {
+    leave(): { readonly text: string; readonly refusal: LateText } | undefined {
       const text = field.current?.value ?? ''
       const refusal = finish()
       if (refusal === undefined) return undefined

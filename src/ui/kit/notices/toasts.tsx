@@ -1,24 +1,15 @@
-import { type MouseEvent, type ReactNode, useId } from 'react'
+import { type MouseEvent, type ReactElement, useId } from 'react'
 import { toast } from 'sonner'
+import type { ErrorWording } from '#core/messages/errors/error-wording.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 import { ErrorDetailList } from '#ui/kit/status/error-detail-list.tsx'
-import { useWordError, type WordError } from '#ui/kit/status/error-wording-context.tsx'
+import { type LateText, useLateText, useWords } from '#ui/kit/status/error-wording-context.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 
 const LONG_DURATION_MS = 12_000
 
-type ToastAction = { readonly label: ReactNode; readonly onClick: () => void }
-
-/** Toasts give the focus back to what had it before; after that an action can lead it elsewhere. */
-const leading = (action: ToastAction | undefined) =>
-  action && {
-    ...action,
-    onClick({ currentTarget }: MouseEvent<HTMLButtonElement>) {
-      currentTarget.blur()
-      action.onClick()
-    },
-  }
+type ToastAction = { readonly label: Message; readonly onClick: () => void }
 
 type ToastOptions = {
   /** A second one with the same id takes the place of the first. */
@@ -27,28 +18,37 @@ type ToastOptions = {
   readonly action?: ToastAction
 }
 
-/** A function words the message anew when the language changes while it stands. */
-type Message = ReactNode | ((t: Translate) => string)
+/** Never a finished text, which would keep its language while the toast stands. */
+type Message = ReactElement | LateText
 
-const shown = (message: Message): ReactNode => (message instanceof Function ? <Worded word={message} /> : message)
+const shown = (message: Message): ReactElement => (message instanceof Function ? <SaidNow text={message} /> : message)
 
-const Worded = ({ word }: { word: (t: Translate) => string }) => word(useTranslate())
+/** Toasts give the focus back to what had it before; after that an action can lead it elsewhere. */
+const shownAction = ({ label, onClick }: ToastAction) => ({
+  label: shown(label),
+  onClick({ currentTarget }: MouseEvent<HTMLButtonElement>) {
+    currentTarget.blur()
+    onClick()
+  },
+})
+
+const SaidNow = ({ text }: { text: LateText }) => useLateText()(text)
 
 export function showSuccess(message: Message, { id, action }: ToastOptions = {}): void {
-  toast.success(shown(message), {
-    id,
-    action: leading(action),
-    testId: 'toast-success',
-    ...(action && { duration: LONG_DURATION_MS }),
-  })
+  const lasting = action && { action: shownAction(action), duration: LONG_DURATION_MS }
+  toast.success(shown(message), { id, testId: 'toast-success', ...lasting })
 }
 
 export function showWarning(message: Message, { id, action }: ToastOptions = {}): void {
-  toast.warning(shown(message), { id, action: leading(action), testId: 'toast-warning', duration: LONG_DURATION_MS })
+  const button = action && { action: shownAction(action) }
+  toast.warning(shown(message), { id, testId: 'toast-warning', duration: LONG_DURATION_MS, ...button })
 }
 
-/** What gives the reasons of a refused edit in words. */
-type Words = { readonly t: Translate; readonly wordError: WordError }
+/** Gives back a typed text that could not be written, with the reason. */
+export const droppedText =
+  (text: string, reason: LateText): LateText =>
+  (t, words) =>
+    t('common:grid.droppedText', { text, reason: reason(t, words) })
 
 /** Worded when it is shown, so that it can be raised from anywhere. */
 export function showError(error: ShownError): void {
@@ -57,11 +57,12 @@ export function showError(error: ShownError): void {
 
 /** For errors that tell what to do: stays until the user closes it, or another one with its id takes its place. */
 export function showLastingError(id: string, error: DisplayError, action?: ToastAction): void {
+  const button = action && { action: shownAction(action) }
   toast.error(<ErrorToast error={error} />, {
     id,
     testId: 'toast-error',
     duration: Number.POSITIVE_INFINITY,
-    action: leading(action),
+    ...button,
   })
 }
 
@@ -70,12 +71,13 @@ export function dismissToast(id: string): void {
   toast.dismiss(id)
 }
 
-type ShownError = DisplayError | ((words: Words) => DisplayError)
+/** A function gives an error whose reasons are texts. */
+type ShownError = DisplayError | ((t: Translate, words: ErrorWording) => DisplayError)
 
 function ErrorToast({ error }: { error: ShownError }) {
   const t = useTranslate()
-  const wordError = useWordError()
-  const { description, items } = wordError(error instanceof Function ? error({ t, wordError }) : error)
+  const words = useWords()
+  const { description, items } = words.errorAlert(error instanceof Function ? error(t, words) : error)
   const id = useId()
   return (
     <div role="alert" aria-labelledby={id} className="flex min-w-0 flex-col gap-1">
@@ -89,9 +91,9 @@ type Notice = {
   /** A second notice with the same id takes the place of the first. */
   readonly id: string
   /** Elements that translate themselves follow a change of the language while the notice stands. */
-  readonly message: ReactNode
-  readonly description?: ReactNode
-  readonly actionLabel: ReactNode
+  readonly message: ReactElement
+  readonly description?: ReactElement
+  readonly actionLabel: ReactElement
   readonly onAction: () => void
   /** The user closed it without the action. */
   readonly onDismiss?: () => void
@@ -104,7 +106,7 @@ export function showNotice({ id, message, description, actionLabel, onAction, on
     testId: id,
     description,
     duration: Number.POSITIVE_INFINITY,
-    action: leading({ label: actionLabel, onClick: onAction }),
+    action: shownAction({ label: actionLabel, onClick: onAction }),
     onDismiss,
   })
 }

@@ -8,6 +8,7 @@ import { ActionTransformId } from '#core/values/names/identifiers.ts'
 import { ActionTransformName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { MenuItem } from '#ui/kit/popups/menu.tsx'
+import { type LateText, refusalOf } from '#ui/kit/status/error-wording-context.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useAskFor } from '#ui/pages/package/dialog-requests.ts'
 import { isRequestAnswered } from '#ui/pages/package/package-dialogs.tsx'
@@ -19,7 +20,6 @@ import { FieldGuide } from '#ui/pages/resource/finding-targets.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { usePackageValidation } from '#ui/shell/hooks/use-package-validation.ts'
 import { useRouteErrorNavigation } from '#ui/shell/hooks/use-route-error-navigation.ts'
-import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { ImportsSection } from './imports.tsx'
 import { OutputsSection } from './outputs-section.tsx'
 import { ParametersSection } from './parameter-table.tsx'
@@ -46,14 +46,13 @@ export function ActionTransformEditorPage() {
 function ActionTransformEditor({ transform }: { transform: ActionTransform }) {
   const t = useTranslate()
   const ask = useAskFor()
-  const { errorLine } = useErrorWording()
   const editing = useTransformEditing(transform)
   const [guide] = useState(() => new FieldGuide())
   const { id: transformId, name, category } = transform
   const { isEditable, tryEdit } = editing
-  function rename(typed: string): string | undefined {
+  function rename(typed: string): LateText | undefined {
     const next = ActionTransformName.create(typed.trim())
-    if (next.kind === 'failure') return errorLine(toApplicationError(next.error))
+    if (next.kind === 'failure') return refusalOf(Result.mapError(next, toApplicationError))
     return tryEdit((present) => ({ ...present, name: next.value }))
   }
   return (

@@ -7,6 +7,7 @@ import { QuietInput, QuietSelect } from '#ui/kit/fields/quiet-field.tsx'
 import { useDraftField } from '#ui/kit/fields/use-draft-field.ts'
 import { RowMenuButton } from '#ui/kit/popups/row-menu.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
+import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { SortingHandle } from '#ui/pages/domain-type/properties/sorting.tsx'
 import { TargetSelect } from '#ui/pages/domain-type/properties/type-cell.tsx'
@@ -45,7 +46,7 @@ type ParameterRowProps = {
   open: (opened: OpenedParameterCell) => void
   onFocus: () => void
   /** Gives the reason when the name is refused. */
-  rename: (name: string) => string | undefined
+  rename: (name: string) => LateText | undefined
   update: (changes: Partial<ActionTransformParameter>) => void
 }
 

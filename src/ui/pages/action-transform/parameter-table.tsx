@@ -9,10 +9,12 @@ import {
 } from '#core/model/action-transforms/transform-parameter.ts'
 import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
 import { TransformParameterName } from '#core/values/names/names.ts'
+import { Result } from '#core/values/result.ts'
 import { type ParameterType, PropertyType } from '#core/values/types/property-type.ts'
 import { ConfirmationDialog } from '#ui/kit/dialogs/confirmation-dialog.tsx'
 import { Section } from '#ui/kit/layout/section.tsx'
 import { MenuItem, SharedMenu } from '#ui/kit/popups/menu.tsx'
+import { type LateText, refusalOf } from '#ui/kit/status/error-wording-context.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { AddProperty } from '#ui/pages/domain-type/properties/add-property.tsx'
 import { cellElement, moveInColumn, rowStepOf } from '#ui/pages/domain-type/properties/cell-keys.ts'
@@ -21,7 +23,6 @@ import { SortingArea } from '#ui/pages/domain-type/properties/sorting.tsx'
 import { TypeChoices } from '#ui/pages/domain-type/properties/type-choices.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { runPackageCommand } from '#ui/shell/hooks/use-package-command.ts'
-import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { type OpenedParameterCell, PARAMETER_ROW_CLASSES, ParameterRow } from './parameter-row.tsx'
 import { useEditing } from './transform-editing.ts'
 
@@ -36,7 +37,6 @@ const COLUMNS = ['name', 'type', 'requirement', 'description'] as const
 export function ParametersSection() {
   const t = useTranslate()
   const { project, pkg } = usePackagePage()
-  const { errorLine } = useErrorWording()
   const { transform, isEditable, edit, tryEdit } = useEditing()
   const table = useRef<HTMLDivElement>(null)
   const [opened, open] = useState(CLOSED)
@@ -55,16 +55,15 @@ export function ParametersSection() {
     }))
   const update = (index: number, changes: Partial<ActionTransformParameter>) =>
     inList((present) => present.map((parameter, at) => (at === index ? { ...parameter, ...changes } : parameter)))
-  function rename(index: number, to: string): string | undefined {
+  function rename(index: number, to: string): LateText | undefined {
     const from = parameters[index]?.name
     if (from === undefined || from === to.trim()) return undefined
     const command = renameTransformParameter({ transformId: transform.id, from, to })
-    const outcome = runPackageCommand(pkg.id, command, { silent: true })
-    return outcome.kind === 'failure' ? errorLine(outcome.error) : undefined
+    return refusalOf(runPackageCommand(pkg.id, command, { silent: true }))
   }
-  function add(typed: string): string | undefined {
+  function add(typed: string): LateText | undefined {
     const name = TransformParameterName.create(typed.trim())
-    if (name.kind === 'failure') return errorLine(toApplicationError(name.error))
+    if (name.kind === 'failure') return refusalOf(Result.mapError(name, toApplicationError))
     const added = { name: name.value, description: '', type: PropertyType.primitive('string'), required: true }
     return tryEdit((present) => ({
       ...present,

@@ -6,9 +6,9 @@ import type { ActionTransformOutput } from '#core/model/action-transforms/transf
 import { ActionTransformParameterCollection } from '#core/model/action-transforms/transform-parameter.ts'
 import { ActionTransformId } from '#core/values/names/identifiers.ts'
 import { ActionTransformName } from '#core/values/names/names.ts'
+import { type LateText, refusalOf } from '#ui/kit/status/error-wording-context.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { type CommandOptions, runPackageCommand } from '#ui/shell/hooks/use-package-command.ts'
-import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { activeTab } from '#ui/shell/workspace/workspace-store.ts'
 import { useResourceImports } from './use-resource-imports.ts'
 
@@ -23,7 +23,7 @@ export type TransformEditing = {
   /** A notice tells why a change is refused. */
   readonly edit: (change: TransformChange) => void
   /** Gives the reason, for the field that has asked. */
-  readonly tryEdit: (change: TransformChange) => string | undefined
+  readonly tryEdit: (change: TransformChange) => LateText | undefined
 }
 
 export const TransformEditingContext = createContext<TransformEditing>({
@@ -49,7 +49,6 @@ export const useEditing = (): TransformEditing => useContext(TransformEditingCon
 
 export function useTransformEditing(transform: ActionTransform): TransformEditing {
   const { pkg, isEditable } = usePackagePage()
-  const { errorLine } = useErrorWording()
   const { id: packageId } = pkg
   const imports = useResourceImports(transform)
   return useMemo(() => {
@@ -66,11 +65,10 @@ export function useTransformEditing(transform: ActionTransform): TransformEditin
         run(change)
       },
       tryEdit(change) {
-        const outcome = run(change, { silent: true })
-        return outcome.kind === 'failure' ? errorLine(outcome.error) : undefined
+        return refusalOf(run(change, { silent: true }))
       },
     }
-  }, [transform, packageId, isEditable, imports, errorLine])
+  }, [transform, packageId, isEditable, imports])
 }
 
 /** As findings name an output. */

@@ -1,10 +1,11 @@
 import { Section } from '#ui/kit/layout/section.tsx'
+import { refusalOf } from '#ui/kit/status/error-wording-context.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
 import { displayTextIn } from './display-text.ts'
 import { DisplayTexts } from './display-texts.tsx'
 import type { DomainTypeEditorModel } from './editor-model.ts'
-import { useDomainTypeCommands, useRefusalLine } from './use-domain-type-commands.ts'
+import { useDomainTypeCommands } from './use-domain-type-commands.ts'
 
 type DescriptionSectionProps = { model: DomainTypeEditorModel; isEditable: boolean }
 
@@ -12,7 +13,6 @@ type DescriptionSectionProps = { model: DomainTypeEditorModel; isEditable: boole
 export function DescriptionSection({ model, isEditable }: DescriptionSectionProps) {
   const t = useTranslate()
   const language = useLanguage()
-  const refusalLine = useRefusalLine()
   const { packageId, typeId, view, editedLocalizedDisplay } = model
   const { updateDomainType } = useDomainTypeCommands(packageId)
   const [isOpen, setIsOpen] = usePageState('domain-type.description', false)
@@ -31,7 +31,7 @@ export function DescriptionSection({ model, isEditable }: DescriptionSectionProp
           display={editedLocalizedDisplay}
           fields={['label', 'description']}
           isEditable={isEditable}
-          update={(localizedDisplay) => refusalLine(updateDomainType(typeId, { localizedDisplay }))}
+          update={(localizedDisplay) => refusalOf(updateDomainType(typeId, { localizedDisplay }))}
         />
       </div>
     </Section>

@@ -4,6 +4,7 @@ import type { LocalizedDisplayDto } from '#core/values/types/localized-display.t
 import { Input } from '#ui/kit/fields/input.tsx'
 import { useDraftField } from '#ui/kit/fields/use-draft-field.ts'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
+import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useUnfinishedEntry } from '#ui/shell/navigation/use-unfinished-entry.ts'
 import { DISPLAY_TEXT_LENGTHS, type DisplayField, displayTextIn } from './display-text.ts'
@@ -14,7 +15,7 @@ type DisplayTextsProps = {
   fields: readonly DisplayField[]
   isEditable: boolean
   /** Gives the reason when the texts are refused. */
-  update: (changes: LocalizedDisplayDto) => string | undefined
+  update: (changes: LocalizedDisplayDto) => LateText | undefined
 }
 
 /** What people read in place of a name, in all languages of the window. Each text counts as soon as its field is left. */

@@ -4,12 +4,13 @@ import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
 import { analyzePropertyDeletionImpact } from '#core/validation/deletion/property-deletion.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { Dialog, DialogContent } from '#ui/kit/dialogs/dialog.tsx'
+import { refusalOf } from '#ui/kit/status/error-wording-context.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { DeletionDialog } from '#ui/pages/deletion/deletion-dialog.tsx'
 import { deletionSections } from '#ui/pages/deletion/impact-sections.ts'
 import { impactCheckOf, useImpactCheck } from '#ui/pages/deletion/use-impact-check.ts'
 import { DisplayTexts } from './display-texts.tsx'
-import { useDomainTypeCommands, useRefusalLine } from './use-domain-type-commands.ts'
+import { useDomainTypeCommands } from './use-domain-type-commands.ts'
 
 type PropertyDialogProps = {
   packageId: PackageId
@@ -22,7 +23,6 @@ type PropertyDialogProps = {
 /** Open as long as it is mounted. */
 export function PropertyTextsDialog({ packageId, owner, property, isEditable, onClose }: PropertyDialogProps) {
   const t = useTranslate()
-  const refusalLine = useRefusalLine()
   const { updateProperty } = useDomainTypeCommands(packageId)
   return (
     <Dialog open onOpenChange={onClose}>
@@ -35,7 +35,7 @@ export function PropertyTextsDialog({ packageId, owner, property, isEditable, on
           display={property.localizedDisplay}
           fields={['label', 'description', 'unit']}
           isEditable={isEditable}
-          update={(localizedDisplay) => refusalLine(updateProperty(owner, property.id, { localizedDisplay }))}
+          update={(localizedDisplay) => refusalOf(updateProperty(owner, property.id, { localizedDisplay }))}
         />
       </DialogContent>
     </Dialog>

@@ -1,4 +1,4 @@
-import { useCallback, useMemo } from 'react'
+import { useMemo } from 'react'
 import {
   type ActionPropertyTransformChange,
   updateActionPropertyTransformsInPackage,
@@ -31,17 +31,8 @@ import { setDomainTypeSortInProject } from '#core/editing/domain-type/commands/s
 import type { DomainTypeSort } from '#core/model/domain-types/domain-type-sort.ts'
 import type { PackageCommand } from '#core/model/project/edits/package-command.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
-import type { DisplayError } from '#core/values/errors/display-error.ts'
 import type { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
-import type { Result } from '#core/values/result.ts'
 import { runPackageCommand } from '#ui/shell/hooks/use-package-command.ts'
-import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
-
-/** Why a command was refused, for the control that has sent it. */
-export function useRefusalLine(): (outcome: Result<unknown, DisplayError>) => string | undefined {
-  const { errorLine } = useErrorWording()
-  return useCallback((outcome) => (outcome.kind === 'failure' ? errorLine(outcome.error) : undefined), [errorLine])
-}
 
 export type DomainTypeCommands = ReturnType<typeof commandsOf>
 

@@ -7,7 +7,6 @@ import type { MasterCell } from './panes/use-side-pane.ts'
 import type { MasterRow } from './rows/display-order.ts'
 import type { EditedTable } from './rows/edited-table.ts'
 import { gridClipboard } from './rows/grid-clipboard.ts'
-import { useNoticeWording } from './rows/use-notice-wording.ts'
 import { type EditedPlace, type RowEditsInput, useRowEdits } from './rows/use-row-edits.ts'
 import { useCellFocusRequest } from './selection/cell-focus-request.ts'
 import type { GridKeyCommand } from './selection/clipboard-keys.ts'
@@ -59,7 +58,7 @@ export function useTableEditing(
     context,
     language,
     allRows,
-    wordNotice: useNoticeWording(view.name),
+    typeName: view.name,
     onRowKeyRename: (renamed) => setKept((present) => ({ ...present, rows: followRenamedRows(present.rows, renamed) })),
     onInsertions,
     onPlace: setPlace,

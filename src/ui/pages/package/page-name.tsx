@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { QuietInput } from '#ui/kit/fields/quiet-field.tsx'
 import { useDraftField } from '#ui/kit/fields/use-draft-field.ts'
+import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { isDialogOpen } from '#ui/shell/navigation/shortcuts.ts'
 import { useUnfinishedEntry } from '#ui/shell/navigation/use-unfinished-entry.ts'
 
@@ -9,7 +10,7 @@ type PageNameProps = {
   name: string
   hint?: string | undefined
   /** Stores another name; gives the reason when it is refused. */
-  rename: (typed: string) => string | undefined
+  rename: (typed: string) => LateText | undefined
   testId: string
 }
 

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { errorWordingIn } from '#core/messages/errors/error-wording.ts'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
@@ -9,6 +10,8 @@ import { openTabs } from '#fixtures/open-tabs.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import type { ShortMasterData } from '#fixtures/short-form/resources.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
+import { strictTranslator } from '#fixtures/strict-translator.ts'
+import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { applyEntries, useUnsavedChangesStore } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import { initializeCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { activeTab, updateTab } from '#ui/shell/workspace/workspace-store.ts'
@@ -57,18 +60,17 @@ const withValue =
 function openDraft() {
   const place = { tabId: 'duel', packageId, resourceId: itemId }
   const store = new ResourceDraftStore(place, MASTER_DATA_DRAFTS, presentPackage())
-  store.setWords({
-    label: 'sword',
-    deleted: 'deleted',
-    wordFault: (fault) => ('issue' in fault ? fault.issue.code : fault.kind),
-    wordError: (error) => error.kind,
-  })
+  store.label = 'sword'
   return store
 }
 
 const stored = () => valuesOf(presentPackage().masterDataResources.get(itemId))
 const shownIn = (store: ReturnType<typeof openDraft>) => store.shownIn(presentBound(), store.state.getState())
 const sources = () => useUnsavedChangesStore.getState().registeredSources
+
+const t = await strictTranslator('en')
+const words = errorWordingIn({ translations: t })
+const texts = (reasons: readonly LateText[] | undefined) => reasons?.map((reason) => reason(t, words))
 
 beforeEach(() => {
   initializeCatalogStore(smallCatalog)
@@ -94,8 +96,10 @@ test('a refused draft stays as it is, and says why', () => {
   store.edit(withValue('kind', 'bundle'))
   store.edit(withValue('bundleSize', 'five'))
   const held = applyEntries(sources())
-  expect(held).toMatchObject([{ label: 'sword', reasons: ['valueTypeMismatch'] }])
-  expect(sources()[0]?.refusal?.()).toEqual(['valueTypeMismatch'])
+  const reason = ['bundleSize: The value is not a whole number']
+  expect(held).toMatchObject([{ label: 'sword' }])
+  expect(texts(held[0]?.reasons)).toEqual(reason)
+  expect(texts(sources()[0]?.refusal?.())).toEqual(reason)
   store.showRefusal = vi.fn()
   held[0]?.show?.()
   expect(store.showRefusal).toHaveBeenCalledOnce()
@@ -143,7 +147,7 @@ test('a resource that others delete can be created again with its draft and what
   store.edit(withValue('metadata', 'mine'))
   takeIn({})
   expect(shownIn(store)?.stored).toBeUndefined()
-  expect(store.apply()).toEqual(['deleted'])
+  expect(texts(store.apply())).toEqual(['sword was deleted.'])
   expect(store.createAgain()).toBeUndefined()
   expect(stored()).toEqual({ name: 'sword', metadata: 'mine' })
   expect(presentPackage().masterDataResources.size).toBe(3)

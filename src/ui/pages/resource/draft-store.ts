@@ -16,13 +16,15 @@ import {
   followStored,
   type TakenOverField,
 } from '#core/editing/resources/resource-draft.ts'
+import { placedLine } from '#core/messages/findings/finding-text.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import { packageIdAfter } from '#core/model/project/edits/project-revisions.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { type ProjectPackage, requirePackageRevision } from '#core/model/project/project-package.ts'
-import type { DisplayError } from '#core/values/errors/display-error.ts'
+import type { WordedFinding } from '#core/validation/packages/place-of.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
+import { type LateText, lateError } from '#ui/kit/status/error-wording-context.tsx'
 import { registerUnsavedSource } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { executePackageCommand } from '#ui/shell/workspace/package-commands.ts'
@@ -48,6 +50,7 @@ export type JudgedEdit<Resource extends EditedResource> = {
 export type DraftRules<Resource extends EditedResource, Fault extends object> = {
   readonly storedIn: (pkg: Package, id: Resource['id']) => Resource | undefined
   readonly judge: (edit: JudgedEdit<Resource>) => EditOutcome<Fault>
+  readonly findingOf: (fault: Fault, packageId: PackageId, resourceId: Resource['id']) => WordedFinding
   /** The edited resource without what only the draft keeps. */
   readonly withoutHidden: (edit: ResourceEdit<Resource>, catalog: Catalog) => Resource
   readonly renamePackageId: (resource: Resource, oldId: PackageId, newId: PackageId) => Resource
@@ -56,15 +59,6 @@ export type DraftRules<Resource extends EditedResource, Fault extends object> = 
 }
 
 type MovedDraft<Resource extends EditedResource> = DraftState<Resource> & { readonly place: DraftPlace<Resource> }
-
-/** What the question before a draft is lost says, in the user's language. */
-export type DraftWords<Fault extends object> = {
-  readonly label: string
-  /** Somebody else has deleted the resource. */
-  readonly deleted: string
-  readonly wordFault: (fault: Fault) => string
-  readonly wordError: (error: DisplayError) => string
-}
 
 export type DraftState<Resource extends EditedResource> = {
   /** Absent while the page shows what is stored. */
@@ -90,7 +84,8 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
   readonly #rules: DraftRules<Resource, Fault>
   /** What the page does to lead to the reasons of a refusal. */
   showRefusal: () => void = () => {}
-  #words: DraftWords<Fault> = { label: '', deleted: '', wordFault: () => '', wordError: () => '' }
+  /** Names the draft in questions and notices. */
+  label = ''
   /** The last package that had the resource. */
   #seenIn: Package
   #unregister: (() => void) | undefined
@@ -100,11 +95,6 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
     this.#rules = rules
     this.#seenIn = seenIn
     this.state = createStore(() => ({ takenOver: NO_FIELDS }))
-  }
-
-  /** The words follow the language and the name of the resource. */
-  setWords(words: DraftWords<Fault>): void {
-    this.#words = words
   }
 
   /** Remembers what may be deleted later, and ends a draft of which others have left nothing to apply. */
@@ -157,7 +147,7 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
   }
 
   /** Puts the draft into the project, or gives the reasons why not, and then leaves everything as it is. */
-  apply(): readonly string[] | undefined {
+  apply(): readonly LateText[] | undefined {
     const judged = this.#judged()
     if (judged?.kind !== 'success') return judged?.error
     const command = applyResourceEdit(judged.value)
@@ -165,24 +155,31 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
   }
 
   /** The edit as it would be applied, or the reasons why it is refused; nothing without a draft. */
-  #judged(): Result<ResourceEdit<Resource>, readonly string[]> | undefined {
+  #judged(): Result<ResourceEdit<Resource>, readonly LateText[]> | undefined {
     const shown = this.#shown()
     const scope = this.#scope()
     if (this.state.getState().draft === undefined || shown === undefined || scope === undefined) return undefined
     const { stored } = shown
     // Only the user can say that a deleted resource shall come back.
-    if (stored === undefined) return Result.failure([this.#words.deleted])
+    if (stored === undefined) {
+      const { label } = this
+      return Result.failure([(t) => t('pages:resource.deleted', { name: label })])
+    }
     const edited = this.#rules.withoutHidden({ base: stored, edited: shown.resource }, scope.catalog)
     const outcome = this.#rules.judge({ ...scope, stored, edited })
-    if (outcome.kind === 'schemaFailure') return Result.failure([this.#words.wordError(outcome.cause)])
-    if (outcome.kind === 'bindingFailure') {
-      return Result.failure([...new Set(outcome.errors.map(this.#words.wordFault))])
-    }
+    if (outcome.kind === 'schemaFailure') return Result.failure([lateError(outcome.cause)])
+    if (outcome.kind === 'bindingFailure') return Result.failure(outcome.errors.map((fault) => this.#wordFault(fault)))
     return Result.success({ base: stored, edited })
   }
 
+  #wordFault(fault: Fault): LateText {
+    const { packageId, resourceId } = this.#place
+    const finding = this.#rules.findingOf(fault, packageId, resourceId)
+    return (_, { names }) => placedLine(finding, names, 'subject')
+  }
+
   /** After a deletion: the resource with its draft, and all that stood below it. */
-  createAgain(): readonly string[] | undefined {
+  createAgain(): readonly LateText[] | undefined {
     const shown = this.#shown()
     const scope = this.#scope()
     if (shown === undefined || scope === undefined) return undefined
@@ -190,8 +187,8 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
     return this.#finish(executePackageCommand(scope.pkg.id, createAgain(subtree)))
   }
 
-  #finish(outcome: Result<unknown, ShownRefusal | StoreMutationError>): readonly string[] | undefined {
-    if (outcome.kind === 'failure') return [this.#words.wordError(StoreMutationError.mapCommandFailure(outcome.error))]
+  #finish(outcome: Result<unknown, ShownRefusal | StoreMutationError>): readonly LateText[] | undefined {
+    if (outcome.kind === 'failure') return [lateError(StoreMutationError.mapCommandFailure(outcome.error))]
     this.discard()
     return undefined
   }
@@ -246,11 +243,11 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
 
   #register(): () => void {
     const { tabId, packageId, resourceId } = this.#place
-    const words = () => this.#words
+    const label = () => this.label
     return registerUnsavedSource({
       sourceId: `${tabId}/${packageId}/${resourceId}`,
       get label() {
-        return words().label
+        return label()
       },
       discard: () => this.discard(),
       apply: () => this.apply(),

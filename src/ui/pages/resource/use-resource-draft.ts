@@ -7,8 +7,7 @@ import type { TakenOverField } from '#core/editing/resources/resource-draft.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
-import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
+import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { type Computation, useScheduledComputation } from '#ui/shell/compute-queue/use-scheduled-computation.ts'
 import { useCatalogDisplayLabel } from '#ui/shell/hooks/use-catalog-display-label.ts'
@@ -34,21 +33,19 @@ export type ResourceDraft<Resource extends EditedResource, Fault extends object>
   readonly edit: (change: (shown: Resource) => Resource) => void
   readonly takeStored: (fields: readonly ResourceField[]) => void
   /** Gives the reasons when the draft is refused, and leaves everything as it is. */
-  readonly apply: () => readonly string[] | undefined
-  readonly createAgain: () => readonly string[] | undefined
+  readonly apply: () => readonly LateText[] | undefined
+  readonly createAgain: () => readonly LateText[] | undefined
   /** Told what leads to the reasons of a refusal; gives back what ends that. */
   readonly onShowRefusal: (show: () => void) => () => void
   readonly discard: () => void
 }
 
 /**
- * Holds the draft of a page for tab, package and resource, and asks before it is lost. `rules` and `wordFault` stay the
- * same as long as they mean the same.
+ * Holds the draft of a page for tab, package and resource, and asks before it is lost.
  */
 export function useResourceDraft<Resource extends EditedResource, Fault extends object>(
   resourceId: Resource['id'],
   rules: DraftRules<Resource, Fault>,
-  wordFault: (fault: Fault) => string,
 ): ResourceDraft<Resource, Fault> {
   const { project, pkg } = usePackagePage()
   const catalog = useCatalogStore((state) => state.catalog)
@@ -59,20 +56,10 @@ export function useResourceDraft<Resource extends EditedResource, Fault extends 
     useMemo(() => store.shownIn(bound, state), [store, bound, state]),
   )
 
-  const t = useTranslate()
   const { label } = useCatalogDisplayLabel(pkg.id)(known)
-  const wordError = useWordError()
   useLayoutEffect(() => {
     store.see(bound)
-    store.setWords({
-      label,
-      deleted: t('pages:resource.deleted', { name: label }),
-      wordFault,
-      wordError: (error) => {
-        const { description, items } = wordError(error)
-        return [description, ...items].join(' ')
-      },
-    })
+    store.label = label
   })
 
   const isChanged = changed.length > 0

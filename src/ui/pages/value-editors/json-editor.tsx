@@ -28,9 +28,9 @@ export function JsonEditor(props: JsonEditorProps) {
     textOf: formattedJson,
     read(text) {
       const parsed = StaticValue.normalizeParsed(parseJson(text))
-      if (parsed.kind === 'failure') return Result.failure(t('common:valueEditor.notJson'))
+      if (parsed.kind === 'failure') return Result.failure((words) => words('common:valueEditor.notJson'))
       const fits = kind === 'list' ? isStaticList(parsed.value) : isStaticObject(parsed.value)
-      return fits ? parsed : Result.failure(t(`common:valueEditor.jsonKind.${kind}`))
+      return fits ? parsed : Result.failure((words) => words(`common:valueEditor.jsonKind.${kind}`))
     },
     onChange,
     commitOn,

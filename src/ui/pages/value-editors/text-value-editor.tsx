@@ -1,5 +1,4 @@
 import { CREDENTIAL_FIELDS } from '#core/catalog/values/credential-fields.ts'
-import type { Translate } from '#core/messages/translator.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import { Result } from '#core/values/result.ts'
 import { parsePrimitiveText } from '#core/values/types/primitive-text.ts'
@@ -7,7 +6,7 @@ import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import { classNames } from '#ui/kit/class-names.ts'
 import { Input } from '#ui/kit/fields/input.tsx'
 import { TextArea } from '#ui/kit/fields/text-area.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
+import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { HeldText } from './held-text.tsx'
 import { primitiveRefusalText } from './primitive-refusals.ts'
 import { useValueField } from './use-value-field.ts'
@@ -18,14 +17,13 @@ import { ClearValueButton } from './value-marks.tsx'
 export function TextValueEditor(props: ValueEditorProps) {
   const { id, label, type, value, onChange, disabled, compact, placeholder, invalid, clearable } = props
   const { commitOn = 'change', parameterName, testId } = props
-  const t = useTranslate()
   const name = label ?? parameterName
   const primitiveType = type.kind === 'primitive' ? type.primitiveType : 'string'
   const { refusal, fieldProps } = useValueField({
     name: name ?? '',
     value,
     textOf: valueText,
-    read: (text) => readText(text, primitiveType, t),
+    read: (text) => readText(text, primitiveType),
     onChange,
     commitOn,
   })
@@ -75,10 +73,10 @@ const valueText = (value: StaticValue | undefined): string => {
   return typeof value === 'string' ? value : JSON.stringify(value)
 }
 
-function readText(text: string, type: PrimitiveType, t: Translate): Result<StaticValue, string> {
+function readText(text: string, type: PrimitiveType): Result<StaticValue, LateText> {
   if (text === '') return Result.success(null)
   if (type === 'string') return Result.success(text)
-  return Result.mapError(parsePrimitiveText(text, type), (kind) => primitiveRefusalText(kind, type, t))
+  return Result.mapError(parsePrimitiveText(text, type), (kind) => (t) => primitiveRefusalText(kind, type, t))
 }
 
 function inputModeOf(type: PrimitiveType): 'numeric' | 'decimal' | undefined {

@@ -2,7 +2,8 @@ import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
 import { StaticValue } from '#core/values/json/static-value.ts'
 import type { Result } from '#core/values/result.ts'
 import { type DraftField, useDraftField } from '#ui/kit/fields/use-draft-field.ts'
-import { showWarning } from '#ui/kit/notices/toasts.tsx'
+import { droppedText, showWarning } from '#ui/kit/notices/toasts.tsx'
+import { type LateText, useLateText } from '#ui/kit/status/error-wording-context.tsx'
 import { registerUnsavedSource } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import type { CommitMode } from './value-editor.ts'
 
@@ -11,8 +12,8 @@ type ValueFieldOptions = {
   readonly name: string
   readonly value: StaticValue | undefined
   readonly textOf: (value: StaticValue | undefined) => string
-  /** The value that a text means, or in words why it means none. */
-  readonly read: (text: string) => Result<StaticValue, string>
+  /** The value that a text means, or why it means none. */
+  readonly read: (text: string) => Result<StaticValue, LateText>
   readonly onChange: (value: StaticValue) => void
   readonly commitOn: CommitMode
 }
@@ -20,7 +21,7 @@ type ValueFieldOptions = {
 type Taken = {
   /** What the field shows for the value from now on. */
   readonly shown: string
-  readonly refusal?: string
+  readonly refusal?: LateText
 }
 
 /** A field in which a value is typed. Only texts that can be read become values; others stay, as unsaved work. */
@@ -42,12 +43,13 @@ export function useValueField({ name, value, textOf, read, onChange, commitOn }:
 
 /** Hands on each text that can be read. "1." stays as it was typed while the value is 1. */
 function useImmediateField(shown: string, take: (text: string) => Taken): DraftField {
+  const sayNow = useLateText()
   const [typed, setTyped] = useState<(Taken & { readonly text: string }) | null>(null)
   const held = typed?.shown === shown ? typed : undefined
   const isRefused = held?.refusal !== undefined
   const drop = () => setTyped(null)
   return {
-    refusal: held?.refusal,
+    refusal: held?.refusal && sayNow(held.refusal),
     drop,
     fieldProps: {
       value: held?.text ?? shown,
@@ -67,7 +69,7 @@ function useImmediateField(shown: string, take: (text: string) => Taken): DraftF
 function useHeldText(
   { refusal, drop, fieldProps }: DraftField,
   name: string,
-  commit: (text: string) => string | undefined,
+  commit: (text: string) => LateText | undefined,
 ): void {
   const sourceId = useId()
   const isRefused = refusal !== undefined
@@ -88,7 +90,7 @@ function useHeldText(
     () => () => {
       const { draft: text, commit: write } = latest.current
       const reason = text === undefined ? undefined : write(text)
-      if (reason !== undefined) showWarning((t) => t('common:grid.droppedText', { reason, text }))
+      if (text !== undefined && reason !== undefined) showWarning(droppedText(text, reason))
     },
     [],
   )

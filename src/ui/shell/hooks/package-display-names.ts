@@ -3,6 +3,7 @@ import { buildPackageDisplayNameLookup, type PackageDisplayNameLookup } from '#c
 import { NameList } from '#core/messages/name-list.ts'
 import type { PackageRef } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
+import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { getUIProjectModel } from '#ui/shell/stores/project-read-model.ts'
 import { useProjectPage } from './use-project-page.ts'
@@ -17,6 +18,15 @@ export function usePackageDisplayNamesOf(project: Project): PackageDisplayNameLo
   const language = useLanguage()
   return useMemo(() => buildPackageDisplayNameLookup(packages, language), [packages, language])
 }
+
+/** Several packages inside a sentence that is kept. */
+export const latePackageNames =
+  (packages: readonly PackageRef[]): LateText =>
+  (t, { names }) =>
+    NameList.formatPackages(
+      t,
+      packages.map((ref) => ({ packageId: ref.packageId, packageName: names.package(ref) })),
+    )
 
 /** Several packages inside a sentence. */
 export function usePackageNameList(): (packages: readonly PackageRef[]) => string {

@@ -1,9 +1,10 @@
-import { type ReactNode, useCallback } from 'react'
+import { useCallback } from 'react'
 import type { PackageCommand } from '#core/model/project/edits/package-command.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { showError, showSuccess } from '#ui/kit/notices/toasts.tsx'
+import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { executePackageCommand } from '#ui/shell/workspace/package-commands.ts'
 import { type ShownRefusal, StoreMutationError } from '#ui/shell/workspace/store-mutation-error.ts'
 import { activeTab } from '#ui/shell/workspace/workspace-store.ts'
@@ -11,7 +12,7 @@ import { activeTab } from '#ui/shell/workspace/workspace-store.ts'
 export type CommandOptions = {
   /** The caller shows the error itself. */
   readonly silent?: boolean
-  readonly successMessage?: ReactNode
+  readonly successMessage?: LateText
 }
 
 type RunPackageCommand = <Value>(

@@ -7,7 +7,7 @@ import { Button } from '#ui/kit/button.tsx'
 import { DecisionFooter } from '#ui/kit/dialogs/decision-footer.tsx'
 import { DIALOG_BACKDROP_CLASSES, DIALOG_BODY_CLASSES, DIALOG_BOX_CLASSES } from '#ui/kit/dialogs/dialog-frame.ts'
 import { useFocusReturn } from '#ui/kit/dialogs/use-focus-return.ts'
-import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
+import { useLateText, useWordError } from '#ui/kit/status/error-wording-context.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { useStillBusy } from '#ui/kit/status/use-still-busy.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
@@ -225,9 +225,10 @@ function wordQuestion(t: Translate, { kind, sources }: PendingTransition): Quest
 function RefusalAlert({ refusal }: { refusal: Refusal }) {
   const t = useTranslate()
   const wordError = useWordError()
+  const sayNow = useLateText()
   if (refusal.kind === 'apply') {
     const title = t('common:unsavedTransition.applyRefused', { name: refusal.label })
-    return <StatusAlert severity="error" title={title} items={refusal.reasons} />
+    return <StatusAlert severity="error" title={title} items={[...new Set(refusal.reasons.map(sayNow))]} />
   }
   const { description, items } = wordError(refusal.error)
   const title = t('common:unsavedTransition.saveFailed', { name: refusal.project.name })

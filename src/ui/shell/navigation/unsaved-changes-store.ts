@@ -1,4 +1,5 @@
 import { create } from 'zustand'
+import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { commitOpenEditor } from './frame-commands.ts'
 
 /** What would be lost although it is no edit of a project: an editor's entry, or work that runs behind the pages. */
@@ -10,12 +11,12 @@ export type UnsavedSource = {
   /** Drops the entry, or ends the work. */
   readonly discard: () => void
   /**
-   * Puts a draft into the project. Gives the reasons, in the user's language, when that is refused, and then leaves
-   * everything as it is. Entries without it are unfinished, and hold back the draft that they belong to.
+   * Puts a draft into the project. Gives the reasons when that is refused, and then leaves everything as it is. Entries
+   * without it are unfinished, and hold back the draft that they belong to.
    */
-  readonly apply?: () => readonly string[] | undefined
+  readonly apply?: () => readonly LateText[] | undefined
   /** The reasons for which `apply` would refuse now. */
-  readonly refusal?: () => readonly string[] | undefined
+  readonly refusal?: () => readonly LateText[] | undefined
   /** Leads to what keeps a draft from being applied. */
   readonly show?: () => void
   /** Of work that goes on while other pages are shown; it ends when this tab or the window closes. */
@@ -97,11 +98,15 @@ export const toSummary = ({ sourceId, label, apply, tabId }: UnsavedSource): Sou
 })
 
 /** An entry that stays out of the project, with the reasons; an unfinished one needs none. */
-export type HeldEntry = Pick<UnsavedSource, 'label' | 'show'> & { readonly reasons: readonly string[] }
+export type HeldEntry = Pick<UnsavedSource, 'label' | 'show'> & { readonly reasons: readonly LateText[] }
+
+const nameOf = ({ label }: UnsavedSource): LateText => {
+  return () => label
+}
 
 /** Puts drafts into the project, and gives the entries that cannot get there. */
 export function applyEntries(entries: readonly UnsavedSource[]): readonly HeldEntry[] {
-  const unfinished = entries.filter(({ apply }) => apply === undefined).map(({ label }) => label)
+  const unfinished = entries.filter(({ apply }) => apply === undefined).map(nameOf)
   const held: HeldEntry[] = []
   for (const source of entries) {
     const reasons = source.apply === undefined ? [] : unfinished.length > 0 ? unfinished : source.apply()

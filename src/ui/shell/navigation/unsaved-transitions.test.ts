@@ -1,4 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { errorWordingIn } from '#core/messages/errors/error-wording.ts'
+import { createTranslator } from '#core/messages/translator.ts'
 import { DisplayError } from '#core/values/errors/display-error.ts'
 import { createScriptedWindowHost } from '#fixtures/scripted-window-host.ts'
 import { showError } from '#ui/kit/notices/toasts.tsx'
@@ -47,9 +49,9 @@ const saveToDisk = async () => {
 const openQuestion = () => useUnsavedChangesStore.getState().pendingTransition
 const discard = vi.fn()
 const enterUnfinished = () => registerUnsavedSource({ sourceId: 'price', label: 'Price', discard })
-/** A draft that is refused for these reasons. */
-const editDraft = (reasons?: readonly string[]) => {
-  const apply = vi.fn(() => reasons)
+/** A draft that is refused for the reason. */
+const editDraft = (reason?: string) => {
+  const apply = vi.fn(() => (reason === undefined ? undefined : [() => reason]))
   registerUnsavedSource({ sourceId: 'item', label: 'Item.id', discard, apply })
   return apply
 }
@@ -60,6 +62,9 @@ function navigate(origin: string) {
   requestNavigation(origin, navigation.proceed, navigation.reset)
   return navigation
 }
+
+const t = createTranslator('en')
+const words = errorWordingIn({ translations: t })
 
 beforeEach(() => {
   vi.clearAllMocks()
@@ -117,12 +122,14 @@ describe('a draft', () => {
   })
 
   test.each([
-    ['while it is refused', () => editDraft(['The name is missing']), 'The name is missing'],
+    ['while it is refused', () => editDraft('The name is missing'), 'The name is missing'],
     ['while another entry of the page is unfinished', () => [enterUnfinished(), editDraft()], 'Price'],
   ])('keeps its page %s', async (_, edit, reason) => {
     edit()
     const kept = navigate('router')
-    expect(await saveAndGoOn(saveToDisk)).toContainEqual({ kind: 'apply', label: 'Item.id', reasons: [reason] })
+    const held = (await saveAndGoOn(saveToDisk)).at(-1)
+    expect(held).toMatchObject({ kind: 'apply', label: 'Item.id' })
+    expect(held?.kind === 'apply' && held.reasons.map((late) => late(t, words))).toEqual([reason])
     expect([kept.proceed.mock.calls.length, openQuestion()?.kind]).toEqual([0, 'navigation'])
   })
 

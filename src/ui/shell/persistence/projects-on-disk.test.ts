@@ -195,7 +195,7 @@ test('changes of others that lie hidden are written over only by somebody who wa
   expect([condition().hiddenChanges, vi.mocked(showSuccess).mock.calls]).toEqual([1, []])
   const saves = countOf('saveProject')
   const saveAnswered = async (answer: () => unknown) => {
-    const saving = saveTab(tabId, notices.t)
+    const saving = saveTab(tabId)
     await vi.waitFor(() => expect(useNoticeDialog.getState().dialog?.kind).toBe('hiddenChanges'))
     await answer()
     closeNoticeDialog()
@@ -205,7 +205,7 @@ test('changes of others that lie hidden are written over only by somebody who wa
   expect(await saveAnswered(() => {})).toEqual([0, true])
   expect(await saveAnswered(() => keepHiddenChanges(tabId))).toEqual([1, false])
   renameRoles('Mine again')
-  await saveTab(tabId, notices.t)
+  await saveTab(tabId)
   expect(isUnsaved()).toBe(false)
 })
 
@@ -215,7 +215,7 @@ test('a save that waits while changes are taken in asks about those that it woul
   const taking = takeInChanges(tabId)
   await held.payload
   const saves = countOf('saveProject')
-  const saving = saveTab(tabId, notices.t)
+  const saving = saveTab(tabId)
   held.release(loaded(buildProject({ ...GAME, roles: { ...GAME.roles, version: '2.0.0' } })))
   await taking
   await vi.waitFor(() => expect(useNoticeDialog.getState().dialog?.kind).toBe('hiddenChanges'))

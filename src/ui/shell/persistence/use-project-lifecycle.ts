@@ -5,7 +5,7 @@ import { NameList } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 import { dismissToast, showLastingError, showSuccess, showWarning } from '#ui/kit/notices/toasts.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
+import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { focusPage } from '#ui/shell/navigation/focus-page.ts'
 import { commitOpenEditor } from '#ui/shell/navigation/frame-commands.ts'
 import { applyEntries, flushEntriesOfPage, type HeldEntry } from '#ui/shell/navigation/unsaved-changes-store.ts'
@@ -30,7 +30,6 @@ export type ProjectLifecycle = {
 
 export function useProjectLifecycle(): ProjectLifecycle {
   const navigate = useNavigate()
-  const t = useTranslate()
   return useMemo(
     () => ({
       async createProject(input) {
@@ -45,12 +44,12 @@ export function useProjectLifecycle(): ProjectLifecycle {
         return { kind: 'refused', error: opened.error, folder: { kind: 'created', directory: created.value } }
       },
       async saveToFilesystem() {
-        await saveActiveTab(t)
+        await saveActiveTab()
       },
       loadProjectFromSelection: async (selection, targetRoute) =>
         goOnInPage(await openSelection(selection, { navigate, targetRoute })),
     }),
-    [navigate, t],
+    [navigate],
   )
 }
 
@@ -60,56 +59,64 @@ function goOnInPage(outcome: OpeningOutcome): OpeningOutcome {
 }
 
 /** True when all is on disk that the user has entered; else it is told why not. */
-export async function saveActiveTab(t: Translate): Promise<boolean> {
+export async function saveActiveTab(): Promise<boolean> {
   commitOpenEditor()
   const { activeTabId: tabId } = useWorkspaceStore.getState()
   if (tabId === null) return false
   const held = applyEntries(flushEntriesOfPage())
-  const error = await saveTab(tabId, t)
+  const error = await saveTab(tabId)
   if (error !== null) {
-    showSaveFailure(tabId, error, t)
+    showSaveFailure(tabId, error)
     return false
   }
   const tab = readOperationTabState(tabId)
   if (tab === null || TabSnapshot.needsSave(tab)) return false
   const show = held.find((entry) => entry.show !== undefined)?.show
-  const action = show && { label: t('common:save.showReasons'), onClick: show }
-  if (held.length > 0) showWarning(textOfHeldEntries(held, t), action && { action })
+  const action = show && { label: (t: Translate) => t('common:save.showReasons'), onClick: show }
+  if (held.length > 0) showWarning(textOfHeldEntries(held), action && { action })
   return held.length === 0
 }
 
 /** The rest is on disk; these stay on their page. */
-function textOfHeldEntries(held: readonly HeldEntry[], t: Translate): string {
-  const drafts = held.filter(({ reasons }) => reasons.length > 0)
-  const unfinished = held.filter((entry) => !drafts.includes(entry)).map(({ label }) => label)
-  const lines = drafts.map(({ label, reasons }) => t('common:save.without', { name: label, count: reasons.length }))
-  if (unfinished.length > 0) lines.push(t('common:save.withoutUnfinished', { names: NameList.format(t, unfinished) }))
-  return lines.join('\n')
-}
+const textOfHeldEntries =
+  (held: readonly HeldEntry[]): LateText =>
+  (t, words) => {
+    const drafts = held.filter(({ reasons }) => reasons.length > 0)
+    const unfinished = held.filter((entry) => !drafts.includes(entry)).map(({ label }) => label)
+    const lines = drafts.map(({ label, reasons }) => {
+      const { size: count } = new Set(reasons.map((reason) => reason(t, words)))
+      return t('common:save.without', { name: label, count })
+    })
+    if (unfinished.length > 0) lines.push(t('common:save.withoutUnfinished', { names: NameList.format(t, unfinished) }))
+    return lines.join('\n')
+  }
 
 /** Gives the error to who shows it; null when the project is on disk, or the user would rather not save now. */
-export async function saveTab(tabId: string, t: Translate): Promise<DisplayError | null> {
+export async function saveTab(tabId: string): Promise<DisplayError | null> {
   let refusal: DisplayError | null = null
   const showError = (error: DisplayError) => {
     refusal = error
   }
   do {
     if (!(await mayWriteOverHiddenChanges(tabId))) return null
-    if (await saveOperationTab(tabId, { showError, showWarning, showSuccess, t })) dismissToast(saveToast(tabId))
+    if (await saveOperationTab(tabId, { showError, showWarning, showSuccess })) dismissToast(saveToast(tabId))
   } while (refusal === null && hidesChanges(tabId))
   return refusal
 }
 
 /** Stands there until the next save succeeds, or until there is nothing left to do about it. */
-function showSaveFailure(tabId: string, error: DisplayError, t: Translate): void {
+function showSaveFailure(tabId: string, error: DisplayError): void {
   const obstacleOf = ({ tabs }: Workspace) => {
     const folder = tabs.get(tabId)?.folder
     return folder && (folder.failedRead?.file ?? folder.foreignChanges !== 'none')
   }
   const obstacle = obstacleOf(useWorkspaceStore.getState())
-  const label = t('common:projectLine.action.changedOnDisk')
   const canTakeIn = obstacle === true && isChangedOnDisk(error)
-  showLastingError(saveToast(tabId), error, canTakeIn ? { label, onClick: () => void takeInChanges(tabId) } : undefined)
+  const takeIn = {
+    label: (t: Translate) => t('common:projectLine.action.changedOnDisk'),
+    onClick: () => void takeInChanges(tabId),
+  }
+  showLastingError(saveToast(tabId), error, canTakeIn ? takeIn : undefined)
   const end = useWorkspaceStore.subscribe((workspace) => {
     const present = obstacleOf(workspace)
     if (present === obstacle || (present !== undefined && obstacle === false)) return

@@ -17,9 +17,10 @@ import { Section } from '#ui/kit/layout/section.tsx'
 import { showError } from '#ui/kit/notices/toasts.tsx'
 import { Badge } from '#ui/kit/status/badge.tsx'
 import { DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
+import { type LateText, refusalOf } from '#ui/kit/status/error-wording-context.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { DomainTypeEditorModel } from '#ui/pages/domain-type/editor-model.ts'
-import { useDomainTypeCommands, useRefusalLine } from '#ui/pages/domain-type/use-domain-type-commands.ts'
+import { useDomainTypeCommands } from '#ui/pages/domain-type/use-domain-type-commands.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { useUnfinishedEntry } from '#ui/shell/navigation/use-unfinished-entry.ts'
@@ -149,7 +150,6 @@ function DelegatedActionCard({ model, action, candidates, isEditable }: CardProp
   const t = useTranslate()
   const catalog = useCatalogStore((state) => state.catalog)
   const { errorLine } = useErrorWording()
-  const refusalLine = useRefusalLine()
   const { packageId, typeId, view } = model
   const { updateDelegatedAction, removeDelegatedAction } = useDomainTypeCommands(packageId)
   const { isInherited, authored } = action
@@ -163,7 +163,7 @@ function DelegatedActionCard({ model, action, candidates, isEditable }: CardProp
     parameters.status === 'resolved' && parameters.overridableParameters.some(({ name }) => !takenNames.has(name))
   const present = candidates.find((candidate) => candidate.stableKey === stableKey)
   const update = (parameterOverrides: readonly ParameterOverrideChange[]) =>
-    refusalLine(updateDelegatedAction(typeId, stableKey, { kind: 'overrides', parameterOverrides }))
+    refusalOf(updateDelegatedAction(typeId, stableKey, { kind: 'overrides', parameterOverrides }))
   const rowProps = {
     methodName,
     parameters,
@@ -183,9 +183,7 @@ function DelegatedActionCard({ model, action, candidates, isEditable }: CardProp
         ) : (
           <MethodName
             name={methodName}
-            rename={(name) =>
-              refusalLine(updateDelegatedAction(typeId, stableKey, { kind: 'rename', methodName: name }))
-            }
+            rename={(name) => refusalOf(updateDelegatedAction(typeId, stableKey, { kind: 'rename', methodName: name }))}
           />
         )}
         {isInherited && (
@@ -279,7 +277,7 @@ function DelegatedActionCard({ model, action, candidates, isEditable }: CardProp
   )
 }
 
-function MethodName({ name, rename }: { name: string; rename: (name: string) => string | undefined }) {
+function MethodName({ name, rename }: { name: string; rename: (name: string) => LateText | undefined }) {
   const t = useTranslate()
   const { refusal, drop, fieldProps } = useDraftField({ value: name, commit: rename })
   useUnfinishedEntry({ label: `${name}: ${fieldProps.value}`, isUnfinished: refusal !== undefined, discard: drop })

@@ -6,6 +6,7 @@ import { canPassHostProperty } from '#core/model/compiled-types/delegated-action
 import type { ParameterOverride } from '#core/model/domain-types/actions/delegated-action.ts'
 import { KvxActionParameterName } from '#core/values/names/catalog-names.ts'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
+import { type LateText, useLateText } from '#ui/kit/status/error-wording-context.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useUnfinishedEntry } from '#ui/shell/navigation/use-unfinished-entry.ts'
 import { Choice } from './choice.tsx'
@@ -34,7 +35,7 @@ type OverrideRowProps = {
   hostProperties: readonly PropertyView[]
   disabled: boolean
   /** Stores what is complete; gives the reason when that is refused. */
-  update: (changes: readonly ParameterOverrideChange[]) => string | undefined
+  update: (changes: readonly ParameterOverrideChange[]) => LateText | undefined
   /** The row itself is no longer needed. */
   onSettled?: () => void
 }
@@ -46,7 +47,8 @@ export function DelegatedActionOverrideRow(props: OverrideRowProps) {
   const { methodName, rowId, override, parameters, takenNames, hostProperties, disabled, update, onSettled } = props
   const t = useTranslate()
   const [draft, setDraft] = useState<RowDraft | null>(null)
-  const [refusal, setRefusal] = useState<string>()
+  const sayNow = useLateText()
+  const [refusal, setRefusal] = useState<LateText>()
   const stored = override && { parameterName: override.parameterName, source: draftOfSource(override.source) }
   const { parameterName, source } = draft ?? stored ?? NEW_ROW
   const parameterOf = (name: string): OverridableParameter | undefined =>
@@ -74,7 +76,7 @@ export function DelegatedActionOverrideRow(props: OverrideRowProps) {
       ...former.map((formerName) => ({ parameterName: formerName, source: null })),
       { parameterName: name, source: complete },
     ])
-    setRefusal(refused)
+    setRefusal(() => refused)
     setDraft(refused === undefined ? null : next)
     if (refused === undefined) onSettled?.()
   }
@@ -123,7 +125,7 @@ export function DelegatedActionOverrideRow(props: OverrideRowProps) {
           testId={`delegated-action-override-remove-${methodName}-${rowId}`}
         />
       </div>
-      {refusal !== undefined && <DiagnosticText severity="error">{refusal}</DiagnosticText>}
+      {refusal !== undefined && <DiagnosticText severity="error">{sayNow(refusal)}</DiagnosticText>}
       {refusal === undefined && draft !== null && hasContent(draft.source) && (
         <DiagnosticText severity="warning">
           {t('pages:domainTypeEditor.delegatedActions.overrides.unfinished', {

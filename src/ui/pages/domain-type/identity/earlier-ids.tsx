@@ -43,7 +43,7 @@ export function EarlierIds({ packageId, typeId }: EarlierIdsProps) {
         label: t('pages:domainTypeEditor.earlierIds.compute'),
         onSelect: () =>
           run(repairCompositeKeyIds(typeId), {
-            successMessage: t('pages:domainTypeEditor.earlierIds.done', { count }),
+            successMessage: (words) => words('pages:domainTypeEditor.earlierIds.done', { count }),
           }),
         testId: 'compute-ids-anew',
       }}

@@ -4,6 +4,7 @@ import { useDraftField } from '#ui/kit/fields/use-draft-field.ts'
 import { ButtonElsewhere } from '#ui/kit/popups/menu.tsx'
 import { Popover } from '#ui/kit/popups/popover.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
+import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { commitOpenEditor } from '#ui/shell/navigation/frame-commands.ts'
 
@@ -15,7 +16,7 @@ type EnumValuesProps = {
   isOpen: boolean
   onClose: () => void
   /** Gives the reason when the values are refused. */
-  update: (change: { readonly before: readonly string[]; readonly after: readonly string[] }) => string | undefined
+  update: (change: { readonly before: readonly string[]; readonly after: readonly string[] }) => LateText | undefined
 }
 
 /** The values of a choice as lines of text, so that a list from elsewhere can be pasted. */

@@ -8,6 +8,7 @@ import { Requirement } from '#core/values/conditions/requirement.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import { BindingHint } from '#core/values/types/binding-hint.ts'
 import { MenuChoices, MenuItem, MenuSeparator, SharedMenu } from '#ui/kit/popups/menu.tsx'
+import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { cellElement } from './cell-keys.ts'
 import type { OpenedCell } from './table-context.ts'
 import { TypeChoices } from './type-choices.tsx'
@@ -18,7 +19,7 @@ type PropertyMenuProps = {
   property: PropertyView | undefined
   /** What may carry the property. */
   allowedHints: (property: PropertyView) => readonly BindingHint[]
-  update: (property: PropertyView, update: PropertyUpdate) => string | undefined
+  update: (property: PropertyView, update: PropertyUpdate) => LateText | undefined
   open: (opened: OpenedCell) => void
   table: RefObject<HTMLElement | null>
   onOpenRecords: (id: PropertyId) => void

@@ -9,16 +9,17 @@ import type { Finding } from '#core/validation/packages/findings.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 import { type DomainTypeId, type PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import type { Result } from '#core/values/result.ts'
 import type { BindingHint } from '#core/values/types/binding-hint.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
+import { type LateText, refusalOf } from '#ui/kit/status/error-wording-context.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import {
   type AliasedPropertyReplacement,
   ReplaceAliasedPropertyDialog,
 } from '#ui/pages/domain-type/replace-property-dialog.tsx'
-import { useDomainTypeCommands, useRefusalLine } from '#ui/pages/domain-type/use-domain-type-commands.ts'
+import { useDomainTypeCommands } from '#ui/pages/domain-type/use-domain-type-commands.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
-import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { AddProperty } from './add-property.tsx'
 import { cellElement, moveInColumn, rowStepOf } from './cell-keys.ts'
 import { EnumValues, enumValuesOf } from './enum-values.tsx'
@@ -84,8 +85,6 @@ export function PropertyTable(props: PropertyTableProps) {
   const { onSelect, onOpenRecords, onToggleKey } = props
   const t = useTranslate()
   const language = useLanguage()
-  const { errorLine } = useErrorWording()
-  const refusalLine = useRefusalLine()
   const wording = useFindingWording()
   const commands = useDomainTypeCommands(packageId)
   const table = useRef<HTMLDivElement>(null)
@@ -96,17 +95,17 @@ export function PropertyTable(props: PropertyTableProps) {
   const drawnCount = useDeferredValue(Number.POSITIVE_INFINITY, FIRST_ROWS)
 
   /** The reason, or the question whether an inherited property may go. */
-  const refusalOf = useCallback(
-    (error: DisplayError, agreed: Pick<Replacement, 'confirm' | 'drop'>): string => {
-      const names = replacedNames(error)
+  const refusalOrQuestion = useCallback(
+    (outcome: Result<unknown, DisplayError>, agreed: Pick<Replacement, 'confirm' | 'drop'>) => {
+      const names = outcome.kind === 'failure' ? replacedNames(outcome.error) : undefined
       if (names !== undefined) setReplacement({ ...names, ...agreed })
-      return errorLine(error)
+      return refusalOf(outcome)
     },
-    [errorLine],
+    [],
   )
   const context = useMemo((): PropertyTableContext => {
-    function update({ id }: PropertyView, changes: PropertyUpdate): string | undefined {
-      return refusalLine(commands.updateProperty(owner, id, changes))
+    function update({ id }: PropertyView, changes: PropertyUpdate): LateText | undefined {
+      return refusalOf(commands.updateProperty(owner, id, changes))
     }
     return {
       t: withRememberedTexts(t),
@@ -120,27 +119,14 @@ export function PropertyTable(props: PropertyTableProps) {
       openRecords: onOpenRecords,
       rename({ id }, name, drop) {
         const outcome = commands.updateProperty(owner, id, { name })
-        if (outcome.kind === 'success') return undefined
         const confirm = () => commands.updateProperty(owner, id, { name, replacesInherited: true })
-        return refusalOf(outcome.error, { confirm, drop })
+        return refusalOrQuestion(outcome, { confirm, drop })
       },
       renameInherited({ id }, name) {
-        return refusalLine(commands.renameInheritedProperty(owner.typeId, id, name))
+        return refusalOf(commands.renameInheritedProperty(owner.typeId, id, name))
       },
     }
-  }, [
-    t,
-    language,
-    isEditable,
-    isInDialog,
-    owner,
-    commands,
-    refusalLine,
-    refusalOf,
-    onSelect,
-    onOpenRecords,
-    onToggleKey,
-  ])
+  }, [t, language, isEditable, isInDialog, owner, commands, refusalOrQuestion, onSelect, onOpenRecords, onToggleKey])
 
   const targetNames = useMemo(
     () => new Map<DomainTypeId, string>(targets.map(({ id, displayName }) => [id, displayName])),
@@ -253,7 +239,7 @@ export function PropertyTable(props: PropertyTableProps) {
             const outcome = commands.addProperty(owner, { id, name })
             if (outcome.kind === 'success') return undefined
             const confirm = () => commands.addProperty(owner, { id, name, replacesInherited: true })
-            return refusalOf(outcome.error, { confirm, drop })
+            return refusalOrQuestion(outcome, { confirm, drop })
           }}
           show={(id) => cellElement(table.current, id, 'name')?.scrollIntoView({ block: 'nearest' })}
           goToType={(id) => cellElement(table.current, id, 'type')?.focus()}

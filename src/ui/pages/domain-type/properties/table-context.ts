@@ -2,6 +2,7 @@ import type { PropertyUpdate } from '#core/editing/domain-type/commands/properti
 import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
+import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 
 /** Cells of a row that open something. All rows share what they open. */
 export type OpeningCell = 'type' | 'target' | 'values' | 'binding' | 'requirement' | 'actions'
@@ -21,10 +22,10 @@ export type PropertyTableContext = {
   /** A dialog keeps the focus to itself, so that what opens must stand inside it. */
   readonly isInDialog: boolean
   /** Gives the reason when the name is refused; `drop` takes back what was typed. */
-  readonly rename: (property: PropertyView, name: string, drop: () => void) => string | undefined
+  readonly rename: (property: PropertyView, name: string, drop: () => void) => LateText | undefined
   /** Gives an inherited property another name in this type alone; a blank one takes that away. */
-  readonly renameInherited: (property: PropertyView, name: string) => string | undefined
-  readonly update: (property: PropertyView, update: PropertyUpdate) => string | undefined
+  readonly renameInherited: (property: PropertyView, name: string) => LateText | undefined
+  readonly update: (property: PropertyView, update: PropertyUpdate) => LateText | undefined
   readonly open: (opened: OpenedCell) => void
   readonly openRecords: (propertyId: PropertyId) => void
   readonly select: (propertyId: PropertyId) => void

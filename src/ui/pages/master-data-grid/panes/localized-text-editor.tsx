@@ -119,7 +119,6 @@ type LocalizedTextFieldProps = Pick<PaneEditorProps, 'label' | 'onChange' | 'dis
 }
 
 function LocalizedTextField({ label, locale, stored, onChange, disabled, takesFocus }: LocalizedTextFieldProps) {
-  const t = useTranslate()
   const { [locale]: present, ...others } = textsOf(stored)
   const planOf = (text: string | undefined) => {
     const texts = text === undefined ? others : { ...others, [locale]: text }
@@ -140,7 +139,7 @@ function LocalizedTextField({ label, locale, stored, onChange, disabled, takesFo
       if (text === '' && present === undefined) return Result.success(null)
       const plan = planOf(text)
       return plan.kind === 'blocked'
-        ? Result.failure(t(REFUSALS[plan.issue.kind], { ...plan.issue }))
+        ? Result.failure((words) => words(REFUSALS[plan.issue.kind], { ...plan.issue }))
         : Result.success(text)
     },
     onChange: (text) => write(typeof text === 'string' ? text : undefined),

@@ -27,15 +27,14 @@ import { invariantViolation } from '#core/values/invariant.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import { dismissToast, showError, showSuccess, showWarning } from '#ui/kit/notices/toasts.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
+import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { refusalText } from '#ui/pages/master-data-grid/cells/entry-refusals.ts'
-import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { TranslatedText } from '#ui/shell/i18n/translated-text.tsx'
 import { StoreMutationError } from '#ui/shell/workspace/store-mutation-error.ts'
 import { applyGridCommandResult, type RowEditFailure, type RowEditHooks } from './command-results.ts'
 import type { MasterRow } from './display-order.ts'
 import { type EditedTable, editRows, restoreRowsOf } from './edited-table.ts'
-import type { WordNotice } from './use-notice-wording.ts'
+import { noticeText } from './notice-text.ts'
 
 /** Of the toast that offers to take the last edit back, and goes with the next one. */
 const LAST_EDIT = 'last-row-edit'
@@ -52,15 +51,13 @@ export type RowEditsInput = Omit<RowEditHooks, 'onNotices'> & {
   readonly language: Language
   /** In their order, also those that a filter hides. */
   readonly allRows: readonly MasterRow[]
-  readonly wordNotice: WordNotice
+  /** Of the table. */
+  readonly typeName: string
   readonly onPlace: (place: EditedPlace) => void
 }
 
 /** All that people do to the rows of a table. What is left out is told, and why. */
-export function useRowEdits({ table, context, language, allRows, wordNotice, onPlace, ...taken }: RowEditsInput) {
-  const t = useTranslate()
-  const wording = useErrorWording()
-
+export function useRowEdits({ table, context, language, allRows, typeName, onPlace, ...taken }: RowEditsInput) {
   const run = (payload: GridCommandPayload) => {
     dismissToast(LAST_EDIT)
     return applyGridCommandResult(editRows(table, payload), {
@@ -74,7 +71,7 @@ export function useRowEdits({ table, context, language, allRows, wordNotice, onP
     const deleted = payload?.type === 'DELETE_ROWS' ? payload.rows : []
     for (const notice of notices) {
       const takeBack = notice.kind === 'referencesLost' ? notice.takeBack : undefined
-      showWarning(wordNotice(notice, deleted), {
+      showWarning(noticeText(notice, typeName, deleted), {
         ...(takeBack && {
           id: LAST_EDIT,
           action: {
@@ -106,9 +103,9 @@ export function useRowEdits({ table, context, language, allRows, wordNotice, onP
       return false
     }
     if (refused.length + refusals.length > 0) {
-      showError((words) => {
-        const plannedReasons = refusals.map((refusal) => refusalText(refusal, words.t))
-        return partialEditError({ code, diagnostics: refused, plannedReasons }, words.wordError)
+      showError((t, words) => {
+        const plannedReasons = refusals.map((refusal) => refusalText(refusal, t))
+        return partialEditError({ code, diagnostics: refused, plannedReasons }, words.errorAlert)
       })
     }
     return outcome?.kind === 'success'
@@ -120,13 +117,16 @@ export function useRowEdits({ table, context, language, allRows, wordNotice, onP
     onPlace({ isRow: ({ row }) => isStoredAs(row.sourceTarget, rowKey), propertyId })
   }
 
-  const write = (row: ViewerRow, propertyId: PropertyId, value: StaticValue): string | undefined => {
+  const write = (row: ViewerRow, propertyId: PropertyId, value: StaticValue): LateText | undefined => {
     const target = GridRowOperationTarget.of(row)
     const payload = buildGridSetCellValueCommand({ instanceId: row.id, propertyId, value, target })
     const outcome = payload && run(payload)
     if (outcome?.kind !== 'failure') return undefined
-    const { headline, details } = wording.errorParts(displayErrorOf(outcome.error))
-    return details[0] ?? headline
+    const error = displayErrorOf(outcome.error)
+    return (_, words) => {
+      const { headline, details } = words.errorParts(error)
+      return details[0] ?? headline
+    }
   }
 
   const restore = (direction: RestoreDirection) => {
@@ -145,9 +145,9 @@ export function useRowEdits({ table, context, language, allRows, wordNotice, onP
 
   return {
     /** Writes a typed text, or gives back why it cannot be written. */
-    commit({ row }: MasterRow, column: GridColumn, text: string): string | undefined {
+    commit({ row }: MasterRow, column: GridColumn, text: string): LateText | undefined {
       const planned = planGridCell(row, column, text, language)
-      if (planned.kind === 'failure') return refusalText(planned.error, t)
+      if (planned.kind === 'failure') return (t) => refusalText(planned.error, t)
       return planned.value && write(row, column.key, planned.value.newValue)
     },
 

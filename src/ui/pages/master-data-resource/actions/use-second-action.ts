@@ -21,7 +21,7 @@ export function useSecondAction({
   return (propertyName) => {
     const [held] = applyEntries(flushEntriesOfPage())
     if (held !== undefined) {
-      showWarning(held.reasons[0] ?? held.label)
+      showWarning(held.reasons[0] ?? (() => held.label))
       return
     }
     const programs = resource.actionPropertyBindings.filter((group) => group.propertyName === propertyName)

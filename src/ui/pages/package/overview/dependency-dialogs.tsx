@@ -76,7 +76,7 @@ export function DependencyVersionDialog({ pkg, row, onClose }: RowDialogProps) {
       defaultValues={{ version: row.versionRange ?? '' }}
       wantedFor={({ version }) => version.trim() || undefined}
       add={(range, options) => changeDependencyRange({ ownerId: pkg.id, packageId: row.packageId }, range, options)}
-      onAdded={(addition) => showAdditionWarnings(t, addition)}
+      onAdded={showAdditionWarnings}
       fields={(form) => (
         <FormTextField
           form={form}
@@ -110,7 +110,7 @@ export function ReinstallDialog({ pkg, row, source, onClose }: RowDialogProps & 
       defaultValues={{}}
       wantedFor={() => ({ source, versionRange })}
       add={(wanted, options) => reinstallDependency({ ownerId: pkg.id, packageId }, wanted, options)}
-      onAdded={(addition) => showAdditionWarnings(t, addition)}
+      onAdded={showAdditionWarnings}
     />
   )
 }

@@ -29,7 +29,6 @@ type OpenDialog =
 export function DependencyList() {
   const t = useTranslate()
   const { tab, project, pkg, isEditable } = usePackagePage()
-  const nameOf = usePackageDisplayNameLookup()
   const rows = dependencyRows(pkg, tab)
   const [dialog, setDialog] = useState<OpenDialog | null>(null)
   const [isOpen, setIsOpen] = useDependenciesOpen(pkg.id)
@@ -44,14 +43,14 @@ export function DependencyList() {
       const updated = await updateDependency({ ownerId: pkg.id, packageId })
       if (updated?.kind === 'failure') return showError(updated.error)
       if (updated === null) return
-      showAdditionWarnings(t, updated.value)
+      showAdditionWarnings(updated.value)
       const { outcome } = updated.value
-      const name = nameOf(packageId) ?? packageId
-      showSuccess((t) =>
-        outcome.kind === 'updated'
-          ? t('pages:packageOverview.dependencies.updated', { name, version: outcome.lockEntry.version })
-          : t('pages:packageOverview.dependencies.alreadyCurrent', { name, version: outcome.version }),
-      )
+      showSuccess((now, { names }) => {
+        const name = names.package({ packageId })
+        return outcome.kind === 'updated'
+          ? now('pages:packageOverview.dependencies.updated', { name, version: outcome.lockEntry.version })
+          : now('pages:packageOverview.dependencies.alreadyCurrent', { name, version: outcome.version })
+      })
     })
   return (
     <Section

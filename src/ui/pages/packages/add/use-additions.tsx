@@ -1,7 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { showLastingError } from '#ui/kit/notices/toasts.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { addFeature } from './add-feature.ts'
 import { addFromFolder } from './add-from-folder.ts'
@@ -30,7 +29,6 @@ type Additions = {
 
 /** The ways to add packages to the open project, for every page that offers them. */
 export function useAdditions(onAdded: (addition: Addition, target: TargetPackage) => void = () => {}): Additions {
-  const t = useTranslate()
   const { project } = useProjectPage()
   const [features, readFeatures] = useFeatureList()
   const [asked, setAsked] = useState<{ readonly origin: AddedOrigin; readonly ownPackages: readonly OwnPackage[] }>()
@@ -39,7 +37,7 @@ export function useAdditions(onAdded: (addition: Addition, target: TargetPackage
 
   function tellOfAddition(addition: Addition, target: TargetPackage) {
     onAdded(addition, target)
-    showAdditionWarnings(t, addition)
+    showAdditionWarnings(addition)
   }
 
   async function addFromChosenFolder(packageId: PackageId) {

@@ -1,9 +1,7 @@
 import { projectGapsOf } from '#core/deploy/template/preparation/project-gaps.ts'
-import { textsOf } from '#core/messages/translations.ts'
 import { kvxAccountAdapter } from '#ui/shell/backend/account-adapter.ts'
 import { useKvxDeployTargetStore } from '#ui/shell/backend/deploy-stores.ts'
 import { scheduleSequentialCompute } from '#ui/shell/compute-queue/sequential-compute.ts'
-import { i18nReady } from '#ui/shell/i18n/i18n-ready.ts'
 import { loadMissingPackages } from '#ui/shell/persistence/load-missing-packages.ts'
 import { saveActiveTab } from '#ui/shell/persistence/use-project-lifecycle.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
@@ -62,10 +60,9 @@ const pathOf = ({ tabId }: FlowOwner): string | undefined => readOperationTabSta
  * terminals would send the same. Nothing when one of the two has failed or was cancelled, which the window tells.
  */
 export async function readProjectToDeploy({ tabId }: Pick<FlowOwner, 'tabId'>): Promise<ProjectToDeploy | undefined> {
-  const t = textsOf((await i18nReady()).t)
   // Reading the folder may bring pins along that have to be saved as well.
   for (let reads = 0; reads < 2; reads += 1) {
-    if (!(await saveActiveTab(t))) return undefined
+    if (!(await saveActiveTab())) return undefined
     const outcome = await loadMissingPackages(tabId)
     const tab = readOperationTabState(tabId)
     if (tab === null || (outcome !== 'updated' && outcome !== 'unchanged')) return undefined
