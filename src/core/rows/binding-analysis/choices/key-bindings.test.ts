@@ -35,3 +35,15 @@ test.each([
   const state = new Map(Object.entries(choices).map(([field, choice]) => [name(field), choice]))
   expect(evaluateKeyBindings({ keys, state, allowSkip: false, ...form })).toMatchObject(expected)
 })
+
+test.each([
+  ['1,200', 1200],
+  ['１２', 12],
+  ['12345678901234567890', '12345678901234567890'],
+  ['0x1F', '0x1F'],
+])('a key that is a number takes "%s" as a cell does', (typed, value) => {
+  const state = new Map([[name('season'), fixed(typed)]])
+  const season = { externalName: name('season'), fieldName: name('season'), parsedType: catalogType('int64') }
+  const evaluated = evaluateKeyBindings({ keys: [season], state, allowSkip: false })
+  expect(evaluated).toMatchObject({ kind: 'ready', bindings: [{ value }] })
+})

@@ -7,7 +7,8 @@ import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
-import { PrimitiveType } from '#core/values/types/primitive-type.ts'
+import { Result } from '#core/values/result.ts'
+import { parsePrimitiveText } from '#core/values/types/primitive-text.ts'
 
 /** How a person wants a key of a new resource to be filled. */
 export type KeyBindingState =
@@ -65,9 +66,8 @@ function keyBindingOf(
   }
 }
 
-/** People write every key as text; the field of a numeric one takes a number. */
-function keyValueOf(text: string, { parsedType }: ModelKey): string | number {
+/** People write every key as text. What the field cannot take stays as it was written, and has a finding. */
+function keyValueOf(text: string, { parsedType }: ModelKey): string | number | boolean {
   const primitive = CatalogTypeParser.scalarPrimitive(parsedType)
-  const isNumber = primitive !== undefined && PrimitiveType.isNumeric(primitive) && text.trim() !== ''
-  return isNumber && Number.isFinite(Number(text)) ? Number(text) : text
+  return (primitive && Result.valueOrUndefined(parsePrimitiveText(text, primitive))) ?? text
 }
