@@ -18,6 +18,13 @@ export type RowScopeCandidateRow = {
   readonly ownerPackageIds: readonly PackageId[]
 }
 
+export type RowScopeCandidates = {
+  /** The first of them: as many rows as there are may share an id, and each of these has the same issue. */
+  readonly candidateRows: readonly RowScopeCandidateRow[]
+  /** Of all. */
+  readonly candidateCount: number
+}
+
 const REPAIRS = {
   refValueMissing: 'rowValue',
   refValueNotString: 'rowValue',
@@ -41,8 +48,8 @@ export type RowScopeIssueKind = keyof typeof REPAIRS
 /** Why the rows of a resource cannot be paired with the rows of an ancestor. */
 export type RowScopeIssue =
   | { readonly kind: Exclude<RowScopeIssueKind, 'targetRowAmbiguous' | 'rowUnavailable'> }
-  | { readonly kind: 'targetRowAmbiguous'; readonly candidateRows: readonly RowScopeCandidateRow[] }
-  | { readonly kind: 'rowUnavailable'; readonly candidateRows?: readonly RowScopeCandidateRow[] }
+  | ({ readonly kind: 'targetRowAmbiguous' } & RowScopeCandidates)
+  | ({ readonly kind: 'rowUnavailable' } & Partial<RowScopeCandidates>)
 
 /** A selection is authored as "matched", or inferred from the one reference that connects two types. */
 export const rowScopeRepairOf = ({

@@ -1,6 +1,6 @@
 import { ChevronRight } from 'lucide-react'
 import { Link } from 'react-router'
-import type { RowScopeCandidateRow } from '#core/rows/row-scopes/row-scope-issue.ts'
+import type { RowScopeCandidates } from '#core/rows/row-scopes/row-scope-issue.ts'
 import { classNames } from '#ui/kit/class-names.ts'
 import { useCollapsible } from '#ui/kit/tree/use-collapsible.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
@@ -9,7 +9,7 @@ import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { rowUrl } from './details.tsx'
 
 /** The rows among which nobody can decide. They may all have the same id, so that each is named with its package. */
-export function CandidateRowsDisclosure({ rows }: { rows: readonly RowScopeCandidateRow[] }) {
+export function CandidateRowsDisclosure({ candidateRows: rows, candidateCount: count }: RowScopeCandidates) {
   const t = useTranslate()
   const { project } = useProjectPage()
   const packageName = usePackageDisplayNameLookup()
@@ -24,7 +24,7 @@ export function CandidateRowsDisclosure({ rows }: { rows: readonly RowScopeCandi
         className="flex items-center gap-1 rounded-sm text-muted hover:text-foreground"
       >
         <ChevronRight aria-hidden="true" className={classNames('size-4 shrink-0', isExpanded && 'rotate-90')} />
-        {t('pages:economy.details.candidateRows', { count: rows.length })}
+        {t('pages:economy.details.candidateRows', { count })}
       </button>
       {isExpanded && (
         <ul id={contentId} className="pl-5">
@@ -45,6 +45,7 @@ export function CandidateRowsDisclosure({ rows }: { rows: readonly RowScopeCandi
               </li>
             )
           })}
+          {count > rows.length && <li>{t('common:label.nameListMore', { count: count - rows.length })}</li>}
         </ul>
       )}
     </>

@@ -55,11 +55,11 @@ function lineOf(problem: FlowProblem, { t, words, project }: Wording): Omit<Diag
       return { message: told(wordUnsentRow({ kind: problem.reason }, words)), to }
     case 'parentUnresolved': {
       const { issue } = problem
-      const candidates = 'candidateRows' in issue ? (issue.candidateRows ?? []) : []
+      const { candidateRows = [], candidateCount = 0 } = 'candidateRows' in issue ? issue : {}
       return {
         message: told(wordRowScope(issue, words)),
         to,
-        below: candidates.length > 0 && <CandidateRowsDisclosure rows={candidates} />,
+        below: candidateCount > 0 && <CandidateRowsDisclosure {...{ candidateRows, candidateCount }} />,
       }
     }
     case 'parentAmbiguous':

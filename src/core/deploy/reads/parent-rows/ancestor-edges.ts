@@ -4,7 +4,7 @@ import {
   matchMasterDataRowScope,
   type ScopeRows,
 } from '#core/deploy/reads/row-filter/reference-match.ts'
-import { namedRowOf } from '#core/deploy/reads/row-filter/row-scope-warnings.ts'
+import { candidatesOf } from '#core/deploy/reads/row-filter/row-scope-warnings.ts'
 import type { RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
 import type { AncestorRowRule } from '#core/rows/row-scopes/ancestor-row-rule.ts'
 import type { RowScopeIssue } from '#core/rows/row-scopes/row-scope-issue.ts'
@@ -22,7 +22,7 @@ export const matchAncestorRow = (
   ancestor: RowWithOrigin,
 ): RowPairVerdict =>
   child.origin === undefined || ancestor.origin === undefined
-    ? Result.failure({ kind: 'rowUnavailable', candidateRows: [child, ancestor].map(namedRowOf) })
+    ? Result.failure({ kind: 'rowUnavailable', ...candidatesOf([child, ancestor]) })
     : matchSourcedRows(rule, rows, child, ancestor)
 
 export function matchSourcedRows(

@@ -116,6 +116,19 @@ test.each([
   }
 })
 
+test('of very many parent rows that share an id only some are named', () => {
+  const clans = Object.fromEntries(Array.from({ length: 30 }, (_, number) => [`c${number}`, { code: 'x' }]))
+  const rows = { Clan: clans, Rank: { r1: { clan: 'x' } } }
+  const clan = { key: ['code'], properties: { code: 'string' } }
+  const { warnings } = placed(guildGame({ properties: { clan: 'ref Clan' } }, rows, {}, clan), 'Ranks', 'Guilds')
+  expect(warnings).toMatchObject([
+    {
+      kind: 'rowScopeUnresolved',
+      issue: { kind: 'rowUnavailable', candidateRows: { length: 20 }, candidateCount: 30 },
+    },
+  ])
+})
+
 test('two references of a type to itself leave nothing open where both resources read the same rows', () => {
   const reads = deployReads({
     core: {

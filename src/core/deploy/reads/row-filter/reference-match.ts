@@ -11,7 +11,7 @@ import type { RowScopeIssue } from '#core/rows/row-scopes/row-scope-issue.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { Result } from '#core/values/result.ts'
 import { PropertyValue } from '#core/values/types/property-value.ts'
-import { candidateRowOf } from './row-scope-warnings.ts'
+import { candidatesAmong } from './row-scope-warnings.ts'
 
 /** A scope that an author chose or that follows from the only reference. */
 export type ScopeSelection = MatchedRowScope<{ readonly direction: MatchedRowScopeDirection }>
@@ -54,20 +54,15 @@ export function readReference(scope: ReferenceScope, row: MountedRow, origin?: R
       return { kind: 'selects', row: found.instance }
     case 'missing':
       return { kind: 'issue', issue: { kind: 'targetRowMissing' } }
-    case 'ambiguous': {
-      const candidateRows = found.instances.map((instance) => candidateRowOf(instance, targets))
-      return { kind: 'issue', issue: { kind: 'targetRowAmbiguous', candidateRows } }
-    }
+    case 'ambiguous':
+      return { kind: 'issue', issue: { kind: 'targetRowAmbiguous', ...candidatesAmong(found.instances, targets) } }
   }
 }
 
 export const unavailableRowIssue = (lookup: Exclude<RowLookup, { kind: 'unique' }>, rows: RowSelection) =>
   lookup.kind === 'missing'
     ? ({ kind: 'rowUnavailable' } as const)
-    : ({
-        kind: 'rowUnavailable',
-        candidateRows: lookup.instances.map((instance) => candidateRowOf(instance, rows)),
-      } as const)
+    : ({ kind: 'rowUnavailable', ...candidatesAmong(lookup.instances, rows) } as const)
 
 export type ScopedPair = {
   readonly child: MountedRow

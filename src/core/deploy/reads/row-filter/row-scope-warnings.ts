@@ -6,7 +6,7 @@ import { type MountedSite, mountedSiteRowSourceCoordinate } from '#core/model/pr
 import type { MatchedRowScopeDirection } from '#core/model/resources/master-data/row-selection.ts'
 import type { RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
 import { InstanceResolverRow, type MountedRowId, type RowSelection } from '#core/rows/identity/row-selection.ts'
-import type { RowScopeCandidateRow } from '#core/rows/row-scopes/row-scope-issue.ts'
+import type { RowScopeCandidateRow, RowScopeCandidates } from '#core/rows/row-scopes/row-scope-issue.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import type { MasterDataResourceId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
@@ -47,13 +47,26 @@ export const recordAmbiguousAncestorWarning = (
     refCount: warning.refDeclaringPackageIds.length,
   })
 
-/** A row of the selection as warnings name it. */
-export function candidateRowOf(instance: MountedRow, rows: RowSelection): RowScopeCandidateRow {
-  const known = rows.rowOriginOf(instance)
-  return namedRowOf({ instance, origin: known.kind === 'known' ? known.origin : undefined })
-}
+const MOST_NAMED = 20
 
-export const namedRowOf = (row: RowWithOrigin): RowScopeCandidateRow => ({
+/** The first of the rows as warnings name them, with the number of all. */
+export const candidatesOf = (rows: readonly RowWithOrigin[]): RowScopeCandidates => ({
+  candidateRows: rows.slice(0, MOST_NAMED).map(namedRowOf),
+  candidateCount: rows.length,
+})
+
+/** The same for rows of a selection, which knows their origins. */
+export const candidatesAmong = (instances: readonly MountedRow[], selection: RowSelection): RowScopeCandidates => ({
+  ...candidatesOf(
+    instances.slice(0, MOST_NAMED).map((instance) => {
+      const known = selection.rowOriginOf(instance)
+      return { instance, origin: known.kind === 'known' ? known.origin : undefined }
+    }),
+  ),
+  candidateCount: instances.length,
+})
+
+const namedRowOf = (row: RowWithOrigin): RowScopeCandidateRow => ({
   rowId: row.instance.id,
   identity: MountedRow.identityOf(row.instance),
   ownerPackageIds: InstanceResolverRow.ownerPackageIds(row),
@@ -69,7 +82,7 @@ export const inferredHostUnavailable = (
   kind: 'rowScopeUnresolved',
   resourceId,
   rowScope: { kind: 'inferredHost', ancestorResourceId: link.resourceId },
-  issue: { kind: 'rowUnavailable', ...(row === undefined ? {} : { candidateRows: [namedRowOf(row)] }) },
+  issue: { kind: 'rowUnavailable', ...(row && candidatesOf([row])) },
   ancestorInstanceId: link.instanceId,
   ...(instanceId === undefined ? {} : { instanceId }),
 })
