@@ -2,12 +2,12 @@ import { expect, test } from 'vitest'
 import { startProgram } from '#core/editing/bindings/start-program.ts'
 import { ResourceRef } from '#core/model/references/resource-ref.ts'
 import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
-import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { KvxPropertyName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { masterDataResource } from '#fixtures/stored-resources.ts'
-import { type KeyResource, programAtScope, withActionKeys, withoutProgram } from './action-keys.ts'
+import { type KeyResource, withActionKeys, withoutProgram } from './action-keys.ts'
 
 const scopeOf = (name: string): ProgramScope => ({
   kind: 'actionProperty',
@@ -27,7 +27,7 @@ const acquire = startProgram(UnverifiedKvxActionName('KvxInventory:AcquireSimple
 
 /** The bindings of the fields that name the inventory. */
 function keysAt(resource: MasterDataResource, scope: ProgramScope) {
-  const program = programAtScope(resource, scope)
+  const program = MasterDataResource.programAt(resource, scope)
   const bindings = program?.kind === 'concrete' ? program.requestBindings.toArray() : []
   return bindings.flatMap((binding) =>
     ['namespaceName', 'inventoryName'].includes(binding.parameterName)

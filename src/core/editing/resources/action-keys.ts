@@ -1,4 +1,4 @@
-import type { ActionProgram, ConcreteProgram } from '#core/model/bindings/action-program.ts'
+import type { ConcreteProgram } from '#core/model/bindings/action-program.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import { ResourceRef } from '#core/model/references/resource-ref.ts'
 import {
@@ -14,9 +14,6 @@ import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 
 /** A resource with the fields of a request that it fills with the same values for all rows. */
 export type KeyResource = { readonly ref: ResourceRef; readonly fields: StaticObject }
-
-export const programAtScope = (resource: MasterDataResource, scope: ProgramScope): ActionProgram | undefined =>
-  MasterDataResource.programScopes(resource).find((site) => isSameScope(site.scope, scope))?.program
 
 /**
  * Puts the action there, with its keys from a resource. One resource has one reference for all its actions: where another

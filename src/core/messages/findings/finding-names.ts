@@ -9,8 +9,11 @@ import type { ResourceId } from '#core/model/references/parent-ref.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { ResourceRef } from '#core/model/references/resource-ref.ts'
-import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
+import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import type { FindingPlace, PlaceInside } from '#core/rows/checks/finding-place.ts'
 import { assertNever } from '#core/values/invariant.ts'
+import type { KvxActionName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import type { ActionTransformId, PackageId, UiComponentDefinitionId } from '#core/values/names/identifiers.ts'
 
 const MAX_LISTED_NAMES = 5
@@ -26,8 +29,9 @@ export const packagesInvolved = (
   editable: names.packages(refs.filter(({ packageId }) => !names.isAdded(packageId))),
 })
 
-/** A resource or a model, whose fields are named. */
-export type FieldHolder = ProblemSubject | KvxResourceLocation
+/** A resource, a model or the request of an action, whose fields are named. */
+export type FieldHolder =
+  ProblemSubject | KvxResourceLocation | { readonly actionName: KvxActionName | UnverifiedKvxActionName }
 
 /** What a project calls its things. Nothing for what it lacks. */
 export type NameLookups = {
@@ -38,6 +42,8 @@ export type NameLookups = {
   readonly transform: (packageId: PackageId, transformId: ActionTransformId) => string | undefined
   readonly uiComponent: (packageId: PackageId, definitionId: UiComponentDefinitionId) => string | undefined
   readonly field: (holder: FieldHolder, path: string) => string | undefined
+  /** The action in whose request the place is. */
+  readonly actionAt: (place: FindingPlace) => KvxActionName | UnverifiedKvxActionName | undefined
   /** What is probably meant at the place by a name that nothing has. */
   readonly nearest: (place: FindingPlace) => string | undefined
 }
@@ -57,10 +63,34 @@ export type FindingNames = {
   readonly subject: (subject: ProblemSubject) => string
   /** `path` may lead into the field. */
   readonly field: (holder: FieldHolder, path: string) => string
+  /** The same for a field of the request in which the place is. */
+  readonly requestField: (place: FindingPlace, path: string) => string
   /** What is probably meant at the place by a name that nothing has. */
   readonly nearest: (place: FindingPlace) => string | undefined
   /** The first names, and how many more there are. */
   readonly list: (names: readonly string[]) => string
+}
+
+/** The names for findings of an edited resource, which are about the actions that it has now. */
+export const namesForDraft = (names: FindingNames, draft: MasterDataResource | UserDataResource): FindingNames =>
+  'projectionBindings' in draft
+    ? names
+    : {
+        ...names,
+        requestField(place, path) {
+          const actionName = actionInside(draft, place.inside)
+          return actionName === undefined ? shortened(path) : names.field({ actionName }, path)
+        },
+      }
+
+/** The action in whose request the place is. */
+export function actionInside(
+  resource: MasterDataResource,
+  inside: PlaceInside | undefined,
+): KvxActionName | UnverifiedKvxActionName | undefined {
+  const site = inside?.kind === 'field' ? inside.program : undefined
+  const program = site && MasterDataResource.programAt(resource, site)
+  return program?.kind === 'concrete' ? program.actionName : undefined
 }
 
 /** Without lookups things have only the names that the records bring along. */
@@ -102,6 +132,10 @@ export function createFindingNames(t: Translate, lookups: Partial<NameLookups> =
       }
     },
     field: (holder, path) => shortened(lookups.field?.(holder, path) ?? path),
+    requestField(place, path) {
+      const actionName = lookups.actionAt?.(place)
+      return actionName === undefined ? shortened(path) : names.field({ actionName }, path)
+    },
     nearest: (place) => lookups.nearest?.(place),
     list: (listed) =>
       NameList.formatCapped(t, {

@@ -1,10 +1,13 @@
 import { expect, test } from 'vitest'
 import { placeOf } from '#core/validation/packages/place-of.ts'
-import { PropertyId } from '#core/values/names/identifiers.ts'
+import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import { MasterDataResourceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { PropertyName } from '#core/values/names/names.ts'
 import { CELLS, cellFinding } from '#fixtures/findings/cell-samples.ts'
 import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
+import { realCatalog } from '#fixtures/real-catalog.ts'
 import { translateFindings } from './english-findings.ts'
+import { namesForDraft } from './finding-names.ts'
 import { placeText } from './finding-places.ts'
 import { findingLine } from './finding-text.ts'
 import { findingNamesOf } from './project-names.ts'
@@ -35,6 +38,39 @@ test('a value inside lists is found by its positions, counted from 1', () => {
   const element = { path: [{ listPropertyId, listPropertyName, index: 1 }], ...count }
   const place = placeOf({ ...required, source: { ...source, element } })
   expect(placeText(place, names, 'row')).toBe('rewards › 2 › count')
+})
+
+test('a field of a request is called as in its form, also when its action is only chosen in a draft', () => {
+  const payment = (action: string) => ({ model: 'exchange/RateModel', groups: { consumeActions: { action } } })
+  const paidWith = (action: string) => buildProject({ shop: { masterData: { Price: payment(action) } } })
+  const project = paidWith('KvxInventory:ConsumeBigItemByUserId')
+  const subject = {
+    kind: 'masterDataResource',
+    packageId: PackageId.trusted('shop'),
+    resourceId: MasterDataResourceId.trusted('md_Price'),
+  } as const
+  const program = {
+    kind: 'actionProperty',
+    propertyName: KvxPropertyName.trusted('consumeActions'),
+    programIndex: 0,
+  } as const
+  const shownNames = findingNamesOf({
+    project,
+    catalog: realCatalog,
+    t: translateFindings,
+    language: 'en',
+    reader: 'window',
+  })
+  const textOf = (parameterName: string, known = shownNames) =>
+    placeText({ subject, inside: { kind: 'field', parameterName, program } }, known, 'row')
+  expect(textOf('itemName')).toBe('What the player pays › Item name')
+
+  const draft = paidWith('KvxInventory:ConsumeSimpleItemsByUserId')
+    .getPackage(subject.packageId)
+    ?.masterDataResources.get(subject.resourceId)
+  expect(draft && textOf('consumeCounts[1].count', namesForDraft(shownNames, draft))).toBe(
+    'What the player pays › Items and quantities to consume › 2 › Quantity',
+  )
 })
 
 test('what is gone meanwhile is called by its id', () => {

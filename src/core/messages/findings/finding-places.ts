@@ -17,7 +17,7 @@ export function placeText({ subject, inside }: FindingPlace, names: FindingNames
     project: [packageName],
     package: subject.kind === 'package' ? [] : [names.subject(subject)],
     subject: inside?.kind === 'cell' ? [names.list([inside.instanceId])] : [],
-    row: inside ? stepsInside(subject, inside, names) : [],
+    row: inside ? stepsInside({ subject, inside }, names) : [],
     place: [],
   }
   const levels = ['project', 'package', 'subject', 'row', 'place'] as const
@@ -31,21 +31,25 @@ export function placeText({ subject, inside }: FindingPlace, names: FindingNames
 export const placedText = (place: string, text: string, t: Translate): string =>
   place === '' ? text : t('findings:placed', { place, text })
 
-function stepsInside(subject: ProblemSubject, inside: PlaceInside, names: FindingNames): readonly string[] {
+function stepsInside({ subject, inside }: Required<FindingPlace>, names: FindingNames): readonly string[] {
   switch (inside.kind) {
     case 'property':
     case 'cell':
       return inside.path.map(stepText)
     case 'field': {
       const { parameterName, program } = inside
-      // The whole action of a field, or of the resource, has no field of its own.
-      const fields = parameterName === ACTION_PROGRAM_PATH ? [] : [names.field(subject, parameterName)]
-      return program?.kind === 'actionProperty' ? [names.field(subject, program.propertyName), ...fields] : fields
+      if (program === undefined)
+        return parameterName === ACTION_PROGRAM_PATH ? [] : [names.field(subject, parameterName)]
+      return [
+        ...(program.kind === 'actionProperty' ? [names.field(subject, program.propertyName)] : []),
+        // The whole action has no field of its own.
+        ...(parameterName === ACTION_PROGRAM_PATH ? [] : [names.requestField({ subject, inside }, parameterName)]),
+      ]
     }
     case 'output': {
       const { outputIndex, parameterName } = inside
       const output = names.t('findings:place.output', { number: outputIndex + 1 })
-      return parameterName === undefined ? [output] : [output, parameterName]
+      return parameterName === undefined ? [output] : [output, names.requestField({ subject, inside }, parameterName)]
     }
     default:
       return assertNever(inside)

@@ -1,9 +1,10 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import type { ModelCatalog, ModelProperty } from '#core/catalog/models/model-catalog.ts'
+import type { ModelProperty } from '#core/catalog/models/model-catalog.ts'
 import { firstLine } from '#core/messages/labels/catalog-names.ts'
 import { buildPackageDisplayNameLookup } from '#core/messages/labels/package-names.ts'
 import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
 import type { Language } from '#core/messages/language.ts'
+import { PLACE_SEPARATOR } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { PackageSource } from '#core/model/package-sources/package-source.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -13,7 +14,13 @@ import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { ResourceId } from '#core/model/references/parent-ref.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
-import { createFindingNames, type FieldHolder, type FindingNames, type NameLookups } from './finding-names.ts'
+import {
+  actionInside,
+  createFindingNames,
+  type FieldHolder,
+  type FindingNames,
+  type NameLookups,
+} from './finding-names.ts'
 import { nearestNameAt } from './nearest-names.ts'
 
 /** The window uses its language and the catalog's words, commands what stands in the files. */
@@ -90,20 +97,46 @@ function lookupsOf(named: NamedProject): NameLookups {
     field(holder: FieldHolder, path) {
       if (named.reader === 'commands') return undefined
       const { catalog, language } = named
-      const location =
-        'modelName' in holder
-          ? holder
-          : 'resourceId' in holder && resourceAt(holder.packageId, holder.resourceId)?.location
-      const field = location && fieldAt(catalog.getModelFor(location), path, catalog)
-      return field ? firstLine(field.description, language) : undefined
+      const steps = path.split(/[.[\]]+/).filter((step) => step !== '')
+      return fieldSteps(fieldsOf(holder, catalog), steps, { catalog, language })?.join(PLACE_SEPARATOR)
     },
+    actionAt({ subject, inside }) {
+      if (subject.kind === 'actionTransform' && inside?.kind === 'output') {
+        const transform = structure.get(subject.packageId)?.actionTransforms.get(subject.actionTransformId)
+        const output = transform?.outputs[inside.outputIndex]
+        return output?.kind === 'direct' ? output.actionName : undefined
+      }
+      if (subject.kind !== 'masterDataResource') return undefined
+      const resource = structure.get(subject.packageId)?.masterDataResources.get(subject.resourceId)
+      return resource && actionInside(resource, inside)
+    },
+  }
+
+  function fieldsOf(holder: FieldHolder, catalog: Catalog): NamedFields | undefined {
+    if ('actionName' in holder) return catalog.getTransactionActionEntry(holder.actionName)?.action.parameters
+    if ('modelName' in holder) return catalog.getModelFor(holder)?.properties
+    const resource = 'resourceId' in holder ? resourceAt(holder.packageId, holder.resourceId) : undefined
+    return resource && catalog.getModelFor(resource.location)?.properties
   }
 }
 
-/** Also a field inside another one, but none inside an element of a list: its name would not say which element. */
-function fieldAt(model: ModelCatalog | undefined, path: string, catalog: Catalog): ModelProperty | undefined {
-  const [first = '', ...inner] = path.split('.')
-  const ref = inner.length === 0 ? undefined : model?.getModelRef(first)?.ref
-  if (ref === undefined) return inner.length === 0 ? model?.getProperty(first) : undefined
-  return fieldAt(catalog.getModel(ref.targetService, ref.targetModel), inner.join('.'), catalog)
+type NamedFields = ReadonlyMap<string, Pick<ModelProperty, 'description' | 'parsedType'>>
+
+/** The field as its form calls it, and before it the elements of lists in which it stands, counted from 1. */
+function fieldSteps(
+  fields: NamedFields | undefined,
+  [name = '', ...inside]: readonly string[],
+  words: { readonly catalog: Catalog; readonly language: Language },
+): readonly string[] | undefined {
+  const field = fields?.get(name)
+  const label = field && firstLine(field.description, words.language)
+  if (field === undefined || label === undefined) return undefined
+  const positions = inside.slice(0, field.parsedType.depth)
+  const members = inside.slice(positions.length)
+  const element = positions.length === 0 ? [] : [label, ...positions.map((index) => String(Number(index) + 1))]
+  if (members.length === 0) return element.length === 0 ? [label] : element
+  const { terminal } = field.parsedType
+  const model = terminal.kind === 'model' ? words.catalog.getModel(terminal.service, terminal.model) : undefined
+  const steps = fieldSteps(model?.properties, members, words)
+  return steps && [...element, ...steps]
 }

@@ -18,6 +18,8 @@ import { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 import {
   ActionPropertyBindings,
+  isSameScope,
+  type ProgramScope,
   type ProgramSite,
   programScopesOf,
   type TransformMatcher,
@@ -66,6 +68,9 @@ export const MasterDataResource = {
       resource,
       ActionCategory.forTransactionModel(resource.location.service, resource.location.modelName) !== undefined,
     ),
+
+  programAt: (resource: MasterDataResource, scope: ProgramScope): ActionProgram | undefined =>
+    MasterDataResource.programScopes(resource).find((site) => isSameScope(site.scope, scope))?.program,
 
   /** The action properties that its groups fill, each once. */
   listAuthoredActionProperties: ({ actionPropertyBindings }: MasterDataResource): readonly KvxPropertyName[] => [

@@ -4,7 +4,7 @@ import type { TransformInvocation } from '#core/model/bindings/transform-invocat
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import { isSameScope, type ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
 import type { OwnedStructureOccurrence } from '#core/model/resources/master-data/resource-structure.ts'
-import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { ResourceStructuralError } from '#core/model/resources/resource-error.ts'
 import type { ResourceAnalysis } from '#core/transforms/binding-checks/analysis/resource-analysis.ts'
 import type { BindingValidationError } from '#core/transforms/binding-checks/binding-issues.ts'
@@ -107,7 +107,7 @@ function callError(
   resource: MasterDataResource,
 ): readonly SaveError<MasterDataFault>[] {
   if (error.code === 'transformInvalid' && error.toleratedOnSave) return []
-  const program = programAt(resource, scope)
+  const program = MasterDataResource.programAt(resource, scope)
   const invocation = program && ActionProgram.transformInvocations(program)[entryIndex]
   const actionProperty = scope.kind === 'rootProgram' ? undefined : scope.propertyName
   const issue = actionProperty === undefined ? error : { ...error, actionProperty }
@@ -130,15 +130,6 @@ function wrongPartOf(
     ? { target, parameterName, called: source.invocation.target }
     : wrongPartOf(source.invocation, { argumentIndexPath: inner, isArgumentSet })
 }
-
-const programAt = (
-  { actionProgram, actionPropertyBindings }: MasterDataResource,
-  scope: ProgramScope,
-): ActionProgram | undefined =>
-  scope.kind === 'rootProgram'
-    ? actionProgram
-    : actionPropertyBindings.filter(({ propertyName }) => propertyName === scope.propertyName)[scope.programIndex]
-        ?.program
 
 /** Those of mounts are told with the other mistakes of mounts. */
 const structuralErrors = ({

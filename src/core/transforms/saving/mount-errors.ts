@@ -22,7 +22,7 @@ export type MountFault =
   | OwnedStructureOccurrence
   | { readonly kind: 'zuqMountInvalid'; readonly fault: ZuqMountFault }
   /** The resource that it names cannot give what is asked of it. */
-  | { readonly kind: 'mountRefused'; readonly refusal: TypedValidationError }
+  | { readonly kind: 'mountRefused'; readonly parameterName: string; readonly refusal: TypedValidationError }
 
 type MountingResource = Pick<MasterDataResource, 'id' | 'location' | 'resourceLinks'>
 
@@ -106,5 +106,8 @@ function refused(
     code: `zuqFieldMount.${code}`,
     cause: { kind: 'zuqFieldMount', site, ...part },
   })
-  return saveError({ kind: 'mountRefused', refusal }, { code, parameterName, mountedResourceId, ...part })
+  return saveError(
+    { kind: 'mountRefused', parameterName, refusal },
+    { code, parameterName, mountedResourceId, ...part },
+  )
 }

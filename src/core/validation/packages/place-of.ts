@@ -72,8 +72,14 @@ function typePlace(issue: TypeIssue): PlaceInside | undefined {
 function placeOfProblem(source: MasterDataProblemSource): PlaceInside | undefined {
   if (source.kind === 'bindingError' || source.kind === 'bindingWarning') return fieldPlace(source.issue, source.scope)
   if (source.kind === 'resourceStructure') {
-    return source.programSite && { kind: 'field', parameterName: ACTION_PROGRAM_PATH, program: source.programSite }
+    const { error, programSite } = source
+    if (programSite !== undefined) return { kind: 'field', parameterName: ACTION_PROGRAM_PATH, program: programSite }
+    return error.code === 'actionProgramIssue'
+      ? undefined
+      : { kind: 'field', parameterName: 'propertyName' in error ? error.propertyName : error.parameterName }
   }
+  if (source.kind === 'zuqMountInvalid') return fieldPlace(source.fault)
+  if (source.kind === 'mountRefused') return fieldPlace(source)
   const warning = source.kind === 'deployProblem' && source.code === 'deployWarning' ? source.warning : undefined
   if (warning?.kind === 'settingsBuildFailed') {
     const { detail } = warning

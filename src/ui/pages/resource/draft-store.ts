@@ -16,6 +16,7 @@ import {
   followStored,
   type TakenOverField,
 } from '#core/editing/resources/resource-draft.ts'
+import { namesForDraft } from '#core/messages/findings/finding-names.ts'
 import { placedLine } from '#core/messages/findings/finding-text.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import { packageIdAfter } from '#core/model/project/edits/project-revisions.ts'
@@ -168,14 +169,15 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
     const edited = this.#rules.withoutHidden({ base: stored, edited: shown.resource }, scope.catalog)
     const outcome = this.#rules.judge({ ...scope, stored, edited })
     if (outcome.kind === 'schemaFailure') return Result.failure([lateError(outcome.cause)])
-    if (outcome.kind === 'bindingFailure') return Result.failure(outcome.errors.map((fault) => this.#wordFault(fault)))
+    if (outcome.kind === 'bindingFailure')
+      return Result.failure(outcome.errors.map((fault) => this.#wordFault(fault, edited)))
     return Result.success({ base: stored, edited })
   }
 
-  #wordFault(fault: Fault): LateText {
+  #wordFault(fault: Fault, edited: Resource): LateText {
     const { packageId, resourceId } = this.#place
     const finding = this.#rules.findingOf(fault, packageId, resourceId)
-    return (_, { names }) => placedLine(finding, names, 'subject')
+    return (_, { names }) => placedLine(finding, namesForDraft(names, edited), 'subject')
   }
 
   /** After a deletion: the resource with its draft, and all that stood below it. */

@@ -116,7 +116,10 @@ function DraftButtons({ draft: { label, onShowRefusal }, findings: { refusals, f
   function apply() {
     const held = applyEntries(flushEntriesOfPage())
     if (held.length === 0) return
+    const [said] = held.flatMap(({ reasons }) => reasons)
+    const isOfNoField = reason === undefined && (refusals.length > 0 || failure !== undefined)
     if (hasUnfinishedEntry(useUnsavedChangesStore.getState())) guide.showUnfinished()
+    else if (isOfNoField && said !== undefined) showWarning(said)
     else setIsLeading(true)
   }
   return (

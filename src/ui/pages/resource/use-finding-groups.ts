@@ -6,7 +6,7 @@ import type { Finding } from '#core/validation/packages/findings.ts'
 import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
 import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
-import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
+import { useDraftWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { unfinishedEntries, useUnsavedChangesStore } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import { type FieldFinding, findingsOfFields, lineToField } from './field-findings.ts'
 import type { FieldGuide } from './finding-targets.ts'
@@ -35,7 +35,7 @@ export function useFindingGroups<Resource extends EditedResource, Problem extend
   { subject, findings, guide, mend, repair }: FindingsOnPage,
 ): WordedFindings {
   const t = useTranslate()
-  const { lineIn, findingLine, placeText } = useFindingWording()
+  const { lineIn, findingLine, placeText } = useDraftWording(draft.resource)
   const wordError = useWordError()
   const { refusals, failure, toCorrect, whenDeploying } = findings
   const { registeredSources } = useUnsavedChangesStore()

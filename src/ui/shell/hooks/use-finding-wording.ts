@@ -3,7 +3,7 @@ import type { DeployTemplatePreparation } from '#core/deploy/template/preparatio
 import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
 import { type DeployLine, type DeployLines, deployLines, deployLineText } from '#core/messages/deploy/deploy-lines.ts'
 import { formatDeployStackNameRefusal } from '#core/messages/deploy/stack-names.ts'
-import type { FindingNames } from '#core/messages/findings/finding-names.ts'
+import { type FindingNames, namesForDraft } from '#core/messages/findings/finding-names.ts'
 import { placeText, placeUrl, type ShownAround } from '#core/messages/findings/finding-places.ts'
 import { findingLine, findingText, placedLine } from '#core/messages/findings/finding-text.ts'
 import { findingNamesOf } from '#core/messages/findings/project-names.ts'
@@ -14,6 +14,8 @@ import { formatRowCompositionConflict } from '#core/messages/rows/row-conflicts.
 import { wordLaidTransform } from '#core/messages/transforms/laid-transforms.ts'
 import type { StackNameRefusal } from '#core/model/package-sources/stack-name.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import type { RowCompositionConflict } from '#core/rows/composition/overlay-evaluation.ts'
@@ -96,6 +98,15 @@ export const useFindingWording = (): FindingWording => useFindingWordingOf(usePr
 export function useFindingWordingOf(project: Project): FindingWording {
   const names = useFindingNames(project)
   return useMemo(() => (names === undefined ? UNREAD : wordingWith(names)), [names])
+}
+
+/** The same for findings of an edited resource, which are about the actions that it has now. */
+export function useDraftWording(draft: MasterDataResource | UserDataResource): FindingWording {
+  const names = useFindingNames(useProjectPage().project)
+  const programs = 'projectionBindings' in draft ? [] : MasterDataResource.programScopes(draft)
+  const actions = programs.map(({ program }) => (program?.kind === 'concrete' ? program.actionName : '')).join()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: nothing else of the draft has a say in them
+  return useMemo(() => (names === undefined ? UNREAD : wordingWith(namesForDraft(names, draft))), [names, actions])
 }
 
 /** What the things of a project are called, until something other than a row changes; nothing while texts are loaded. */

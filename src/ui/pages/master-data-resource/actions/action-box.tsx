@@ -1,9 +1,10 @@
 import { Plus } from 'lucide-react'
-import { programAtScope, withoutProgram } from '#core/editing/resources/action-keys.ts'
+import { withoutProgram } from '#core/editing/resources/action-keys.ts'
 import { ACTION_PROGRAM_PATH, ActionProgram } from '#core/model/bindings/action-program.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { TransformInvocation } from '#core/model/bindings/transform-invocation.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
+import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { replaceProgramAtScope } from '#core/model/resources/resource-drafts.ts'
 import { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
@@ -52,7 +53,7 @@ export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
   const t = useTranslate()
   const { isEditable } = usePackagePage()
   const { resource, edit } = draft
-  const program = programAtScope(resource, scope)
+  const program = MasterDataResource.programAt(resource, scope)
   const calls = program === undefined ? [] : ActionProgram.transformInvocations(program)
   const mode = program?.kind === 'transformEntries' ? 'transform' : (program?.kind ?? 'concrete')
   const actionName = program?.kind === 'concrete' ? program.actionName : ''

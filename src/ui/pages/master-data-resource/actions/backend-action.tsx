@@ -7,11 +7,12 @@ import {
 } from '#core/catalog/schema/form-schema.ts'
 import { collectBindingExpressionCandidates } from '#core/editing/bindings/formula-suggestions.ts'
 import { startProgram } from '#core/editing/bindings/start-program.ts'
-import { type KeyResource, programAtScope, withActionKeys } from '#core/editing/resources/action-keys.ts'
+import { type KeyResource, withActionKeys } from '#core/editing/resources/action-keys.ts'
 import type { ConcreteProgram } from '#core/model/bindings/action-program.ts'
 import { USER_ID_PLACEHOLDER } from '#core/model/bindings/user-id-placeholder.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import { ExternalResourceRef, ResourceRef } from '#core/model/references/resource-ref.ts'
+import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { replaceProgramAtScope } from '#core/model/resources/resource-drafts.ts'
 import type { KvxActionName } from '#core/values/names/catalog-names.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
@@ -64,7 +65,7 @@ export function BackendAction({ draft, rows, scope, program }: BackendActionProp
     (change) =>
       edit((shown) => {
         const place = latest.current.scope
-        const present = programAtScope(shown, place)
+        const present = MasterDataResource.programAt(shown, place)
         const changed = present?.kind === 'concrete' ? change(present.requestBindings.toArray()) : undefined
         if (present?.kind !== 'concrete' || changed?.kind !== 'success') return shown
         const requestBindings = ValueBindingCollection.of(changed.value)
