@@ -91,8 +91,10 @@ export const stackEventsReply = replyWith(
 )
 
 const writtenFiles = { targetDir: z.string(), writtenFiles: z.array(z.string()).readonly() }
-/** "unsafeName" would lead out of the folder. */
-const writeFailure = z.enum([...HOST_FILE_FAILURE_KINDS, 'unsafeName'])
+/** "unsafeName" would lead out of the folder; "occupied" is the name of a folder. */
+const writeFailure = z.enum([...HOST_FILE_FAILURE_KINDS, 'unsafeName', 'occupied'])
+
+export type ExportWriteFailure = z.output<typeof writeFailure>
 const failedFiles = z.array(z.strictObject({ fileName: z.string(), reason: writeFailure })).readonly()
 
 export const exportReply = z.discriminatedUnion('kind', [

@@ -51,7 +51,10 @@ test('a file that cannot be written is named, and a name that leads out of the f
     reply: {
       kind: 'partialSuccess',
       writtenFiles: ['guilds.yaml'],
-      failedFiles: [{ fileName: 'shop.yaml' }, { fileName: '../escaped.yaml', reason: 'unsafeName' }],
+      failedFiles: [
+        { fileName: 'shop.yaml', reason: 'occupied' },
+        { fileName: '../escaped.yaml', reason: 'unsafeName' },
+      ],
     },
   })
   expect(await window.request('exportDeployTemplates', { files: [outside] })).toMatchObject({

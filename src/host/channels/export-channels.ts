@@ -1,5 +1,6 @@
-import type { ExportReply } from '#core/contract/deploy-channels.ts'
+import type { ExportReply, ExportWriteFailure } from '#core/contract/deploy-channels.ts'
 import type { Translate } from '#core/messages/translator.ts'
+import { errorCode } from '#host/files/error-code.ts'
 import { withExportCapability } from '#host/files/export/export-folder.ts'
 import { type GeneratedFile, type WrittenFiles, writeGeneratedFiles } from '#host/files/export/write-files.ts'
 import { fileFailureKindOf } from '#host/files/file-failure-kind.ts'
@@ -39,11 +40,13 @@ async function chooseExportDirectory(
 
 function outcomeOf({ targetDir, writtenFiles, failedFiles: failed }: WrittenFiles): ExportReply {
   if (failed.length === 0) return { kind: 'success', targetDir, writtenFiles }
-  const failedFiles = failed.map(({ fileName, cause }) => ({
-    fileName,
-    reason: cause === undefined ? ('unsafeName' as const) : fileFailureKindOf(cause),
-  }))
+  const failedFiles = failed.map(({ fileName, cause }) => ({ fileName, reason: writeFailureOf(cause) }))
   return writtenFiles.length === 0
     ? { kind: 'failure', targetDir, failedFiles }
     : { kind: 'partialSuccess', targetDir, writtenFiles, failedFiles }
+}
+
+function writeFailureOf(cause: unknown): ExportWriteFailure {
+  if (cause === undefined) return 'unsafeName'
+  return errorCode(cause) === 'EISDIR' ? 'occupied' : fileFailureKindOf(cause)
 }

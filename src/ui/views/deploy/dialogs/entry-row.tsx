@@ -175,7 +175,8 @@ function HeldResourcesText({ stack, held }: { readonly stack: string; readonly h
     held.map(({ item }) => (isNamespace(item) ? namespaceName(item) : resourceText(t, item.resourceName))),
   )
   const help = held[0]?.help
-  return help === undefined || help.kind === 'deleteStack'
-    ? t('dialogs:kvxDeployAllConfirm.held.deleteStack', { names, stack })
-    : t(`dialogs:kvxDeployAllConfirm.held.${help.kind}`, { names, stack, package: help.packageName })
+  if (help === undefined) return null
+  return 'packageName' in help
+    ? t(`dialogs:kvxDeployAllConfirm.held.${help.kind}`, { names, stack, package: help.packageName })
+    : t(`dialogs:kvxDeployAllConfirm.held.${help.kind}`, { names, stack })
 }

@@ -1,4 +1,4 @@
-import type { HostFileFailureKind } from '#core/contract/failure-kinds.ts'
+import type { ExportWriteFailure } from '#core/contract/deploy-channels.ts'
 import type { DeployTemplateExportEntry } from '#core/deploy/template/preparation/export-entries.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
@@ -120,8 +120,10 @@ type FailedFilesProps = Pick<
 
 function FailedFiles({ failedFiles, targetDir }: FailedFilesProps) {
   const t = useTranslate()
-  const reasonText = (reason: HostFileFailureKind | 'unsafeName'): string =>
-    reason === 'unsafeName' ? t('pages:deploy.exportResult.unsafeName') : t(`validation:fileFailure.${reason}`)
+  const reasonText = (reason: ExportWriteFailure): string =>
+    reason === 'unsafeName' || reason === 'occupied' || reason === 'readOnly'
+      ? t(`pages:deploy.exportResult.${reason}`)
+      : t(`validation:fileFailure.${reason}`)
   return (
     <StatusAlert
       severity="error"

@@ -22,12 +22,13 @@ export type HeldResource = {
 
 /**
  * Another package declares the same; or the package of that stack gives the resource up, but is not deployed this time;
- * or nobody in the project has the stack, so that only its deletion helps, which also deletes the data of its players.
+ * or nobody in the project has the stack. A package that has nothing in a stack yet can go on with that one; for others
+ * only its deletion helps, which also deletes the data of its players.
  */
 export type HeldResourceHelp =
   | { readonly kind: 'declaredTwice'; readonly packageName: string }
   | { readonly kind: 'deployAll'; readonly packageName: string }
-  | { readonly kind: 'deleteStack' }
+  | { readonly kind: 'enterStack' | 'deleteStack' }
 
 const stackOf = ({ stackName }: StackCandidate): string => DeployStackName.normalize(stackName)
 
@@ -58,15 +59,17 @@ export function heldResourcesOf(entries: readonly DeployAllEntry[]): readonly He
       if (stackName === undefined || arriving.has(resourceName)) return []
       const other = notDeployed.find((each) => stackOf(each) === stackName)
       const help =
-        other === undefined ? helpFor(owners.get(stackName)) : ({ kind: 'deployAll', ...nameOf(other) } as const)
+        other === undefined ? helpFor(entry, owners.get(stackName)) : ({ kind: 'deployAll', ...nameOf(other) } as const)
       return [{ entry, item, stackName, help }]
     })
   })
 }
 
 /** A package without resources is never sent, so that its stack gives nothing up. All others keep what they declare. */
-const helpFor = (owner: DeployAllEntry | undefined): HeldResourceHelp =>
-  owner?.preparation.kind === 'ready' ? { kind: 'declaredTwice', ...nameOf(owner) } : { kind: 'deleteStack' }
+const helpFor = (entry: DeployAllEntry, owner: DeployAllEntry | undefined): HeldResourceHelp =>
+  owner?.preparation.kind === 'ready'
+    ? { kind: 'declaredTwice', ...nameOf(owner) }
+    : { kind: addsAll(entry) ? 'enterStack' : 'deleteStack' }
 
 const nameOf = ({ packageName }: StackCandidate) => ({ packageName })
 

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { DeployTemplate } from '#core/deploy/template/template-yaml.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { isMac } from '#ui/kit/is-mac.ts'
 import { LoadingSpinner } from '#ui/kit/status/loading-spinner.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useScheduledComputation } from '#ui/shell/compute-queue/use-scheduled-computation.ts'
@@ -60,6 +61,12 @@ export function TemplateText({ template }: { template: DeployTemplate }) {
       data-testid="template-text"
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll what has the focus
       tabIndex={0}
+      // Nothing else on the page can be selected, so that the browser would select nothing at all.
+      onKeyDown={(event) => {
+        if (event.key !== 'a' || !(isMac() ? event.metaKey : event.ctrlKey)) return
+        event.preventDefault()
+        getSelection()?.selectAllChildren(event.currentTarget)
+      }}
       className="select-text -outline-offset-2"
     >
       {written.map(({ text, lineCount }, position) => (
