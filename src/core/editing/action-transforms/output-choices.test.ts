@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { OutputParameterMapping } from '#core/model/action-transforms/output-mapping.ts'
 import type { TransformCondition } from '#core/model/action-transforms/transform-condition.ts'
+import { ActionTransformParameterCollection } from '#core/model/action-transforms/transform-parameter.ts'
 import type { ResourceRef } from '#core/model/references/resource-ref.ts'
 import { OutputMappingLeaf } from '#core/transforms/requests/mapping-leaf.ts'
 import { KvxActionName } from '#core/values/names/catalog-names.ts'
@@ -15,7 +16,7 @@ import { changeConditionOperator } from './condition-changes.ts'
 import { groupOutputMappingsByTopLevel } from './mapping-groups.ts'
 import { mappingKindOffers } from './mapping-kinds.ts'
 import { resourceOptionsOf, TransformResourceImports } from './resource-imports.ts'
-import { mappingsOfParts, startOutput, withAction } from './start-output.ts'
+import { mappingsOfParts, startOutput, withAction, withNamedParameters } from './start-output.ts'
 
 const ACQUIRE = KvxActionName.trusted('KvxInventory:AcquireSimpleItemsByUserId')
 const path = BindingParameterPath.trusted
@@ -43,6 +44,21 @@ test('a new output fills only what nobody has to decide', () => {
     { kind: 'placeholder', parameterName: 'userId', value: '{userId}' },
     { kind: 'parameter', parameterName: 'acquireCounts[0].itemName' },
     { kind: 'parameter', parameterName: 'acquireCounts[0].count' },
+  ])
+})
+
+test('fields take the parameter that is called like them, when it fits', () => {
+  const parameters = ActionTransformParameterCollection.of(
+    ['count', 'itemName'].map((name) => ({
+      name: TransformParameterName.trusted(name),
+      description: '',
+      type: number,
+      required: true,
+    })),
+  )
+  const { parameterMappings } = withNamedParameters(startOutput(ACQUIRE, realCatalog), { parameters }, realCatalog)
+  expect(parameterMappings.filter((mapping) => 'sourceParameter' in mapping)).toEqual([
+    { kind: 'parameter', parameterName: 'acquireCounts[0].count', sourceParameter: 'count' },
   ])
 })
 

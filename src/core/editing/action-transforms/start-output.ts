@@ -11,8 +11,9 @@ import { expandStaticContainer } from '#core/rows/binding-analysis/fixed-values/
 import { chosenStartOf } from '#core/rows/binding-analysis/initial-bindings/binding-defaults.ts'
 import { OutputMappingLeaf } from '#core/transforms/requests/mapping-leaf.ts'
 import type { KvxActionName } from '#core/values/names/catalog-names.ts'
-import { BindingParameterPath, isSameOrDescendantPropertyPath } from '#core/values/paths/property-path.ts'
+import { BindingParameterPath, isSameOrDescendantPropertyPath, PropertyPath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
+import { compatibleParameters } from './mapping-kinds.ts'
 
 /** Sends the action, with what nobody has to decide. All else that it needs waits for a parameter. */
 export function startOutput(actionName: KvxActionName, catalog: Catalog): ActionTransformDirectOutput {
@@ -60,6 +61,25 @@ export function withAction(
     )
   const added = startOutput(actionName, catalog).parameterMappings.filter((mapping) => !isTaken(mapping))
   return ActionTransformDirectOutput.of({ ...output, actionName, parameterMappings: [...kept, ...added] })
+}
+
+/** Fields that wait for a parameter take the one that is called like them, when it fits. */
+export function withNamedParameters(
+  output: ActionTransformDirectOutput,
+  { parameters }: Pick<ActionTransform, 'parameters'>,
+  catalog: Catalog,
+): ActionTransformDirectOutput {
+  const { actionName } = output
+  if (actionName === undefined) return output
+  const parameterMappings = output.parameterMappings.map((mapping) => {
+    if (mapping.kind !== 'parameter' || mapping.sourceParameter !== undefined) return mapping
+    const name = PropertyPath.fromBindingParameterPath(mapping.parameterName).segments.at(-1)?.name
+    const target = OutputMappingLeaf.resolveByName(catalog, actionName, mapping.parameterName)
+    const named = parameters.toArray().filter((parameter) => `${parameter.name}` === name)
+    const [fitting] = target === undefined ? [] : compatibleParameters(named, target)
+    return fitting === undefined ? mapping : OutputParameterMapping.parameter(mapping.parameterName, fitting.name)
+  })
+  return { ...output, parameterMappings }
 }
 
 /** The transform with an output that takes the keys of the resource, which is imported when it is another package's. */

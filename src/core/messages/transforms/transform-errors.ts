@@ -70,7 +70,10 @@ const TRANSFORMS: WordingTable<'findings:transform', TransformValidationError, '
   argumentTypeMismatch: ['chooseOtherProperty'],
   duplicateArgument: ['removeOne'],
   argumentWithoutParameter: ['removeArgument'],
-  requiredArgumentMissing: ['fillArgument'],
+  requiredArgumentMissing: [
+    'fillArgument',
+    ({ where }) => ({ parameter: where.nestedPath?.at(-1) ?? where.parameter }),
+  ],
 
   delegationBindingInvalidStaticValue: ({ issue }, names) => wordStaticValue(issue, names),
   delegationBindingUnknownAction: ['chooseOtherAction', actionNamed],

@@ -53,6 +53,7 @@ export function CalledTransform({ output: { invocation }, index }: CalledTransfo
           call={invocation}
           category={transform.category}
           isEditable={isEditable}
+          caller={transform}
           onChoose={(candidate) => change((present) => retarget(present, candidate))}
         />
       </FieldRow>

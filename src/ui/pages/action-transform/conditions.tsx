@@ -1,5 +1,6 @@
 import { ChevronRight, Plus } from 'lucide-react'
-import { useState } from 'react'
+import { useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import {
   changeConditionOperator,
   conditionOn,
@@ -10,6 +11,7 @@ import type { TransformCondition } from '#core/model/action-transforms/transform
 import type { ActionTransformDirectOutput } from '#core/model/action-transforms/transform-output.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
+import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { Choice } from '#ui/pages/domain-type/actions/choice.tsx'
@@ -28,6 +30,7 @@ export function Conditions({ output: { conditions }, index }: ConditionsProps) {
   const t = useTranslate()
   const { transform, isEditable, edit } = useEditing()
   const [isOpen, setIsOpen] = useState(false)
+  const rows = useRef<HTMLDivElement>(null)
   const field = { scope: outputScope(index), path: CONDITIONS_PATH }
   const { findings } = useFieldFindings(field, true)
   useHiddenFields(isEditable && !isOpen && conditions.length > 0, {
@@ -44,8 +47,13 @@ export function Conditions({ output: { conditions }, index }: ConditionsProps) {
   function add() {
     const [parameter] = parameters
     if (parameter === undefined) return
-    setIsOpen(true)
-    change((present) => [...present, conditionOn(parameter)])
+    // Whoever has added a condition goes on with what it compares.
+    flushSync(() => {
+      setIsOpen(true)
+      change((present) => [...present, conditionOn(parameter)])
+    })
+    const control = rows.current?.querySelector<HTMLElement>(':scope > :nth-last-child(2) button')
+    if (control) moveFocus(control)
   }
   const comparisons = conditions.map(({ sourceParameter, operator, value }) =>
     t(`pages:actionTransformEditor.comparison.${operator}`, {
@@ -90,7 +98,7 @@ export function Conditions({ output: { conditions }, index }: ConditionsProps) {
         </DiagnosticText>
       ))}
       {isEditable && isOpen && (
-        <div data-field={fieldKey(field)} className="flex flex-col gap-1 py-1">
+        <div ref={rows} data-field={fieldKey(field)} className="flex flex-col gap-1 py-1">
           {conditions.map((condition, position) => (
             <ConditionRow
               // biome-ignore lint/suspicious/noArrayIndexKey: two conditions may say the same

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { renameTransformParameter } from '#core/editing/action-transforms/parameter-rename.ts'
 import type { PropertyTypeChoice } from '#core/editing/domain-type/views/property-type-options.ts'
@@ -12,6 +12,7 @@ import { TransformParameterName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { type ParameterType, PropertyType } from '#core/values/types/property-type.ts'
 import { ConfirmationDialog } from '#ui/kit/dialogs/confirmation-dialog.tsx'
+import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
 import { Section } from '#ui/kit/layout/section.tsx'
 import { MenuItem, SharedMenu } from '#ui/kit/popups/menu.tsx'
 import { type LateText, refusalOf } from '#ui/kit/status/error-wording-context.tsx'
@@ -47,6 +48,13 @@ export function ParametersSection() {
   const rows = parameters.map((_, index) => String(index))
   const targets = listRefTargetChoicesInPackage(pkg, project)
   const openedParameter = opened.row === undefined ? undefined : parameters[opened.row]
+
+  // A new transform wants parameters first: its outputs then take them by themselves.
+  const isNew = useRef(isEditable && parameters.length + transform.outputs.length === 0)
+  useEffect(() => {
+    const field = cellElement(table.current, '+', 'name')
+    if (isNew.current && field !== null) moveFocus(field)
+  }, [])
 
   const inList = (change: (present: readonly ActionTransformParameter[]) => readonly ActionTransformParameter[]) =>
     edit((present) => ({
@@ -101,6 +109,7 @@ export function ParametersSection() {
 
   return (
     <Section title={t('pages:actionTransformEditor.parameters')} count={parameters.length} testId="parameters-section">
+      {parameters.length === 0 && <p className="text-muted">{t('pages:actionTransformEditor.parametersHint')}</p>}
       {/* biome-ignore lint/a11y/noStaticElementInteractions: hears the keys of the controls inside */}
       <div
         ref={table}

@@ -2,7 +2,12 @@ import { useMemo } from 'react'
 import { isUserIdParameter } from '#core/catalog/actions/action-parameters.ts'
 import { type FormField, getTransactionActionFormSchema } from '#core/catalog/schema/form-schema.ts'
 import { groupOutputMappingsByTopLevel } from '#core/editing/action-transforms/mapping-groups.ts'
-import { areKeysOpen, withAction, withOutputResource } from '#core/editing/action-transforms/start-output.ts'
+import {
+  areKeysOpen,
+  withAction,
+  withNamedParameters,
+  withOutputResource,
+} from '#core/editing/action-transforms/start-output.ts'
 import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
 import type { OutputParameterMapping } from '#core/model/action-transforms/output-mapping.ts'
 import type { ActionTransformDirectOutput } from '#core/model/action-transforms/transform-output.ts'
@@ -15,7 +20,7 @@ import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { RequestResourceSelect, useRequestResources } from '#ui/pages/master-data-grid/panes/action-request.tsx'
 import { onlyFullestOf, requestResourcesOf } from '#ui/pages/master-data-grid/panes/request-resources.ts'
-import { keysOf } from '#ui/pages/master-data-resource/actions/backend-action.tsx'
+import { keysOf, useActionRank } from '#ui/pages/master-data-resource/actions/backend-action.tsx'
 import { fieldsInForce } from '#ui/pages/master-data-resource/fields/visible-fields.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
@@ -39,6 +44,7 @@ export function SentAction({ output, index, isNew }: SentActionProps) {
   const { parameterMappings: mappings, resourceRef } = output
   const actionName = UnverifiedKvxActionName(output.actionName ?? '')
   const scope = outputScope(index)
+  const rankOf = useActionRank()
   const resources = useRequestResources(pkg.id, actionName)
   const resource = resources.find((each) => resourceRef && ResourceRef.equals(keysOf(each, pkg.id).ref, resourceRef))
   const schema = getTransactionActionFormSchema(catalog, actionName)
@@ -68,7 +74,7 @@ export function SentAction({ output, index, isNew }: SentActionProps) {
     edit((present): ActionTransform => {
       const stored = present.outputs[index]
       if (stored?.kind !== 'direct') return present
-      const changed = withAction(stored, next, catalog)
+      const changed = withNamedParameters(withAction(stored, next, catalog), present, catalog)
       const edited = withOutput(present, index, changed)
       return keys !== undefined && areKeysOpen(changed, keys) ? withOutputResource(edited, index, keys) : edited
     })
@@ -82,6 +88,7 @@ export function SentAction({ output, index, isNew }: SentActionProps) {
             value={actionName}
             onChange={choose}
             label={label}
+            rankOf={rankOf}
             defaultOpen={isNew && output.actionName === undefined}
             portaled
           />

@@ -1,11 +1,13 @@
 import { createContext, useContext, useEffect, useMemo, useState } from 'react'
 import type { FieldTarget } from '#core/contract/app-routes.ts'
 import { fieldTarget } from '#core/messages/findings/finding-places.ts'
-import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
+import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
+import type { ArgumentPlace } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import type { Finding, TransformFinding } from '#core/validation/packages/findings.ts'
 import { placeOf } from '#core/validation/packages/place-of.ts'
 import type { UserDataFinding } from '#core/validation/resources/user-data-findings.ts'
 import type { ValidationCode } from '#core/values/errors/validation-code.ts'
+import type { TransformParameterName } from '#core/values/names/names.ts'
 import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
 import type { Severity } from '#ui/kit/status/status-tokens.ts'
 import { type FieldGuide, fieldKey, isWithinField } from './finding-targets.ts'
@@ -28,7 +30,11 @@ export function fieldOfFinding(finding: Finding): FieldTarget | undefined {
   const named =
     (finding.family === 'actionTransform' && transformField(finding.source)) || fieldTarget(placeOf(finding).inside)
   const path = named === undefined && finding.family === 'userData' ? playerDataField(finding.source) : undefined
-  if (named !== undefined && called !== undefined) return argumentField(named, called)
+  if (named !== undefined && called !== undefined) {
+    const { where } = called.transformError
+    const scope = callScopeOf(named.scope ?? '', called.entryIndex)
+    return argumentField({ scope, path: named.path }, where.kind === 'parameter' ? namesOfArgument(where) : [])
+  }
   return path === undefined ? named : { path }
 }
 
@@ -36,16 +42,16 @@ export function fieldOfFinding(finding: Finding): FieldTarget | undefined {
 export const callScopeOf = (program: string, entryIndex = 0): string =>
   entryIndex === 0 ? program : `${program}/${entryIndex}`
 
-type CallIssue = { readonly entryIndex?: number | undefined; readonly transformError: TransformValidationError }
+/** The field in which an argument stands. The names are those of the arguments around it and its own. */
+export const argumentField = (
+  { scope = '', path }: FieldTarget,
+  names: readonly TransformParameterName[],
+): FieldTarget => ({ scope: [scope, ...names.slice(0, -1)].join('/'), path: names.at(-1) ?? path })
 
-/** The argument that an issue of a call is about stands in a row of its own. */
-function argumentField({ scope = '', path }: FieldTarget, { entryIndex, transformError }: CallIssue): FieldTarget {
-  const { where } = transformError
-  const callScope = callScopeOf(scope, entryIndex)
-  if (where.kind !== 'parameter') return { scope: callScope, path }
-  const names = [where.parameter, ...(where.nestedPath ?? [])]
-  return { scope: [callScope, ...names.slice(0, -1)].join('/'), path: names.at(-1) ?? path }
-}
+export const namesOfArgument = ({ parameter, nestedPath = [] }: ArgumentPlace): readonly TransformParameterName[] => [
+  parameter,
+  ...nestedPath,
+]
 
 const EXISTENCE_CODES: ReadonlySet<unknown> = new Set([
   'existencePropertyNotFound',
@@ -61,8 +67,14 @@ export const IMPORTS_PATH = '$imports'
 
 /** What is wrong with a transform may stand at a part of it that is no field of a request. */
 function transformField(source: TransformFinding): FieldTarget | undefined {
-  if (source.kind !== 'issue') return undefined
+  if (source.kind === 'gap') {
+    // Where outputs are added.
+    return source.gap.kind === 'outputMissing' ? { scope: 'output/0', path: ACTION_PROGRAM_PATH } : undefined
+  }
   const { error } = source.issue
+  if (error.kind === 'unsetDelegationBinding' || error.kind === 'requiredTargetParameterUnbound') {
+    return { scope: `output/${error.where.outputIndex}`, path: error.parameterName }
+  }
   if (error.kind === 'importedResourceNotResolvable' || error.kind === 'dependencyResourceNotResolvable') {
     return { path: IMPORTS_PATH }
   }

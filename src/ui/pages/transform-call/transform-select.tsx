@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
 import type { TransformTarget } from '#core/model/bindings/transform-invocation.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
 import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
@@ -25,19 +26,22 @@ type TransformSelectProps = {
   call: { readonly target: TransformTarget }
   category: ActionCategory
   isEditable: boolean
+  /** The transform that calls: it cannot call itself. */
+  caller?: ActionTransform
   onChoose: (candidate: DelegationCandidate) => void
 }
 
-export function TransformSelect({ label, call, category, isEditable, onChoose }: TransformSelectProps) {
+export function TransformSelect({ label, call, category, isEditable, caller, onChoose }: TransformSelectProps) {
   const t = useTranslate()
   const nameOf = usePackageDisplayNameLookup()
   const candidates = useDelegationCandidates()
   const selected = candidateOfCall(candidates, call)
   if (!isEditable) return <span className="py-1">{selected?.transform.name}</span>
+  const offered = filterCandidatesByCategory(candidates, category).filter(({ transform }) => transform !== caller)
   return (
     <SearchableSelect
       value={selected?.key}
-      options={filterCandidatesByCategory(candidates, category).map(({ key, packageId, packageName, transform }) => ({
+      options={offered.map(({ key, packageId, packageName, transform }) => ({
         value: key,
         label: transform.name,
         description: nameOf(packageId) ?? packageName,
@@ -47,8 +51,8 @@ export function TransformSelect({ label, call, category, isEditable, onChoose }:
         if (chosen !== undefined) onChoose(chosen)
       }}
       placeholder={t('pages:domainTypeEditor.actionTransform.choose')}
-      searchPlaceholder={t('pages:domainTypeEditor.delegatedActions.searchTargets')}
-      emptyText={t('pages:domainTypeEditor.delegatedActions.noTargetFound')}
+      searchPlaceholder={t('pages:domainTypeEditor.actionTransform.search')}
+      emptyText={t('pages:domainTypeEditor.actionTransform.notFound')}
       aria-label={label}
       portaled
       testId="transform-target"

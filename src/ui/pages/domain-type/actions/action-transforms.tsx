@@ -9,12 +9,18 @@ import {
   ProjectRefTargetCompatibility,
 } from '#core/transforms/transform-checks/arguments/ref-compatibility.ts'
 import type { ActionPropertyTransformDiagnostic } from '#core/transforms/transform-checks/overlays/overlay-transform-diagnostics.ts'
+import type { TransformParameterName } from '#core/values/names/names.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import { Section } from '#ui/kit/layout/section.tsx'
-import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { DomainTypeEditorModel } from '#ui/pages/domain-type/editor-model.ts'
 import { useDomainTypeCommands } from '#ui/pages/domain-type/use-domain-type-commands.ts'
+import {
+  argumentField,
+  type FieldFinding,
+  FieldFindingsContext,
+  namesOfArgument,
+} from '#ui/pages/resource/field-findings.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { type ReadableProperties, TransformCall } from '#ui/pages/transform-call/transform-call.tsx'
 import { retarget, UNSELECTED_CALL } from '#ui/pages/transform-call/transform-calls.ts'
@@ -98,6 +104,18 @@ function ActionPropertyTransformEditor({ model, held, warnings, isEditable }: Ed
     } | null,
   ) => updateActionPropertyTransforms(typeId, [{ targetPropertyId, transform: next }])
   const label = t('pages:masterDataResourceEditor.mode.transform')
+  const findings = useMemo(
+    () =>
+      warnings.map(
+        (warning, index): FieldFinding => ({
+          key: String(index),
+          severity: 'error',
+          message: laidTransformLine(warning),
+          field: argumentField({ scope: name, path: ACTION_PROGRAM_PATH }, argumentsOf(warning)),
+        }),
+      ),
+    [warnings, laidTransformLine, name],
+  )
   if (category === undefined) return null
   const { invocation = UNSELECTED_CALL, mode = 'replace' } = transform ?? {}
   return (
@@ -118,33 +136,37 @@ function ActionPropertyTransformEditor({ model, held, warnings, isEditable }: Ed
       </div>
       {transform !== undefined && (
         <div className="border-border border-l pl-3">
-          <FieldRow field={{ scope: name, path: ACTION_PROGRAM_PATH }} label={label} isRequired>
-            <TransformSelect
-              label={t('pages:domainTypeEditor.actionTransform.target', { name })}
+          <FieldFindingsContext value={findings}>
+            <FieldRow field={{ scope: name, path: ACTION_PROGRAM_PATH }} label={label} isRequired hasRowsInside>
+              <TransformSelect
+                label={t('pages:domainTypeEditor.actionTransform.target', { name })}
+                call={invocation}
+                category={category}
+                isEditable={isEditable}
+                onChoose={(candidate) => store({ invocation: retarget(invocation, candidate), mode })}
+              />
+            </FieldRow>
+            <TransformCall
               call={invocation}
-              category={category}
+              properties={properties}
+              scope={name}
               isEditable={isEditable}
-              onChoose={(candidate) => store({ invocation: retarget(invocation, candidate), mode })}
+              onChange={(changed) => store({ invocation: changed, mode })}
+              commitOn="confirm"
             />
-          </FieldRow>
-          <TransformCall
-            call={invocation}
-            properties={properties}
-            scope={name}
-            isEditable={isEditable}
-            onChange={(changed) => store({ invocation: changed, mode })}
-            commitOn="confirm"
-          />
+          </FieldFindingsContext>
         </div>
       )}
-      {warnings.map((warning, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: plain lines
-        <DiagnosticText key={index} severity="error">
-          {laidTransformLine(warning)}
-        </DiagnosticText>
-      ))}
     </div>
   )
+}
+
+/** The argument that is wrong, behind those whose calls it stands in; none when it is the call. */
+function argumentsOf(warning: ActionPropertyTransformDiagnostic): readonly TransformParameterName[] {
+  if (warning.kind === 'transformUnselected') return warning.argumentPath ?? []
+  if (warning.kind === 'argumentInvalid') return namesOfArgument(warning.error.where)
+  if (!('anchor' in warning)) return []
+  return [warning.anchor.parameterName, ...(warning.anchor.nestedArgumentPath ?? [])]
 }
 
 /** What the rows of the type itself can hand to a transform. */

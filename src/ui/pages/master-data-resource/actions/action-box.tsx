@@ -57,7 +57,7 @@ export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
   const calls = program === undefined ? [] : ActionProgram.transformInvocations(program)
   const mode = program?.kind === 'transformEntries' ? 'transform' : (program?.kind ?? 'concrete')
   const actionName = program?.kind === 'concrete' ? program.actionName : ''
-  const rankOf = useActionRank(resource.location)
+  const rankOf = useActionRank(resource.location.service)
   const chooseAction = useChooseAction(editor)
   const scopeKey = scopeKeyOf(scope)
   const field = { scope: scopeKey, path: ACTION_PROGRAM_PATH }
@@ -177,7 +177,7 @@ function TransformCalls({ calls, takesSeveral, category, rows, scope, onChange }
         const callScope = callScopeOf(scope, index)
         return (
           // biome-ignore lint/suspicious/noArrayIndexKey: calls have nothing else by which they are known
-          <div key={index} className="not-first:mt-1 not-first:border-border not-first:border-t not-first:pt-1">
+          <div key={index} className={index === 0 ? undefined : 'mt-1 border-border border-t pt-1'}>
             <FieldRow
               field={{ scope: callScope, path: ACTION_PROGRAM_PATH }}
               label={name}

@@ -161,20 +161,16 @@ export function useChooseAction({
 }
 
 /**
- * Actions on what the project has stand first: others would be about things that do not exist. Those of the resource's
- * own service come behind them, since it always has the resource itself.
+ * Actions on what the project has stand first: others would be about things that do not exist. Those of a resource's own
+ * service come behind them, since it always has the resource itself.
  */
-export function useActionRank({
-  service,
-}: {
-  readonly service: string
-}): (offered: OfferedTransactionAction) => number {
+export function useActionRank(ownService?: string): (offered: OfferedTransactionAction) => number {
   const { project, pkg } = usePackagePage()
   // biome-ignore lint/correctness/useExhaustiveDependencies: resources follow from the structure alone
   return useMemo(() => {
     let models: ReadonlySet<string> | undefined
     return ({ service: { serviceName }, action }) => {
-      if (serviceName === service) return 1
+      if (serviceName === ownService) return 1
       models ??= new Set(
         project.dependencyGraph
           .getDependencyClosurePackages(pkg)
@@ -184,5 +180,5 @@ export function useActionRank({
       )
       return models.has(`${serviceName}/${action.model}`) ? 0 : 2
     }
-  }, [project.structure, pkg.id, service])
+  }, [project.structure, pkg.id, ownService])
 }
