@@ -2,10 +2,10 @@ import { expect, test } from 'vitest'
 import { OutputParameterMapping } from '#core/model/action-transforms/output-mapping.ts'
 import type { TransformCondition } from '#core/model/action-transforms/transform-condition.ts'
 import { ActionTransformParameterCollection } from '#core/model/action-transforms/transform-parameter.ts'
-import type { ResourceRef } from '#core/model/references/resource-ref.ts'
+import { ResourceRef } from '#core/model/references/resource-ref.ts'
 import { OutputMappingLeaf } from '#core/transforms/requests/mapping-leaf.ts'
 import { KvxActionName } from '#core/values/names/catalog-names.ts'
-import { PackageId } from '#core/values/names/identifiers.ts'
+import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { TransformParameterName } from '#core/values/names/names.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
@@ -16,7 +16,7 @@ import { changeConditionOperator } from './condition-changes.ts'
 import { groupOutputMappingsByTopLevel } from './mapping-groups.ts'
 import { mappingKindOffers } from './mapping-kinds.ts'
 import { resourceOptionsOf, TransformResourceImports } from './resource-imports.ts'
-import { mappingsOfParts, startOutput, withAction, withNamedParameters } from './start-output.ts'
+import { mappingsOfParts, startOutput, withAction, withNamedParameters, withoutOutputResource } from './start-output.ts'
 
 const ACQUIRE = KvxActionName.trusted('KvxInventory:AcquireSimpleItemsByUserId')
 const path = BindingParameterPath.trusted
@@ -45,6 +45,20 @@ test('a new output fills only what nobody has to decide', () => {
     { kind: 'parameter', parameterName: 'acquireCounts[0].itemName' },
     { kind: 'parameter', parameterName: 'acquireCounts[0].count' },
   ])
+})
+
+test('without its resource an output has fields to fill again', () => {
+  const output = {
+    ...startOutput(ACQUIRE, realCatalog),
+    resourceRef: ResourceRef.local('masterData', MasterDataResourceId.trusted('md_Shop')),
+    parameterMappings: [{ kind: 'resourceKey' as const, parameterName: path('namespaceName') }],
+  }
+  expect(withoutOutputResource(output)).toEqual({
+    kind: 'direct',
+    actionName: ACQUIRE,
+    parameterMappings: [OutputParameterMapping.parameter(path('namespaceName'))],
+    conditions: [],
+  })
 })
 
 test('fields take the parameter that is called like them, when it fits', () => {

@@ -11,7 +11,7 @@ import {
 import { withItemsOf, withListChange } from '#core/values/collections/list-change.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
-import { withRenamedParameter } from './parameter-rename.ts'
+import { withRenamedParameter } from './parameter-commands.ts'
 
 /** An edit of a transform, told by what it was made on and what came of it. */
 export type TransformEdit = { readonly base: ActionTransform; readonly edited: ActionTransform }

@@ -87,11 +87,9 @@ export function withOutputResource(transform: ActionTransform, index: number, ke
   const output = transform.outputs[index]
   if (output?.kind !== 'direct') return transform
   const names = Object.keys(keys.fields).map(BindingParameterPath.trusted)
-  const others = output.parameterMappings
-    .filter(({ parameterName }) => !names.includes(parameterName))
-    .map((mapping) =>
-      mapping.kind === 'resourceKey' ? OutputParameterMapping.parameter(mapping.parameterName) : mapping,
-    )
+  const others = withoutOutputResource(output).parameterMappings.filter(
+    ({ parameterName }) => !names.includes(parameterName),
+  )
   const parameterMappings = [
     ...names.map((parameterName) => ({ kind: 'resourceKey' as const, parameterName })),
     ...others,
@@ -105,6 +103,16 @@ export function withOutputResource(transform: ActionTransform, index: number, ke
     importedResourceRefs: isNamed ? transform.importedResourceRefs : [...transform.importedResourceRefs, keys.ref],
   }
 }
+
+/** The output with fields that wait for a value where its resource has filled them. */
+export const withoutOutputResource = (output: ActionTransformDirectOutput): ActionTransformDirectOutput =>
+  ActionTransformDirectOutput.of({
+    ...output,
+    resourceRef: undefined,
+    parameterMappings: output.parameterMappings.map((mapping) =>
+      mapping.kind === 'resourceKey' ? OutputParameterMapping.parameter(mapping.parameterName) : mapping,
+    ),
+  })
 
 /** Whether nobody has decided yet about the fields that the resource would fill. */
 export const areKeysOpen = ({ parameterMappings }: ActionTransformDirectOutput, { fields }: KeyResource): boolean =>

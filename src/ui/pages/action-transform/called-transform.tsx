@@ -11,10 +11,10 @@ import {
 } from '#core/transforms/transform-checks/arguments/ref-compatibility.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { valueText } from '#ui/pages/master-data-resource/fields/binding-text.tsx'
-import { RemoveButton } from '#ui/pages/master-data-resource/fields/list-field.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
+import { StrayArguments } from '#ui/pages/transform-call/transform-call.tsx'
 import { candidateOfCall, type DelegationCandidate, retarget } from '#ui/pages/transform-call/transform-calls.ts'
 import { TransformSelect, useDelegationCandidates } from '#ui/pages/transform-call/transform-select.tsx'
 import { parameterSchemaType } from '#ui/pages/value-editors/parameter-schema-type.ts'
@@ -67,17 +67,14 @@ export function CalledTransform({ output: { invocation }, index }: CalledTransfo
           onChange={(source) => put(parameter.name, source)}
         />
       ))}
-      {selected !== undefined &&
-        invocation.arguments
-          .filter(({ parameterName }) => !selected.transform.parameters.hasName(parameterName))
-          .map(({ parameterName }) => (
-            <FieldRow
-              key={parameterName}
-              field={{ scope, path: parameterName }}
-              label={parameterName}
-              end={isEditable && <RemoveButton name={parameterName} onRemove={() => put(parameterName, undefined)} />}
-            />
-          ))}
+      {selected !== undefined && (
+        <StrayArguments
+          call={invocation}
+          parameters={selected.transform.parameters}
+          scope={scope}
+          onRemove={isEditable ? (name) => put(name, undefined) : undefined}
+        />
+      )}
     </>
   )
 }

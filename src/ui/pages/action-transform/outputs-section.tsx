@@ -54,7 +54,7 @@ export function OutputsSection() {
         onOpenChange={() => setAsked(undefined)}
         title={t('pages:actionTransformEditor.removeOutputTitle', { number: (asked ?? 0) + 1 })}
         description={t('pages:actionTransformEditor.removeOutputHint')}
-        confirmLabel={t('common:button.delete')}
+        confirmLabel={t('common:button.remove')}
         onConfirm={() => {
           if (asked !== undefined) remove(asked)
         }}

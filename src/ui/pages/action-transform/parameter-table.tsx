@@ -1,6 +1,9 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { renameTransformParameter } from '#core/editing/action-transforms/parameter-rename.ts'
+import {
+  removeTransformParameter,
+  renameTransformParameter,
+} from '#core/editing/action-transforms/parameter-commands.ts'
 import type { PropertyTypeChoice } from '#core/editing/domain-type/views/property-type-options.ts'
 import { listRefTargetChoicesInPackage } from '#core/editing/domain-type/views/ref-target-choices.ts'
 import {
@@ -24,6 +27,7 @@ import { SortingArea } from '#ui/pages/domain-type/properties/sorting.tsx'
 import { TypeChoices } from '#ui/pages/domain-type/properties/type-choices.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { runPackageCommand } from '#ui/shell/hooks/use-package-command.ts'
+import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { type OpenedParameterCell, PARAMETER_ROW_CLASSES, ParameterRow } from './parameter-row.tsx'
 import { useEditing } from './transform-editing.ts'
 
@@ -38,6 +42,7 @@ const COLUMNS = ['name', 'type', 'requirement', 'description'] as const
 export function ParametersSection() {
   const t = useTranslate()
   const { project, pkg } = usePackagePage()
+  const { errorLine } = useErrorWording()
   const { transform, isEditable, edit, tryEdit } = useEditing()
   const table = useRef<HTMLDivElement>(null)
   const [opened, open] = useState(CLOSED)
@@ -68,6 +73,12 @@ export function ParametersSection() {
     if (from === undefined || from === to.trim()) return undefined
     const command = renameTransformParameter({ transformId: transform.id, from, to })
     return refusalOf(runPackageCommand(pkg.id, command, { silent: true }))
+  }
+  function remove(index: number | undefined): Result<unknown, string> {
+    const parameter = index === undefined ? undefined : parameters[index]?.name
+    if (parameter === undefined) return Result.success(undefined)
+    const command = removeTransformParameter({ transformId: transform.id, parameter })
+    return Result.mapError(runPackageCommand(pkg.id, command, { silent: true }), errorLine)
   }
   function add(typed: string): LateText | undefined {
     const name = TransformParameterName.create(typed.trim())
@@ -209,7 +220,7 @@ export function ParametersSection() {
         title={t('pages:actionTransformEditor.deleteParameter', { name: parameters[asked ?? 0]?.name ?? '' })}
         description={t('pages:actionTransformEditor.deleteParameterHint')}
         confirmLabel={t('common:button.delete')}
-        onConfirm={() => inList((present) => present.filter((_, index) => index !== asked))}
+        onConfirm={() => remove(asked)}
         targetKey={String(asked)}
         testId="delete-parameter-dialog"
         confirmTestId="confirm-delete-parameter"

@@ -7,6 +7,7 @@ import {
   withAction,
   withNamedParameters,
   withOutputResource,
+  withoutOutputResource,
 } from '#core/editing/action-transforms/start-output.ts'
 import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
 import type { OutputParameterMapping } from '#core/model/action-transforms/output-mapping.ts'
@@ -19,7 +20,11 @@ import { type KvxActionName, UnverifiedKvxActionName } from '#core/values/names/
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { RequestResourceSelect, useRequestResources } from '#ui/pages/master-data-grid/panes/action-request.tsx'
-import { onlyFullestOf, requestResourcesOf } from '#ui/pages/master-data-grid/panes/request-resources.ts'
+import {
+  onlyFullestOf,
+  type RequestResource,
+  requestResourcesOf,
+} from '#ui/pages/master-data-grid/panes/request-resources.ts'
 import { keysOf, useActionRank } from '#ui/pages/master-data-resource/actions/backend-action.tsx'
 import { fieldsInForce } from '#ui/pages/master-data-resource/fields/visible-fields.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
@@ -46,7 +51,9 @@ export function SentAction({ output, index, isNew }: SentActionProps) {
   const scope = outputScope(index)
   const rankOf = useActionRank()
   const resources = useRequestResources(pkg.id, actionName)
-  const resource = resources.find((each) => resourceRef && ResourceRef.equals(keysOf(each, pkg.id).ref, resourceRef))
+  const isChosen = (each: RequestResource) =>
+    resourceRef !== undefined && ResourceRef.equals(keysOf(each, pkg.id).ref, resourceRef)
+  const resource = resources.find(isChosen)
   const schema = getTransactionActionFormSchema(catalog, actionName)
   const fields = schema.kind === 'success' ? schema.value : NO_FIELDS
   const groups = groupOutputMappingsByTopLevel(mappings, fields)
@@ -69,12 +76,18 @@ export function SentAction({ output, index, isNew }: SentActionProps) {
     [scope, actionName, mappings, keyValues, edit, index],
   )
   function choose(next: KvxActionName) {
-    const only = onlyFullestOf(requestResourcesOf({ project, pkg, catalog, actionName: next }))
+    const offered = requestResourcesOf({ project, pkg, catalog, actionName: next })
+    const only = onlyFullestOf(offered)
     const keys = only && keysOf(only, pkg.id)
+    const keepsResource = offered.some(isChosen)
     edit((present): ActionTransform => {
       const stored = present.outputs[index]
       if (stored?.kind !== 'direct') return present
-      const changed = withNamedParameters(withAction(stored, next, catalog), present, catalog)
+      const changed = withNamedParameters(
+        withAction(keepsResource ? stored : withoutOutputResource(stored), next, catalog),
+        present,
+        catalog,
+      )
       const edited = withOutput(present, index, changed)
       return keys !== undefined && areKeysOpen(changed, keys) ? withOutputResource(edited, index, keys) : edited
     })

@@ -1,15 +1,20 @@
 import { useState } from 'react'
 import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
-import type { ActionTransformParameter } from '#core/model/action-transforms/transform-parameter.ts'
+import type {
+  ActionTransformParameter,
+  ActionTransformParameterCollection,
+} from '#core/model/action-transforms/transform-parameter.ts'
 import type {
   PropertySource,
   TransformArgumentSource,
   TransformInvocation,
 } from '#core/model/bindings/transform-invocation.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
+import type { TransformParameterName } from '#core/values/names/names.ts'
 import { type ParameterType, PropertyType } from '#core/values/types/property-type.ts'
 import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
+import { RemoveButton } from '#ui/pages/master-data-resource/fields/list-field.tsx'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { PropertyField } from '#ui/pages/resource/property-list.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
@@ -47,21 +52,55 @@ type TransformCallProps<Property extends PropertySource> = {
 
 /** A row for each parameter of the called transform; what is handed over may be a call itself. */
 export function TransformCall<Property extends PropertySource>(props: TransformCallProps<Property>) {
-  const { call, onChange } = props
+  const { call, onChange, scope, isEditable, level = 0 } = props
   const selected = candidateOfCall(useDelegationCandidates(), call)
-  return selected?.transform.parameters
-    .toArray()
-    .map((parameter) => (
-      <ArgumentRows
-        {...props}
-        key={`${selected.key}/${parameter.name}`}
-        parameter={parameter}
-        calledPackageId={selected.packageId}
-        source={call.arguments.find(({ parameterName }) => parameterName === parameter.name)?.source}
-        onChange={(source) => onChange(upsertArgument(call, parameter.name, source))}
+  if (selected === undefined) return null
+  const { parameters } = selected.transform
+  return (
+    <>
+      {parameters.toArray().map((parameter) => (
+        <ArgumentRows
+          {...props}
+          key={`${selected.key}/${parameter.name}`}
+          parameter={parameter}
+          calledPackageId={selected.packageId}
+          source={call.arguments.find(({ parameterName }) => parameterName === parameter.name)?.source}
+          onChange={(source) => onChange(upsertArgument(call, parameter.name, source))}
+        />
+      ))}
+      <StrayArguments
+        call={call}
+        parameters={parameters}
+        scope={scope}
+        level={level}
+        onRemove={isEditable ? (name) => onChange(upsertArgument(call, name, undefined)) : undefined}
+      />
+    </>
+  )
+}
+
+type StrayArgumentsProps = {
+  call: { readonly arguments: readonly { readonly parameterName: TransformParameterName }[] }
+  /** Of the called transform. */
+  parameters: ActionTransformParameterCollection
+  scope: string
+  level?: number
+  onRemove: ((name: TransformParameterName) => void) | undefined
+}
+
+/** What the called transform does not take: it can only be taken away. */
+export const StrayArguments = ({ call, parameters, scope, level = 0, onRemove }: StrayArgumentsProps) =>
+  call.arguments
+    .filter(({ parameterName }) => !parameters.hasName(parameterName))
+    .map(({ parameterName: name }) => (
+      <FieldRow
+        key={name}
+        field={{ scope, path: name }}
+        label={name}
+        level={level}
+        end={onRemove && <RemoveButton name={name} onRemove={() => onRemove(name)} />}
       />
     ))
-}
 
 type ArgumentRowsProps<Property extends PropertySource> = Omit<TransformCallProps<Property>, 'call' | 'onChange'> & {
   parameter: ActionTransformParameter

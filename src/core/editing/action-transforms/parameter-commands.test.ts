@@ -8,7 +8,7 @@ import { Result } from '#core/values/result.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { afterPackageCommands, runPackageCommand } from '#fixtures/run-package-command.ts'
-import { renameTransformParameter } from './parameter-rename.ts'
+import { removeTransformParameter, renameTransformParameter } from './parameter-commands.ts'
 
 const rename = (from: string, to: string) =>
   renameTransformParameter({
@@ -127,6 +127,29 @@ test('calls in arguments, in player data and in extensions follow, also those of
   expect(text?.match(/"parameterName":"amount"/g)).toHaveLength(2)
   // An argument of another transform has the same name, and keeps it.
   expect(text?.match(/"parameterName":"count"/g)).toHaveLength(1)
+})
+
+test('who calls the transform no longer hands over what it has lost', () => {
+  const parameters = { count: 'int64', bonus: 'int64' }
+  const calling = (values: object) => ({
+    ...SHOP,
+    transforms: {
+      giveTwice: {
+        parameters: { times: 'int64' },
+        outputs: [{ transform: 'base.giveItem', arguments: { ...values } }],
+      },
+    },
+  })
+  const projectOf = (values: object): Project =>
+    buildProject({ base: { transforms: { giveItem: { ...giveItem, parameters } } }, shop: calling(values) })
+  const remove = removeTransformParameter({
+    transformId: ActionTransformId.trusted('at_giveItem'),
+    parameter: TransformParameterName.trusted('bonus'),
+  })
+  const after = afterPackageCommands(projectOf({ count: 'times', bonus: 'static 1' }), 'base', remove)
+  expect(textOf(after, 'shop')).toBe(textOf(projectOf({ count: 'times' }), 'shop'))
+  expect(textOf(after, 'base')).not.toContain('bonus')
+  expect(runPackageCommand(after, 'base', remove)).toMatchObject({ kind: 'failure', error: { kind: 'notFound' } })
 })
 
 test.each([

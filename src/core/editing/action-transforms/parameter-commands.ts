@@ -8,7 +8,7 @@ import { ValueBindingCollection } from '#core/model/bindings/value-binding-colle
 import type { DomainType } from '#core/model/domain-types/domain-type.ts'
 import { editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
 import type { Package } from '#core/model/packages/package.ts'
-import type { PackageCommand } from '#core/model/project/edits/package-command.ts'
+import type { PackageCommand, PackageCommandContext } from '#core/model/project/edits/package-command.ts'
 import { updateProjectPackage } from '#core/model/project/edits/project-revisions.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
@@ -38,52 +38,81 @@ type ParameterToRename = {
  */
 export const renameTransformParameter =
   ({ transformId, from, to }: ParameterToRename): PackageCommand<undefined, ApplicationError> =>
-  ({ project, pkg }) => {
-    const present = pkg.actionTransforms.get(transformId)
-    if (present === undefined) return refused(CoreError.notFound('ActionTransform', transformId))
+  (question) => {
     const name = TransformParameterName.create(to.trim())
     if (name.kind === 'failure') {
       const cause = nameValidationCause(name.error)
       return Result.failure(typedValidationError({ field: 'name', code: 'invalidName', cause }))
     }
-    const renaming = { packageId: pkg.id, transformId, from, to: name.value }
-    if (!present.parameters.hasName(from)) return refused(CoreError.notFound('TransformParameter', from))
-    const renamed = withRenamedParameter(present, renaming)
-    const blockers = introducedTransformSaveBlockers(present, renamed, collectTransformStructuralIssues(renamed))
-    if (blockers.length > 0) return refused({ kind: 'invalidActionTransformStructure', errors: blockers })
-    let edited = project
-    for (const holder of project) {
-      const changed = withRenamedArguments(holder, renaming)
-      if (changed === holder) continue
-      const own = editablePackageFromPackage(holder)
-      if (own.kind === 'failure') {
-        return Result.failure(
-          ApplicationErrorMapping.typedValidation('name', 'transformParameterCalledElsewhere', {
-            ...holder.toRef(),
-          }),
-        )
-      }
-      const updated = updateProjectPackage(edited, holder.id, changed)
-      if (updated.kind === 'failure') return refused(updated.error)
-      edited = updated.value
-    }
-    return Result.success({ project: edited, result: undefined })
+    return changeWithCalls(question, {
+      transformId,
+      parameter: from,
+      changeTransform: (transform) => withRenamedParameter(transform, { from, to: name.value }),
+      changeArgument: (argument) => ({ ...argument, parameterName: name.value }),
+    })
   }
+
+/** Calls in all packages no longer hand it over; one that nobody can edit refuses, since nobody could mend it. */
+export const removeTransformParameter =
+  ({
+    transformId,
+    parameter,
+  }: Pick<ParameterChange, 'transformId' | 'parameter'>): PackageCommand<undefined, ApplicationError> =>
+  (question) =>
+    changeWithCalls(question, {
+      transformId,
+      parameter,
+      changeTransform(transform) {
+        const parameters = transform.parameters.toArray()
+        const index = parameters.findIndex(({ name }) => name === parameter)
+        return { ...transform, parameters: ActionTransformParameterCollection.of(parameters.toSpliced(index, 1)) }
+      },
+      changeArgument: () => undefined,
+    })
+
+type ParameterChange = {
+  readonly transformId: ActionTransformId
+  readonly parameter: TransformParameterName
+  readonly changeTransform: (transform: ActionTransform) => ActionTransform
+  /** Nothing takes the argument away. */
+  readonly changeArgument: <Argument extends Call['arguments'][number]>(argument: Argument) => Argument | undefined
+}
+
+function changeWithCalls(
+  { project, pkg }: PackageCommandContext,
+  change: ParameterChange,
+): ReturnType<PackageCommand<undefined, ApplicationError>> {
+  const { transformId, parameter, changeTransform } = change
+  const present = pkg.actionTransforms.get(transformId)
+  if (present === undefined) return refused(CoreError.notFound('ActionTransform', transformId))
+  if (!present.parameters.hasName(parameter)) return refused(CoreError.notFound('TransformParameter', parameter))
+  const changed = withSuitedConditions(changeTransform(present), present)
+  const blockers = introducedTransformSaveBlockers(present, changed, collectTransformStructuralIssues(changed))
+  if (blockers.length > 0) return refused({ kind: 'invalidActionTransformStructure', errors: blockers })
+  let edited = project
+  for (const holder of project) {
+    const next = withChangedCalls(holder, pkg.id, change, holder.id === pkg.id ? changed : undefined)
+    if (next === holder) continue
+    const own = editablePackageFromPackage(holder)
+    if (own.kind === 'failure') {
+      return Result.failure(
+        ApplicationErrorMapping.typedValidation('name', 'transformParameterCalledElsewhere', { ...holder.toRef() }),
+      )
+    }
+    const updated = updateProjectPackage(edited, holder.id, next)
+    if (updated.kind === 'failure') return refused(updated.error)
+    edited = updated.value
+  }
+  return Result.success({ project: edited, result: undefined })
+}
 
 const refused = (error: Parameters<typeof toApplicationError>[0]): Result<never, ApplicationError> =>
   Result.failure(toApplicationError(error))
 
-type Renaming = {
-  readonly packageId: PackageId
-  readonly transformId: ActionTransformId
-  readonly from: TransformParameterName
-  readonly to: TransformParameterName
-}
-
 /** The transform with the name wherever it reads its own parameter. */
 export function withRenamedParameter(
   transform: ActionTransform,
-  { from, to }: Pick<Renaming, 'from' | 'to'>,
+  { from, to }: { readonly from: TransformParameterName; readonly to: TransformParameterName },
 ): ActionTransform {
   const parameters = transform.parameters.toArray()
   // Of two that share the name the first one is meant.
@@ -117,16 +146,21 @@ type Call = {
   readonly arguments: readonly { readonly parameterName: TransformParameterName }[]
 }
 
-/** The package with the new name in every call of the transform, and in the transform itself. */
-function withRenamedArguments(pkg: Package, renaming: Renaming): Package {
-  const { packageId, transformId, from, to } = renaming
-  const target = TransformTarget.selected(packageId, transformId)
+/** The package with the change in every call of the transform, and with the changed transform when that is its own. */
+function withChangedCalls(
+  pkg: Package,
+  ownerId: PackageId,
+  { transformId, parameter, changeArgument }: ParameterChange,
+  changed: ActionTransform | undefined,
+): Package {
+  const target = TransformTarget.selected(ownerId, transformId)
   function inCall<Calling extends Call>(call: Calling): Calling {
     if (!TransformTarget.equals(call.target, target)) return call
-    const args = mapIfChanged(call.arguments, (argument) =>
-      argument.parameterName === from ? { ...argument, parameterName: to } : argument,
+    if (!call.arguments.some(({ parameterName }) => parameterName === parameter)) return call
+    const args = call.arguments.flatMap((argument) =>
+      argument.parameterName === parameter ? (changeArgument(argument) ?? []) : [argument],
     )
-    return args === call.arguments ? call : { ...call, arguments: args }
+    return { ...call, arguments: args }
   }
   return pkg.withFields({
     masterDataResources: pkg.masterDataResources.mapRevisions((resource) =>
@@ -134,8 +168,7 @@ function withRenamedArguments(pkg: Package, renaming: Renaming): Package {
     ),
     userDataResources: pkg.userDataResources.mapRevisions((resource) => withDecodedCalls(resource, inCall)),
     actionTransforms: pkg.actionTransforms.mapRevisions((transform) => {
-      const isRenamed = pkg.id === packageId && transform.id === transformId
-      const own = isRenamed ? withSuitedConditions(withRenamedParameter(transform, renaming), transform) : transform
+      const own = changed !== undefined && transform.id === transformId ? changed : transform
       const outputs = mapIfChanged(own.outputs, (output) =>
         output.kind === 'delegation' ? withMembers(output, { invocation: inCall(output.invocation) }) : output,
       )
