@@ -5,7 +5,6 @@ import { getUICompatibleMountPropertiesPerKey } from '#core/editing/bindings/key
 import {
   decideMountOption,
   MOUNT_PATH_NONE_KEY,
-  type MountPathOptions,
   resolveMountPathOptions,
 } from '#core/editing/bindings/mount-options.ts'
 import { packFormModel } from '#core/editing/resources/create/create-form.ts'
@@ -14,14 +13,24 @@ import { createMasterDataResource } from '#core/editing/resources/create/create-
 import { judgeNewResource } from '#core/editing/resources/create/judge-new-resource.ts'
 import { type KeyStates, ownKeysOf, proposeKeys } from '#core/editing/resources/create/key-proposals.ts'
 import { buildNewResource } from '#core/editing/resources/create/new-resource.ts'
+import { proposeRows, rowIdsAt } from '#core/editing/resources/create/propose-rows.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
+import { selfAndAncestors } from '#core/model/references/parent-ref.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { FormDialog } from '#ui/kit/dialogs/form-dialog.tsx'
-import { FormControl, FormField, FormItem, FormLabel, FormMessage } from '#ui/kit/fields/form-field.tsx'
+import {
+  FormControl,
+  FormDescription,
+  FormField,
+  FormItem,
+  FormLabel,
+  FormMessage,
+} from '#ui/kit/fields/form-field.tsx'
 import { showWarning } from '#ui/kit/notices/toasts.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import type { PackageDialogProps } from '#ui/pages/package/dialog-requests.ts'
@@ -38,7 +47,8 @@ import { type ModelEntry, modelEntryOf } from './model-search.ts'
 
 type Values = {
   readonly model: string
-  readonly type: string
+  /** As proposed until somebody chooses. */
+  readonly type: string | null
   /** Only what differs from the proposal. */
   readonly keys: KeyStates
 }
@@ -61,23 +71,34 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
   const offered = Result.valueOrUndefined(packFormModel(place, { pkg, catalog })) ?? []
   const entries = offered.map((model) => modelEntryOf(model, language))
   const mounts = resolveMountPathOptions(project, pkg)
-  const hasRowsAbove = readsRowsAbove(place, pkg)
+  const bound = requirePackage(project, pkg.id)
+  const above = resourcesAbove(place, pkg)
+  const hasRowsAbove =
+    above[0] !== undefined && pkg.masterDataResources.resolveEffectiveMountPath(above[0]) !== undefined
   // An action is about the rows of the resource that it belongs to.
   const asksForRows = !isRoot && !offered.every(({ model }) => model.isTransactionValueModel)
-  const isNewList = asksForRows && !hasRowsAbove && place.kind !== 'directChild'
-  const type = (isNewList && onlyType(mounts)) || MOUNT_PATH_NONE_KEY
 
-  const choiceOf = ({ model, type, keys: changed }: Values) => {
-    const entry = entries.find((candidate) => keyOfEntry(candidate) === model)
+  const proposedRows = (key: string) => {
+    const entry = entries.find((candidate) => keyOfEntry(candidate) === key)
+    return entry && proposeRows({ project, packageId: pkg.id, catalog, place, model: entry.model })
+  }
+  const typeOf = ({ model, type }: Pick<Values, 'model' | 'type'>) =>
+    type ?? proposedRows(model)?.type.key ?? MOUNT_PATH_NONE_KEY
+  const first = entries[0] && !isRoot ? keyOfEntry(entries[0]) : ''
+  // Entries of a list come from rows; a type is only proposed where there is no doubt about it.
+  const asksFirstForType =
+    asksForRows && !hasRowsAbove && place.kind !== 'directChild' && proposedRows(first)?.isUnsure !== false
+
+  const choiceOf = (values: Values) => {
+    const entry = entries.find((candidate) => keyOfEntry(candidate) === values.model)
     if (entry === undefined) return undefined
     const location = { service: entry.service.serviceName, modelName: entry.model.name }
     const keys = ownKeysOf(catalog, location)
-    const decision = decideMountOption(type, mounts)
+    const decision = decideMountOption(typeOf(values), mounts)
     const mountPath = 'mountPath' in decision ? decision.mountPath : undefined
-    const bound = requirePackage(project, pkg.id)
     const properties = mountPath && getUICompatibleMountPropertiesPerKey({ bound, mountPath, catalog, location, keys })
-    const proposed = proposeKeys({ keys, location, structure: project.structure, properties })
-    return { entry, location, keys, decision, mountPath, properties, states: new Map([...proposed, ...changed]) }
+    const proposed = proposeKeys({ keys, location, structure: project.structure, above, properties })
+    return { entry, location, keys, decision, mountPath, properties, states: new Map([...proposed, ...values.keys]) }
   }
   /** Why the keys are not right yet. */
   const keyProblem = (values: Values): string | undefined => {
@@ -103,7 +124,7 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
       schema={z
         .object({
           model: z.string().min(1, t('dialogs:createResource.missingModel')),
-          type: z.string(),
+          type: z.string().nullable(),
           keys: z.custom<KeyStates>(),
         })
         .superRefine((values, { addIssue }) => {
@@ -111,8 +132,8 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
           if (message !== undefined) addIssue({ code: 'custom', path: ['keys'], message })
         })}
       defaultValues={{
-        model: entries[0] && !isRoot ? keyOfEntry(entries[0]) : '',
-        type,
+        model: first,
+        type: null,
         keys: NO_KEYS,
       }}
       onSubmit={(values, { refuse, stay }) => {
@@ -136,7 +157,7 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
         const choice = choiceOf(form.values)
         return (
           <>
-            {entries.length === 1 && (!isNewList || type !== MOUNT_PATH_NONE_KEY) && <FirstFocus />}
+            {entries.length === 1 && !asksFirstForType && <FirstFocus />}
             {entries.length > 1 && (
               <FormField form={form} name="model">
                 <FormItem>
@@ -159,16 +180,18 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
                   <FormLabel>{t('dialogs:createResource.rows')}</FormLabel>
                   <FormControl>
                     <RowTypeSelect
-                      value={form.values.type}
+                      value={typeOf(form.values)}
                       onChoose={(chosen) => {
                         form.setValue('type', chosen)
                         form.setValue('keys', NO_KEYS)
-                        focusButton()
                       }}
+                      // The list gives the focus back first.
+                      onClose={() => queueMicrotask(focusButton)}
                       noneLabel={t(`pages:masterDataResourceEditor.rowType.${hasRowsAbove ? 'inherited' : 'none'}`)}
-                      defaultOpen={isNewList && entries.length === 1 && type === MOUNT_PATH_NONE_KEY}
+                      defaultOpen={asksFirstForType && entries.length === 1}
                     />
                   </FormControl>
+                  {choice?.mountPath !== undefined && <EntriesHint ids={rowIdsAt(bound, choice.mountPath)} />}
                 </FormItem>
               </FormField>
             )}
@@ -197,15 +220,32 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
 const descriptionOf = ({ name, explanation }: ModelEntry): string =>
   explanation === '' ? name : `${name}: ${explanation}`
 
-/** Entries of a list come from rows; with one type there is nothing to choose. */
-const onlyType = ({ localTypes: [first, ...others] }: MountPathOptions): string | undefined =>
-  others.length === 0 ? first?.key : undefined
-
-function readsRowsAbove(place: CreateLocation, { masterDataResources }: Package): boolean {
-  if (place.kind === 'root') return false
+/** From the one below which the new resource is to stand to its root. */
+function resourcesAbove(place: CreateLocation, { masterDataResources }: Package): readonly MasterDataResource[] {
+  if (place.kind === 'root') return []
   const id = place.kind === 'intermediateArrayChild' ? place.intermediate.parentResourceId : place.parentResourceId
   const parent = masterDataResources.get(id)
-  return parent !== undefined && masterDataResources.resolveEffectiveMountPath(parent) !== undefined
+  return parent === undefined ? [] : selfAndAncestors(masterDataResources, parent)
+}
+
+const MAX_NAMED_ENTRIES = 4
+
+/** What a choice of rows comes to, before anything is made. */
+function EntriesHint({ ids }: { ids: readonly string[] | undefined }) {
+  const t = useTranslate()
+  if (ids === undefined) return null
+  const names = NameList.formatCapped(t, {
+    names: ids,
+    maxListed: MAX_NAMED_ENTRIES,
+    formatRemainder: (count) => t('common:label.nameListMore', { count }),
+  })
+  return (
+    <FormDescription>
+      {ids.length === 0
+        ? t('dialogs:createResource.noEntries')
+        : t('dialogs:createResource.entries', { count: ids.length, names })}
+    </FormDescription>
+  )
 }
 
 /** After the last question, Enter creates. */

@@ -15,6 +15,7 @@ type RowTypeSelectProps = {
   /** What it means to choose none; otherwise the resource makes a single entry. */
   noneLabel?: string
   onChoose: (key: string) => void
+  onClose?: () => void
   /** See `SearchableSelect`. */
   portaled?: boolean
   defaultOpen?: boolean

@@ -9,6 +9,7 @@ import { KvxResourceLocation } from '#core/model/references/resource-location.ts
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { KeyBindingState } from '#core/rows/binding-analysis/choices/key-bindings.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import { lowerFirst } from '#core/values/names/letter-case.ts'
 import { freeName } from '#core/values/names/suggested-names.ts'
 
 /** By the field that holds the key. */
@@ -23,11 +24,14 @@ export const proposeKeys = ({
   keys,
   location,
   structure,
+  above = [],
   properties,
 }: {
   readonly keys: readonly ModelKey[]
   readonly location: KvxResourceLocation
   readonly structure: ProjectStructure
+  /** The resource below which it is to stand, and those above that; none for a namespace. */
+  readonly above?: readonly MasterDataResource[]
   /** Of the rows that the resource is to read. */
   readonly properties?: KeyProperties | undefined
 }): KeyStates =>
@@ -37,7 +41,7 @@ export const proposeKeys = ({
       if (property !== undefined) return [[key.fieldName, property]]
       const isText = (CatalogTypeParser.scalarPrimitive(key.parsedType) ?? 'string') === 'string'
       if (properties !== undefined || !isText) return []
-      return [[key.fieldName, { kind: 'static', value: freeKeyName(key.fieldName, location, structure) }]]
+      return [[key.fieldName, { kind: 'static', value: freeKeyName(key.fieldName, location, { structure, above }) }]]
     }),
   )
 
@@ -81,7 +85,11 @@ function proposedProperty(
 }
 
 /** Two namespaces of one name would be one on the backend, whatever packages they stand in. */
-function freeKeyName(field: KvxPropertyName, location: KvxResourceLocation, structure: ProjectStructure): string {
+function freeKeyName(
+  field: KvxPropertyName,
+  location: KvxResourceLocation,
+  { structure, above }: { readonly structure: ProjectStructure; readonly above: readonly MasterDataResource[] },
+): string {
   const taken = new Set(
     structure.toArray().flatMap(({ masterDataResources }) =>
       masterDataResources.toArray().flatMap((resource) => {
@@ -91,5 +99,15 @@ function freeKeyName(field: KvxPropertyName, location: KvxResourceLocation, stru
       }),
     ),
   )
-  return freeName(location.service, (name) => taken.has(name))
+  return freeName(ownName(location, above), (name) => taken.has(name))
+}
+
+/** "inventory › mainInventory": what is called like the resource around it can't be told from it. */
+function ownName({ service, modelName }: KvxResourceLocation, above: readonly MasterDataResource[]): string {
+  if (above.length === 0) return service
+  const name = modelName.replace(/Model$/, '')
+  const isTaken = above.some(({ declaredBindings }) =>
+    declaredBindings.toArray().some((binding) => binding.kind === 'static' && binding.value === lowerFirst(name)),
+  )
+  return isTaken ? `main${name}` : lowerFirst(name)
 }

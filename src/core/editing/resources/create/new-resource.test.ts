@@ -3,13 +3,13 @@ import { requirePackage } from '#core/model/project/project-package.ts'
 import { KvxModelName, KvxPropertyName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
-import { buildProject } from '#fixtures/project-builder.ts'
+import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog, catalogModel } from '#fixtures/real-catalog.ts'
 import { packFormModel } from './create-form.ts'
 import { judgeNewResource } from './judge-new-resource.ts'
 import { proposeKeys } from './key-proposals.ts'
 import { buildNewResource } from './new-resource.ts'
-import { planUserDataResourceCreation } from './user-data-plan.ts'
+import { offeredUserData, planUserDataResourceCreation } from './user-data-plan.ts'
 
 const project = buildProject({
   game: {
@@ -47,6 +47,16 @@ test('a second namespace of a service gets another name', () => {
 })
 
 test.each([
+  ['inventory/SimpleInventoryModel', 'simpleInventory'],
+  ['inventory/InventoryModel', 'mainInventory'],
+])('below the namespace "inventory", %s gets a name that can be told from it', (path, value) => {
+  const { keys, serviceName: service, name: modelName } = catalogModel(path)
+  const above = pkg.masterDataResources.toArray().slice(1, 2)
+  const proposed = proposeKeys({ keys, location: { service, modelName }, structure: project.structure, above })
+  expect([...proposed.values()]).toEqual([{ kind: 'static', value }])
+})
+
+test.each([
   ['abc', 'bindingFailure'],
   ['7', 'admitted'],
   ['', undefined],
@@ -70,4 +80,29 @@ test.each([
   expect(
     planUserDataResourceCreation({ model: catalogModel(model), linkedMasterResourceId, pkg, catalog }),
   ).toMatchObject(expected)
+})
+
+test('player data is first offered for master data that has none yet', () => {
+  const items = (type: string) => ({
+    model: 'inventory/SimpleItemModel',
+    parent: 'Bag.simpleItemModels.0',
+    mount: type,
+    bindings: { name: `${type}.id` },
+  })
+  const offeredWith = (userData: ShortPackage['userData']) => {
+    const types = { Currency: {}, Item: {} }
+    const masterData = {
+      Inventory: { model: 'inventory/Namespace', bindings: { name: 'static inventory' } },
+      Bag: { model: 'inventory/SimpleInventoryModel', parent: 'Inventory', bindings: { name: 'static bag' } },
+      Money: items('Currency'),
+      Goods: items('Item'),
+    }
+    const present = requirePackage(buildProject({ game: { types, masterData, userData } }), PackageId.trusted('game'))
+    const [first] = offeredUserData({ pkg: present.pkg, catalog }, idOf('Inventory'))
+    return [first?.model.name, first?.masters[0]?.id]
+  }
+  const held = (master: string) => ({ model: 'inventory/SimpleItem', master })
+  expect(offeredWith({})).toEqual(['SimpleItem', 'md_Money'])
+  expect(offeredWith({ Gold: held('Money') })).toEqual(['SimpleItem', 'md_Goods'])
+  expect(offeredWith({ Gold: held('Money'), Owned: held('Goods') })).toEqual(['SimpleInventory', 'md_Bag'])
 })

@@ -21,28 +21,43 @@ import type { KeyStates } from './key-proposals.ts'
 
 type PackageModels = { readonly pkg: Package; readonly catalog: Catalog }
 
-/** Player data of a model, with the master data that it can belong to. */
+/** Player data of a model, with the master data that it can belong to, first that which has none yet. */
 export type OfferedUserData = OfferedModel & {
   readonly masters: readonly MasterDataResource[]
 }
 
-/** The player data of a service: first what belongs to master data that rows fill, last what lacks its master data. */
+/**
+ * The player data of a service: first what belongs to master data that rows fill and that has none yet, last what lacks
+ * its master data.
+ */
 export function offeredUserData(
   { pkg, catalog }: PackageModels,
   rootResourceId: MasterDataResourceId | undefined,
 ): readonly OfferedUserData[] {
   const root = rootResourceId && pkg.masterDataResources.get(rootResourceId)
   const services = Array.from(catalog).filter(({ serviceName }) => !root || serviceName === root.location.service)
+  const present = pkg.userDataResources.toArray()
+  const placeOfMaster = ({ serviceName, name }: ModelCatalog, master: MasterDataResource): number => {
+    const hasData = present.some(
+      ({ location, linkedMasterResourceId }) =>
+        linkedMasterResourceId === master.id && location.service === serviceName && location.modelName === name,
+    )
+    if (hasData) return 2
+    return pkg.masterDataResources.resolveEffectiveMountPath(master) === undefined ? 1 : 0
+  }
   const offered = services.flatMap((service) =>
     service.models
       .toArray()
       .filter(({ dataKind }) => dataKind === 'userData')
-      .map((model) => ({ service, model, masters: mastersOf(model, pkg, root) })),
+      .map((model) => {
+        const masters = mastersOf(model, pkg, root)
+        const inOrder = masters.toSorted((a, b) => placeOfMaster(model, a) - placeOfMaster(model, b))
+        return { service, model, masters: inOrder }
+      }),
   )
-  const placeOf = ({ model: { masterLink }, masters }: OfferedUserData) => {
-    if (masters.some((master) => pkg.masterDataResources.resolveEffectiveMountPath(master) !== undefined)) return 0
-    if (masters.length > 0) return 1
-    return masterLink.kind === 'required' ? 3 : 2
+  const placeOf = ({ model, masters: [first] }: OfferedUserData) => {
+    if (first !== undefined) return placeOfMaster(model, first)
+    return model.masterLink.kind === 'required' ? 4 : 3
   }
   return offered.toSorted((a, b) => placeOf(a) - placeOf(b))
 }

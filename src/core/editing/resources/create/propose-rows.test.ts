@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
+import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
+import { realCatalog as catalog, catalogModel } from '#fixtures/real-catalog.ts'
+import { proposeRows } from './propose-rows.ts'
+
+const NAMESPACES: ShortPackage['masterData'] = {
+  Inventory: { model: 'inventory/Namespace', bindings: { name: 'static inventory' } },
+  Bag: { model: 'inventory/SimpleInventoryModel', parent: 'Inventory', bindings: { name: 'static bag' } },
+  Market: { model: 'exchange/Namespace', bindings: { name: 'static market' } },
+  Energy: { model: 'stamina/Namespace', bindings: { name: 'static energy' } },
+}
+const itemsOf = (type: string): ShortPackage['masterData'] => ({
+  [`${type}s`]: {
+    model: 'inventory/SimpleItemModel',
+    parent: 'Bag.simpleItemModels.0',
+    mount: type,
+    bindings: { name: `${type}.id` },
+  },
+})
+
+/** The proposed type, with a question mark where another one is as likely. */
+function proposed(modelPath: string, below: string, masterData: ShortPackage['masterData'] = {}): string | undefined {
+  const project = buildProject({
+    game: {
+      types: { Currency: {}, Item: { properties: { price: 'int64' } }, Unused: {} },
+      rows: { Currency: { gold: {} }, Item: { sword: { price: 100 } } },
+      masterData: { ...NAMESPACES, ...masterData },
+    },
+  })
+  const [parent = '', list] = below.split('.')
+  const parentResourceId = MasterDataResourceId.trusted(`md_${parent}`)
+  const rows = proposeRows({
+    project,
+    packageId: PackageId.trusted('game'),
+    catalog,
+    model: catalogModel(modelPath),
+    place:
+      list === undefined
+        ? { kind: 'directChild', parentResourceId }
+        : { kind: 'arrayChild', parentResourceId, arrayProperty: KvxPropertyName.trusted(list) },
+  })
+  return rows && rows.type.typeName + (rows.isUnsure ? '?' : '')
+}
+
+const ITEM = ['inventory/SimpleItemModel', 'Bag.simpleItemModels'] as const
+const RATE = ['exchange/RateModel', 'Market'] as const
+
+test.each([
+  ['the first things in an inventory may be of any type that has rows', 'Currency?', ITEM, {}],
+  ['the next are of the type that is left', 'Item', ITEM, itemsOf('Currency')],
+  ['after that there is none', undefined, ITEM, { ...itemsOf('Currency'), ...itemsOf('Item') }],
+  ['prices are those of the type with a number that nobody sends', 'Item', RATE, {}],
+  ['also when all types are in the inventory', 'Item', RATE, { ...itemsOf('Currency'), ...itemsOf('Item') }],
+  ['an inventory stands alone', undefined, ['inventory/SimpleInventoryModel', 'Inventory'], {}],
+  ['energy has numbers that somebody must choose', undefined, ['stamina/StaminaModel', 'Energy'], {}],
+] as const)('%s', (_, expected, [model, below], masterData) => {
+  expect(proposed(model, below, masterData)).toBe(expected)
+})

@@ -1,0 +1,139 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import { CatalogChildResolution } from '#core/catalog/models/child-resolution.ts'
+import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
+import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
+import { composeHostRows } from '#core/deploy/rows/host-rows.ts'
+import { getUICompatibleMountPropertiesPerKey } from '#core/editing/bindings/key-compatibility.ts'
+import { type LocalMountOption, resolveMountPathOptions } from '#core/editing/bindings/mount-options.ts'
+import {
+  type MountedSite,
+  mountedSiteEffectiveProperties,
+  mountedSiteRowSourceKey,
+} from '#core/model/project/mounted-site.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
+import { ParentRef } from '#core/model/references/parent-ref.ts'
+import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import { modelRowSchema } from '#core/transforms/binding-checks/schema/model-binding-validation.ts'
+import { propertyReadersOf } from '#core/transforms/resource-facts/property-readers.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
+import type { MountPath } from '#core/values/paths/mount-path.ts'
+import { Result } from '#core/values/result.ts'
+import { PrimitiveType } from '#core/values/types/primitive-type.ts'
+import type { CreateLocation } from './create-location.ts'
+import { ownKeysOf } from './key-proposals.ts'
+import { openFields, startBindings } from './start-bindings.ts'
+
+type NewResourcePlace = {
+  readonly project: Project
+  readonly packageId: PackageId
+  readonly catalog: Catalog
+  readonly place: CreateLocation
+  readonly model: ModelCatalog
+}
+
+export type ProposedRows = {
+  /** What a new resource is most likely about. */
+  readonly type: LocalMountOption
+  /** Another type is as likely. */
+  readonly isUnsure: boolean
+}
+
+const remembered = new WeakChainCache<{ readonly rows: ProposedRows | undefined }>()
+
+/**
+ * The type whose rows a new resource should read. Nothing where people want one entry alone, such as an inventory, and
+ * where the resource above brings its rows along.
+ */
+export const proposeRows = (asked: NewResourcePlace): ProposedRows | undefined => {
+  const { project, packageId, catalog, place, model } = asked
+  return cachedComputeWeakChain(remembered, [project, catalog, model], JSON.stringify([packageId, place]), () => {
+    const [best, second] = likelyTypes(asked).toSorted((a, b) => a.rank - b.rank)
+    return { rows: best && { type: best.option, isUnsure: second?.rank === best.rank } }
+  }).rows
+}
+
+type LikelyType = { readonly option: LocalMountOption; readonly rank: number }
+
+function likelyTypes({ project, packageId, catalog, place, model }: NewResourcePlace): readonly LikelyType[] {
+  if (place.kind === 'root' || model.isTransactionValueModel) return []
+  const bound = requirePackage(project, packageId)
+  const { masterDataResources } = bound.pkg
+  const parentId = parentIdOf(place)
+  const parent = masterDataResources.get(parentId)
+  if (parent === undefined || masterDataResources.resolveEffectiveMountPath(parent) !== undefined) return []
+  const isListed = place.kind !== 'directChild'
+  if (!isListed && !isAboutRows(model, catalog)) return []
+
+  const location = { service: model.serviceName, modelName: model.name }
+  const keys = ownKeysOf(catalog, location)
+  const alike = masterDataResources.toArray().filter((other) => KvxResourceLocation.equals(other.location, location))
+  const rowsOf = (resources: typeof alike) =>
+    new Set(resources.map((other) => rowSourceAt(bound, bound.resolveEffectiveMountPath(other))))
+  const readBeside = rowsOf(alike.filter((other) => ParentRef.parentId(other.parent) === parentId))
+  const readAlike = rowsOf(alike)
+  const readers = propertyReadersOf(project, catalog)
+
+  return resolveMountPathOptions(project, bound.pkg).localTypes.flatMap((option) => {
+    const { mountPath } = option
+    const site = bound.resolveMountPathToSite(mountPath)
+    const source = site && mountedSiteRowSourceKey(site)
+    if (site === undefined || source === undefined || readBeside.has(source) || !rowIdsOf(bound, site)?.length)
+      return []
+    const fitting = getUICompatibleMountPropertiesPerKey({ bound, mountPath, catalog, location, keys })
+    if (keys.some(({ fieldName }) => !fitting?.get(fieldName)?.length)) return []
+    const isSent = readers.readsRowsOf(source)
+    const hasUnreadNumber = mountedSiteEffectiveProperties(site).ordered.some(
+      ({ id, type, bindingHint }) =>
+        type.kind === 'primitive' &&
+        PrimitiveType.isNumeric(type.primitiveType) &&
+        bindingHint !== 'userData' &&
+        readers.needsOf(source, id) === undefined,
+    )
+    // Entries of a list are things that the backend does not know yet; a rate is about those that it knows, and needs a
+    // price that nobody has read.
+    const isLikely = isListed ? !isSent : hasUnreadNumber
+    if (!isListed && !isSent && !hasUnreadNumber) return []
+    return [{ option, rank: (readAlike.has(source) ? 2 : 0) + (isLikely ? 0 : 1) }]
+  })
+}
+
+const parentIdOf = (place: Exclude<CreateLocation, { readonly kind: 'root' }>): MasterDataResourceId =>
+  place.kind === 'intermediateArrayChild' ? place.intermediate.parentResourceId : place.parentResourceId
+
+const rowSourceAt = (bound: ProjectPackage, mountPath: MountPath | undefined): string | undefined => {
+  const site = mountPath && bound.resolveMountPathToSite(mountPath)
+  return site && mountedSiteRowSourceKey(site)
+}
+
+/** The ids of the rows that a package has at a mount; nothing for lists inside rows. */
+export function rowIdsAt(bound: ProjectPackage, mountPath: MountPath): readonly string[] | undefined {
+  const site = bound.resolveMountPathToSite(mountPath)
+  return site && rowIdsOf(bound, site)
+}
+
+function rowIdsOf({ project, pkg }: ProjectPackage, site: MountedSite): readonly string[] | undefined {
+  const type = site.kind === 'domainType' ? site.resolution.canonicalType : undefined
+  const rows = type && composeHostRows({ project, viewer: pkg, type })
+  return rows?.kind === 'composed' ? Array.from(rows.composition.entries.values(), ({ id }) => id) : undefined
+}
+
+/**
+ * Whether one entry alone would say little: it has nothing but texts, or it says what players pay or get without a value
+ * of its own that somebody must choose.
+ */
+function isAboutRows(model: ModelCatalog, catalog: Catalog): boolean {
+  const location = { service: model.serviceName, modelName: model.name }
+  const schema = Result.valueOrUndefined(modelRowSchema(catalog, location))?.properties ?? []
+  const keys = new Set<string>(ownKeysOf(catalog, location).map(({ fieldName }) => fieldName))
+  const open = openFields(schema, startBindings(schema, [])).filter(({ name }) => !keys.has(name))
+  if (open.some(({ type }) => type.kind === 'primitive')) return false
+  const { entries } = CatalogChildResolution.resolveForModel({ catalog, ...location })
+  const { service } = location
+  const belowIt = entries.map((entry) => catalog.getModel(entry.service ?? service, entry.modelName))
+  if (belowIt.some((below) => below?.isTransactionValueModel)) return true
+  return belowIt.length === 0 && schema.every(({ name, type }) => keys.has(name) || isText(type))
+}
+
+const isText = (type: CatalogSchemaType): boolean => type.kind === 'primitive' && type.primitiveType === 'string'
