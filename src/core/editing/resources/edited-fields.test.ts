@@ -7,7 +7,14 @@ import {
   STORED_USER_DATA,
   userDataResource,
 } from '#fixtures/stored-resources.ts'
-import { changedFields, contestedFields, rebaseResource, withFieldsOf } from './edited-fields.ts'
+import {
+  changedFields,
+  contestedFields,
+  filledModelFields,
+  rebaseResource,
+  withFieldsOf,
+  withoutModelField,
+} from './edited-fields.ts'
 
 const FIELDS = ['name', 'price', 'limits', 'rewards']
 
@@ -71,4 +78,6 @@ test('a program, a mount and a binding of one field are one thing', () => {
     actionPropertyBindings: [{ propertyName: 'price' }],
     declaredBindings: resourceOf({ name: 1 }).declaredBindings,
   })
+  expect(filledModelFields(edited)).toEqual(['price'])
+  expect(changedFields({ base: resourceOf({}), edited: withoutModelField(edited, 'price') })).toEqual([])
 })

@@ -27,6 +27,10 @@ const MEMBERS = [
  */
 export type ResourceField = (typeof MEMBERS)[number] | 'resourceRef' | `model.${string}`
 
+const MODEL_FIELD = 'model.'
+
+const isModelField = (field: ResourceField): field is `model.${string}` => field.startsWith(MODEL_FIELD)
+
 /** The field that the binding, mount, program or projection with this name fills. */
 export const modelFieldOf = (parameterName: string): ResourceField =>
   `model.${BindingParameterPath.topLevelName(BindingParameterPath.trusted(parameterName))}`
@@ -121,6 +125,24 @@ const mergedItems = <Item>(
 
 /** Whether anything is entered for the field. */
 export const fillsField = (resource: EditedResource, field: ResourceField): boolean => contentOf(resource).has(field)
+
+/** The fields of the model for which something is stored, whether the model has them or not. */
+export const filledModelFields = (resource: EditedResource): readonly string[] =>
+  Array.from(contentOf(resource).keys()).flatMap((field) =>
+    isModelField(field) ? field.slice(MODEL_FIELD.length) : [],
+  )
+
+/** The resource without anything for the field. */
+export const withoutModelField = (resource: MasterDataResource, name: string): MasterDataResource => {
+  const { declaredBindings, actionPropertyBindings, resourceLinks } = resource
+  const isOther = ({ parameterName }: Named) => modelFieldOf(parameterName) !== modelFieldOf(name)
+  return {
+    ...resource,
+    declaredBindings: ValueBindingCollection.of(declaredBindings.toArray().filter(isOther)),
+    actionPropertyBindings: actionPropertyBindings.filter(({ propertyName }) => propertyName !== name),
+    resourceLinks: { ...resourceLinks, zuqMounts: resourceLinks.zuqMounts.filter(isOther) },
+  }
+}
 
 type Content = ReadonlyMap<ResourceField, readonly unknown[]>
 

@@ -165,6 +165,12 @@ describe('a save refuses what an edit adds', () => {
       'schemaFailure',
     ],
     [
+      'nothing that is taken away from such a resource',
+      { model: 'GoneModel', bindings: [NAMED, fixed('kind', 'single')] },
+      { model: 'GoneModel', bindings: [NAMED] },
+      'admitted',
+    ],
+    [
       'no other change of such a resource',
       { model: 'GoneModel', bindings: [NAMED] },
       { model: 'GoneModel', bindings: [NAMED], groups: [calls()] },

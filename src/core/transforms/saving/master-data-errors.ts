@@ -56,10 +56,11 @@ function modelErrors(
   const { resource } = question
   const { declaredBindings } = resource
   if (core.kind === 'schemaResolutionFailed') {
-    const { code } = core.error
-    // Nobody can tell which binding is wrong, so that all of them are.
-    const bindings = declaredBindings.toArray().map(DomainFingerprint.canonicalize).sort()
-    return [saveError({ kind: 'bindingError', issue: core.error }, { code }, bindings)]
+    const issue = core.error
+    // Nobody can tell which binding is wrong, so that all of them are. Taking one away adds no mistake.
+    return declaredBindings
+      .toArray()
+      .map((binding) => saveError({ kind: 'bindingError', issue }, { code: issue.code }, binding))
   }
   const errorsOf = (bindings: typeof declaredBindings): readonly BindingValidationError[] => {
     if (bindings === declaredBindings) return core.bindingResult.errors

@@ -22,7 +22,7 @@ const NONE: BindingFindings = { errors: [], warnings: [] }
 /** What is wrong with a stored resource, whatever it was before. */
 export function assessStoredUserDataResource(question: UserDataQuestion): StoredUserDataAssessment {
   const { prepared, mistakes, typeErrors } = judgeUserData(question)
-  const refusals = mistakes.map(({ error }) => error)
+  const refusals = Array.from(new Set(mistakes.map(({ error }) => error)))
   if (prepared.kind === 'failure') return { types: NONE, refusals, unfinished: NONE, loaderLiteralErrors: [] }
   const { model, properties } = prepared.value
   const { resource, bound, catalog } = question

@@ -9,7 +9,6 @@ import { bindingSaveErrors } from '#core/transforms/saving/binding-errors.ts'
 import { saveError } from '#core/transforms/saving/save-error.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
-import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import type { Result } from '#core/values/result.ts'
 import { type DecoderFindings, decoderFindings } from './decoders.ts'
 import { elementProjectionErrors } from './element-projections.ts'
@@ -36,11 +35,12 @@ export const judgeUserData = (question: UserDataQuestion): JudgedUserData => {
     const prepared = prepareUserDataModelBindings({ catalog, location, declaredBindings })
     const ofFields = [...resourceFieldErrors(question), ...membershipErrors(question)]
     if (prepared.kind === 'failure') {
-      // Nobody can tell which binding is wrong, so that all of them are.
-      const bindings = declaredBindings.toArray().map(DomainFingerprint.canonicalize).sort()
-      const refusal = prepared.error
-      const unknown = saveError({ kind: 'validationRefused' as const, refusal }, { code: 'schemaUnresolved' }, bindings)
-      return { mistakes: [unknown, ...ofFields], prepared, typeErrors: [] }
+      const error = { kind: 'validationRefused', refusal: prepared.error } as const
+      // Nobody can tell which binding is wrong, so that all of them are. Taking one away adds no mistake.
+      const unknown = [undefined, ...declaredBindings].map((binding) =>
+        saveError(error, { code: 'schemaUnresolved' }, binding),
+      )
+      return { mistakes: [...unknown, ...ofFields], prepared, typeErrors: [] }
     }
     const modelled = { ...question, model: prepared.value.model }
     const { mistakes: ofDecoders, typeErrors } = decoderFindings(modelled)

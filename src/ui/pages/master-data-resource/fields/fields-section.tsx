@@ -10,6 +10,7 @@ import type { MasterDataResource } from '#core/model/resources/master-data-resou
 import { actionPropertyFieldOf } from '#core/transforms/binding-checks/documents/action-property-infos.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { Section } from '#ui/kit/layout/section.tsx'
+import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { ChildLinks } from '#ui/pages/master-data-resource/child-links.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
@@ -23,7 +24,7 @@ import { BindingField } from './binding-field.tsx'
 import { useFieldGroups } from './field-groups.ts'
 import { fieldText } from './field-text.ts'
 import { ResourceNameField } from './resource-name-field.tsx'
-import { StoredBindings } from './stored-bindings.tsx'
+import { StrayFields } from './stray-fields.tsx'
 import { visibleFields } from './visible-fields.ts'
 
 type FieldsSectionProps = {
@@ -133,10 +134,16 @@ export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSection
     <Section title={t('pages:masterDataResourceEditor.fields')} count={visible.length} testId="fields-section">
       <BindingEditingContext value={editing}>
         {schema.kind === 'failure' ? (
-          <StoredBindings location={location} bindings={bindings} />
+          <>
+            <DiagnosticText severity="error" className="py-1">
+              {t('pages:masterDataResourceEditor.modelGone', { model: location.modelName })}
+            </DiagnosticText>
+            <StrayFields draft={{ resource, edit }} isKnown={() => false} />
+          </>
         ) : (
           <>
             {visible.filter(({ name }) => first.has(name)).map(rowOf)}
+            <StrayFields draft={{ resource, edit }} isKnown={(name) => model?.getProperty(name) !== undefined} />
             {others.length > 0 && <MoreSettings count={others.length} isOpen={showsOthers} onToggle={setShowsOthers} />}
             {showsOthers && others.map(rowOf)}
           </>
