@@ -66,10 +66,11 @@ function Entry({ entry, canEdit, onSelect }: EntryProps) {
   if (entry.kind === 'separator') return <Primitive.Separator className={MENU_SEPARATOR_CLASSES} />
   const { action } = entry
   if ('run' in action) {
-    const { run, isEdit = false } = action
+    const { run, isEdit = false, keys } = action
     return (
       <Primitive.Item disabled={isEdit && !canEdit} onSelect={() => onSelect(run)} className={MENU_ITEM_CLASSES}>
         {t(action.textKey)}
+        {keys !== undefined && <kbd className={MENU_KEYS_CLASSES}>{keys}</kbd>}
       </Primitive.Item>
     )
   }

@@ -2,6 +2,7 @@ import type { MenuItem, MenuItemId } from '#core/contract/host-events.ts'
 import type { TextKey } from '#core/messages/text-key.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
 import type { FrameCommand } from '#ui/shell/navigation/frame-commands.ts'
+import { focusNextRegion } from '#ui/shell/navigation/regions.ts'
 import { installPathCommand } from '#ui/shell/notices/path-command-offer.tsx'
 import { type EditCommand, offerEditCommand } from './edit-commands.ts'
 
@@ -10,6 +11,8 @@ type MenuAction = { readonly textKey: TextKey } & (
       readonly run: () => void
       /** Disabled unless a text field had the focus before the menu. */
       readonly isEdit?: boolean
+      /** That do the same, as every keyboard has them. */
+      readonly keys?: string
     }
   /** Shown with its keys, and disabled while it cannot be done. */
   | { readonly command: FrameCommand }
@@ -55,6 +58,8 @@ const STANDARD_ACTIONS: ReadonlyMap<string, MenuAction> = new Map<string, MenuAc
   ['copy', { textKey: 'common:menu.copy', run: edit('copy') }],
   ['paste', { textKey: 'common:menu.paste', run: edit('paste', paste), isEdit: true }],
   ['selectAll', { textKey: 'common:menu.selectAll', run: edit('selectAll'), isEdit: true }],
+  ['nextRegion', { textKey: 'common:menu.nextRegion', run: () => focusNextRegion(1), keys: 'F6' }],
+  ['previousRegion', { textKey: 'common:menu.previousRegion', run: () => focusNextRegion(-1), keys: 'Shift+F6' }],
   ['reload', { textKey: 'common:menu.reload', run: () => location.reload() }],
   ['togglefullscreen', { textKey: 'common:menu.togglefullscreen', run: toggleFullScreen }],
   ['close', { textKey: 'common:menu.close', run: () => window.close() }],
@@ -75,6 +80,14 @@ const EDIT_ITEMS: readonly MenuItem[] = [
   { role: 'selectAll' },
 ]
 
+const VIEW_ITEMS: readonly MenuItem[] = [
+  { role: 'nextRegion' },
+  { role: 'previousRegion' },
+  SEPARATOR,
+  { role: 'reload' },
+  { role: 'togglefullscreen' },
+]
+
 const WINDOW_ITEMS: readonly MenuItem[] = [
   { id: 'nextProject' },
   { id: 'previousProject' },
@@ -86,7 +99,7 @@ const WINDOW_ITEMS: readonly MenuItem[] = [
 const STANDARD_MENUS: ReadonlyMap<string, StandardMenu> = new Map([
   ['fileMenu', { textKey: 'common:menu.fileMenu', items: [{ role: 'close' }] }],
   ['editMenu', { textKey: 'common:menu.editMenu', items: EDIT_ITEMS }],
-  ['viewMenu', { textKey: 'common:menu.viewMenu', items: [{ role: 'reload' }, { role: 'togglefullscreen' }] }],
+  ['viewMenu', { textKey: 'common:menu.viewMenu', items: VIEW_ITEMS }],
   ['windowMenu', { textKey: 'common:menu.windowMenu', items: WINDOW_ITEMS }],
 ])
 
