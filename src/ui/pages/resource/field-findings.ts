@@ -5,6 +5,7 @@ import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import type { ArgumentPlace } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import type { Finding, TransformFinding } from '#core/validation/packages/findings.ts'
 import { placeOf } from '#core/validation/packages/place-of.ts'
+import type { MasterDataProblemSource } from '#core/validation/resources/resource-problems.ts'
 import type { UserDataFinding } from '#core/validation/resources/user-data-findings.ts'
 import type { ValidationCode } from '#core/values/errors/validation-code.ts'
 import type { TransformParameterName } from '#core/values/names/names.ts'
@@ -24,18 +25,41 @@ export type FieldFinding = {
 export const FieldFindingsContext = createContext<readonly FieldFinding[]>([])
 
 export function fieldOfFinding(finding: Finding): FieldTarget | undefined {
-  const { source } = finding
-  const called =
-    finding.family === 'masterData' && 'issue' in source && 'transformError' in source.issue ? source.issue : undefined
   const named =
     (finding.family === 'actionTransform' && transformField(finding.source)) || fieldTarget(placeOf(finding).inside)
-  const path = named === undefined && finding.family === 'userData' ? playerDataField(finding.source) : undefined
-  if (named !== undefined && called !== undefined) {
-    const { where } = called.transformError
-    const scope = callScopeOf(named.scope ?? '', called.entryIndex)
-    return argumentField({ scope, path: named.path }, where.kind === 'parameter' ? namesOfArgument(where) : [])
+  if (named === undefined) {
+    const path = finding.family === 'userData' ? playerDataField(finding.source) : undefined
+    return path === undefined ? undefined : { path }
   }
-  return path === undefined ? named : { path }
+  const call = finding.family === 'masterData' ? placeInCall(finding.source) : undefined
+  if (call === undefined) return named
+  return argumentField({ ...named, scope: callScopeOf(named.scope ?? '', call.entryIndex) }, call.names)
+}
+
+/** Which call of a program is wrong, and in it which argument. */
+function placeInCall(source: MasterDataProblemSource) {
+  if ('issue' in source && 'transformError' in source.issue) {
+    const { entryIndex, transformError } = source.issue
+    return { entryIndex, names: transformError.where.kind === 'parameter' ? namesOfArgument(transformError.where) : [] }
+  }
+  const cause =
+    source.kind === 'resourceStructure' && source.error.code === 'actionProgramIssue' ? source.error.cause : undefined
+  if (cause?.code !== 'actionTransformIssue') return undefined
+  return { entryIndex: cause.entryIndex, names: ('argumentPath' in cause.cause && cause.cause.argumentPath) || [] }
+}
+
+/** Without those that would say the same of the same field once more, such as each fault of a called transform. */
+export function withoutRepetitions(
+  findings: readonly Finding[],
+  findingLine: (finding: Finding) => string,
+): readonly Finding[] {
+  const told = new Map<string, Finding>()
+  for (const finding of findings) {
+    const field = fieldOfFinding(finding)
+    const key = `${field && fieldKey(field)}|${findingLine(finding)}`
+    if (!told.has(key)) told.set(key, finding)
+  }
+  return told.size === findings.length ? findings : [...told.values()]
 }
 
 /** As rows name a call of a program, which may have several. */

@@ -8,7 +8,7 @@ import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useDraftWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { unfinishedEntries, useUnsavedChangesStore } from '#ui/shell/navigation/unsaved-changes-store.ts'
-import { type FieldFinding, findingsOfFields, lineToField } from './field-findings.ts'
+import { type FieldFinding, findingsOfFields, lineToField, withoutRepetitions } from './field-findings.ts'
 import type { FieldGuide } from './finding-targets.ts'
 import type { FindingGroup } from './findings-column.tsx'
 import type { ResourceDraft } from './use-resource-draft.ts'
@@ -37,7 +37,8 @@ export function useFindingGroups<Resource extends EditedResource, Problem extend
   const t = useTranslate()
   const { lineIn, findingLine, placeText } = useDraftWording(draft.resource)
   const wordError = useWordError()
-  const { refusals, failure, toCorrect, whenDeploying } = findings
+  const { refusals, failure, whenDeploying } = findings
+  const toCorrect = useMemo(() => withoutRepetitions(findings.toCorrect, findingLine), [findings, findingLine])
   const { registeredSources } = useUnsavedChangesStore()
   const { contested, takenOver, takeStored, isDirty } = draft
 

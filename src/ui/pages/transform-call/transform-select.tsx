@@ -28,10 +28,13 @@ type TransformSelectProps = {
   isEditable: boolean
   /** The transform that calls: it cannot call itself. */
   caller?: ActionTransform
+  /** It was just added. */
+  defaultOpen?: boolean
   onChoose: (candidate: DelegationCandidate) => void
 }
 
-export function TransformSelect({ label, call, category, isEditable, caller, onChoose }: TransformSelectProps) {
+export function TransformSelect(props: TransformSelectProps) {
+  const { label, call, category, isEditable, caller, defaultOpen = false, onChoose } = props
   const t = useTranslate()
   const nameOf = usePackageDisplayNameLookup()
   const candidates = useDelegationCandidates()
@@ -54,6 +57,7 @@ export function TransformSelect({ label, call, category, isEditable, caller, onC
       searchPlaceholder={t('pages:domainTypeEditor.actionTransform.search')}
       emptyText={t('pages:domainTypeEditor.actionTransform.notFound')}
       aria-label={label}
+      defaultOpen={defaultOpen}
       portaled
       testId="transform-target"
     />

@@ -1,4 +1,5 @@
 import { Plus } from 'lucide-react'
+import { useState } from 'react'
 import { withoutProgram } from '#core/editing/resources/action-keys.ts'
 import { ACTION_PROGRAM_PATH, ActionProgram } from '#core/model/bindings/action-program.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
@@ -170,6 +171,7 @@ function TransformCalls({ calls, takesSeveral, category, rows, scope, onChange }
   const { isEditable } = usePackagePage()
   const properties = useCallProperties(rows)
   const label = t('pages:masterDataResourceEditor.mode.transform')
+  const [added, setAdded] = useState<number>()
   return (
     <>
       {calls.map((call, index) => {
@@ -194,6 +196,7 @@ function TransformCalls({ calls, takesSeveral, category, rows, scope, onChange }
                 category={category}
                 onChoose={(candidate) => onChange(calls.with(index, retarget(call, candidate)))}
                 isEditable={isEditable}
+                defaultOpen={index === added}
               />
             </FieldRow>
             <TransformCall
@@ -210,7 +213,10 @@ function TransformCalls({ calls, takesSeveral, category, rows, scope, onChange }
         <Button
           variant="quiet"
           size="small"
-          onClick={() => onChange([...calls, UNSELECTED_CALL])}
+          onClick={() => {
+            setAdded(calls.length)
+            onChange([...calls, UNSELECTED_CALL])
+          }}
           testId="add-transform-call"
           className="-ml-2"
         >
