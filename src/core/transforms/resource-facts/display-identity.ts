@@ -4,7 +4,7 @@ import type { ModelKey } from '#core/catalog/models/model-key-chain.ts'
 import { isTransactionActionModelRef } from '#core/catalog/models/transaction-models.ts'
 import { CatalogTypeParser } from '#core/catalog/schema/catalog-type.ts'
 import type { CatalogEnumValues } from '#core/catalog/values/catalog-value.ts'
-import type { ActionProgram } from '#core/model/bindings/action-program.ts'
+import { ActionProgram } from '#core/model/bindings/action-program.ts'
 import type { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { SelectedTransformTarget } from '#core/model/bindings/transform-invocation.ts'
 import type { ValueBinding } from '#core/model/bindings/value-binding.ts'
@@ -109,7 +109,7 @@ export function selectStaticKey(
   return isFit ? { kind: 'static', value } : undefined
 }
 
-/** Nothing while neither an action nor a transform is chosen. */
+/** Nothing while neither an action nor a transform is chosen. Of several calls the first one gives the name. */
 export function actionIdentity(program: ActionProgram | undefined): ActionDisplayIdentity | undefined {
   if (program?.kind === 'concrete') {
     const name = KvxActionName.verify(program.actionName)
@@ -117,8 +117,9 @@ export function actionIdentity(program: ActionProgram | undefined): ActionDispla
       ? { labelSource: 'action', selection: { kind: 'concrete', value: name.value } }
       : undefined
   }
-  if (program?.kind !== 'transform' || program.invocation.target.kind !== 'selected') return undefined
-  const { transformPackageId, transformId } = program.invocation.target
+  const [call] = program === undefined ? [] : ActionProgram.transformInvocations(program)
+  if (call?.target.kind !== 'selected') return undefined
+  const { transformPackageId, transformId } = call.target
   return { labelSource: 'action', selection: { kind: 'transform', transformPackageId, transformId } }
 }
 

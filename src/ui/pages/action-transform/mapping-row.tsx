@@ -157,6 +157,7 @@ export function MappedField({ field: slot, path, entries, level = 0, label, end 
                   )
                 }
                 testId={`add-element-${path}`}
+                className="-ml-2"
               >
                 <Plus aria-hidden="true" />
                 {t('pages:masterDataResourceEditor.add')}

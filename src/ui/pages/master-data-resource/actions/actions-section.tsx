@@ -93,7 +93,7 @@ function ActionFieldRows({ draft, rows, field, property }: ActionFieldRowsProps)
         <div className="flex flex-col items-start">
           <ChildLinks resources={children} />
           {canAdd && (
-            <Button variant="quiet" size="small" onClick={add} testId={`add-action-${propertyName}`}>
+            <Button variant="quiet" size="small" onClick={add} testId={`add-action-${propertyName}`} className="-ml-2">
               <Plus aria-hidden="true" />
               {t('pages:masterDataResourceEditor.add')}
             </Button>

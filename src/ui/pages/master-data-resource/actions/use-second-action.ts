@@ -1,12 +1,11 @@
-import { useNavigate } from 'react-router'
-import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
+import { AppRoutes } from '#core/contract/app-routes.ts'
 import { addSecondAction } from '#core/editing/resources/second-action.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { showWarning } from '#ui/kit/notices/toasts.tsx'
-import { revealInTree } from '#ui/pages/package/tree/tree-stores.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { useShowNew } from '#ui/pages/package/use-show-new.ts'
 import type { ResourceDraft } from '#ui/pages/resource/use-resource-draft.ts'
 import { usePackageCommand } from '#ui/shell/hooks/use-package-command.ts'
 import { applyEntries, flushEntriesOfPage } from '#ui/shell/navigation/unsaved-changes-store.ts'
@@ -17,7 +16,7 @@ export function useSecondAction({
 }: Pick<ResourceDraft<MasterDataResource, object>, 'resource'>): (propertyName: KvxPropertyName) => void {
   const { pkg } = usePackagePage()
   const run = usePackageCommand(pkg.id)
-  const navigate = useNavigate()
+  const show = useShowNew()
   return (propertyName) => {
     const [held] = applyEntries(flushEntriesOfPage())
     if (held !== undefined) {
@@ -28,8 +27,6 @@ export function useSecondAction({
     const ids = [...programs, undefined].map(() => MasterDataResourceId.generate())
     const added = run(addSecondAction({ edit: { base: resource, edited: resource }, propertyName, ids }))
     if (added.kind === 'failure') return
-    revealInTree(added.value)
-    const address = linkTo(AppRoutes.masterResourceUrl(pkg.id, added.value))
-    if (address !== undefined) navigate(address)
+    show(added.value, AppRoutes.masterResourceUrl(pkg.id, added.value))
   }
 }

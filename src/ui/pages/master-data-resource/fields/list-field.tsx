@@ -103,6 +103,7 @@ export function ListField({
                   added.current = [`${path}[${elements.length}]`, first?.name ?? []].flat().join('.')
                 }}
                 testId={`add-element-${path}`}
+                className="-ml-2"
               >
                 <Plus aria-hidden="true" />
                 {t('pages:masterDataResourceEditor.add')}
