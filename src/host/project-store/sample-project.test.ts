@@ -1,11 +1,10 @@
-import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { packageMasterDataAnalysis } from '#core/deploy/rows/package-analysis.ts'
 import { Result } from '#core/values/result.ts'
 import { filesIn } from '#fixtures/project-folders.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { copySampleProject, SAMPLE_PROJECT_DIR } from '#fixtures/sample-project.ts'
-import { marksOf, refusalOfCell, refusalsOf, spoiltCellsOf } from '#fixtures/spoilt-cells.ts'
+import { poorlyToldCellsOf } from '#fixtures/spoilt-cells.ts'
 import { forgottenBy, triedDeletions } from '#fixtures/tried-deletions.ts'
 import { createProjectFolderRepository } from './load/project-folder-repository.ts'
 
@@ -40,16 +39,5 @@ test('whatever of the sample project gets an error by a deletion is named by its
 
 test('of the sample project exactly that is marked for which a deployment refuses it, and values for assets', async () => {
   const { data } = Result.unwrap(await createProjectFolderRepository().load(SAMPLE_PROJECT_DIR, realCatalog))
-  expect(marksOf(data.project)).toEqual({ isRefused: false, rowErrorCount: 0, errorCount: 0 })
-  const { choices, spoil, isAsset } = spoiltCellsOf(data.project)
-  fc.assert(
-    fc.property(choices, ({ cell, value }) => {
-      const spoilt = spoil(cell, value)
-      const { isRefused, ...counts } = marksOf(spoilt)
-      expect(refusalsOf(spoilt)).toEqual(isRefused ? refusalOfCell(cell) : [])
-      if (isAsset(cell) && !isRefused) return
-      expect(counts).toEqual(isRefused ? { rowErrorCount: 1, errorCount: 1 } : { rowErrorCount: 0, errorCount: 0 })
-    }),
-    { numRuns: 40 },
-  )
+  expect(poorlyToldCellsOf(data.project)).toEqual([])
 })

@@ -161,6 +161,8 @@ export type RowJsonWarning = { readonly resourceId: MasterDataResourceId } & (
   | {
       readonly kind: 'actionRequestIssue'
       readonly elementName: string
+      /** The field of the row that holds the action; absent for a row that is one itself. */
+      readonly actionProperty?: string
       /** Only for a resource that reads rows. */
       readonly instanceId?: MountedRowId
       readonly issue: ActionRequestIssue

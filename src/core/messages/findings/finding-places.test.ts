@@ -8,7 +8,7 @@ import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { translateFindings } from './english-findings.ts'
 import { namesForDraft } from './finding-names.ts'
-import { placeText } from './finding-places.ts'
+import { placeText, placeUrl } from './finding-places.ts'
 import { findingLine } from './finding-text.ts'
 import { findingNamesOf } from './project-names.ts'
 
@@ -19,6 +19,7 @@ const namesIn = (project: ShortProject) =>
     reader: 'commands',
   })
 
+const EVENT = PackageId.trusted('event')
 const quests = { types: { Quest: { properties: { next: 'ref Quest' } } } }
 const names = namesIn({ quests })
 const { source, ...required } = cellFinding(CELLS.required)
@@ -71,6 +72,12 @@ test('a field of a request is called as in its form, also when its action is onl
   expect(draft && textOf('consumeCounts[1].count', namesForDraft(shownNames, draft))).toBe(
     'What the player pays › Items and quantities to consume › 2 › Quantity',
   )
+})
+
+test('rows of a type of which their package declares nothing are told with it, and have an address', () => {
+  const place = { ...placeOf({ ...required, source }), subject: { kind: 'package', packageId: EVENT } } as const
+  expect(placeText(place, names, 'package')).toBe('Quest › clan › next')
+  expect(placeUrl(place)).toMatch(/^\/master-data\/event\/dt_Quest\?owner=quests&row=/)
 })
 
 test('what is gone meanwhile is called by its id', () => {

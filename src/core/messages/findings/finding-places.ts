@@ -1,4 +1,4 @@
-import { AppRoutes, type FieldTarget, linkTo } from '#core/contract/app-routes.ts'
+import { AppRoutes, type FieldTarget, linkTo, type RowTarget } from '#core/contract/app-routes.ts'
 import { PLACE_SEPARATOR } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
@@ -11,11 +11,11 @@ import type { FindingNames } from './finding-names.ts'
 export type ShownAround = 'project' | 'package' | 'subject' | 'row' | 'place'
 
 /** The steps to the place that are not shown around the words; empty when all are. */
-export function placeText({ subject, inside }: FindingPlace, names: FindingNames, shown: ShownAround): string {
-  const packageName = names.package(subject)
+export function placeText({ subject, inside, rowType }: FindingPlace, names: FindingNames, shown: ShownAround): string {
+  const foreignType = rowType === undefined ? [] : [names.type(rowType)]
   const steps = {
-    project: [packageName],
-    package: subject.kind === 'package' ? [] : [names.subject(subject)],
+    project: [names.package(subject)],
+    package: subject.kind === 'package' ? foreignType : [names.subject(subject)],
     subject: inside?.kind === 'cell' ? [names.list([inside.instanceId])] : [],
     row: inside ? stepsInside({ subject, inside }, names) : [],
     place: [],
@@ -31,7 +31,10 @@ export function placeText({ subject, inside }: FindingPlace, names: FindingNames
 export const placedText = (place: string, text: string, t: Translate): string =>
   place === '' ? text : t('findings:placed', { place, text })
 
-function stepsInside({ subject, inside }: Required<FindingPlace>, names: FindingNames): readonly string[] {
+function stepsInside(
+  { subject, inside }: Required<Pick<FindingPlace, 'subject' | 'inside'>>,
+  names: FindingNames,
+): readonly string[] {
   switch (inside.kind) {
     case 'property':
     case 'cell':
@@ -62,24 +65,20 @@ const stepText = (step: CellStep): string => ('index' in step ? String(step.inde
 export const subjectUrl = (subject: ProblemSubject): string | undefined => placeUrl({ subject })
 
 /** The page on which the place has the focus; nothing as long as there is none. */
-export function placeUrl({ subject, inside }: FindingPlace): string | undefined {
+export function placeUrl({ subject, inside, rowType }: FindingPlace): string | undefined {
   const { packageId } = subject
   switch (subject.kind) {
-    case 'package':
-      return linkTo(AppRoutes.packageUrl(packageId))
+    case 'package': {
+      if (rowType === undefined) return linkTo(AppRoutes.packageUrl(packageId))
+      const target = { owner: rowType.packageId, ...rowTarget(inside) }
+      return linkTo(AppRoutes.masterDataViewUrl(packageId, rowType.domainTypeId, target))
+    }
     case 'domainType': {
       const { domainTypeId } = subject
-      if (inside?.kind !== 'cell') {
-        const property = inside?.kind === 'property' ? inside.path[0]?.propertyId : undefined
-        return linkTo(AppRoutes.domainTypeUrl(packageId, domainTypeId, property))
-      }
-      return linkTo(
-        AppRoutes.masterDataViewUrl(packageId, domainTypeId, {
-          row: inside.rowKey ?? inside.instanceId,
-          property: inside.path.find((step) => 'propertyId' in step)?.propertyId,
-          element: elementSteps(inside.path),
-        }),
-      )
+      const target = rowTarget(inside)
+      if (target !== undefined) return linkTo(AppRoutes.masterDataViewUrl(packageId, domainTypeId, target))
+      const property = inside?.kind === 'property' ? inside.path[0]?.propertyId : undefined
+      return linkTo(AppRoutes.domainTypeUrl(packageId, domainTypeId, property))
     }
     case 'masterDataResource':
       return linkTo(AppRoutes.masterResourceUrl(packageId, subject.resourceId, fieldTarget(inside)))
@@ -93,6 +92,15 @@ export function placeUrl({ subject, inside }: FindingPlace): string | undefined 
       return assertNever(subject)
   }
 }
+
+const rowTarget = (inside: PlaceInside | undefined): RowTarget | undefined =>
+  inside?.kind === 'cell'
+    ? {
+        row: inside.rowKey ?? inside.instanceId,
+        property: inside.path.find((step) => 'propertyId' in step)?.propertyId,
+        element: elementSteps(inside.path),
+      }
+    : undefined
 
 /** Each element by its list and its position there. */
 const elementSteps = (path: readonly CellStep[]): readonly string[] =>

@@ -8,7 +8,12 @@ import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 import type { InstanceCellError, NamedProperty } from './cell-causes.ts'
 
 /** Where a finding can be mended: the thing that it is about, and the place inside it. */
-export type FindingPlace = { readonly subject: ProblemSubject; readonly inside?: PlaceInside }
+export type FindingPlace = {
+  readonly subject: ProblemSubject
+  readonly inside?: PlaceInside
+  /** Of rows and cells: a package may have rows of a type of which it declares nothing. */
+  readonly rowType?: PackageTypeKey
+}
 
 export type PlaceInside = PropertyPlace | CellPlace | FieldPlace | OutputPlace
 

@@ -1,6 +1,7 @@
 import type { CompositeKeyFailureReason } from '#core/rows/identity/keys/composite-key-failure.ts'
 import type {
   CellAnchor,
+  GradedCellError,
   InstanceCellCause,
   InstanceCellCauseKind,
   InstanceCellError,
@@ -13,7 +14,7 @@ type KeyCause = Extract<
   { readonly kind: 'compositeKeyValueInvalid' | 'electedCompositeKeyValueInvalid' }
 >
 
-/** How a key failure relates to other causes of its cell. No reason has both. */
+/** How a key failure relates to other causes of its cell. */
 type Relation = {
   /** Causes that say the same as the failure. */
   readonly states?: readonly InstanceCellCauseKind[]
@@ -21,23 +22,25 @@ type Relation = {
   readonly supersededBy?: readonly InstanceCellCauseKind[]
 }
 
-const WITHOUT_VALUE: Relation = {
-  supersededBy: [
-    'required',
-    'valueTypeMismatch',
-    'enumValueNotAllowed',
-    'notActionLiteral',
-    'notAList',
-    'localizedTextInvalid',
-  ],
-}
+/** Why a cell has no value of its type. */
+const VALUE_CAUSES: readonly InstanceCellCauseKind[] = [
+  'required',
+  'valueTypeMismatch',
+  'enumValueNotAllowed',
+  'notActionLiteral',
+  'notAList',
+  'localizedTextInvalid',
+  'refIdInvalid',
+]
+
+const WITHOUT_VALUE: Relation = { supersededBy: VALUE_CAUSES }
 
 const RELATIONS: Readonly<Record<CompositeKeyFailureReason, Relation>> = {
   missingOrUnsupportedType: WITHOUT_VALUE,
   empty: WITHOUT_VALUE,
   delimiterNotAllowed: {},
   invalidIdGrammar: {},
-  refTargetMissing: { states: ['missingRef'] },
+  refTargetMissing: { states: ['missingRef'], supersededBy: ['refIdInvalid'] },
   refTargetAmbiguous: { states: ['ambiguousRef'] },
   refTargetConflicted: { states: ['ambiguousRef'] },
   refTargetNotSent: { states: ['refTargetNotSent'] },
@@ -112,3 +115,36 @@ const isSameFailure: Says = (other, elected) =>
 
 const supersedes: Says = (other, key) =>
   isKeyCause(key) && RELATIONS[key.reason].supersededBy?.includes(other.kind) === true
+
+/** What a value entails that is wrong or missing, in the same place: whoever mends it has mended these too. */
+const CONSEQUENCES: { readonly [Kind in InstanceCellCauseKind]?: readonly InstanceCellCauseKind[] | 'any' } = {
+  catalogRequired: 'any',
+  elementKeyMissing: ['required'],
+  elementKeyNotSingleValue: VALUE_CAUSES,
+}
+
+const follows = ({ kind }: InstanceCellCause, cause: InstanceCellCause): boolean => {
+  const causes = CONSEQUENCES[kind]
+  return cause.kind !== kind && (causes === 'any' || causes?.includes(cause.kind) === true)
+}
+
+/** Leaves one finding for each fault, unless what follows from it weighs more. */
+export function dropConsequences(errors: readonly GradedCellError[]): readonly GradedCellError[] {
+  const mayFollow = errors.filter(({ cause }) => CONSEQUENCES[cause.kind] !== undefined)
+  if (mayFollow.length === 0 || mayFollow.length === errors.length) return errors
+  const places = Map.groupBy(errors, placeKeyOf)
+  const dropped = new Set(
+    mayFollow.filter((error) =>
+      places
+        .get(placeKeyOf(error))
+        ?.some(({ cause, tier }) => follows(error.cause, cause) && REF_SEVERITY[tier] >= REF_SEVERITY[error.tier]),
+    ),
+  )
+  return dropped.size === 0 ? errors : errors.filter((error) => !dropped.has(error))
+}
+
+const placeKeyOf = (error: GradedCellError): string => {
+  const { element, inlineMember } = error
+  const cell = cellKeyOf(error)
+  return element === undefined && inlineMember === undefined ? cell : cell + JSON.stringify([element, inlineMember])
+}

@@ -3,33 +3,19 @@ import type { RowPlace } from '#core/deploy/template/preflight/row-places.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import type { GradedCellError, InstanceCellCauseKind } from '#core/rows/checks/cell-causes.ts'
+import type { GradedCellError } from '#core/rows/checks/cell-causes.ts'
 import { CellPlace, type CellStep, subjectOfRows } from '#core/rows/checks/finding-place.ts'
 import { cachedInstanceValidation } from '#core/validation/instances/instance-validation.ts'
 import { type CellFault, cellFaultOf } from '#core/validation/instances/row-checks.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 
-/** A wrong value is also missing, and gives no part of an id: whoever mends it has mended these. */
-const MAY_FOLLOW: ReadonlySet<InstanceCellCauseKind> = new Set([
-  'catalogRequired',
-  'compositeKeyValueInvalid',
-  'electedCompositeKeyValueInvalid',
-])
-
 /** What is wrong with the rows of one type, in every package that writes or declares it. */
 class RowTypeFindings {
   readonly #byRow: ReadonlyMap<string, readonly CellFault[]>
   readonly #byFault: ReadonlyMap<string, readonly CellFault[]>
 
-  constructor(all: readonly CellFault[]) {
-    const followers = all.filter(({ source }) => MAY_FOLLOW.has(source.cause.kind))
-    const causes = new Set(
-      followers.length === 0 || followers.length === all.length
-        ? []
-        : all.flatMap(({ source }) => (MAY_FOLLOW.has(source.cause.kind) ? [] : [cellKey(source)])),
-    )
-    const faults = all.filter(({ source }) => !MAY_FOLLOW.has(source.cause.kind) || !causes.has(cellKey(source)))
+  constructor(faults: readonly CellFault[]) {
     this.#byRow = Map.groupBy(faults, ({ source }) => source.instanceId)
     this.#byFault = Map.groupBy(faults, ({ source }) => faultKey(source))
   }
@@ -49,9 +35,6 @@ class RowTypeFindings {
     return this.#byFault.get(faultKey(fault.source)) ?? [fault]
   }
 }
-
-const cellKey = (error: GradedCellError): string =>
-  JSON.stringify([error.rowKey ?? error.instanceId, CellPlace.of(error).path])
 
 const faultKey = (error: GradedCellError): string => [error.cause.kind, error.tier, ...propertiesTo(error)].join('\0')
 

@@ -111,7 +111,9 @@ export class FaultCollector {
       const [finding] = alike
       const [row] = rows
       if (finding === undefined || row === undefined) continue
-      const place = OF_NO_CELL.has(finding.source.cause.kind) ? { subject: row.subject } : placeAround(row)
+      const place = OF_NO_CELL.has(finding.source.cause.kind)
+        ? { subject: row.subject, rowType: row.rowType }
+        : placeAround(row)
       this.#faults.push({ source: { kind: 'finding', finding }, tier, place, rows })
     }
   }

@@ -13,7 +13,7 @@ export type FaultPlaces = {
 }
 
 /** What all rows with a fault have in common: the type, and the property in it. */
-export function placeAround({ subject, inside }: RowPlace): FindingPlace {
+export function placeAround({ subject, inside, rowType }: RowPlace): FindingPlace {
   const path = inside.path.flatMap((step) => ('index' in step ? [] : [step]))
-  return path.length === 0 ? { subject } : { subject, inside: { kind: 'property', path } }
+  return path.length === 0 ? { subject, rowType } : { subject, rowType, inside: { kind: 'property', path } }
 }

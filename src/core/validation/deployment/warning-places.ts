@@ -25,14 +25,6 @@ export const anyOf =
   ({ kind }: InstanceCellCause): boolean =>
     kinds.includes(kind)
 
-const ELEMENT_KEYS = anyOf(
-  'elementKeyMissing',
-  'elementKeyNotSingleValue',
-  'elementKeyContainsDelimiter',
-  'elementIdInvalid',
-  'elementNotAnObject',
-  'duplicateElementKey',
-)
 const TAKEN_IDS = anyOf('electedKeyStoredIdShadowed', 'compositeKeyIdDrift')
 const UNREAD_VALUES = anyOf(
   'unknownAuthoredProperty',
@@ -88,7 +80,7 @@ export function placesOfWarning(warning: SingleDeployWarning, built: DeployedPac
     }
     case 'inlineElementIdentityUnresolved':
     case 'inlineElementKeyDuplicate':
-      return ofRows([placeOfElement(project, { ...warning, ...warning.issue })], built, ELEMENT_KEYS)
+      return ofRows([placeOfElement(project, { ...warning, ...warning.issue })], built)
     case 'compositeKeyDeployIdInvalid':
       return ofRows(placesOfId(warning, project, warning.memberId), built)
     case 'compositeKeyDeployIdCollision':

@@ -103,7 +103,6 @@ test.each<[string, object, readonly string[]]>([
     'faulty ranks',
     { title: 'Red', ranks: [{ name: 'a' }, { bonus: 'much' }, 5, { name: 'a', old: 1, place: 'sea' }, { name: 'a' }] },
     [
-      'ranks.1.name elementKeyMissing error',
       'ranks.3 duplicateElementKey error',
       'ranks.4 duplicateElementKey error',
       'ranks.1.name required error',

@@ -1,8 +1,8 @@
-import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import type { Project } from '#core/model/project/project.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
-import { marksOf, refusalOfCell, refusalsOf, spoiltCellsOf } from '#fixtures/spoilt-cells.ts'
+import { directSourceOf } from '#fixtures/short-form/references.ts'
+import { poorlyToldCellsOf } from '#fixtures/spoilt-cells.ts'
 
 const ALWAYS = { requirement: { kind: 'always' } }
 const WHEN_RARE = {
@@ -12,6 +12,21 @@ const WHEN_RARE = {
     requiredWhenMet: true,
   },
 }
+
+const energy = (consumeValue: number) => ({
+  action: 'KvxStamina:ConsumeStaminaByUserId',
+  request: { namespaceName: 'stamina', staminaName: 'energy', userId: '#{userId}', consumeValue },
+})
+const experience = (experienceValue: number) => ({
+  action: 'KvxExperience:AddExperienceByUserId',
+  request: {
+    namespaceName: 'experience',
+    experienceName: 'hero',
+    userId: '#{userId}',
+    propertyId: 'hero',
+    experienceValue,
+  },
+})
 
 const NAMESPACE = { model: 'guild/Namespace', bindings: { name: 'static guilds' } }
 const ROLES = { guildMasterRole: 'static master', guildMemberDefaultRole: 'static member' }
@@ -240,23 +255,48 @@ const WITH_DEMANDS = buildProject({
   },
 })
 
+/** Records, lists and actions that stand in cells. */
+const WITH_RECORDS = buildProject({
+  game: {
+    types: {
+      Box: { properties: { size: { type: 'int32', ...ALWAYS }, next: 'ref Trade' } },
+      Trade: {
+        properties: {
+          price: { type: 'consumeAction[]', ...ALWAYS },
+          gifts: 'acquireAction[]',
+          box: 'inline Box',
+          title: { type: 'localizedString', bindingHint: 'assetDelivery' },
+          after: 'ref Trade',
+        },
+      },
+    },
+    rows: {
+      Trade: {
+        small: { price: [energy(1)], gifts: [experience(5)], title: { en: 'Small', ja: '小' } },
+        large: { price: [energy(2), energy(3)], box: { prop_size: 7, prop_next: 'small' }, after: 'small' },
+      },
+    },
+    masterData: {
+      Exchanges: { model: 'exchange/Namespace', bindings: { name: 'static exchange' } },
+      Trades: {
+        model: 'exchange/RateModel',
+        parent: 'Exchanges',
+        mount: 'Trade',
+        bindings: { name: 'Trade.id' },
+        groups: {
+          consumeActions: { kind: 'domainProperty', source: directSourceOf('Trade.price') },
+          acquireActions: { kind: 'domainProperty', source: directSourceOf('Trade.gifts') },
+        },
+      },
+    },
+  },
+})
+
 test.each<[string, Project]>([
   ['elements and references', WITH_ELEMENTS],
   ['keys and several packages', WITH_KEYS],
   ['values that only the backend asks for', WITH_DEMANDS],
-])(
-  'of a game with %s exactly that is marked for which a deployment refuses it, which tells it in one line',
-  (_, game) => {
-    expect(marksOf(game)).toEqual({ isRefused: false, rowErrorCount: 0, errorCount: 0 })
-    const { choices, spoil } = spoiltCellsOf(game)
-    fc.assert(
-      fc.property(choices, ({ cell, value }) => {
-        const spoilt = spoil(cell, value)
-        const { isRefused, ...counts } = marksOf(spoilt)
-        expect(refusalsOf(spoilt)).toEqual(isRefused ? refusalOfCell(cell) : [])
-        expect(counts).toEqual(isRefused ? { rowErrorCount: 1, errorCount: 1 } : { rowErrorCount: 0, errorCount: 0 })
-      }),
-      { numRuns: 60 },
-    )
-  },
-)
+  ['records and actions in cells', WITH_RECORDS],
+])('of a game with %s exactly that is marked for which a deployment refuses it, in the same words', (_, game) => {
+  expect(poorlyToldCellsOf(game)).toEqual([])
+})

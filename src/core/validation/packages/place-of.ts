@@ -17,8 +17,10 @@ export type WordedFinding = {
 
 /** Where the finding is mended. */
 export function placeOf(finding: WordedFinding): FindingPlace {
+  const { subject, family, source } = finding
   const inside = placeInside(finding)
-  return inside === undefined ? { subject: finding.subject } : { subject: finding.subject, inside }
+  if (inside === undefined) return { subject }
+  return family === 'cell' ? { subject, inside, rowType: source.rowType } : { subject, inside }
 }
 
 function placeInside({ family, source }: WordedFinding): PlaceInside | undefined {

@@ -165,13 +165,14 @@ export function reportUnconvertedTimestamp(
 
 /** Nothing else looks into actions that are fixed or stored in rows. */
 function reportActionRequest(
-  { actionName, request: body, kind, runtimePaths }: DeclaredAction,
+  { actionName, request: body, kind, path: [holder], runtimePaths }: DeclaredAction,
   catalog: Catalog,
   { warningLog, resourceId, elementName, instanceId }: InstanceJsonContext,
 ): void {
   const name = actionName === undefined ? {} : { actionName }
   const ofRow = instanceId === undefined ? {} : { instanceId }
+  const ofField = holder === undefined ? {} : { actionProperty: `${holder}` }
   for (const issue of storedActionIssues({ ...name, body, kind, catalog, runtimePaths })) {
-    warningLog.recordOnce({ kind: 'actionRequestIssue', resourceId, elementName, ...ofRow, issue })
+    warningLog.recordOnce({ kind: 'actionRequestIssue', resourceId, elementName, ...ofRow, ...ofField, issue })
   }
 }

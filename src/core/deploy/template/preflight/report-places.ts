@@ -5,7 +5,11 @@ import { ACTION_PROGRAM_PATH, ActionProgram } from '#core/model/bindings/action-
 import type { TransformInvocation } from '#core/model/bindings/transform-invocation.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import { materializedRequestBindings, programScopesOf } from '#core/model/resources/master-data/program-scopes.ts'
+import {
+  materializedRequestBindings,
+  type ProgramSite,
+  programScopesOf,
+} from '#core/model/resources/master-data/program-scopes.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { FieldPlace, FindingPlace } from '#core/rows/checks/finding-place.ts'
 import { referenceReadCell } from '#core/rows/composition/row-provenance.ts'
@@ -33,7 +37,7 @@ export function reportPlace(report: MasterDataBuildWarning, built: DeployedPacka
     {
       resourceId: resourceOf(report),
       field: fieldOf(report),
-      request: report.kind === 'actionRequestIssue' ? report.issue : undefined,
+      request: report.kind === 'actionRequestIssue' ? { ...report.issue, holder: report.actionProperty } : undefined,
       propertyId: propertyRead(report, built),
       rowId: isOfResource ? undefined : rowIdOf(report),
     },
@@ -43,7 +47,12 @@ export function reportPlace(report: MasterDataBuildWarning, built: DeployedPacka
   return row === undefined ? place : { ...place, row }
 }
 
-type RequestField = { readonly path: ValuePath; readonly actionName?: string | undefined }
+type RequestField = {
+  readonly path: ValuePath
+  readonly actionName?: string | undefined
+  /** The field of the model that holds the action, as far as it is known. */
+  readonly holder?: string | undefined
+}
 
 type PlaceInResource = {
   readonly resourceId?: MasterDataResourceId | undefined
@@ -74,9 +83,9 @@ export function placeInResource({ resourceId, ...place }: PlaceInResource, built
 /** The field in the request that a resource itself writes; nothing for actions that its rows hold. */
 function writtenRequestField(
   resource: MasterDataResource,
-  { path, actionName }: RequestField,
+  { path, actionName, holder }: RequestField,
 ): { readonly field: ReportedField; readonly isFixed: boolean } | undefined {
-  const site = programScopesOf(resource, false).find(
+  const site = programsFilling(holder, resource).find(
     ({ program }) => program?.kind === 'concrete' && program.actionName === actionName,
   )
   if (site === undefined) return undefined
@@ -89,6 +98,13 @@ function writtenRequestField(
     },
     isFixed: binding === undefined || binding.kind === 'static',
   }
+}
+
+/** All programs where none fills the field by itself. */
+function programsFilling(holder: string | undefined, resource: MasterDataResource): readonly ProgramSite[] {
+  const sites = programScopesOf(resource, false)
+  const filling = sites.filter(({ scope }) => scope.kind === 'actionProperty' && scope.propertyName === holder)
+  return filling.length === 0 ? sites : filling
 }
 
 /** An action as a whole is chosen in the transform that gives it, whatever the rows hold. */
@@ -202,8 +218,8 @@ function rowOfResource(
     known ??
     (sources &&
       (request === undefined
-        ? field && propertyBehind(field, sources)
-        : propertyInRequest(resource, ValuePath.format(request.path), sources)))
+        ? field && propertyBehind(field, resource, sources)
+        : propertyInRequest(resource, request, sources)))
   if (propertyId !== undefined) return placeOfReadCell(project, referenceReadCell(provenance, propertyId))
   const row = placeOfReadCell(project, referenceReadCell(provenance, RESERVED_ID))
   return row && { ...row, inside: { ...row.inside, path: row.inside.path.slice(0, -1) } }
@@ -212,12 +228,18 @@ function rowOfResource(
 /** The property of the row that fills a field of the model. */
 function propertyBehind(
   { parameterName, actionProperty }: ReportedField,
-  { fields }: ResourceFieldSources,
+  resource: MasterDataResource,
+  sources: ResourceFieldSources,
 ): PropertyId | undefined {
   if (actionProperty !== undefined) return undefined
+  const segments = PropertyPath.parse(parameterName)?.segments ?? []
+  const holder = segments[0]?.name
+  if (resource.actionPropertyBindings.some(({ propertyName }) => propertyName === holder)) {
+    return propertyInRequest(resource, { path: [], holder }, sources)
+  }
   let source: FieldSource | undefined
-  let members: ResourceFields | undefined = fields
-  for (const { name } of PropertyPath.parse(parameterName)?.segments ?? []) {
+  let members: ResourceFields | undefined = sources.fields
+  for (const { name } of segments) {
     source = members?.get(KvxPropertyName.trusted(name))
     members = source?.kind === 'object' ? source.fields : undefined
   }
@@ -227,11 +249,11 @@ function propertyBehind(
 /** The same for a field of an action's request, or for the whole action. */
 function propertyInRequest(
   resource: MasterDataResource,
-  path: string,
+  { path, holder }: RequestField,
   sources: ResourceFieldSources,
 ): PropertyId | undefined {
-  for (const { program } of programScopesOf(resource, false)) {
-    const binding = materializedRequestBindings(program).getPreferredByParameterName(path)
+  for (const { program } of programsFilling(holder, resource)) {
+    const binding = materializedRequestBindings(program).getPreferredByParameterName(ValuePath.format(path))
     const source =
       program?.kind === 'domainProperty'
         ? program.source

@@ -14,7 +14,6 @@ import { PropertyName } from '#core/values/names/names.ts'
 /** A row that a package can mend, or a cell of it. */
 export type RowPlace = FindingPlace & {
   readonly inside: CellPlace
-  /** The type under which the row is stored. */
   readonly rowType: PackageTypeKey
 }
 
