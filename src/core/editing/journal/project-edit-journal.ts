@@ -1,6 +1,7 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import {
   joinedResourceEdit,
+  remadeResourceEdit,
   replayOfResourceEdit,
   type StoredResourceEdit,
 } from '#core/editing/resources/resource-commands.ts'
@@ -115,7 +116,7 @@ export const ProjectEditJournal = {
         }
         const step = { edit, before: project, after: edited.value }
         pins = ProjectLock.entriesAfterEdit({ ...step, lockEntries: pins, newLockEntries: pinsOfStep(step, pins) })
-        kept.push(withBefore(edit, kept.length === 0 ? project : undefined))
+        kept.push(withBefore(remade(step), kept.length === 0 ? project : undefined))
         project = edited.value
         yield step
       }
@@ -173,6 +174,12 @@ const pinsOfStep = (
     const isNew = pkg !== before.getPackage(packageId) || ProjectLock.entryOf(pins, packageId)?.version !== version
     return pkg?.version === version && isNew
   })
+
+/** The next edit of the resource goes on from what others have changed by now. */
+function remade({ edit, ...step }: ReplayedEdit): ProjectEdit {
+  const resource = edit.resource && remadeResourceEdit(edit.resource, step)
+  return resource === undefined ? edit : { ...edit, resource, replay: replayOfResourceEdit(resource) }
+}
 
 const withBefore = ({ before: _, ...edit }: ProjectEdit, before: Project | undefined): ProjectEdit =>
   before === undefined ? edit : { ...edit, before }

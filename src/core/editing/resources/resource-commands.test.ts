@@ -43,10 +43,14 @@ const valuesIn = (project: Project) =>
     ]),
   )
 
-/** Applies drafts one after the other, as the window does, and keeps them in a journal. */
-function applied(start: Values, drafts: readonly Values[]) {
-  let project = projectOf(start)
-  let journal = EMPTY_PROJECT_EDIT_JOURNAL
+type Held = { readonly project: Project; readonly journal: ProjectEditJournal }
+
+const applied = (start: Values, drafts: readonly Values[]): Held =>
+  withDrafts({ project: projectOf(start), journal: EMPTY_PROJECT_EDIT_JOURNAL }, drafts)
+
+/** Applies drafts one after the other, as the window does, and keeps them in the journal. */
+function withDrafts({ project, journal }: Held, drafts: readonly Values[]): Held {
+  const made = journal.at(-1)?.dirtyVersion ?? 0
   for (const [index, draft] of drafts.entries()) {
     const before = project
     const pkg = before.getPackage(game)
@@ -56,7 +60,7 @@ function applied(start: Values, drafts: readonly Values[]) {
     const resource: StoredResourceEdit = Result.unwrap(command({ project, pkg, catalog: smallCatalog })).result
     const replay = replayOfResourceEdit(resource)
     project = Result.unwrap(replay(before))
-    journal = ProjectEditJournal.append(journal, { dirtyVersion: index + 1, before, replay, resource }, true)
+    journal = ProjectEditJournal.append(journal, { dirtyVersion: made + index + 1, before, replay, resource }, true)
   }
   return { project, journal }
 }
@@ -88,15 +92,22 @@ test.each<[string, Values, readonly Values[], Values, Values, boolean]>([
   expect(merged.masked.length > 0).toBe(isMasked)
 })
 
-test('what others change in other fields is there after the journal has run again', () => {
+test('what others change in other fields is there whenever the journal has run again', () => {
   const values = fc.dictionary(fc.constantFrom('price', 'stack', 'name'), fc.integer({ min: 1, max: 3 }))
+  const round = fc.record({ drafts: fc.array(values, { maxLength: 3 }), onDisk: values })
   fc.assert(
-    fc.property(values, fc.array(values, { minLength: 1, maxLength: 3 }), values, (start, drafts, onDisk) => {
-      const { journal } = applied(start, drafts)
-      const last = drafts.at(-1) ?? start
-      const merged = valuesIn(replayed({ journal, disk: projectOf(onDisk), catalog: smallCatalog }).project)
-      for (const name of ['price', 'stack', 'name']) {
-        expect(merged[name]).toBe(last[name] === start[name] ? onDisk[name] : last[name])
+    fc.property(values, fc.array(round, { maxLength: 4 }), (start, rounds) => {
+      let held: Held = { project: projectOf(start), journal: EMPTY_PROJECT_EDIT_JOURNAL }
+      let read = start
+      for (const { drafts, onDisk } of rounds) {
+        held = withDrafts(held, drafts)
+        const last = valuesIn(held.project)
+        held = replayed({ ...held, disk: projectOf(onDisk), catalog: smallCatalog })
+        const merged = valuesIn(held.project)
+        for (const name of ['price', 'stack', 'name']) {
+          expect(merged[name]).toBe(last[name] === read[name] ? onDisk[name] : last[name])
+        }
+        read = onDisk
       }
     }),
   )

@@ -82,6 +82,18 @@ export function joinedResourceEdit(
   return { ...second, base }
 }
 
+/** The edit as it was made again: what it found in the resource this time, and what it left. */
+export function remadeResourceEdit(
+  { packageId, edited: last }: StoredResourceEdit,
+  step: { readonly before: Project; readonly after: Project },
+): StoredResourceEdit | undefined {
+  const [base, edited] = [step.before, step.after].map((project) => {
+    const pkg = project.getPackage(packageId)
+    return pkg && storedResource(pkg, last)
+  })
+  return base && edited && { packageId, base, edited }
+}
+
 export const replayOfResourceEdit =
   ({ packageId, ...edit }: StoredResourceEdit) =>
   (project: Project): Result<Project, unknown> =>

@@ -82,16 +82,28 @@ function takenOverFields({ base, edited, present }: RebasedEdit, pkg: Package): 
 
 /**
  * The edit after a further one of the resource that it shows; nothing when that took back the last change. What others
- * have changed meanwhile is no part of it, and neither is a value that they have entered as well.
+ * have changed meanwhile is no part of it, and neither is a value that they have entered as well. Whoever goes back to
+ * the first value over one of others has changed theirs.
  */
 export function continuedEdit<Resource extends EditedResource>(
   { base, present }: RebasedEdit<Resource>,
   { resource, changed }: FollowedEdit<Resource>,
   next: Resource,
 ): ResourceEdit<Resource> | undefined {
-  const differing = new Set(changedFields({ base: present, edited: next }))
-  const own = changed.filter((field) => differing.has(field))
-  const others = changed.filter((field) => !differing.has(field))
-  const continued = { base: withFieldsOf(withFieldsOf(resource, base, own), next, others), edited: next }
+  const isOverBase = fieldTest({ base, edited: next })
+  const isOverPresent = fieldTest({ base: present, edited: next })
+  const sourceOf = (field: ResourceField): Resource => {
+    if (!isOverPresent(field)) return next
+    return isOverBase(field) ? base : present
+  }
+  const continued = { base: resource, edited: next }
+  for (const [source, fields] of Map.groupBy(changed, sourceOf)) {
+    continued.base = withFieldsOf(continued.base, source, fields)
+  }
   return changedFields(continued).length === 0 ? undefined : continued
+}
+
+function fieldTest(edit: ResourceEdit): (field: ResourceField) => boolean {
+  const fields = new Set(changedFields(edit))
+  return (field) => fields.has(field)
 }

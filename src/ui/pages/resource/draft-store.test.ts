@@ -1,3 +1,4 @@
+import fc from 'fast-check'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { errorWordingIn } from '#core/messages/errors/error-wording.ts'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
@@ -151,6 +152,54 @@ test('a resource that others delete can be created again with its draft and what
   expect(store.createAgain()).toBeUndefined()
   expect(stored()).toEqual({ name: 'sword', metadata: 'mine' })
   expect(presentPackage().masterDataResources.size).toBe(3)
+})
+
+const FIELDS = { name: ['sword', 'axe', 'bow'], kind: ['single', 'bundle'], metadata: ['old', 'new', 'last'] }
+
+type Step = { readonly field: keyof typeof FIELDS; readonly value: string } & {
+  readonly does: 'edit' | 'othersEdit' | 'takeStored' | 'apply'
+}
+
+const step: fc.Arbitrary<Step> = fc.constantFrom<Step['field']>('name', 'kind', 'metadata').chain((field) =>
+  fc.record({
+    does: fc.constantFrom<Step['does']>('edit', 'edit', 'othersEdit', 'othersEdit', 'takeStored', 'apply'),
+    field: fc.constant(field),
+    value: fc.constantFrom(...FIELDS[field]),
+  }),
+)
+
+test('whatever others change meanwhile, each field shows the last value of its author', () => {
+  fc.assert(
+    fc.property(fc.array(step, { maxLength: 12 }), (steps) => {
+      const theirs: Record<string, string> = { name: 'sword', kind: 'single', metadata: 'old' }
+      const takeInTheirs = () =>
+        takeIn({
+          Item: item(Object.fromEntries(Object.entries(theirs).map(([name, value]) => [name, `static ${value}`]))),
+        })
+      takeInTheirs()
+      const store = openDraft()
+      const mine = new Map<string, string>()
+      for (const { does, field, value } of steps) {
+        if (does === 'edit') {
+          store.edit(withValue(field, value))
+          mine.set(field, value)
+        } else if (does === 'takeStored') {
+          store.takeStored([`model.${field}`])
+          mine.delete(field)
+        } else if (does === 'apply') {
+          expect(store.apply()).toBeUndefined()
+          Object.assign(theirs, Object.fromEntries(mine))
+        } else {
+          theirs[field] = value
+          takeInTheirs()
+          store.see(presentBound())
+        }
+        // Who has entered the same value has no change of their own any more.
+        for (const [name, own] of mine) if (own === theirs[name]) mine.delete(name)
+        expect(valuesOf(shownIn(store)?.resource)).toEqual({ ...theirs, ...Object.fromEntries(mine) })
+      }
+    }),
+  )
 })
 
 test('a draft ends when others leave nothing of it', () => {

@@ -98,16 +98,18 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
     this.state = createStore(() => ({ takenOver: NO_FIELDS }))
   }
 
-  /** Remembers what may be deleted later, and ends a draft of which others have left nothing to apply. */
+  /** Remembers what may be deleted later, and takes out of the draft what others have entered as well or taken over. */
   see(bound: ProjectPackage): void {
     const stored = this.#storedIn(bound.pkg)
     if (stored === undefined) return
     this.#seenIn = bound.pkg
     const state = this.state.getState()
-    const shown = state.draft && this.shownIn(bound, state)
-    if (shown && changedFields({ base: stored, edited: shown.resource }).length === 0) {
-      this.#write(undefined, shown.takenOver)
-    }
+    const { draft, takenOver } = state
+    const shown = draft && this.shownIn(bound, state)
+    if (draft === undefined || shown === undefined) return
+    const own = new Set(changedFields({ base: stored, edited: shown.resource }))
+    if (shown.takenOver.length === takenOver.length && shown.changed.every((field) => own.has(field))) return
+    this.#write(continuedEdit({ ...draft, present: stored }, shown, shown.resource), shown.takenOver)
   }
 
   /** The draft on top of what the package holds now. */
