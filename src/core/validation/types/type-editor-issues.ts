@@ -85,9 +85,11 @@ function partOf({ family, source }: Finding): TypeEditorPart {
       return 'properties'
     case 'cell':
       return 'rows'
+    // What only a deployment finds in a type has no control of its own.
+    case 'package':
+      return 'source'
     case 'actionTransform':
     case 'masterData':
-    case 'package':
     case 'resourceTree':
     case 'userData':
       return invariantViolation(`Invariant violation: a type has no findings of the family ${family}`)

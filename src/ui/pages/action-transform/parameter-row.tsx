@@ -152,6 +152,9 @@ function DescriptionCell({ parameter: { name, description }, update, tabIndex }:
     <QuietInput
       {...fieldProps}
       aria-label={t('pages:propertyList.tableHeader.description')}
+      // Narrow pages have no heads over the columns.
+      placeholder={t('pages:propertyList.tableHeader.description')}
+      className="placeholder:text-transparent @max-[672px]/page:placeholder:text-muted"
       data-cell="description"
       tabIndex={tabIndex}
       testId={`parameter-description-${name}`}

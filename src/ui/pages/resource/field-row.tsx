@@ -87,7 +87,7 @@ export function FieldRow(props: FieldRowProps) {
       style={{ paddingLeft: level * INDENT }}
       className={FIELD_ROW_CLASSES}
     >
-      <div title={tip} className="min-w-0 break-words py-1 @max-[512px]/page:col-span-2 @max-[512px]/page:pb-0">
+      <div title={tip} className="min-w-0 break-words py-1 @max-[512px]/page:pb-0">
         {group === undefined ? (
           text
         ) : (
@@ -108,7 +108,10 @@ export function FieldRow(props: FieldRowProps) {
           </button>
         )}
       </div>
-      <div data-dense className="flex min-w-0 flex-col gap-1">
+      <div
+        data-dense
+        className="flex min-w-0 flex-col gap-1 @max-[512px]/page:col-span-2 @max-[512px]/page:row-start-2"
+      >
         <FieldRowContext
           value={{
             label,
@@ -129,7 +132,9 @@ export function FieldRow(props: FieldRowProps) {
           </div>
         )}
       </div>
-      <div className="flex h-7 items-center justify-center">{end}</div>
+      <div className="flex h-7 items-center justify-center @max-[512px]/page:col-start-2 @max-[512px]/page:row-start-1">
+        {end}
+      </div>
     </div>
   )
 }

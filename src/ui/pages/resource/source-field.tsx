@@ -70,7 +70,7 @@ export function SourceField<Source extends FieldSource>(props: SourceFieldProps<
           }}
           className={classNames(
             'flex h-6.5 shrink-0 select-none items-center justify-between gap-1 rounded-l-sm px-2 text-muted enabled:hover:text-foreground',
-            children ? 'w-28 @max-[512px]/page:w-24' : undefined,
+            children ? 'w-28 @max-[512px]/page:w-24 [&:lang(ja)]:w-36' : undefined,
           )}
         >
           <span className="truncate">{nameOf(source)}</span>
@@ -122,4 +122,4 @@ const JOINED_FIELD_CLASSES =
   'data-invalid:border-destructive'
 
 const QUIET_SOURCE_CLASSES =
-  'flex w-fit opacity-0 focus-within:opacity-100 group-focus-within/field:opacity-100 group-hover/field:opacity-100'
+  'flex w-fit opacity-0 @max-[512px]/page:hidden focus-within:opacity-100 group-focus-within/field:opacity-100 group-hover/field:opacity-100'

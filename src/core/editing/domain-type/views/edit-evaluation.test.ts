@@ -6,7 +6,7 @@ import { findingsInElements, type TypeEditorPart } from '#core/validation/types/
 import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
-import { smallCatalog as catalog } from '#fixtures/small-catalog.ts'
+import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { evaluateDomainTypeEdit } from './edit-evaluation.ts'
 
 const typeId = DomainTypeId.trusted('dt_Item')
@@ -97,4 +97,36 @@ test('a type that is gone is refused', () => {
   expect(evaluateDomainTypeEdit({ project, packageId, typeId, catalog, findings: [] })).toMatchObject({
     error: { kind: 'notFound', entity: 'DomainType' },
   })
+})
+
+test('an extension that calls a transform without its argument tells so above its parts', () => {
+  const action = 'KvxInventory:AcquireSimpleItemsByUserId'
+  const request = {
+    namespaceName: 'static bag',
+    inventoryName: 'static things',
+    userId: 'static someone',
+    'acquireCounts[0].itemName': 'static gold',
+    'acquireCounts[0].count': 'count',
+  }
+  const target = { kind: 'selected', transformPackageId: 'base', transformId: 'at_give' }
+  const project = buildProject({
+    base: {
+      types: { Item: { properties: { reward: 'acquireAction' } } },
+      rows: { Item: { first: {} } },
+      transforms: { give: { parameters: { count: 'int32' }, outputs: [{ action, request }] } },
+    },
+    game: {
+      on: ['base'],
+      masterData: { Bag: { model: 'inventory/Namespace', bindings: { name: 'static bag' } } },
+      overlays: {
+        Item: {
+          of: 'base.Item',
+          actionPropertyTransforms: [
+            { targetPropertyId: 'prop_reward', mode: 'replace', invocation: { target, arguments: [] } },
+          ],
+        },
+      },
+    },
+  })
+  expect(evaluate(project, 'game').issues.byPart.source).toMatchObject([{ family: 'package' }])
 })
