@@ -37,6 +37,7 @@ export function ProgressDialog({ phase, flow }: ProgressDialogProps) {
   const displayName = usePackageDisplayNamesOf(phase.review.project)
   const nameOf = ({ packageId, packageName }: DeployAllEntry): string => displayName(packageId) ?? packageName
   const isDeploying = phase.kind === 'deploying'
+  const unsettled = flow.entries.find((entry) => DeployAllEntries.outcomeOf(entry) === 'running')
   return (
     <>
       <DialogHeader title={titleOf(phase, t)} description={<OutcomeSummary entries={flow.entries} />} />
@@ -46,8 +47,11 @@ export function ProgressDialog({ phase, flow }: ProgressDialogProps) {
         ))}
       </ul>
       {phase.kind === 'stopped' && phase.error !== null && (
-        <div className="border-border border-t px-5 pt-3 pb-4" data-testid="deploy-stop-error">
+        <div className="flex flex-col gap-1 border-border border-t px-5 pt-3 pb-4" data-testid="deploy-stop-error">
           <StopError error={phase.error} />
+          {unsettled !== undefined && (
+            <p className="pl-5 text-muted">{t('pages:deploy.kvx.unsettled', { package: nameOf(unsettled) })}</p>
+          )}
         </div>
       )}
       <ProgressFooter phase={phase} flow={flow} nameOf={nameOf} />
@@ -194,7 +198,7 @@ function statusText(t: Translate, { deployState: state }: DeployAllEntry, isDepl
     case 'pending':
       return t('pages:deploy.kvx.statusPending')
     case 'deploying':
-      return t(`pages:deploy.kvx.${isDeploying ? 'statusDeploying' : 'statusUnknown'}`)
+      return t(`pages:deploy.kvx.${isDeploying ? 'statusDeploying' : 'statusUnclear'}`)
     case 'polling': {
       if (!isDeploying) return t('pages:deploy.kvx.statusUnknown')
       const { pollingStatus: status } = state
