@@ -63,7 +63,9 @@ export function ConfirmDialog({ phase: { review, outdatedPackage }, flow }: Conf
             <tr className="h-9 shadow-[inset_0_-1px] shadow-border">
               <td className="w-7" />
               <th className="w-2/6 font-normal">{t('dialogs:kvxDeployAllConfirm.column.package')}</th>
-              <th className="font-normal">{t('dialogs:kvxDeployAllConfirm.column.stack')}</th>
+              <th title={t('dialogs:kvxDeployAllConfirm.stackHint')} className="font-normal">
+                {t('dialogs:kvxDeployAllConfirm.column.stack')}
+              </th>
               <th className="w-0 text-right font-normal @xl:w-24 @xl:pr-3">
                 <span className="sr-only @xl:not-sr-only">{t('dialogs:kvxDeployAllConfirm.column.resources')}</span>
               </th>
