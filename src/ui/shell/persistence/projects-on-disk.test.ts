@@ -285,6 +285,21 @@ test('an edit made while the folder is read again stands on top of it', async ()
   expect(isUnsaved()).toBe(true)
 })
 
+const PIN_OF_SHOP = {
+  sourceKind: 'npm',
+  version: '1.0.0',
+  integrity: 'sha512-x',
+  packageName: 'shop',
+  tarballUrl: '',
+} as const
+
+const addShop = () =>
+  executeAsyncProjectCommand(async ({ project }) => {
+    const [shop] = buildPackages({ shop: { from: 'npm' } })
+    const editedProject = Result.unwrap(shop ? project.withAddedPackage(shop) : Result.success(project))
+    return Result.success({ editedProject, lockEntries: [{ ...PIN_OF_SHOP, packageId: PackageId.trusted('shop') }] })
+  })
+
 test('packages that are missing are fetched while the project is edited and saved', async () => {
   const lacking = { ...GAME, guilds: { on: ['roles', 'shop'] } }
   const notFetched = (message: string) =>
@@ -298,35 +313,21 @@ test('packages that are missing are fetched while the project is edited and save
   await held.payload
   renameRoles('Duel')
   expect(await save()).toBe(true)
-  const pin = {
-    sourceKind: 'npm',
-    version: '1.0.0',
-    integrity: 'sha512-x',
-    packageName: 'shop',
-    tarballUrl: '',
-  } as const
   held.release({
-    lockEntries: [{ ...pin, packageId: 'shop', tarballUrl: 'https://r/shop' }],
+    lockEntries: [{ ...PIN_OF_SHOP, packageId: 'shop', tarballUrl: 'https://r/shop' }],
     errors: [notFetched('offline')],
   })
   await loading
   expect(host.requestsOf('loadProject').at(-1)).toMatchObject({ reread: { lockEntries: [{ packageId: 'shop' }] } })
   expect(tab().dependencyLoadFailures).toMatchObject([{ packageId: 'shop', message: 'offline' }])
+
+  expect(condition().loadProblems).toBe(1)
+  await addShop()
+  expect(condition().loadProblems).toBe(0)
 })
 
 test('a package that was added stays beside what others change on disk, with its pin', async () => {
-  const [shop] = buildPackages({ shop: { from: 'npm' } })
-  const pin = {
-    sourceKind: 'npm',
-    version: '1.0.0',
-    integrity: 'sha512-x',
-    packageName: 'shop',
-    tarballUrl: '',
-  } as const
-  await executeAsyncProjectCommand(async ({ project }) => {
-    const editedProject = Result.unwrap(shop ? project.withAddedPackage(shop) : Result.success(project))
-    return Result.success({ editedProject, lockEntries: [{ ...pin, packageId: PackageId.trusted('shop') }] })
-  })
+  await addShop()
   changedOutside(WITH_TYPE)
   await vi.waitFor(() => expect(condition()).toMatchObject({ isChangedOnDisk: true, hasVersionConflict: false }))
   await takeInChanges(tabId)

@@ -1,3 +1,4 @@
+import { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
 import { PackageDependency } from '#core/model/package-sources/package-dependency.ts'
 import { PackageSource } from '#core/model/package-sources/package-source.ts'
 import type { RemotePackageLocator } from '#core/model/package-sources/remote-package-locator.ts'
@@ -35,6 +36,9 @@ export function dependencyRows(
   return pkg.dependencies.toArray().map((dependency) => {
     const { packageId, source, versionRange } = dependency
     const installed = project.getPackage(packageId)
+    const pin = ProjectLock.entryOf(lockEntries, packageId)
+    // A pin from elsewhere says nothing of what will be fetched.
+    const isPinned = pin !== undefined && ProjectLockEntry.matchesRemoteSource(pin, source)
     const unmet = unmetRanges.find((range) => range.dependency.packageId === packageId)
     const failure = dependencyLoadFailures.find((each) => each.packageId === packageId)
     // A package of the project itself is never replaced.
@@ -45,7 +49,7 @@ export function dependencyRows(
     return {
       packageId,
       versionRange,
-      version: installed?.version ?? ProjectLock.entryOf(lockEntries, packageId)?.version,
+      version: installed?.version ?? (isPinned ? pin?.version : undefined),
       origin: installed?.source.kind ?? source.kind,
       isRemote: PackageDependency.isRemote(dependency),
       reinstallSource: isFromElsewhere && PackageSource.isRemote(source) ? source : undefined,
