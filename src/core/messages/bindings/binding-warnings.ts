@@ -37,7 +37,10 @@ const SOURCE_STATES: WordingTable<'findings:bindingValue', SourceStateWarning, '
   zuqFormatMismatch: ['enterOtherValue'],
   requiredValueNullInSampleRow: ['addMissingValues', ({ row }) => ({ row })],
   timestampValueIncompatible: ['chooseOtherProperty', ({ row }) => ({ row })],
-  emptyRequiredPropertyValue: ['addMissingValues', ({ row }) => (row === undefined ? { context: 'unnamed' } : { row })],
+  emptyRequiredPropertyValue: [
+    ({ row }) => (row === undefined ? 'enterValue' : 'addMissingValues'),
+    ({ row }) => (row === undefined ? { context: 'unnamed' } : { row }),
+  ],
   transformNotFound: ['chooseOtherTransform'],
 }
 

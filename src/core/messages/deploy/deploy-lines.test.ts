@@ -1,11 +1,16 @@
 import { expect, test } from 'vitest'
 import { prepareDeployTemplatePreview } from '#core/deploy/template/preparation/template-preview.ts'
 import { translateFindings } from '#core/messages/findings/english-findings.ts'
+import { placedLine } from '#core/messages/findings/finding-text.ts'
 import { findingNamesOf } from '#core/messages/findings/project-names.ts'
+import { requirePackage } from '#core/model/project/project-package.ts'
+import { collectPackageValidationDetails } from '#core/validation/packages/package-details.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { deployLines, deployLineText } from './deploy-lines.ts'
+
+const CORE = PackageId.trusted('core')
 
 /**
  * What keeps the package "core" from being sent, with the type and all below it; in the names of another project when
@@ -13,7 +18,7 @@ import { deployLines, deployLineText } from './deploy-lines.ts'
  */
 function linesFor(packages: ShortProject, named: ShortProject = packages): readonly string[] {
   const project = buildProject(packages)
-  const pkg = project.getPackage(PackageId.trusted('core')) ?? expect.fail('there is no package "core"')
+  const pkg = project.getPackage(CORE) ?? expect.fail('there is no package "core"')
   const names = findingNamesOf({ project: buildProject(named), t: translateFindings, reader: 'commands' })
   const { sendPreparation } = prepareDeployTemplatePreview({ project, catalog, pkg })
   const { blocking } = deployLines(sendPreparation, { project, catalog, pkg }, names)
@@ -85,6 +90,58 @@ test.each<[string, Readonly<Record<string, object>>, readonly string[]]>([
   ],
 ])('%s: each fault has one line with all its rows', (_, rows, lines) => {
   expect(linesFor({ core: guilds(rows) })).toEqual(lines)
+})
+
+const ENERGY = {
+  namespaceName: 'static stamina',
+  staminaName: 'static energy',
+  userId: 'static #{userId}',
+  consumeValue: 'static 1',
+}
+const paidWith = (request: Readonly<Record<string, string | { readonly kind: string }>>): ShortPackage => ({
+  masterData: {
+    Exchanges: { model: 'exchange/Namespace', bindings: { name: 'static exchange' } },
+    Rate: {
+      model: 'exchange/RateModel',
+      parent: 'Exchanges',
+      bindings: { name: 'static small' },
+      groups: { consumeActions: { action: 'KvxStamina:ConsumeStaminaByUserId', request } },
+    },
+  },
+})
+
+test.each<[string, ShortPackage, string]>([
+  [
+    'a field of a request without a value',
+    paidWith({ ...ENERGY, staminaName: 'static ""' }),
+    'consumeActions › staminaName: The backend needs this field, and it has no value. Enter a value.',
+  ],
+  [
+    'a field of a request that is left out',
+    paidWith({ ...ENERGY, staminaName: { kind: 'skip' } }),
+    'consumeActions › staminaName: The backend needs this field, and it is left out. Choose a property, or enter a value.',
+  ],
+  [
+    'a name without a value',
+    {
+      masterData: {
+        Limits: { model: 'limit/Namespace', bindings: { name: 'static limit' } },
+        Limit: {
+          model: 'limit/LimitModel',
+          parent: 'Limits',
+          bindings: { name: 'static ""', resetType: 'static notReset' },
+        },
+      },
+    },
+    'name: The backend needs this field, and it has no value. Enter a value.',
+  ],
+])('%s is told once, in the words of the field', (_, core, line) => {
+  const project = buildProject({ core })
+  const names = findingNamesOf({ project, t: translateFindings, reader: 'commands' })
+  const { subjects, findingsOf } = collectPackageValidationDetails({ ...requirePackage(project, CORE), catalog })
+  const marks = subjects.flatMap(findingsOf).map((finding) => placedLine(finding, names, 'package'))
+  expect(marks).toEqual([expect.stringContaining(line)])
+  expect(linesFor({ core })).toEqual(marks)
 })
 
 test('a fault in an added package is mended from another one', () => {

@@ -3,6 +3,7 @@ import { requirePackage } from '#core/model/project/project-package.ts'
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
 import type { FieldPlace, FindingPlace } from '#core/rows/checks/finding-place.ts'
+import { blocksAssembledRows } from '#core/transforms/binding-checks/binding-warnings.ts'
 import type { Fault } from '#core/validation/packages/findings.ts'
 import { placeOf } from '#core/validation/packages/place-of.ts'
 import { masterDataFaults } from '#core/validation/resources/master-data-checks.ts'
@@ -22,13 +23,13 @@ export function fieldFindingsAt(
   })
 }
 
-/** Sources that are gone merely warn: fields need not have a value. */
+/** Fields without a value merely warn: not each of them needs one in every row. */
 const tellsCause = ({ family, tier, source }: Fault): boolean =>
   tier === 'error' ||
   (family === 'masterData' &&
     source.kind === 'bindingWarning' &&
-    source.issue.kind === 'sourceStateWarning' &&
-    source.issue.code === 'bindingSourceUnresolvable')
+    (blocksAssembledRows(source.issue) ||
+      (source.issue.kind === 'sourceStateWarning' && source.issue.code === 'bindingSourceUnresolvable')))
 
 const areRelated = (a: FieldPlace, b: FieldPlace): boolean =>
   propertyOf(a.program) === propertyOf(b.program) &&

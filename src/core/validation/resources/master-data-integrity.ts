@@ -26,9 +26,11 @@ import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sour
 import { fixedFieldsOf, unsentFieldsOf } from '#core/validation/catalog-rules/required-fields.ts'
 import { isDecidedByRows } from '#core/validation/catalog-rules/row-decided-children.ts'
 import { createCatalogResourceIndex, type SendingResource } from '#core/validation/catalog-rules/sending-resources.ts'
+import { fieldFindingsAt } from '#core/validation/deployment/field-findings.ts'
 import { placesOfWarning } from '#core/validation/deployment/warning-places.ts'
 import { cachedInstanceValidation } from '#core/validation/instances/instance-validation.ts'
 import { type Fault, NO_FAULTS } from '#core/validation/packages/findings.ts'
+import { placeOf } from '#core/validation/packages/place-of.ts'
 import {
   cachedComputeTwoLevel,
   cachedComputeWeakChain,
@@ -182,7 +184,12 @@ function singleWarningFaults(
   )
   return resources.size === 0
     ? [packageFault(warning, built)]
-    : Array.from(resources.values(), (site) => resourceFault(site.packageId, site.resourceId, source))
+    : Array.from(resources.values(), (site) => resourceFault(site.packageId, site.resourceId, source)).flatMap(
+        (fault) => {
+          const told = fieldFindingsAt(placeOf(fault), built)
+          return told.length === 0 ? [fault] : told.map((finding): Fault => ({ ...finding, tier: 'error' }))
+        },
+      )
 }
 
 /** At the package, or at the type that the warning is about. */
@@ -213,10 +220,11 @@ function reportFaults(warning: ReportGroupWarning, built: DeployedPackage): read
     const { resourceId } = subject.kind === 'masterDataResource' ? subject : warning
     const resource = built.pkg.masterDataResources.get(resourceId)
     if (resource === undefined) return hasRowErrors(built) ? [] : [packageFault({ ...warning, reports }, built)]
-    const { unsent, dropped, others } = sortedReports(reports, byResource.get(resource))
+    const { unsent, dropped, ofFields, others } = sortedReports(reports, byResource.get(resource), built)
     const problems: readonly MasterDataProblemSource[] = [
       ...dropped.map((cause) => ({ kind: 'deployProblem', code: 'childNotPlaced', cause }) as const),
       ...unsentFieldProblems(unsent, resource, built),
+      ...ofFields,
       ...(others.length === 0 || hasRowErrors(built)
         ? []
         : [{ kind: 'deployProblem', code: 'deployWarning', warning: { ...warning, reports: others } } as const]),
@@ -224,6 +232,14 @@ function reportFaults(warning: ReportGroupWarning, built: DeployedPackage): read
     return problems.map((problem) => resourceFault(built.pkg.id, resource.id, problem))
   })
 }
+
+/** What the resource itself tells of a field in the request that it writes: it counts, since no row is sent. */
+const requestFindings = (report: MasterDataBuildWarning, built: DeployedPackage): readonly MasterDataProblemSource[] =>
+  report.kind === 'actionRequestIssue'
+    ? fieldFindingsAt(reportPlace(report, built).field, built).flatMap(({ family, source }) =>
+        family === 'masterData' ? [source] : [],
+      )
+    : []
 
 /** The analysis misses most of the fields too: what it tells at them counts, since no row is sent without them. */
 function unsentFieldProblems(
@@ -254,17 +270,26 @@ type UnsentField = Extract<MasterDataBuildWarning, { readonly kind: 'requiredFie
 const fieldOf = ({ fieldName, fieldPath = fieldName }: UnsentField): string => fieldPath
 
 /** Fields that no row fills are mended in the resource, unless rows decide that they are needed. */
-function sortedReports(reports: readonly MasterDataBuildWarning[], sending: SendingResource | undefined) {
+function sortedReports(
+  reports: readonly MasterDataBuildWarning[],
+  sending: SendingResource | undefined,
+  built: DeployedPackage,
+) {
   const known = sending && !isDecidedByRows(sending) ? unsentFieldsOf(fixedFieldsOf(sending)) : []
   const unfilled = new Set(known.map((path) => path.join('.')))
   const unsent: UnsentField[] = []
   const dropped: MasterDataChildDrop[] = []
+  const ofFields: MasterDataProblemSource[] = []
   const others: MasterDataBuildWarning[] = []
   for (const report of reports) {
     if (report.kind === 'directChildResourceDropped' || report.kind === 'arrayElementResourceDropped') {
       dropped.push(report)
     } else if (report.kind === 'requiredFieldMissing' && unfilled.has(fieldOf(report))) unsent.push(report)
-    else others.push(report)
+    else {
+      const told = requestFindings(report, built)
+      ofFields.push(...told)
+      if (told.length === 0) others.push(report)
+    }
   }
-  return { unsent, dropped, others }
+  return { unsent, dropped, ofFields, others }
 }

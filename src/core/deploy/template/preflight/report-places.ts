@@ -96,7 +96,7 @@ function writtenRequestField(
       parameterName,
       actionProperty: site.scope.kind === 'actionProperty' ? site.scope.propertyName : undefined,
     },
-    isFixed: binding === undefined || binding.kind === 'static',
+    isFixed: binding === undefined || binding.kind === 'static' || binding.kind === 'skip',
   }
 }
 
