@@ -7,15 +7,21 @@ type Props = {
   readonly children: ReactNode
   /** For a part of a page; without it the whole window is taken to have failed. */
   readonly fallback?: ReactNode
+  /** With another one it tries again. */
+  readonly subject?: string
 }
-type State = { readonly failed: boolean }
+type State = { readonly failed: boolean; readonly subject?: string | undefined }
 
 /** Stands in for what is drawn once the drawing itself has failed. */
 export class ErrorBoundary extends Component<Props, State> {
   override state: State = { failed: false }
 
-  static getDerivedStateFromError(): State {
+  static getDerivedStateFromError(): Pick<State, 'failed'> {
     return { failed: true }
+  }
+
+  static getDerivedStateFromProps({ subject }: Props, state: State): State | null {
+    return subject === state.subject ? null : { failed: false, subject }
   }
 
   override render(): ReactNode {

@@ -1,6 +1,6 @@
 import { classNames } from '#ui/kit/class-names.ts'
 import type { GraphSize } from '#ui/views/graph/graph.ts'
-import type { GraphCardProps } from '#ui/views/graph/graph-canvas.tsx'
+import type { GraphCardProps } from '#ui/views/graph/graph-cards.tsx'
 import { textWidth } from '#ui/views/graph/text-width.ts'
 import type { EconomyCard } from './economy-graph.ts'
 import type { FlowNode } from './model/flow-graph.ts'

@@ -160,7 +160,7 @@ export function EconomyPage() {
         )
       }
     >
-      <PictureBoundary key={level}>
+      <PictureBoundary subject={level}>
         <GraphCanvas
           label={t('pages:economy.picture')}
           viewKey={`economy.view.${level}.${visible?.centre?.id ?? ''}`}

@@ -1,5 +1,5 @@
 import '@xyflow/react/base.css'
-import { type Node as DrawnNode, type NodeProps, ReactFlow, ViewportPortal } from '@xyflow/react'
+import { ReactFlow, ViewportPortal } from '@xyflow/react'
 import { Maximize, Minus, Plus } from 'lucide-react'
 import {
   type ComponentType,
@@ -18,18 +18,20 @@ import { classNames } from '#ui/kit/class-names.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
 import { CoveredHeight } from './covered-height.ts'
-import { boxesOf, type GraphBox, type GraphEdge, type GraphNode, type GraphSize, TITLE_HEIGHT } from './graph.ts'
+import { boxesOf, type GraphBox, type GraphEdge, type GraphNode, type GraphSize } from './graph.ts'
+import { type GraphCardProps, GraphCards } from './graph-cards.tsx'
 import { GraphLines, type LineLook } from './graph-lines.tsx'
 import { GRAPH_LEVELS, type GraphSelectionState } from './graph-selection.ts'
 import { type Direction, nextCard } from './next-card.ts'
-import { openingView, type PictureView, viewOfAll, withCardInSight, ZOOM, zoomed } from './view-of-picture.ts'
-
-export type GraphCardProps<Node extends GraphNode> = {
-  readonly node: Node
-  readonly isSelected: boolean
-  /** A node with others inside is drawn in two parts: lines run over its frame and below its title. */
-  readonly part: 'whole' | 'frame' | 'title'
-}
+import {
+  drawnPart,
+  openingView,
+  type PictureView,
+  viewOfAll,
+  withCardInSight,
+  ZOOM,
+  zoomed,
+} from './view-of-picture.ts'
 
 export type GraphCanvasProps<Node extends GraphNode, Edge extends GraphEdge> = {
   /** Accessible name of the picture. */
@@ -48,7 +50,7 @@ export type GraphCanvasProps<Node extends GraphNode, Edge extends GraphEdge> = {
   nameOf: (node: Node) => string
 }
 
-/** Cards and lines. One Tab stop: arrows go from card to card, Enter selects, + and - zoom, 0 shows all. */
+/** Cards and lines, which the library moves and zooms. One Tab stop: arrows go from card to card, Enter selects, + and - zoom, 0 shows all. */
 export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
   label,
   viewKey,
@@ -75,28 +77,7 @@ export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
     return chosenView === 'all' ? viewOfAll(boxes.values(), size) : chosenView
   }, [chosenView, size, boxes, startId])
   const focused = nodes.find(({ id }) => id === focusedId)
-
-  const drawnNodes = useMemo(
-    () =>
-      nodes.flatMap((node): readonly CardNode<Node>[] => {
-        const { id, style, zIndex = 0, selectable = true } = node
-        const { x = 0, y = 0 } = boxes.get(id) ?? {}
-        const isContainer = zIndex === GRAPH_LEVELS.container
-        const drawn = (part: 'whole' | 'frame' | 'title'): CardNode<Node> => ({
-          id: part === 'title' ? `${id}/title` : id,
-          type: 'card',
-          // Without its parent, above which the library would lift it, over the lines.
-          position: { x, y },
-          ...style,
-          ...(part === 'title' && { height: TITLE_HEIGHT }),
-          zIndex: part === 'title' ? GRAPH_LEVELS.card : zIndex,
-          data: { node, Card, isSelected: id === selectedNode?.id, part },
-          selectable,
-        })
-        return isContainer ? [drawn('frame'), drawn('title')] : [drawn('whole')]
-      }),
-    [nodes, boxes, Card, selectedNode?.id],
-  )
+  const part = useSameBox(view && size && drawnPart(view, size))
 
   // The details may lead to a card that is out of sight, and cover one that was clicked.
   const coveredHeight = useContext(CoveredHeight)
@@ -112,6 +93,17 @@ export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
   }, [toFollow, followed, setFollowed, selectedBox, coveredHeight, view, size, chooseView])
 
   const selectEdge = useCallback((edge: Edge) => select({ kind: 'edge', id: edge.id }), [select])
+  const selectNode = useCallback(
+    ({ id, selectable }: Node) => {
+      if (selectable === false) {
+        clearSelection()
+        return
+      }
+      setFocusedId(id)
+      select({ kind: 'node', id })
+    },
+    [select, clearSelection],
+  )
 
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.ctrlKey || event.metaKey || event.altKey || size === undefined || view === undefined) return
@@ -153,34 +145,19 @@ export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
       >
         {view !== undefined && (
           <ReactFlow
-            nodes={drawnNodes}
-            nodeTypes={NODE_TYPES}
             viewport={view}
             onViewportChange={({ x, y, zoom }) => {
               // The library also tells of views that it was given.
               const isNews = Math.abs(x - view.x) + Math.abs(y - view.y) > 0.5 || Math.abs(zoom - view.zoom) > 0.001
               if (isNews) chooseView({ x, y, zoom })
             }}
-            onNodeClick={(_, { data: { node }, selectable }) => {
-              if (!selectable) {
-                clearSelection()
-                return
-              }
-              setFocusedId(node.id)
-              select({ kind: 'node', id: node.id })
-            }}
             onPaneClick={clearSelection}
             minZoom={ZOOM.least}
             maxZoom={ZOOM.most}
-            zIndexMode="manual"
-            nodesDraggable={false}
-            nodesConnectable={false}
-            nodesFocusable={false}
             elementsSelectable={false}
             zoomOnDoubleClick={false}
             // Tall pictures are read like a page; with Ctrl the wheel zooms.
             panOnScroll
-            onlyRenderVisibleElements
             disableKeyboardA11y
             deleteKeyCode={null}
             selectionKeyCode={null}
@@ -190,7 +167,15 @@ export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
             style={{ colorScheme: 'inherit', background: 'none' }}
           >
             <ViewportPortal>
-              <GraphLines edges={edges} boxes={boxes} lookOf={lookOf} onSelect={selectEdge} />
+              <GraphCards
+                nodes={nodes}
+                boxes={boxes}
+                part={part}
+                Card={Card}
+                selectedId={selectedNode?.id}
+                onClick={selectNode}
+              />
+              <GraphLines edges={edges} boxes={boxes} part={part} lookOf={lookOf} onSelect={selectEdge} />
               {focusedBox !== undefined && (
                 <div
                   className="pointer-events-none absolute hidden rounded-md outline-2 outline-accent outline-offset-2 group-focus-visible:block"
@@ -225,17 +210,6 @@ export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
   )
 }
 
-type CardNode<Node extends GraphNode> = DrawnNode<
-  GraphCardProps<Node> & { readonly Card: ComponentType<GraphCardProps<Node>> },
-  'card'
->
-
-function DrawnCard<Node extends GraphNode>({ data: { Card, ...card } }: NodeProps<CardNode<Node>>) {
-  return <Card {...card} />
-}
-
-const NODE_TYPES = { card: DrawnCard }
-
 const DIRECTIONS: Readonly<Record<string, Direction>> = {
   ArrowLeft: 'left',
   ArrowRight: 'right',
@@ -265,4 +239,11 @@ function useSizeOf(element: { readonly current: HTMLElement | null }): GraphSize
     return () => observer.disconnect()
   }, [element])
   return size
+}
+
+/** The same object as long as it has the same numbers. */
+function useSameBox(box: GraphBox | undefined): GraphBox | undefined {
+  const { x, y, width, height } = box ?? {}
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the numbers are all that it has
+  return useMemo(() => box, [x, y, width, height])
 }

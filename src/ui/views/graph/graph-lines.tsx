@@ -2,6 +2,7 @@ import { memo, useId } from 'react'
 import { classNames } from '#ui/kit/class-names.ts'
 import { type Emphasis, type GraphBox, type GraphEdge, TITLE_MIDDLE } from './graph.ts'
 import { GRAPH_LEVELS } from './graph-selection.ts'
+import { boxAround, overlaps } from './view-of-picture.ts'
 
 export type LineTone = 'plain' | 'gives' | 'takes'
 
@@ -24,17 +25,20 @@ const COLORS: Readonly<Record<LineTone, { readonly rest: string; readonly highli
 type GraphLinesProps<Edge extends GraphEdge> = {
   edges: readonly Edge[]
   boxes: ReadonlyMap<string, GraphBox>
+  /** Lines outside are left out. */
+  part: GraphBox | undefined
   lookOf: (edge: Edge) => LineLook
   onSelect: (edge: Edge) => void
 }
 
 /** All lines in one drawing: hundreds of them cost no more than their paths. */
-function Lines<Edge extends GraphEdge>({ edges, boxes, lookOf, onSelect }: GraphLinesProps<Edge>) {
+function Lines<Edge extends GraphEdge>({ edges, boxes, part, lookOf, onSelect }: GraphLinesProps<Edge>) {
   const markerId = useId()
   const lines = edges.flatMap((edge) => {
     const [source, target] = [boxes.get(edge.source), boxes.get(edge.target)]
     const look = lookOf(edge)
     if (source === undefined || target === undefined || look.isHidden) return []
+    if (part !== undefined && !overlaps(boxAround([source, target]), part)) return []
     return [{ edge, look, emphasis: edge.data?.emphasis ?? 'neutral', ...linePath(source, target) }]
   })
   // What stands out is drawn last, above all others.

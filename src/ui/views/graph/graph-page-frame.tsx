@@ -115,16 +115,25 @@ function GraphState({ state: { kind, message, details, testId } }: { state: Grap
   )
 }
 
-/**
- * Keeps a page in use whose picture cannot be built or drawn. With another key it tries again: give it one for each
- * level and project.
- */
-export function PictureBoundary({ children }: { children: ReactNode }) {
+type PictureBoundaryProps = {
+  /** Names what is shown: with another one it tries again. */
+  subject: string
+  /** What stands around the message. */
+  around?: (failed: ReactNode) => ReactNode
+  children: ReactNode
+}
+
+/** Keeps a page in use whose picture cannot be built or drawn. */
+export function PictureBoundary({ subject, around = (failed) => failed, children }: PictureBoundaryProps) {
   const t = useTranslate()
   const failed = (
     <CenteredStateMessage tone="destructive" role="alert" testId="picture-failed">
       {t('pages:graph.drawingFailed')}
     </CenteredStateMessage>
   )
-  return <ErrorBoundary fallback={failed}>{children}</ErrorBoundary>
+  return (
+    <ErrorBoundary subject={subject} fallback={around(failed)}>
+      {children}
+    </ErrorBoundary>
+  )
 }

@@ -44,7 +44,8 @@ export function openingView(boxes: Iterable<GraphBox>, size: GraphSize, start?: 
   }
 }
 
-function boxAround(boxes: readonly GraphBox[]): GraphBox {
+/** Around all of them; empty without any. */
+export function boxAround(boxes: readonly GraphBox[]): GraphBox {
   if (boxes.length === 0) return { x: 0, y: 0, width: 0, height: 0 }
   const x = Math.min(...boxes.map((box) => box.x))
   const y = Math.min(...boxes.map((box) => box.y))
@@ -79,3 +80,23 @@ export function withCardInSight(view: PictureView, size: GraphSize, box: GraphBo
   const y = shift(view.y + box.y * view.zoom, Math.min(box.height, TITLE_HEIGHT) * view.zoom, size.height)
   return x === 0 && y === 0 ? view : { ...view, x: view.x + x, y: view.y + y }
 }
+
+/** The view is divided into so many steps each way. */
+const STEPS = 4
+
+/** What of the picture has to be drawn: what is in sight, and a step around it. It moves by whole steps. */
+export function drawnPart({ x, y, zoom }: PictureView, size: GraphSize): GraphBox {
+  const [stepX, stepY] = [size.width / zoom / STEPS, size.height / zoom / STEPS]
+  return {
+    x: (Math.floor(-x / zoom / stepX) - 1) * stepX,
+    y: (Math.floor(-y / zoom / stepY) - 1) * stepY,
+    width: (STEPS + 3) * stepX,
+    height: (STEPS + 3) * stepY,
+  }
+}
+
+export const overlaps = (box: GraphBox, other: GraphBox): boolean =>
+  box.x < other.x + other.width &&
+  other.x < box.x + box.width &&
+  box.y < other.y + other.height &&
+  other.y < box.y + box.height

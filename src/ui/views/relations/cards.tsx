@@ -1,5 +1,5 @@
 import { classNames } from '#ui/kit/class-names.ts'
-import type { GraphCardProps } from '#ui/views/graph/graph-canvas.tsx'
+import type { GraphCardProps } from '#ui/views/graph/graph-cards.tsx'
 import type { RelationsNode } from './model/flow-graph.ts'
 
 /** A thing, or the frame or heading over several. */

@@ -1,7 +1,8 @@
-import { useCallback, useMemo } from 'react'
+import { type ReactNode, useCallback, useMemo } from 'react'
 import type { Project } from '#core/model/project/project.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '#ui/kit/fields/select.tsx'
+import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useScheduledComputation } from '#ui/shell/compute-queue/use-scheduled-computation.ts'
@@ -37,14 +38,46 @@ type Shown = { readonly level: (typeof LEVELS)[number]; readonly packageId: Pack
 
 /** How the packages of a project hang together, or what is in one of them. */
 export function RelationsPage() {
+  const t = useTranslate()
   const { project } = useProjectPage()
   const [chosen, show] = usePageState<Shown | undefined>('relations.shown', undefined)
   const shown = chosen && (chosen.packageId === undefined || project.getPackage(chosen.packageId)) ? chosen : undefined
   const { level, packageId } = shown ?? firstShown(project)
+  const showPackage = useCallback((id: PackageId) => show({ level: 'package', packageId: id }), [show])
   const key = level === 'full' ? level : `package/${packageId}`
+  const title = t('common:nav.relations')
+  const controls = (
+    <>
+      <LevelSwitch
+        levels={LEVELS}
+        value={level}
+        onChange={(next) => show({ level: next, packageId })}
+        labels={{ full: t('pages:relations.level.project'), package: t('pages:relations.level.package') }}
+        ariaLabel={t('pages:relations.level.label')}
+      />
+      {level === 'package' && packageId !== undefined && (
+        <RelationsPackageSelect selectedPackageId={packageId} onPackageChange={showPackage} />
+      )}
+    </>
+  )
   return (
-    <PictureBoundary key={key}>
-      <Relations level={level} packageId={packageId} stateKey={`relations.${key}`} show={show} />
+    <PictureBoundary
+      subject={key}
+      // What cannot be drawn must not keep people from looking at something else.
+      around={(failed) => (
+        <div data-region="page" className="flex h-full flex-col">
+          <PageHeader title={title} marks={controls} />
+          <div className="relative flex-1">{failed}</div>
+        </div>
+      )}
+    >
+      <Relations
+        packageId={level === 'full' ? undefined : packageId}
+        stateKey={`relations.${key}`}
+        title={title}
+        controls={controls}
+        showPackage={showPackage}
+      />
     </PictureBoundary>
   )
 }
@@ -56,21 +89,27 @@ function firstShown(project: Project): Shown {
   return { level: filled ? 'package' : 'full', packageId: (filled ?? packages[0])?.id }
 }
 
-type RelationsProps = Shown & { stateKey: string; show: (shown: Shown) => void }
+type RelationsProps = {
+  /** Without one all packages are shown. */
+  packageId: PackageId | undefined
+  stateKey: string
+  title: string
+  controls: ReactNode
+  showPackage: (packageId: PackageId) => void
+}
 
-function Relations({ level, packageId, stateKey, show }: RelationsProps) {
+function Relations({ packageId, stateKey, title, controls, showPackage }: RelationsProps) {
   const t = useTranslate()
   const { project } = useProjectPage()
   const names = useFindingNames(project)
-  const subjectId = level === 'full' ? undefined : packageId
-  const facts = useRelationsFacts(project, subjectId)
+  const facts = useRelationsFacts(project, packageId)
   const graph = useMemo(() => {
     if (facts === undefined || names === undefined) return undefined
     const named = { names, t, structure: project.structure }
-    return subjectId === undefined
+    return packageId === undefined
       ? buildProjectFlowGraph(facts, named)
-      : buildPackageFlowGraph(facts, subjectId, named)
-  }, [facts, names, t, project.structure, subjectId])
+      : buildPackageFlowGraph(facts, packageId, named)
+  }, [facts, names, t, project.structure, packageId])
   const layout = useGraphLayout({
     nodes: graph?.nodes,
     edges: graph?.edges,
@@ -89,7 +128,7 @@ function Relations({ level, packageId, stateKey, show }: RelationsProps) {
     if (facts === undefined || names === undefined) return []
     return facts.diagnostics.map((diagnostic, position) => {
       const { packageId: foundIn } = diagnostic.subject
-      const id = nodeId(subjectId === undefined ? { kind: 'package', packageId: foundIn } : diagnostic.subject)
+      const id = nodeId(packageId === undefined ? { kind: 'package', packageId: foundIn } : diagnostic.subject)
       return {
         key: `relations-diagnostic-${position}`,
         severity: 'warning',
@@ -98,9 +137,8 @@ function Relations({ level, packageId, stateKey, show }: RelationsProps) {
         testId: `relations-diagnostic-row-${position}`,
       }
     })
-  }, [facts, names, t, subjectId, select])
+  }, [facts, names, t, packageId, select])
 
-  const showPackage = useCallback((id: PackageId) => show({ level: 'package', packageId: id }), [show])
   const state = graphViewState({
     texts: {
       sourceEmpty: t('pages:graph.computing'),
@@ -117,21 +155,8 @@ function Relations({ level, packageId, stateKey, show }: RelationsProps) {
   })
   return (
     <GraphPageFrame
-      title={t('common:nav.relations')}
-      controls={
-        <>
-          <LevelSwitch
-            levels={LEVELS}
-            value={level}
-            onChange={(next) => show({ level: next, packageId })}
-            labels={{ full: t('pages:relations.level.project'), package: t('pages:relations.level.package') }}
-            ariaLabel={t('pages:relations.level.label')}
-          />
-          {level === 'package' && packageId !== undefined && (
-            <RelationsPackageSelect selectedPackageId={packageId} onPackageChange={showPackage} />
-          )}
-        </>
-      }
+      title={title}
+      controls={controls}
       state={state}
       details={
         <RelationsDetailsPanel
@@ -146,7 +171,7 @@ function Relations({ level, packageId, stateKey, show }: RelationsProps) {
       testId="relations-page"
     >
       <GraphCanvas
-        label={t('common:nav.relations')}
+        label={title}
         viewKey={`${stateKey}.view`}
         selection={selection}
         Card={RelationsBoxView}
