@@ -4,42 +4,12 @@ import { Result } from '#core/values/result.ts'
 import { largeProject } from '#fixtures/large-project.ts'
 import { buildPackages } from '#fixtures/project-builder.ts'
 import { savedProjectFolder } from '#fixtures/project-folders.ts'
+import { GRAPH_PAGE, pictureBenches } from './graph-page.ts'
 import type { Bench } from './ratio.ts'
 import { openRealWindow, type RealWindow } from './real-window.ts'
 
 /** Half of them types, the others resources that read these. */
 const THINGS = 200
-
-/** Keeps what the layout was asked last, so that it can be asked again alone. */
-const PAGE = `
-  const post = Worker.prototype.postMessage
-  Worker.prototype.postMessage = function (message, ...others) {
-    if (message.cmd === 'layout') globalThis.lastLayout = { worker: this, message }
-    return post.call(this, message, ...others)
-  }
-  globalThis.layoutAgain = async () => {
-    const { worker, message } = lastLayout
-    await painted()
-    const start = performance.now()
-    const answered = new Promise((resolve) => worker.addEventListener('message', resolve, { once: true }))
-    post.call(worker, message)
-    await answered
-    return performance.now() - start
-  }
-  globalThis.level = (value) => document.querySelector('[data-testid=level-switch] input[value=' + value + ']')
-  globalThis.shows = (card) => () => document.querySelector('[data-card="' + card + '"]') !== null
-  globalThis.longestFreeze = async (act, isThere) => {
-    await painted()
-    let longest = 0
-    let last = performance.now()
-    act()
-    for (let framesAfter = 0; framesAfter < 5; framesAfter += isThere() ? 1 : 0) {
-      const now = await painted()
-      longest = Math.max(longest, now - last)
-      last = now
-    }
-    return longest
-  }`
 
 let opened: Promise<Page> | undefined
 let window: RealWindow | undefined
@@ -78,7 +48,7 @@ function wideProject(): Project {
 async function openNewWindow(): Promise<Page> {
   window = await openRealWindow([await savedProjectFolder(wideProject())])
   const { page } = window
-  await page.evaluate(PAGE)
+  await page.evaluate(GRAPH_PAGE)
   await page.getByTestId('recent-projects').getByRole('button').first().click()
   await page.getByTestId('nav-relations').click()
   await page.getByTestId('level-switch').getByRole('radio').first().check({ force: true })
@@ -88,27 +58,8 @@ async function openNewWindow(): Promise<Page> {
   return page
 }
 
-const SHOWS_PACKAGE = `() => level('package').click(), shows('masterDataResource/shop/md_Market')`
-
-export const relationsPage: readonly Bench[] = [
-  {
-    name: 'from the click to the relations of a package with 200 things',
-    floorName: 'their layout in a warm worker',
-    bar: 2,
-    rounds: 9,
-    async floor() {
-      const page = await openRelations()
-      await page.evaluate<number>(`timeOf(${SHOWS_PACKAGE})`)
-      return page.evaluate<number>('layoutAgain()')
-    },
-    measured: async () => (await openRelations()).evaluate<number>(`timeOf(${SHOWS_PACKAGE})`),
-  },
-  {
-    name: 'the longest freeze while they are placed and drawn',
-    floorName: 'the next frame',
-    bar: 6,
-    rounds: 9,
-    floor: async () => (await openRelations()).evaluate<number>('timeOf(() => {})'),
-    measured: async () => (await openRelations()).evaluate<number>(`longestFreeze(${SHOWS_PACKAGE})`),
-  },
-]
+export const relationsPage: readonly Bench[] = pictureBenches({
+  name: 'the relations of a package with 200 things',
+  openOther: openRelations,
+  show: `() => level('package').click(), shows('masterDataResource/shop/md_Market')`,
+})

@@ -6,6 +6,7 @@ import { commandLineStart } from './command-line-start.ts'
 import { closeDeployWindow, deployPage } from './deploy-page.ts'
 import { deployPreparation } from './deploy-preparation.ts'
 import { deployWords } from './deploy-words.ts'
+import { closeEconomyWindow, economyPage } from './economy-page.ts'
 import { findingWords } from './finding-words.ts'
 import { findings } from './findings.ts'
 import { closeGridPage, grid } from './grid.ts'
@@ -31,7 +32,7 @@ const benches: readonly Bench[] = [
   ...(canOpenWindows()
     ? [windowStart, ...bridgePieces, ...openProjects, ...typePage, ...resourcePage, ...rowsPage, ...deployPage]
     : []),
-  ...(canOpenWindows() ? relationsPage : []),
+  ...(canOpenWindows() ? [...relationsPage, ...economyPage] : []),
   ...(canOpenPages() ? grid : []),
   ...projectModel,
   ...rowIdentity,
@@ -64,6 +65,7 @@ await closeProjectsWindow()
 await closeRowsWindow()
 await closeDeployWindow()
 await closeRelationsWindow()
+await closeEconomyWindow()
 await closeGridPage()
 removeBenchedProject()
 for (const bench of [projectHeap, unsavedEditsHeap]) {
