@@ -154,6 +154,12 @@ export const PHOTOGRAPHS: readonly Photograph[] = [
       await page.getByTestId('create-project-folder').waitFor()
     },
   },
+  { name: 'transform', sheet: 'transform', isPage: true },
+  {
+    name: 'transform-sources',
+    sheet: 'transform',
+    prepare: (page) => page.getByTestId('output-0').getByTestId('field-source').last().click(),
+  },
   { name: 'packages', sheet: 'packages', isPage: true },
   { name: 'package-overview', sheet: 'package-overview', isPage: true },
   { name: 'package-overview-menu', sheet: 'package-overview', prepare: press('open-page-menu') },

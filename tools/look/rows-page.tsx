@@ -22,7 +22,7 @@ const files = import.meta.glob<object>('../../catalog/{inventory,quest,transacti
 const service = (name: string, root: string | null) => ({ name, root, selectorVisibility: root !== null })
 
 /** Some services of the real catalog. */
-const catalog = catalogOfFiles((path) =>
+export const catalog = catalogOfFiles((path) =>
   path === 'services.json'
     ? {
         inventory: service('KVX-Inventory', 'inventory:Namespace'),

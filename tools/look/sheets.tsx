@@ -58,6 +58,7 @@ import { GRID_SHEETS } from './grid.tsx'
 import { PACKAGES_SHEETS } from './packages-page.tsx'
 import { ROWS_SHEETS } from './rows-page.tsx'
 import { START_SHEETS } from './start-page.tsx'
+import { TRANSFORM_SHEETS } from './transform-page.tsx'
 import { TypePage } from './type-page.tsx'
 import { UnsavedChanges } from './unsaved-changes.tsx'
 
@@ -553,6 +554,7 @@ export const SHEETS: Readonly<Record<string, ComponentType>> = {
   ...START_SHEETS,
   ...PACKAGES_SHEETS,
   ...ROWS_SHEETS,
+  ...TRANSFORM_SHEETS,
   ...GRID_SHEETS,
   ...FRAME_SHEETS,
   ...FINDINGS_SHEETS,

@@ -3,6 +3,7 @@ import type { ActionTransformStructuralIssue } from '#core/model/action-transfor
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
 import { CellPlace, type FindingPlace, type PlaceInside } from '#core/rows/checks/finding-place.ts'
+import type { ActionPropertyTransformDiagnostic } from '#core/transforms/transform-checks/overlays/overlay-transform-diagnostics.ts'
 import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import type { MasterDataProblemSource } from '#core/validation/resources/resource-problems.ts'
 import type { TypeIssue } from '#core/validation/types/type-issues.ts'
@@ -49,13 +50,23 @@ function placeInside({ family, source }: WordedFinding): PlaceInside | undefined
         : placeOfTransformError(source.issue.error)
     case 'typeIssue':
       return typePlace(source)
-    case 'resourceTree':
     case 'package':
+      return source.kind === 'deployWarning' && source.warning.kind === 'actionPropertyTransformInvalid'
+        ? laidTransformPlace(source.warning.issue)
+        : undefined
+    case 'resourceTree':
       return undefined
     default:
       return assertNever(family)
   }
 }
+
+/** The action that the transform fills. */
+const laidTransformPlace = ({
+  targetPropertyId: propertyId,
+  targetPropertyName: propertyName,
+}: ActionPropertyTransformDiagnostic): PlaceInside | undefined =>
+  propertyName === undefined ? undefined : { kind: 'property', path: [{ propertyId, propertyName }] }
 
 /** Issues of a type as a whole name no property. */
 function typePlace(issue: TypeIssue): PlaceInside | undefined {
