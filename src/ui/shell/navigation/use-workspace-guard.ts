@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { createPath, useLocation, useNavigate } from 'react-router'
-import { ADVANCED_HOME_ROUTE, WELCOME_ROUTE } from '#core/contract/app-routes.ts'
+import { ADVANCED_HOME_ROUTE, linkTo, WELCOME_ROUTE } from '#core/contract/app-routes.ts'
 import { ADAPTER_ERROR_CODES, DisplayError } from '#core/values/errors/display-error.ts'
 import { showError } from '#ui/kit/notices/toasts.tsx'
 import { hasPackageOf, routeAfterIdChange } from '#ui/shell/workspace/last-route.ts'
@@ -16,8 +16,8 @@ export function selectActiveTabRouteCheck({ tabs, activeTabId }: Workspace, path
 }
 
 /**
- * Leads away from a page that the active project cannot fill: to that of the package under its new id, to the list of
- * packages or, without a project, home. True while that page must not be drawn.
+ * Leads away from a page that the active project cannot fill: to that of the package under its new id, to the list from
+ * which it was opened or, without a project, home. True while that page must not be drawn.
  */
 export function useWorkspaceGuard(): boolean {
   const navigate = useNavigate()
@@ -30,10 +30,13 @@ export function useWorkspaceGuard(): boolean {
     const tab = activeTab()
     const moved = tab && routeAfterIdChange(tab, createPath(location))
     if (check === 'packageMissing' && moved === undefined) showError(PACKAGE_MISSING)
-    navigate(check === 'packageMissing' ? (moved ?? ADVANCED_HOME_ROUTE) : WELCOME_ROUTE, { replace: true })
+    navigate(check === 'packageMissing' ? (moved ?? listAround(location.pathname)) : WELCOME_ROUTE, { replace: true })
   }, [check, isMoving, navigate, location])
   return check !== 'fits' || (isMoving && transition.target !== createPath(location))
 }
+
+/** All that is deployed for a package there, all tables for one of its tables. */
+const listAround = (path: string): string => linkTo(path.split('/', 2).join('/')) ?? ADVANCED_HOME_ROUTE
 
 const PACKAGE_MISSING = DisplayError.adapter(
   ADAPTER_ERROR_CODES.PACKAGE_NOT_FOUND,
