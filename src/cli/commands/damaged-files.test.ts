@@ -8,6 +8,7 @@ import { refusalsOf } from '#fixtures/spoilt-cells.ts'
 import { createProjectFolderRepository } from '#host/project-store/load/project-folder-repository.ts'
 
 const ITEM = 'goods/master-data/md_item/resource.json'
+const GIVE_ITEM = 'goods/action-transforms/at_giveItem.json'
 const OFFER = 'goods/master-data/md_offer/resource.json'
 
 test.each<[string, readonly [file: string, written: string, instead: string], readonly string[]]>([
@@ -44,6 +45,23 @@ test.each<[string, readonly [file: string, written: string, instead: string], re
     [
       'Goods › Offer.id (md_offer) › consumeActions › consumCount: There is no field "consumCount". Change it to "consumeCount".',
     ],
+  ],
+  [
+    'a transform',
+    [OFFER, '"at_giveItem"', '"at_giveItme"'],
+    [
+      'Goods › Offer.id (md_offer) › acquireActions: The chosen action transform does not exist. Change it to "at_giveItem".',
+    ],
+  ],
+  [
+    'a parameter of a transform',
+    [GIVE_ITEM, '"sourceParameter": "count"', '"sourceParameter": "cuont"'],
+    ['Goods › giveItem › Output 1 › acquireCount: The transform has no parameter "cuont". Change it to "count".'],
+  ],
+  [
+    'a field that a transform fills',
+    [GIVE_ITEM, '"acquireCount"', '"acquierCount"'],
+    ['Goods › giveItem › Output 1 › acquierCount: The action has no such field. Change it to "acquireCount".'],
   ],
 ])(
   '%s that is misspelt in a file is told once, with what to write instead',

@@ -60,8 +60,9 @@ function linesOf(faults: readonly DeployFault[], names: FindingNames): readonly 
 /** A field is not missing where it only stands under a misspelt name. */
 function meantField(place: FindingPlace, names: FindingNames): readonly string[] {
   const { subject, inside } = place
-  const parameterName = inside?.kind === 'field' ? names.nearest(place) : undefined
-  if (inside?.kind !== 'field' || parameterName === undefined) return []
+  const isOfField = inside?.kind === 'field' || inside?.kind === 'output'
+  const parameterName = isOfField ? names.nearest(place) : undefined
+  if (!isOfField || parameterName === undefined) return []
   return [placeText({ subject, inside: { ...inside, parameterName } }, names, 'project')]
 }
 

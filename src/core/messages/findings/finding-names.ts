@@ -44,8 +44,8 @@ export type NameLookups = {
   readonly field: (holder: FieldHolder, path: string) => string | undefined
   /** The action in whose request the place is. */
   readonly actionAt: (place: FindingPlace) => KvxActionName | UnverifiedKvxActionName | undefined
-  /** What is probably meant at the place by a name that nothing has. */
-  readonly nearest: (place: FindingPlace) => string | undefined
+  /** What is probably meant at the place by a name that nothing has, such as by this argument of a call. */
+  readonly nearest: (place: FindingPlace, argument?: string) => string | undefined
 }
 
 /** What the reader calls the things in findings and errors. What is gone meanwhile is called by its id. */
@@ -65,8 +65,8 @@ export type FindingNames = {
   readonly field: (holder: FieldHolder, path: string) => string
   /** The same for a field of the request in which the place is. */
   readonly requestField: (place: FindingPlace, path: string) => string
-  /** What is probably meant at the place by a name that nothing has. */
-  readonly nearest: (place: FindingPlace) => string | undefined
+  /** What is probably meant at the place by a name that nothing has, such as by this argument of a call. */
+  readonly nearest: (place: FindingPlace, argument?: string) => string | undefined
   /** The first names, and how many more there are. */
   readonly list: (names: readonly string[]) => string
 }
@@ -136,7 +136,7 @@ export function createFindingNames(t: Translate, lookups: Partial<NameLookups> =
       const actionName = lookups.actionAt?.(place)
       return actionName === undefined ? shortened(path) : names.field({ actionName }, path)
     },
-    nearest: (place) => lookups.nearest?.(place),
+    nearest: (place, argument) => lookups.nearest?.(place, argument),
     list: (listed) =>
       NameList.formatCapped(t, {
         names: listed.map(shortened),

@@ -33,11 +33,18 @@ const texts = new WeakMap<FindingNames, WeakMap<WordedFinding, FindingText>>()
 
 /** What is wrong, and what to do about it. */
 export const findingText = (finding: WordedFinding, names: FindingNames): FindingText =>
-  cachedComputeWeakPair(texts, names, finding, () => mendableText(wordFinding(finding, names), placeOf(finding), names))
+  cachedComputeWeakPair(texts, names, finding, () =>
+    mendableText(wordFinding(finding, names), placeOf(finding), names, unknownArgumentOf(finding)),
+  )
 
 /** The remedy can be followed, wherever the place is. */
-export function mendableText(text: FindingText, place: FindingPlace, names: FindingNames): FindingText {
-  const remedy = remedyFromOutside(place, names) ?? remedyForMisspelling(place, names)
+export function mendableText(
+  text: FindingText,
+  place: FindingPlace,
+  names: FindingNames,
+  argument?: string,
+): FindingText {
+  const remedy = remedyFromOutside(place, names) ?? remedyForMisspelling(place, names, argument)
   return remedy === undefined ? text : { ...text, remedy }
 }
 
@@ -57,8 +64,19 @@ const wordFinding = <Family extends FindingFamily>(
   names: FindingNames,
 ): FindingText => FAMILIES[family](source, names)
 
-function remedyForMisspelling(place: FindingPlace, names: FindingNames): string | undefined {
-  const name = names.nearest(place)
+/** All arguments of a call stand in one place. */
+function unknownArgumentOf({ family, source }: WordedFinding): string | undefined {
+  const issue = family === 'masterData' && source.kind === 'bindingError' ? source.issue : undefined
+  const error = issue && 'transformError' in issue ? issue.transformError : undefined
+  return error?.kind === 'argumentWithoutParameter' ? error.where.parameter : undefined
+}
+
+function remedyForMisspelling(
+  place: FindingPlace,
+  names: FindingNames,
+  argument: string | undefined,
+): string | undefined {
+  const name = names.nearest(place, argument)
   return name && names.t('validation:remedy.changeTo', { name })
 }
 

@@ -1,11 +1,13 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
-import { ACTION_PROGRAM_PATH, type ConcreteProgram } from '#core/model/bindings/action-program.ts'
+import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
+import { ACTION_PROGRAM_PATH, type ActionProgram } from '#core/model/bindings/action-program.ts'
+import type { TransformInvocation } from '#core/model/bindings/transform-invocation.ts'
 import type { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
-import type { PackageStructure } from '#core/model/packages/package.ts'
-import { programScopesOf } from '#core/model/resources/master-data/program-scopes.ts'
-import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import type { FieldPlace, FindingPlace } from '#core/rows/checks/finding-place.ts'
+import type { ProjectStructure } from '#core/model/project/project-structure.ts'
+import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import type { FieldPlace, FindingPlace, OutputPlace } from '#core/rows/checks/finding-place.ts'
+import { type KvxActionName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import { nearestName } from '#core/values/names/nearest-name.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
@@ -15,15 +17,24 @@ const MOST_SLIPS = 2
 
 const misspelt = (text: string, names: Iterable<string>): string | undefined => nearestName(text, names, MOST_SLIPS)
 
+type NamingProject = { readonly structure: ProjectStructure; readonly catalog: Catalog }
+
 /**
- * What a resource probably means by a name that nothing has: people also write package files by hand. Nothing when all
- * that it names exists.
+ * What a resource or a transform probably means by a name that nothing has: people also write package files by hand.
+ * Nothing when all that it names at the place exists. Only a finding knows which argument of a call is meant.
  */
 export function nearestNameAt(
   { subject, inside }: FindingPlace,
-  pkg: PackageStructure | undefined,
-  catalog: Catalog,
+  { structure, catalog }: NamingProject,
+  argument?: string,
 ): string | undefined {
+  const pkg = structure.get(subject.packageId)
+  if (subject.kind === 'actionTransform') {
+    const transform = pkg?.actionTransforms.get(subject.actionTransformId)
+    return transform && inside?.kind === 'output'
+      ? nearestInOutput(inside, transform, { structure, catalog })
+      : undefined
+  }
   const resource =
     subject.kind === 'masterDataResource'
       ? pkg?.masterDataResources.get(subject.resourceId)
@@ -47,7 +58,7 @@ export function nearestNameAt(
     )
   }
   if ('projectionBindings' in resource) return undefined
-  if (inside?.kind === 'field') return nearestField(inside, resource, model, catalog)
+  if (inside?.kind === 'field') return nearestField(inside, resource, model, { structure, catalog }, argument)
   if (mount?.kind !== 'local' || pkg.domainTypes.get(mount.typeId) !== undefined) return undefined
   return misspelt(
     mount.typeId,
@@ -59,13 +70,18 @@ function nearestField(
   { parameterName, program }: FieldPlace,
   resource: MasterDataResource,
   model: ModelCatalog,
-  catalog: Catalog,
+  { structure, catalog }: NamingProject,
+  argument: string | undefined,
 ): string | undefined {
-  if (parameterName === ACTION_PROGRAM_PATH) return nearestAction(programAt(program, resource), catalog)
-  const name = BindingParameterPath.topLevelName(BindingParameterPath.trusted(parameterName))
+  if (parameterName === ACTION_PROGRAM_PATH) {
+    const filling = MasterDataResource.programAt(resource, program ?? { kind: 'rootProgram' })
+    if (filling?.kind === 'concrete') return nearestAction(filling.actionName, catalog)
+    return filling?.kind === 'transform' ? nearestInCall(filling.invocation, structure, argument) : undefined
+  }
+  const name = topLevelNameOf(parameterName)
   const { fields, bindings } =
     program?.kind === 'actionProperty'
-      ? requestOf(programAt(program, resource), catalog)
+      ? requestOf(MasterDataResource.programAt(resource, program ?? { kind: 'rootProgram' }), catalog)
       : { fields: model.getPropertyNames(), bindings: resource.declaredBindings }
   if (fields.some((field) => field === name)) return undefined
   return misspelt(
@@ -76,29 +92,75 @@ function nearestField(
 
 type NamedFields = { readonly fields: readonly string[]; readonly bindings?: ValueBindingCollection }
 
-function programAt(wanted: FieldPlace['program'], resource: MasterDataResource): ConcreteProgram | undefined {
-  const site = programScopesOf(resource, false).find(({ scope }) =>
-    wanted?.kind === 'actionProperty'
-      ? scope.kind === 'actionProperty' &&
-        scope.propertyName === wanted.propertyName &&
-        scope.programIndex === wanted.programIndex
-      : scope.kind === 'rootProgram',
-  )
-  return site?.program?.kind === 'concrete' ? site.program : undefined
-}
-
-function nearestAction(program: ConcreteProgram | undefined, catalog: Catalog): string | undefined {
-  if (program === undefined || catalog.getTransactionAction(program.actionName) !== undefined) return undefined
-  return misspelt(
-    program.actionName,
-    Array.from(catalog, ({ transactions }) => transactions.map(({ action }) => action)).flat(),
-  )
+function nearestAction(actionName: string, catalog: Catalog): string | undefined {
+  const name = UnverifiedKvxActionName(actionName)
+  if (catalog.getTransactionAction(name) !== undefined) return undefined
+  return misspelt(name, Array.from(catalog, ({ transactions }) => transactions.map(({ action }) => action)).flat())
 }
 
 /** What the action takes, and what it gets. */
-function requestOf(program: ConcreteProgram | undefined, catalog: Catalog): NamedFields {
-  const entry = program && catalog.getTransactionActionEntry(program.actionName)
+const requestOf = (program: ActionProgram | undefined, catalog: Catalog): NamedFields =>
+  program?.kind === 'concrete'
+    ? { fields: fieldsOfAction(program.actionName, catalog), bindings: program.requestBindings }
+    : { fields: [] }
+
+function fieldsOfAction(actionName: KvxActionName | UnverifiedKvxActionName, catalog: Catalog): readonly string[] {
+  const entry = catalog.getTransactionActionEntry(actionName)
   const parameters =
     entry && Result.valueOrUndefined(catalog.resolveActionParameters(entry.action, entry.service.serviceName))
-  return { fields: (parameters ?? []).map(({ name }) => name), bindings: program?.requestBindings }
+  return (parameters ?? []).map(({ name }) => name)
 }
+
+/** By a resource, or by another transform. */
+type Call = Pick<TransformInvocation, 'target'> & { readonly arguments: readonly { readonly parameterName: string }[] }
+
+/** The called transform, or the argument in place of one that it does not take. */
+function nearestInCall(
+  { target, arguments: given }: Call,
+  structure: ProjectStructure,
+  argument: string | undefined,
+): string | undefined {
+  if (target.kind === 'unselected') return undefined
+  const transforms = structure.get(target.transformPackageId)?.actionTransforms
+  const called = transforms?.get(target.transformId)
+  if (called === undefined)
+    return misspelt(
+      target.transformId,
+      Array.from(transforms ?? [], ({ id }) => id),
+    )
+  const filled = new Set<string>(given.map(({ parameterName }) => parameterName))
+  const open = called.parameters.toArray().filter(({ name }) => !filled.has(name))
+  return argument === undefined || called.parameters.toArray().some(({ name }) => name === argument)
+    ? undefined
+    : misspelt(
+        argument,
+        open.map(({ name }) => name),
+      )
+}
+
+/** The action or the called transform; for a field the one that is meant, or the parameter that fills it. */
+function nearestInOutput(
+  { outputIndex, parameterName }: OutputPlace,
+  transform: ActionTransform,
+  { structure, catalog }: NamingProject,
+): string | undefined {
+  const output = transform.outputs[outputIndex]
+  if (output?.kind === 'delegation') return nearestInCall(output.invocation, structure, parameterName)
+  if (output?.actionName === undefined) return undefined
+  if (parameterName === undefined) return nearestAction(output.actionName, catalog)
+  const fields = fieldsOfAction(output.actionName, catalog)
+  const name = topLevelNameOf(parameterName)
+  const mapped = output.parameterMappings.map((mapping) => topLevelNameOf(mapping.parameterName))
+  if (!fields.includes(name)) {
+    return misspelt(
+      name,
+      fields.filter((field) => !mapped.includes(field)),
+    )
+  }
+  const mapping = output.parameterMappings.find((each) => each.parameterName === parameterName)
+  const source = mapping?.kind === 'parameter' ? mapping.sourceParameter : undefined
+  const parameters = transform.parameters.toArray().map((parameter) => parameter.name)
+  return source === undefined || parameters.includes(source) ? undefined : misspelt(source, parameters)
+}
+
+const topLevelNameOf = (path: string): string => BindingParameterPath.topLevelName(BindingParameterPath.trusted(path))

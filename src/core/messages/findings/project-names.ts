@@ -92,8 +92,8 @@ function lookupsOf(named: NamedProject): NameLookups {
       const target = structure.get(packageId)?.uiComponents.get(definitionId)?.target
       return target && typeName({ packageId, domainTypeId: target.hostTypeId })
     },
-    nearest: ({ subject, ...place }) =>
-      named.catalog && nearestNameAt({ subject, ...place }, structure.get(subject.packageId), named.catalog),
+    nearest: (place, argument) =>
+      named.catalog && nearestNameAt(place, { structure, catalog: named.catalog }, argument),
     field(holder: FieldHolder, path) {
       if (named.reader === 'commands') return undefined
       const { catalog, language } = named

@@ -39,6 +39,7 @@ const calledTransform = (
 const TRANSFORMS: WordingTable<'findings:transform', TransformValidationError, 'kind'> = {
   structural: ({ error }, names) => wordTransformStructure(error, names),
   actionCategoryMismatch: ['chooseOtherAction', actionKinds],
+  unknownOutputAction: ['chooseOtherAction', ({ where }) => actionNamed(where)],
   transformCategoryMismatch: ['chooseOtherTransform', actionKinds],
   dependencyResourceNotResolvable: ['chooseOtherResource', resourceNamed],
   importedResourceNotResolvable: ['chooseOtherResource', resourceNamed],

@@ -23,7 +23,12 @@ import {
   gradeTransformValidationIssue,
   type TransformValidationIssue,
 } from './transform-issues.ts'
-import type { MappingPlace, TransformDelegationError, TransformValidationError } from './transform-validation-error.ts'
+import type {
+  MappingPlace,
+  OutputPlace,
+  TransformDelegationError,
+  TransformValidationError,
+} from './transform-validation-error.ts'
 import type { TransformValidationContext } from './validation-context.ts'
 
 const diagnostics = new WeakChainCache<readonly TransformValidationIssue[]>()
@@ -90,6 +95,11 @@ function catalogErrors(
     })),
     ...collectUnresolvedRefErrors(namedResources(transform.importedResourceRefs, direct), owner),
     ...categoryErrors(target, context),
+    ...direct.flatMap(({ output: { actionName }, outputIndex }) =>
+      actionName === undefined || context.catalog.getTransactionAction(actionName) !== undefined
+        ? []
+        : [{ kind: 'unknownOutputAction' as const, where: outputPlace(outputIndex, actionName) }],
+    ),
     ...direct.flatMap(({ output, outputIndex }) => mappingErrors(output, outputIndex, target, context)),
   ]
 }
@@ -117,9 +127,15 @@ const categoryErrors = (
     const actualCategory = actionName && catalog.getActionCategory(actionName)
     const expectedCategory = target.transform.category
     if (actionName === undefined || actualCategory === undefined || actualCategory === expectedCategory) return []
-    const where = { kind: 'output', outputIndex, actionName: UnverifiedKvxActionName(actionName) } as const
+    const where = outputPlace(outputIndex, actionName)
     return [{ kind: 'actionCategoryMismatch' as const, where, actualCategory, expectedCategory }]
   })
+
+const outputPlace = (outputIndex: number, actionName: string): OutputPlace => ({
+  kind: 'output',
+  outputIndex,
+  actionName: UnverifiedKvxActionName(actionName),
+})
 
 /** Nothing for an output whose action the catalog does not know. */
 function mappingErrors(

@@ -69,6 +69,7 @@ const GRADES: Readonly<
   delegationBindingWithoutParameter: BLOCKING,
 
   actionCategoryMismatch: BLOCKING,
+  unknownOutputAction: NOT_BLOCKING,
   transformCategoryMismatch: BLOCKING,
   unknownActionParameter: BLOCKING,
   parameterNotArray: BLOCKING,

@@ -106,6 +106,8 @@ type DelegationErrorFields = {
 type OutputErrorFields = {
   /** A transform sends only actions of its own category. */
   readonly actionCategoryMismatch: CategoryMismatch
+  /** The backend may be newer than the catalog. */
+  readonly unknownOutputAction: unknown
 }
 
 type TransformErrorFields = {

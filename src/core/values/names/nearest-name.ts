@@ -19,16 +19,22 @@ export function nearestName(
   return nearest
 }
 
-/** How many letters must be added, removed or replaced to turn one text into the other. */
+/** How many letters must be added, removed, replaced or swapped with the next to turn one text into the other. */
 function countEdits(from: string, to: string): number {
-  let row = Array.from({ length: to.length + 1 }, (_, index) => index)
-  for (const [line, letter] of [...from].entries()) {
+  const letters = [...from]
+  const wanted = [...to]
+  let before: readonly number[] = []
+  let row: readonly number[] = Array.from({ length: wanted.length + 1 }, (_, index) => index)
+  for (const [line, letter] of letters.entries()) {
     const next = [line + 1]
-    for (const [column, wanted] of [...to].entries()) {
-      const replaced = (row[column] ?? 0) + (letter === wanted ? 0 : 1)
-      next.push(Math.min(replaced, (row[column + 1] ?? 0) + 1, (next[column] ?? 0) + 1))
+    for (const [column, other] of wanted.entries()) {
+      const replaced = (row[column] ?? 0) + (letter === other ? 0 : 1)
+      const isSwapped = column > 0 && letter === wanted[column - 1] && letters[line - 1] === other
+      const swapped = isSwapped ? (before[column - 1] ?? 0) + 1 : Number.POSITIVE_INFINITY
+      next.push(Math.min(replaced, swapped, (row[column + 1] ?? 0) + 1, (next[column] ?? 0) + 1))
     }
+    before = row
     row = next
   }
-  return row[to.length] ?? 0
+  return row[wanted.length] ?? 0
 }
