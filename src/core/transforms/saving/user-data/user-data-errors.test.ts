@@ -1,5 +1,7 @@
+import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import { requirePackage } from '#core/model/project/project-package.ts'
+import { addedTexts } from '#core/values/collections/occurrence-matching.ts'
 import { PackageId, UserDataResourceId } from '#core/values/names/identifiers.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
@@ -187,4 +189,47 @@ test('a type that does not fit is told, and refuses nothing', () => {
       cause: { code: 'userDataBinding.decodeTargetIncompatible', cause: { target: { propertyName: 'title' } } },
     },
   ])
+})
+
+const FAULTY_BINDINGS: readonly (readonly [string, string | Stored])[] = [
+  ['name', 'Item.code'],
+  ['name', 'static fights'],
+  ['gone', 'Item.counted'],
+  ['userId', 'Item.code'],
+  ['values', scores('scores', ['value', 'value'], ['gone', 'gone'])],
+  ['values', scores('name', ['value', 'value'])],
+  ['values', picked('resetType', 5)],
+  ['values', picked('gone', 1, 'gone')],
+  ['counterId', partner('gone', 'Partner')],
+]
+const FAULTY_PROJECTIONS: readonly Stored[] = [
+  keyProjection('name'),
+  keyProjection('name', 'gone'),
+  keyProjection('userId'),
+  keyProjection('gone'),
+  marked('code', 'done'),
+]
+
+test('player data gets no new mistake when its parts change places, or one is taken away', () => {
+  const faulty = fc.record({
+    bindings: fc.uniqueArray(fc.constantFrom(...FAULTY_BINDINGS), { selector: ([name]) => name }),
+    projections: fc.array(fc.constantFrom(...FAULTY_PROJECTIONS), { maxLength: 4 }),
+  })
+  type Parts = typeof faulty extends fc.Arbitrary<infer Value> ? Value : never
+  const mistakesOf = ({ bindings, projections }: Parts) =>
+    userDataSaveErrors(questionOf({ bindings: Object.fromEntries(bindings), projectionBindings: projections })).map(
+      ({ about }) => about,
+    )
+  fc.assert(
+    fc.property(faulty, fc.nat(5), (before, at) => {
+      const stored = mistakesOf(before)
+      const { bindings, projections } = before
+      const edits: readonly Parts[] = [
+        { bindings: bindings.toReversed(), projections: projections.toReversed() },
+        { bindings: bindings.filter(([name], index) => name === 'name' || index !== at), projections },
+        { bindings, projections: projections.filter((_, index) => index !== at) },
+      ]
+      for (const edited of edits) expect(addedTexts(stored, mistakesOf(edited))).toEqual([])
+    }),
+  )
 })
