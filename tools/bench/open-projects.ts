@@ -33,7 +33,13 @@ function openWindow(): Promise<OpenedWindow> {
 
 async function openNewWindow(): Promise<OpenedWindow> {
   const others = largeProject({ packages: PACKAGES - 1, types: 400, rows: 30_000 })
-  const [typed] = buildPackages({ typed: { types: BENCHED_TYPES, masterData: BENCHED_RESOURCES } })
+  const [typed] = buildPackages({
+    typed: {
+      types: { ...BENCHED_TYPES, Held: { properties: HELD } },
+      masterData: BENCHED_RESOURCES,
+      userData: BENCHED_PLAYER_DATA,
+    },
+  })
   const large = await savedProjectFolder(typed === undefined ? others : Result.unwrap(others.withAddedPackage(typed)))
   const sample = copySampleProject()
   const { page, close: closeWindow } = await openRealWindow([large, sample])
@@ -104,6 +110,29 @@ const BENCHED_RESOURCES = {
     ]),
   ),
 }
+
+const ofPlayers = (type: string) => ({ type, bindingHint: 'userData' })
+const HELD = {
+  count: ofPlayers('int32'),
+  skipSeconds: ofPlayers('int32'),
+  acquirableAt: ofPlayers('timestamp'),
+  exchangedAt: ofPlayers('timestamp'),
+  createdAt: ofPlayers('timestamp'),
+  revision: ofPlayers('int64'),
+}
+
+/** What players have goes into rows, field by field. */
+const BENCHED_PLAYER_DATA = Object.fromEntries(
+  ['first', 'second'].map((name) => [
+    name,
+    {
+      model: 'exchange/Await',
+      master: name,
+      mount: 'Held',
+      bindings: Object.fromEntries(Object.keys(HELD).map((field) => [field, `Held.${field}`])),
+    },
+  ]),
+)
 
 let areTabsOpen = false
 

@@ -11,19 +11,25 @@ const clickResource = (page: Page, name: string): Promise<number> =>
 
 let isOpen = false
 
+/** Opens the lines above it by keys. */
+async function showLine(page: Page, address: string): Promise<void> {
+  const link = page.locator(`a[href$="${address}"]`)
+  await page.getByTestId('package-resource-tree').focus()
+  const closed = page.locator('[role=treeitem][aria-expanded=false]:focus')
+  while ((await link.count()) === 0) {
+    if ((await closed.count()) > 0) await page.keyboard.press('ArrowRight')
+    await page.keyboard.press('ArrowDown')
+  }
+}
+
 /** The page of a resource with 20 fields in three actions, in a project of 40 packages. */
 async function openResource(): Promise<Page> {
   const { page, large } = await openTabs()
   if (!isOpen) {
     await showTab(page, large, PACKAGES)
     await page.getByTestId('package-typed').click()
-    const link = page.locator('a[href$="/master/md_second"]')
-    await page.getByTestId('package-resource-tree').focus()
-    const closed = page.locator('[role=treeitem][aria-expanded=false]:focus')
-    while ((await link.count()) === 0) {
-      if ((await closed.count()) > 0) await page.keyboard.press('ArrowRight')
-      await page.keyboard.press('ArrowDown')
-    }
+    await showLine(page, '/master/md_second')
+    await showLine(page, '/user/ud_second')
     await clickResource(page, 'second')
     // Its findings come later than the page.
     await page.waitForTimeout(3000)
@@ -49,6 +55,19 @@ const typeLetter = (): string => {
     Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value').set.call(field, 'letter ${letters}')
     field.dispatchEvent(new Event('input', { bubbles: true }))
   })()`
+}
+
+/** Of what players have. */
+const clickPlayerData = (page: Page, name: string): Promise<number> =>
+  page.evaluate(`timeOf(
+    () => document.querySelector('a[href$="/user/ud_${name}"]').click(),
+    () => document.querySelector('[data-testid=resource-header] h1')?.textContent.endsWith('(${name})'),
+  )`)
+
+async function changePlayerData(): Promise<number> {
+  const page = await openResource()
+  await clickPlayerData(page, 'first')
+  return clickPlayerData(page, 'second')
 }
 
 async function applyDraft(): Promise<number> {
@@ -82,6 +101,12 @@ export const resourcePage: readonly Bench[] = [
     name: 'from the click on another resource with 20 fields to its page',
     bar: 4,
     measured: async () => clickResource(await openResource(), 'second'),
+  },
+  {
+    ...nextFrame,
+    name: 'from the click on other player data to its page',
+    bar: 4,
+    measured: changePlayerData,
   },
   { ...nextFrame, name: 'from "Apply" to page and tree', bar: 4, measured: applyDraft },
   {

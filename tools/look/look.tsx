@@ -13,7 +13,7 @@ import { SHEETS } from './sheets.tsx'
 import { LOOK_TEXTS } from './texts.ts'
 import './look.css'
 
-/** The address chooses sheet and language: `?sheet=controls&language=ja`. */
+/** The address chooses sheet and language, and for some sheets a page: `?sheet=controls&language=ja`. */
 const query = new URLSearchParams(location.search)
 const language = languageOf(query.get('language') ?? 'en')
 const Sheet = SHEETS[query.get('sheet') ?? ''] ?? Contents
@@ -47,7 +47,7 @@ if (root !== null) {
       <I18nextProvider i18n={i18n}>
         <ErrorWordingProvider words={words}>
           <TooltipProvider>
-            <MemoryRouter initialEntries={['/packages/guilds']}>
+            <MemoryRouter initialEntries={[query.get('page') ?? '/packages/guilds']}>
               <main>
                 <Sheet />
               </main>

@@ -4,6 +4,8 @@ import { WORDED_SAMPLES } from '#fixtures/findings/worded-samples.ts'
 export type Photograph = {
   readonly name: string
   readonly sheet: string
+  /** The address of the page, for sheets that have several. */
+  readonly address?: string
   /** A page is taken in windows of three sizes. */
   readonly isPage?: true
   /** Taken with all that stands below the window. */
@@ -56,6 +58,9 @@ const openPane = (row: number, column: number) => async (page: Page) => {
   await page.getByTestId('side-pane').waitFor()
 }
 
+/** They are judged after the page is there. */
+const showsFindings = (page: Page) => page.waitForTimeout(1000)
+
 /** Each is taken in both schemes and in all languages. */
 export const PHOTOGRAPHS: readonly Photograph[] = [
   { name: 'controls', sheet: 'controls' },
@@ -83,6 +88,22 @@ export const PHOTOGRAPHS: readonly Photograph[] = [
       await page.keyboard.press('Enter')
     },
   },
+  {
+    name: 'master-data-resource',
+    sheet: 'resources',
+    address: '/packages/game/master/md_Prices',
+    isPage: true,
+    prepare: showsFindings,
+  },
+  ...['Owned', 'Completed', 'Progress', 'Counted', 'Letters'].map(
+    (name): Photograph => ({
+      name: `player-data-${name.toLowerCase()}`,
+      sheet: 'resources',
+      address: `/packages/game/user/ud_${name}`,
+      isPage: true,
+      prepare: showsFindings,
+    }),
+  ),
   { name: 'tree', sheet: 'tree' },
   { name: 'calendars', sheet: 'calendars' },
   { name: 'grid', sheet: 'grid', isPage: true },

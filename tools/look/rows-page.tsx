@@ -5,32 +5,14 @@ import type { StaticObject } from '#core/values/json/static-value.ts'
 import { KvxModelName, KvxServiceName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
-import { catalogOfFiles } from '#fixtures/catalog-of-files.ts'
 import type { ShortProject } from '#fixtures/project-builder.ts'
 import { MasterDataGrid } from '#ui/pages/master-data-grid/master-data-grid.tsx'
 import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { initializeCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { ShownPackages } from './packages-page.tsx'
+import { shownServices as catalog } from './shown-services.ts'
 import { answerAsHost } from './start-page.tsx'
-
-const files = import.meta.glob<object>('../../catalog/{inventory,quest,transaction}/*.json', {
-  eager: true,
-  import: 'default',
-})
-
-const service = (name: string, root: string | null) => ({ name, root, selectorVisibility: root !== null })
-
-/** Some services of the real catalog. */
-export const catalog = catalogOfFiles((path) =>
-  path === 'services.json'
-    ? {
-        inventory: service('KVX-Inventory', 'inventory:Namespace'),
-        quest: service('KVX-Quest', 'quest:Namespace'),
-        transaction: service('Transaction', null),
-      }
-    : files[`../../catalog/${path}`],
-)
 
 const acquire = (itemName: string, more: object = {}) => ({
   action: 'KvxInventory:AcquireItemSetByUserId',

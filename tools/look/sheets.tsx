@@ -56,6 +56,7 @@ import { FINDINGS_SHEETS } from './findings.tsx'
 import { FRAME_SHEETS } from './frame.tsx'
 import { GRID_SHEETS } from './grid.tsx'
 import { PACKAGES_SHEETS } from './packages-page.tsx'
+import { RESOURCE_SHEETS } from './resource-pages.tsx'
 import { ROWS_SHEETS } from './rows-page.tsx'
 import { START_SHEETS } from './start-page.tsx'
 import { TRANSFORM_SHEETS } from './transform-page.tsx'
@@ -555,6 +556,7 @@ export const SHEETS: Readonly<Record<string, ComponentType>> = {
   ...PACKAGES_SHEETS,
   ...ROWS_SHEETS,
   ...TRANSFORM_SHEETS,
+  ...RESOURCE_SHEETS,
   ...GRID_SHEETS,
   ...FRAME_SHEETS,
   ...FINDINGS_SHEETS,

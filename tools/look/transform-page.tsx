@@ -6,7 +6,7 @@ import { ActionTransformEditorPage } from '#ui/pages/action-transform/page.tsx'
 import { PackageLayout } from '#ui/pages/package/package-layout.tsx'
 import { initializeCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { ShownPackages } from './packages-page.tsx'
-import { catalog } from './rows-page.tsx'
+import { shownServices as catalog } from './shown-services.ts'
 import { answerAsHost } from './start-page.tsx'
 
 const player = { kind: 'placeholder', value: '{userId}' }
