@@ -74,6 +74,20 @@ test('a field of a request is called as in its form, also when its action is onl
   )
 })
 
+test('a key of the resource that a field names is called as in the form', () => {
+  const group = { model: 'quest/QuestGroupModel' }
+  const project = buildProject({ quests: { masterData: { Group: group } } })
+  const t = translateFindings
+  const windowNames = findingNamesOf({ project, catalog: realCatalog, t, language: 'en', reader: 'window' })
+  const subject = {
+    kind: 'masterDataResource',
+    packageId: PackageId.trusted('quests'),
+    resourceId: MasterDataResourceId.trusted('md_Group'),
+  } as const
+  const inside = { kind: 'field', parameterName: 'challengePeriodEventId.{eventName}' } as const
+  expect(placeText({ subject, inside }, windowNames, 'row')).toBe('Event that sets the challenge period › Event name')
+})
+
 test('rows of a type of which their package declares nothing are told with it, and have an address', () => {
   const place = { ...placeOf({ ...required, source }), subject: { kind: 'package', packageId: EVENT } } as const
   expect(placeText(place, names, 'package')).toBe('Quest › clan › next')

@@ -1,5 +1,6 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ModelProperty } from '#core/catalog/models/model-catalog.ts'
+import { zuqKeyTexts } from '#core/catalog/values/zuq-key-texts.ts'
 import { firstLine } from '#core/messages/labels/catalog-names.ts'
 import { buildPackageDisplayNameLookup } from '#core/messages/labels/package-names.ts'
 import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
@@ -136,6 +137,11 @@ function fieldSteps(
   const element = positions.length === 0 ? [] : [label, ...positions.map((index) => String(Number(index) + 1))]
   if (members.length === 0) return element.length === 0 ? [label] : element
   const { terminal } = field.parsedType
+  if (terminal.kind === 'zuqRef') {
+    const [keyName = ''] = /[^{}]+/.exec(members.join('')) ?? []
+    const key = zuqKeyTexts(terminal, words.catalog).get(keyName)
+    return [...(element.length === 0 ? [label] : element), (key && firstLine(key, words.language)) ?? keyName]
+  }
   const model = terminal.kind === 'model' ? words.catalog.getModel(terminal.service, terminal.model) : undefined
   const steps = fieldSteps(model?.properties, members, words)
   return steps && [...element, ...steps]

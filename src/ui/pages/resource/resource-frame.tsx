@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { EditedResource } from '#core/editing/resources/edited-fields.ts'
-import { firstLine } from '#core/messages/labels/catalog-names.ts'
+import { modelNameIn } from '#core/messages/labels/resource-labels.ts'
 import { languageOf } from '#core/messages/language.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
@@ -57,16 +57,13 @@ export function ResourceFrame<Resource extends EditedResource, Problem extends o
   const hasUnfinished = useUnsavedChangesStore(hasUnfinishedEntry)
   const [guide] = useState(() => new FieldGuide())
   const { groups, ofFields } = useFindingGroups(draft, { subject, findings, guide, mend, repair })
-  const model = catalog.getModelFor(draft.resource.location)
-  const modelText = model && firstLine(model.description, language)
+  const modelText = modelNameIn(language, draft.resource.location, catalog)
   useLeaveWhenGone(draft)
   return (
     <>
       <FieldPage
         title={label}
-        note={Array.from(new Set([draft.resource.location.modelName, modelText]))
-          .filter((text) => text !== undefined && text !== label)
-          .join(', ')}
+        note={label.includes(modelText) ? '' : modelText}
         actions={
           isEditable && (draft.isDirty || hasUnfinished) && draft.deletion === undefined ? (
             <DraftButtons draft={draft} findings={findings} guide={guide} />

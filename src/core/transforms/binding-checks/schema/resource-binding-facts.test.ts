@@ -73,10 +73,29 @@ test.each<[string, Resources, object, string[]]>([
     {},
     [],
   ],
-  ['a resource name of which a mount gives a part', { Checked: season('md_Event'), Event: event }, {}, [PERIOD]],
+  [
+    'a resource name of which a mount gives a part',
+    { Checked: season('md_Event'), Event: event },
+    {},
+    [`${PERIOD}.{namespaceName}`],
+  ],
+  [
+    'the same where the name could be left out',
+    {
+      Checked: {
+        model: 'quest/QuestGroupModel',
+        resourceLinks: {
+          zuqMounts: [{ ...mount, keyMappings: mount.keyMappings.slice(0, 1), mountedResourceId: 'md_Schedule' }],
+        },
+      },
+      Schedule: schedule,
+    },
+    {},
+    [`${PERIOD}.{eventName}`],
+  ],
   ['a resource name whose mount names no resource', { Checked: season() }, {}, []],
 ])('what a resource must bind: %s', (_, resources, types, expected) => {
-  const asked = ['prizes', 'metadata', 'action', 'request', PERIOD]
+  const asked = ['prizes', 'metadata', 'action', 'request', PERIOD, ...names.map((name) => `${PERIOD}.{${name}}`)]
   expect(missingFieldsOf(resources, types).filter((name) => asked.includes(name))).toEqual(expected)
 })
 

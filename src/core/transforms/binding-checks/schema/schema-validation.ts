@@ -149,17 +149,23 @@ function judgeNestedBinding(
 export const invalidPlace = (parameterName: string, issue: SchemaPathFailure): BindingFindings =>
   errorOf({ kind: 'perParameter', code: 'unknownProperty', parameterName, issue })
 
+/** Fields that name a resource which does not give all keys, and has no finding of its own. */
+const partlyMountedFields = ({ zuqMounts = [], filledFields }: SchemaBindingInput): ReadonlySet<string> =>
+  new Set(zuqMounts.flatMap(({ parameterName }) => (filledFields?.has(parameterName) ? [] : [parameterName])))
+
 /** A resource name takes all of its keys or none. */
 function unboundZuqKeys(
   { schemaByName, conditions: { nestedBindings } }: BindingSlots,
-  { autoFixedZuqKeyPaths, parentZuqKeyPaths }: SchemaBindingInput,
+  input: SchemaBindingInput,
 ): readonly BindingParameterPath[] {
+  const { autoFixedZuqKeyPaths, parentZuqKeyPaths } = input
   if (parentZuqKeyPaths === undefined) return []
   const bound = new Set(nestedBindings.flatMap(({ binding }) => ZuqKeyPath.parse(binding.parameterName) ?? []))
   const isGiven = (path: ZuqKeyPath) => autoFixedZuqKeyPaths?.has(path) || parentZuqKeyPaths.has(path)
-  const names = new Set(
-    Array.from(bound).flatMap((path) => (isGiven(path) ? [] : [ZuqKeyPath.parts(path).topLevelName])),
-  )
+  const names = new Set<string>([
+    ...Array.from(bound).flatMap((path) => (isGiven(path) ? [] : [ZuqKeyPath.parts(path).topLevelName])),
+    ...partlyMountedFields(input),
+  ])
   return Array.from(names).flatMap((name) => {
     const type = schemaByName.get(name)?.type
     if (type?.kind !== 'zuqRef' || type.zuqFormat === undefined) return []
@@ -210,9 +216,12 @@ function judgeZuqKeyValue(
 
 function judgeTopLevelFields(
   { schemaByName, topLevelBindingMap, nestedTopLevelNames, conditions }: BindingSlots,
-  { filledFields, keyFieldNames }: SchemaBindingInput,
+  input: SchemaBindingInput,
   judgeFixed: FixedValueJudge,
 ): readonly BindingFindings[] {
+  const { filledFields, keyFieldNames, parentZuqKeyPaths } = input
+  // Its missing keys are told one by one.
+  const partlyMounted = parentZuqKeyPaths === undefined ? undefined : partlyMountedFields(input)
   return conditions.requirableFields
     .filter(({ name }) => !conditions.hiddenTopLevel.has(name))
     .flatMap((field) => {
@@ -221,7 +230,7 @@ function judgeTopLevelFields(
       const isKey = keyFieldNames?.has(name) ?? false
       const isFilled = !isKey && (filledFields?.has(name) ?? false)
       const presence =
-        isFilled || nestedTopLevelNames.has(name)
+        isFilled || nestedTopLevelNames.has(name) || partlyMounted?.has(name)
           ? NO_BINDING_FINDINGS
           : isKey
             ? judgeKeyPresence(name, binding)

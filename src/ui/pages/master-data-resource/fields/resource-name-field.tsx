@@ -54,6 +54,7 @@ export const ResourceNameField = memo(function ResourceNameField(props: Resource
   const { field: slot, type, bindings, mount, edit, resourceId } = props
   const t = useTranslate()
   const language = languageOf(useLanguage())
+  const catalog = useCatalogStore((state) => state.catalog)
   const editing = useContext(BindingEditingContext)
   const { isEditable, rows, edit: editBindings } = editing
   const path = BindingParameterPath.trusted(slot.name)
@@ -184,7 +185,7 @@ export const ResourceNameField = memo(function ResourceNameField(props: Resource
       </FieldRow>
       {isShown && isByKeys && (
         <BindingEditingContext value={keysEditing}>
-          {zuqKeyFields(type).map((key) => {
+          {zuqKeyFields(type, catalog).map((key) => {
             const keyPath = ZuqKeyPath.fromParts(slot.name, key.name)
             if (keyPath === undefined) return null
             const place = ZuqKeyPath.toBindingParameterPath(keyPath)
@@ -192,7 +193,7 @@ export const ResourceNameField = memo(function ResourceNameField(props: Resource
             return given === undefined ? (
               <ScalarField key={key.name} field={key} path={place} bindings={bindings} level={1} />
             ) : (
-              <FieldRow key={key.name} field={{ path: place }} label={key.name} level={1}>
+              <FieldRow key={key.name} field={{ path: place }} {...fieldText(key, language)} level={1}>
                 <span className="py-1">
                   {`${given} `}
                   <span className="text-muted">{t('pages:masterDataResourceEditor.fromResource')}</span>

@@ -187,9 +187,12 @@ function childNodes(
 }
 
 /** The list is filled by the resource's own bindings, beside which the backend takes no resources. */
-const isAuthoredByResource = (resource: MasterDataResource, arrayProperty: KvxPropertyName): boolean =>
-  MasterDataResource.listAuthoredActionProperties(resource).includes(arrayProperty) ||
-  (resource.declaredBindings.getPreferredByParameterName(arrayProperty)?.kind ?? 'skip') !== 'skip'
+function isAuthoredByResource(resource: MasterDataResource, arrayProperty: KvxPropertyName): boolean {
+  if (MasterDataResource.listAuthoredActionProperties(resource).includes(arrayProperty)) return true
+  const binding = resource.declaredBindings.getPreferredByParameterName(arrayProperty)
+  // Null says that there is nothing, and goes when something comes.
+  return binding !== undefined && binding.kind !== 'skip' && !(binding.kind === 'static' && binding.value === null)
+}
 
 function listLabel(
   { catalog, language }: ResourceNodesContext,

@@ -1,5 +1,6 @@
 import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import { getUICompatibleMountPropertiesPerKey } from '#core/editing/bindings/key-compatibility.ts'
+import { type LoaderValue, loaderValues } from '#core/editing/resources/user-data/loader-values.ts'
 import type { PlayerField } from '#core/editing/resources/user-data/player-fields.ts'
 import { keysInRecord } from '#core/editing/resources/user-data/record-keys.ts'
 import { withFieldBinding } from '#core/editing/resources/user-data/replace-bindings.ts'
@@ -35,12 +36,17 @@ export function KeysSection({ editing }: KeysSectionProps) {
   const { location, linkedMasterResourceId } = resource
   const keys = model === undefined ? [] : keysInRecord(model)
   const shown = fields.filter((field) => field.kind === 'key')
-  if (shown.length === 0) return null
+  const ofLoader = model === undefined ? [] : loaderValues(model, catalog)
+  if (shown.length + ofLoader.length === 0) return null
   const fixed = resolveFixedKeysFromMount({ linkedMasterResourceId, pkg: bound.pkg.structure, catalog, location })
   const properties =
     rows && getUICompatibleMountPropertiesPerKey({ bound, mountPath: rows.mountPath, catalog, location, keys })
   return (
-    <Section title={t('pages:userDataResourceEditor.keys')} count={shown.length} testId="keys-section">
+    <Section
+      title={t('pages:userDataResourceEditor.keys')}
+      count={shown.length + ofLoader.length}
+      testId="keys-section"
+    >
       {shown.map((field) => {
         const { name } = field.slot
         const fromMaster = fixed?.kind === 'success' ? fixed.value.get(name) : undefined
@@ -50,7 +56,37 @@ export function KeysSection({ editing }: KeysSectionProps) {
           <MasterKeyRow key={name} editing={editing} field={field} binding={fromMaster} />
         )
       })}
+      {ofLoader.map((value) => (
+        <LoaderValueRow key={value.path} editing={editing} value={value} />
+      ))}
     </Section>
+  )
+}
+
+/** No rows decide about it, so that it has no other source. */
+function LoaderValueRow({ editing, value }: KeysSectionProps & { value: LoaderValue }) {
+  const t = useTranslate()
+  const { isEditable, question, edit } = editing
+  const { path, primitiveType, defaultValue } = value
+  const bound = question.resource.declaredBindings.getPreferredByParameterName(path)
+  const present = bound?.kind === 'static' ? bound.value : defaultValue
+  const put = (next: ValueBinding | undefined) => edit((shown) => withFieldBinding(shown, path, next))
+  return (
+    <FieldRow
+      field={{ path }}
+      label={path}
+      tip={t('pages:userDataResourceEditor.loaderValue')}
+      end={isEditable && bound !== undefined && <RemoveButton name={path} onRemove={() => put(undefined)} />}
+    >
+      <PropertyValueEditor
+        label={path}
+        type={{ kind: 'primitive', primitiveType }}
+        value={present}
+        onChange={(next) => put({ kind: 'static', parameterName: path, value: next })}
+        disabled={!isEditable}
+        compact
+      />
+    </FieldRow>
   )
 }
 

@@ -8,8 +8,10 @@ import type { FieldMapping } from '#core/model/bindings/user-data/field-mapping.
 import type { ModelArrayDecodeBinding } from '#core/model/bindings/user-data/model-array-decode-binding.ts'
 import type { DecoderBinding } from '#core/model/bindings/user-data/user-data-binding.ts'
 import { PropertyId } from '#core/values/names/identifiers.ts'
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '#ui/kit/fields/select.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { fieldText } from '#ui/pages/master-data-resource/fields/field-text.ts'
+import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import type { PlayerEditing } from '#ui/pages/user-data-resource/player-editing.ts'
 import { SentenceRow } from '#ui/pages/user-data-resource/sentence-row.tsx'
 import { TargetRow } from '#ui/pages/user-data-resource/target-row.tsx'
@@ -115,6 +117,7 @@ function DecodedRecords({ editing, field, binding, onChange }: DecodedRecordsPro
           onChange({ ...binding, targetPropertyId: next.property.id, fieldMappings: sameNamed(field, next) })
         }
       />
+      <ElementIdRow editing={editing} field={field} binding={binding} onChange={onChange} />
       {elements.map((slot) => {
         const key = fieldMappings.find(({ fieldName }) => fieldName === slot.name)?.targetPropertyId
         const others = fieldMappings.filter(({ fieldName }) => fieldName !== slot.name)
@@ -141,6 +144,50 @@ function DecodedRecords({ editing, field, binding, onChange }: DecodedRecordsPro
         )
       })}
     </>
+  )
+}
+
+const NOT_SET = 'notSet'
+
+/** By what the game knows an element again. */
+function ElementIdRow({ editing, field: { elements, path }, binding, onChange }: DecodedRecordsProps) {
+  const t = useTranslate()
+  const language = languageOf(useLanguage())
+  const { idSourceField, ...others } = binding
+  const texts = elements.filter(
+    ({ name, type }) => name === idSourceField || (type.kind === 'primitive' && type.primitiveType === 'string'),
+  )
+  const options = [
+    { value: NOT_SET, label: t('pages:resource.notSet') },
+    ...texts.map((slot) => ({ value: `${slot.name}`, label: fieldText(slot, language).label })),
+  ]
+  const value = idSourceField ?? NOT_SET
+  const label = t('pages:userDataResourceEditor.elementId')
+  return (
+    <FieldRow field={{ path: `${path}.idSourceField` }} label={label} level={1}>
+      {editing.isEditable ? (
+        <Select
+          value={value}
+          onValueChange={(chosen) => {
+            const source = texts.find(({ name }) => name === chosen)?.name
+            onChange(source === undefined ? others : { ...others, idSourceField: source })
+          }}
+        >
+          <SelectTrigger aria-label={label} testId="element-id" className="h-7!">
+            <SelectValue />
+          </SelectTrigger>
+          <SelectContent>
+            {options.map((option) => (
+              <SelectItem key={option.value} value={option.value}>
+                {option.label}
+              </SelectItem>
+            ))}
+          </SelectContent>
+        </Select>
+      ) : (
+        <span className="py-1">{options.find((option) => option.value === value)?.label ?? value}</span>
+      )}
+    </FieldRow>
   )
 }
 
