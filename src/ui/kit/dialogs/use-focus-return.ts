@@ -9,16 +9,21 @@ export function moveFocus(element: HTMLElement, options?: FocusOptions): void {
   successor = document.activeElement === element ? null : element
 }
 
-/** Gives the focus back to what had it. A dialog without a button of its own would leave it nowhere. */
-export function useFocusReturn() {
+/**
+ * Gives the focus back to what had it, or to the given opener. A dialog without a button of its own would leave it
+ * nowhere.
+ */
+export function useFocusReturn(givenOpener?: Element | null) {
   // A field that takes the focus as the dialog opens leaves `onOpenAutoFocus` uncalled.
-  const [focusedBefore] = useState(() => document.activeElement)
+  const [focusedBefore] = useState(() => givenOpener ?? document.activeElement)
   const opener = useRef(focusedBefore)
   /** Knows which line is next when that of the opener was deleted. */
   const tree = useRef(focusedBefore?.closest('[role=tree]') ?? null)
   const returnTarget = () => (opener.current?.isConnected ? opener.current : tree.current)
   return {
     onOpenAutoFocus() {
+      // What the dialog had focused first may be gone again, and says nothing of its opener.
+      if (document.activeElement === document.body) return
       opener.current = document.activeElement
       tree.current = document.activeElement?.closest('[role=tree]') ?? null
     },

@@ -2,21 +2,28 @@ import type { ComponentType } from 'react'
 import { create } from 'zustand'
 import type { DeployScope } from './flow/deploy-phase.ts'
 
-/** Nothing before the first deployment. */
-const useDialogs = create<{ readonly Dialogs: ComponentType | null }>()(() => ({ Dialogs: null }))
+type Entrance = {
+  /** Nothing before the first deployment. */
+  readonly Dialogs: ComponentType<{ opener: Element | null }> | null
+  readonly opener: Element | null
+}
+
+const useEntrance = create<Entrance>()(() => ({ Dialogs: null, opener: null }))
 
 /** "Deploy all…" and "Deploy this package…". The first one loads all that deploys. */
 export async function startDeployment(scope: DeployScope): Promise<void> {
+  // Saving takes the focus from it for a moment, in which the dialog may open.
+  const opener = document.activeElement
   const [{ deployAll }, { DeployAllDialogs }] = await Promise.all([
     import('./flow/use-deploy-all-flow.ts'),
     import('./dialogs/deploy-all-dialogs.tsx'),
   ])
-  useDialogs.setState({ Dialogs: DeployAllDialogs })
+  useEntrance.setState({ Dialogs: DeployAllDialogs, opener })
   deployAll.start(scope)
 }
 
 /** Stands once beside the pages: a deployment goes on whatever page is shown. */
 export function DeploymentEntrance() {
-  const { Dialogs } = useDialogs()
-  return Dialogs && <Dialogs />
+  const { Dialogs, opener } = useEntrance()
+  return Dialogs && <Dialogs opener={opener} />
 }

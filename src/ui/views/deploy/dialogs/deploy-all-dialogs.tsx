@@ -10,13 +10,18 @@ import { DestinationUnavailable, ProgressDialog } from './progress-dialog.tsx'
 import { SignInDialog } from './sign-in-dialog.tsx'
 import { TargetDialog } from './target-dialog.tsx'
 
-/** One box for the whole way of a deployment, so that the focus stays in it from step to step. */
-export function DeployAllDialogs() {
+/** Begins anew with each deployment. `opener` gets the focus back. */
+export function DeployAllDialogs({ opener }: { opener: Element | null }) {
   const flow = useDeployAllFlow()
+  return flow.phase.kind === 'idle' ? null : <DeployDialog flow={flow} opener={opener} />
+}
+
+/** One box for the whole way of a deployment, so that the focus stays in it from step to step. */
+function DeployDialog({ flow, opener }: { readonly flow: DeployAllFlow; readonly opener: Element | null }) {
   const { phase, dismiss } = flow
-  const focusReturn = useFocusReturn()
+  const focusReturn = useFocusReturn(opener)
   return (
-    <Primitive.Root open={phase.kind !== 'idle'} onOpenChange={dismiss}>
+    <Primitive.Root open onOpenChange={dismiss}>
       <Primitive.Portal>
         <Primitive.Overlay className={DIALOG_BACKDROP_CLASSES} />
         <Primitive.Content
