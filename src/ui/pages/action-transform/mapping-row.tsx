@@ -28,6 +28,7 @@ import { RemoveButton } from '#ui/pages/master-data-resource/fields/list-field.t
 import { fieldsInForce } from '#ui/pages/master-data-resource/fields/visible-fields.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { type FieldSource, SourceField, type SourceOption } from '#ui/pages/resource/source-field.tsx'
+import { useKeptParts } from '#ui/pages/resource/use-kept-modes.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { fittingKeys, MappedValue, MappingText } from './mapped-value.tsx'
 import { OutputContext } from './output-context.ts'
@@ -56,6 +57,7 @@ export function MappedField({ field: slot, path, entries, level = 0, label, end 
   const { isEditable, transform, imports } = useEditing()
   const { scope, actionName, change } = useContext(OutputContext)
   const { type } = slot
+  const { keep, kept } = useKeptParts<OutputParameterMapping>(path)
   const entry = entries.find(({ mapping }) => mapping.parameterName === path)
   const hasParts = entries.some(({ mapping }) => isSameOrDescendantPropertyPath(mapping.parameterName, path)) && !entry
   const canHold = isFilledInParts(type, path)
@@ -98,9 +100,11 @@ export function MappedField({ field: slot, path, entries, level = 0, label, end 
     const same = compatibleParams.find((parameter) => `${parameter.name}` === slot.name)
     const sourceParameter = (same ?? (compatibleParams.length === 1 ? compatibleParams[0] : undefined))?.name
     const [key] = keys
+    if (isInParts) keep(entries.map(({ mapping }) => mapping))
     change((present) => {
       if (next === 'fields' || next === 'elements') {
-        return [...withoutSlotMappings(present, path), ...mappingsOfParts(type, path, entry?.mapping)]
+        const started = kept().length > 0 ? kept() : mappingsOfParts(type, path, entry?.mapping)
+        return [...withoutSlotMappings(present, path), ...started]
       }
       if (next !== 'resourceKey') {
         const whole =

@@ -1,5 +1,4 @@
 import { useMemo } from 'react'
-import { isUserIdParameter } from '#core/catalog/actions/action-parameters.ts'
 import { type FormField, getTransactionActionFormSchema } from '#core/catalog/schema/form-schema.ts'
 import { groupOutputMappingsByTopLevel } from '#core/editing/action-transforms/mapping-groups.ts'
 import {
@@ -10,10 +9,8 @@ import {
   withoutOutputResource,
 } from '#core/editing/action-transforms/start-output.ts'
 import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
-import type { OutputParameterMapping } from '#core/model/action-transforms/output-mapping.ts'
 import type { ActionTransformDirectOutput } from '#core/model/action-transforms/transform-output.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
-import { USER_ID_PLACEHOLDER } from '#core/model/bindings/user-id-placeholder.ts'
 import { ResourceRef } from '#core/model/references/resource-ref.ts'
 import { mappingConditions } from '#core/transforms/transform-checks/outputs/mapping-validation.ts'
 import { type KvxActionName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
@@ -25,7 +22,7 @@ import {
   type RequestResource,
   requestResourcesOf,
 } from '#ui/pages/master-data-grid/panes/request-resources.ts'
-import { keysOf, useActionRank } from '#ui/pages/master-data-resource/actions/backend-action.tsx'
+import { isFilledByBackend, keysOf, useActionRank } from '#ui/pages/master-data-resource/actions/backend-action.tsx'
 import { fieldsInForce } from '#ui/pages/master-data-resource/fields/visible-fields.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
@@ -127,7 +124,15 @@ export function SentAction({ output, index, isNew }: SentActionProps) {
       {fields.map((field) => {
         const entries = groups.find(({ topLevel }) => topLevel === field.name)?.entries ?? []
         const shown = inForce.get(field.name) ?? (entries.length > 0 ? field : undefined)
-        if (shown === undefined || isFilledByBackend(field, entries)) return null
+        if (
+          shown === undefined ||
+          (entries.length > 0 &&
+            isFilledByBackend(
+              field,
+              entries.map(({ mapping }) => mapping),
+            ))
+        )
+          return null
         return (
           <MappedField
             key={field.name}
@@ -144,12 +149,3 @@ export function SentAction({ output, index, isNew }: SentActionProps) {
     </OutputContext>
   )
 }
-
-/** The player for whom the action runs. */
-const isFilledByBackend = (
-  field: FormField,
-  entries: readonly { readonly mapping: OutputParameterMapping }[],
-): boolean =>
-  isUserIdParameter(field) &&
-  entries.length > 0 &&
-  entries.every(({ mapping }) => mapping.kind === 'placeholder' && mapping.value === USER_ID_PLACEHOLDER)

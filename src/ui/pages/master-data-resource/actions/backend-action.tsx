@@ -8,6 +8,7 @@ import {
 import { collectBindingExpressionCandidates } from '#core/editing/bindings/formula-suggestions.ts'
 import { startProgram } from '#core/editing/bindings/start-program.ts'
 import { type KeyResource, withActionKeys } from '#core/editing/resources/action-keys.ts'
+import type { OutputParameterMapping } from '#core/model/action-transforms/output-mapping.ts'
 import type { ConcreteProgram } from '#core/model/bindings/action-program.ts'
 import { USER_ID_PLACEHOLDER } from '#core/model/bindings/user-id-placeholder.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
@@ -117,9 +118,9 @@ export function BackendAction({ draft, rows, scope, program }: BackendActionProp
 }
 
 /** The player for whom the action runs. */
-const isFilledByBackend = (field: FormField, bindings: Bindings): boolean =>
+export const isFilledByBackend = (field: FormField, filled: Bindings | readonly OutputParameterMapping[]): boolean =>
   isUserIdParameter(field) &&
-  bindings.every((binding) => binding.kind === 'placeholder' && binding.value === USER_ID_PLACEHOLDER)
+  filled.every((binding) => binding.kind === 'placeholder' && binding.value === USER_ID_PLACEHOLDER)
 
 /** A resource as the package refers to it. */
 export const keysOf = ({ packageId, resource, fields }: RequestResource, ownPackageId: PackageId): KeyResource => ({

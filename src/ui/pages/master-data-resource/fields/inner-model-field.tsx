@@ -6,6 +6,7 @@ import { createBindingDraftReader } from '#core/editing/bindings/draft-reader.ts
 import { fieldPresence } from '#core/editing/bindings/null-toggle.ts'
 import { putBinding, putBindingsAt } from '#core/editing/bindings/put-binding.ts'
 import { languageOf } from '#core/messages/language.ts'
+import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import { chosenStartOf, staticValueBinding } from '#core/rows/binding-analysis/initial-bindings/binding-defaults.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { Switch } from '#ui/kit/fields/check-box.tsx'
@@ -13,6 +14,7 @@ import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { isWithinField, useHiddenFields } from '#ui/pages/resource/finding-targets.ts'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
+import { useKeptParts } from '#ui/pages/resource/use-kept-modes.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { BindingEditingContext } from './binding-editing.ts'
 import type { HolderFieldProps } from './binding-field-props.ts'
@@ -50,6 +52,7 @@ export function InnerModelField({
     open: () => setIsExpanded(true),
   })
   const text = fieldText(slot, language)
+  const { keep, kept } = useKeptParts<RuntimeValueBinding>(path)
   const fillsModelRow = scope === undefined
   const source = isWhole ? whole.kind : 'fields'
   const members = isOpen ? visibleFields(getInnerModelFormFields(catalog, type), { bindings, path }) : []
@@ -88,9 +91,10 @@ export function InnerModelField({
             source={source}
             sources={() => sourcesOfWhole('fields', source, { fillsModelRow })}
             onChooseSource={(next) => {
+              if (!isWhole) keep(bindings)
               if (next === 'fields') {
                 setIsExpanded(true)
-                edit((all) => putBinding(all, staticValueBinding(path, {})))
+                edit((all) => putBindingsAt(all, path, kept().length > 0 ? kept() : [staticValueBinding(path, {})]))
               } else if (next === 'placeholder') {
                 edit((all) => putBinding(all, { kind: next, parameterName: path, value: '' }))
               }

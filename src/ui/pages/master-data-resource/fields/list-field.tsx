@@ -11,6 +11,7 @@ import {
 import { createBindingDraftReader } from '#core/editing/bindings/draft-reader.ts'
 import { putBindingsAt } from '#core/editing/bindings/put-binding.ts'
 import { languageOf } from '#core/messages/language.ts'
+import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
@@ -22,6 +23,7 @@ import {
   useHiddenFields,
 } from '#ui/pages/resource/finding-targets.ts'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
+import { useKeptParts } from '#ui/pages/resource/use-kept-modes.ts'
 import { BindingEditingContext } from './binding-editing.ts'
 import type { HolderFieldProps } from './binding-field-props.ts'
 import { BindingText } from './binding-text.tsx'
@@ -49,6 +51,7 @@ export function ListField({
   const [isOpen, setIsOpen] = useState(true)
   const [isChoosing, setIsChoosing] = useState(false)
   const added = useAddedElement(guide, scope)
+  const { keep, kept } = useKeptParts<RuntimeValueBinding>(path)
   const field = { path, type, fillsModelRow: scope === undefined }
   const whole = createBindingDraftReader(bindings).at(path)
   const isWhole = isChoosing || (whole !== undefined && whole.kind !== 'static' && whole.kind !== 'skip')
@@ -126,8 +129,9 @@ export function ListField({
                   sourcesOfWhole('elements', source, { fillsModelRow: scope === undefined, hasProperty: canTakeList() })
                 }
                 onChooseSource={(next) => {
+                  if (!isWhole) keep(bindings)
                   setIsChoosing(next === 'domainProperty')
-                  if (next === 'elements') edit((all) => putBindingsAt(all, path, []))
+                  if (next === 'elements') edit((all) => putBindingsAt(all, path, kept()))
                   if (next === 'placeholder') {
                     edit((all) => putBindingsAt(all, path, [{ kind: next, parameterName: path, value: '' }]))
                   }
