@@ -11,12 +11,12 @@ export type SearchableOption = {
 /** As it is searched: whatever its case and width. */
 export const folded = (text: string) => text.normalize('NFKC').toLowerCase()
 
-/** Options that hold every word of the search in their label or description, whatever its case or width. */
+/** Options that hold every word of the search in what is read with them, whatever its case or width. */
 export function filterOptions<Option extends SearchableOption>(options: readonly Option[], search: string) {
   const words = folded(search).split(/\s+/u).filter(Boolean)
   if (words.length === 0) return options
-  return options.filter(({ label, description = '' }) => {
-    const text = folded(`${label} ${description}`)
+  return options.filter(({ label, description = '', group = '' }) => {
+    const text = folded(`${label} ${description} ${group}`)
     return words.every((word) => text.includes(word))
   })
 }
@@ -24,5 +24,6 @@ export function filterOptions<Option extends SearchableOption>(options: readonly
 /** Nobody reads thousands of lines; more letters bring the others. */
 const MOST_SHOWN = 100
 
+/** Those that stand first in all, with all of one group together. */
 export const firstHits = <Option extends SearchableOption>(options: readonly Option[], search: string) =>
-  filterOptions(options, search).slice(0, MOST_SHOWN)
+  [...Map.groupBy(filterOptions(options, search).slice(0, MOST_SHOWN), ({ group }) => group).values()].flat()

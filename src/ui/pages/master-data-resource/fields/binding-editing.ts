@@ -1,7 +1,8 @@
 import { createContext, useMemo } from 'react'
 import type { FormulaParameter } from '#core/editing/bindings/formula-suggestions.ts'
 import { type FilledField, propertyChoices } from '#core/editing/bindings/property-choices.ts'
-import { parentRead, sourceText } from '#core/messages/labels/property-labels.ts'
+import { DomainPropertyDropdownModel } from '#core/messages/labels/property-groups.ts'
+import { sourceText } from '#core/messages/labels/property-labels.ts'
 import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
 import type { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
@@ -80,23 +81,13 @@ export function useRowProperties(resource: MasterDataResource): RowProperties {
   // biome-ignore lint/correctness/useExhaustiveDependencies: neither rows nor bindings have a say in it
   return useMemo(() => {
     const bound = requirePackageRevision(project, pkg)
-    const resourceLabel = CatalogResourceDisplayLabeler.of(bound, catalog, t)
+    const labeler = CatalogResourceDisplayLabeler.of(bound, catalog, t)
     return {
       hasRows: bound.resolveEffectiveMountPath(resource) !== undefined,
       choicesFor: (field) => propertyChoices(field, { resource, bound }),
       offered: () => collectOfferedProperties(resource, bound),
       labelOf: (source) => sourceText(source, { resource, bound }, t),
-      optionsOf: (properties) =>
-        properties.map(({ identityKey, source }) => {
-          const parent = parentRead(source, bound.pkg)
-          return {
-            value: identityKey,
-            label: sourceText(source, { resource, bound }, t),
-            ...(parent && {
-              description: t('common:label.ofParentResource', { resource: resourceLabel(parent).label }),
-            }),
-          }
-        }),
+      optionsOf: (properties) => DomainPropertyDropdownModel.build(properties, { resource, bound }, { labeler, t }),
       formulaText: (formula) => BindingExpression.renderNames(formula, () => aggregationVocabularyOf(bound)),
     }
   }, [t, project.structure, pkg.id, catalog, ownMountPath, parent])
