@@ -71,6 +71,9 @@ function lineOf(problem: FlowProblem, { t, words, project }: Wording): Omit<Diag
       const model = problem.location.modelName
       return { message: ofRows(t(`pages:economy.problem.${problem.kind}`, { resource, count, model })), to }
     }
+    // Of several rows that lack the same, the build names the first.
+    case 'actionIncomplete':
+      return { message: ofRows(t('pages:economy.problem.actionIncomplete', { resource })), to }
     case 'actionUnknown':
     case 'requestInvalid':
     case 'itemsMissing':

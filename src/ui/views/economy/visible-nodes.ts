@@ -45,8 +45,8 @@ export function selectVisibleEconomyNodes(
     })
     const chosen = centreId === undefined ? undefined : nodes.get(centreId)
     if (chosen !== undefined) return around(chosen)
-    const roles = graphOfRoles({ nodes: showIsolated ? nodes : connected(), edges }, FEW_CARDS)
-    if (roles !== undefined) return { ...roles, isolatedCount, canShowIsolated: true }
+    const roles = isRowLevel && graphOfRoles({ nodes: showIsolated ? nodes : connected(), edges }, FEW_CARDS)
+    if (roles) return { ...roles, isolatedCount, canShowIsolated: true }
     const [first] = mostConnected(nodes.values(), edges)
     if (connections.size > MOST_CARDS && first !== undefined) return around(first)
   }

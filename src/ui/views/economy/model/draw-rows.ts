@@ -9,7 +9,7 @@ import type { Amount } from './amounts.ts'
 import { EffectTargets } from './effect-targets.ts'
 import { classifyInvocation } from './effects.ts'
 import { type KeyReader, keyText, ResourceEntries } from './entries.ts'
-import { type Flow, type FlowNode, type FlowProblem, type RowNode, StoredRowPlace } from './flow-graph.ts'
+import { type Flow, type FlowNode, type FlowProblem, type RowNode, storedRowOf } from './flow-graph.ts'
 import { ProblemLog } from './flow-problems.ts'
 import type { CollectedRows, FlowRow } from './flow-rows.ts'
 import { LeftOutRows } from './left-out-rows.ts'
@@ -54,17 +54,19 @@ export function* drawFlowRows(
     }
     for (const invocation of row.invocations) {
       const classified = classifyInvocation(invocation, catalog)
+      // What it lacks was told with the rows.
+      if (classified.kind === 'incomplete') continue
       if (classified.kind === 'unresolved') {
-        found.add(card, classified.cause)
+        found.add(card, classified.cause, card)
         continue
       }
       const { actionName, target: model, category, moves, effects } = classified
-      if (effects.length === 0) found.add(card, { kind: 'itemsMissing' })
+      if (effects.length === 0) found.add(card, { kind: 'itemsMissing' }, card)
       for (const [place, { keyOf, amount }] of effects.entries()) {
         const target = targets.find(model, keyOf)
         const unsent = target.kind === 'targetMissing' ? leftOutRows.find(target.location, keyOf) : undefined
         if (unsent !== undefined) nodes.set(unsent.id, unsent)
-        else if (target.kind !== 'found') found.add(card, target)
+        else if (target.kind !== 'found') found.add(card, target, card)
         const held: Pick<FlowNode, 'id'> =
           unsent ?? (target.kind === 'found' ? { id: target.nodeId } : placeholderOf(target.location, nodes))
         const kind = !moves || category === 'verify' ? 'affects' : category === 'acquire' ? 'gives' : 'takes'
@@ -182,6 +184,3 @@ function nodeOf(id: string, { packageId, scope }: FlowRow, isActor: boolean): Ro
   const name = origin.kind === 'mounted' ? origin.instanceId : (keyText([...keys.values()].at(-1)) ?? '')
   return { kind: 'row', id, packageId, resourceId, location, name, isActor, ...(row === undefined ? {} : { row }) }
 }
-
-const storedRowOf = ({ origin }: CapturedResourceScope): StoredRowPlace | undefined =>
-  origin.kind === 'mounted' ? StoredRowPlace.of(origin.sourceRow) : undefined

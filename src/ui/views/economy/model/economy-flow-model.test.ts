@@ -221,6 +221,8 @@ test('rows of a resource that stand between the same things are one card', () =>
     ['md_Quest', 'gives', '(gold)', 4],
     ['(energy)', 'takes', 'md_Quest', 2],
   ])
+  const missing = modelOf(offering(acquire('static "gems"', 'static 1'))).baseGraph
+  expect(Array.from(graphOfRoles(missing, 20)?.nodes.values() ?? [], labelOf)).toContain('?ItemModel')
   expect(graphOfRoles({ nodes, edges }, 2)).toBeUndefined()
 })
 
@@ -369,6 +371,14 @@ test.each<[string, ShortPackage, readonly string[]]>([
   ],
 ])('%s', (_, core, lines) => {
   expect(linesOf(core)).toEqual(lines)
+})
+
+test('an offer that names no item has no line, and is told', () => {
+  const request = { ...IN_BAG, itemName: 'Offer.goods', acquireCount: 'static 1' }
+  const core = offering({ action: 'KvxInventory:AcquireItemSetByUserId', request })
+  const offers = { ...core, types: { ...core.types, Offer: { properties: { goods: 'ref Item' } } } }
+  expect(linesOf(offers)).toEqual([])
+  expect(modelOf(offers).baseGraph.problems).toMatchObject([{ kind: 'actionIncomplete', rows: [{ name: 'offer' }] }])
 })
 
 test('an item that does not exist and a namespace that is not deployed are told', () => {

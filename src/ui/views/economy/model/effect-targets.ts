@@ -32,7 +32,9 @@ export class EffectTargets {
       if (nodeId === undefined) return { kind: 'targetMissing', location: standIn }
       if (isLast) return { kind: 'targetUndecided', location: standIn }
     }
-    return { kind: 'targetMissing', location: { service, modelName } }
+    // What several actions name of one wallet is one thing, also where its namespace is missing.
+    const root = this.#catalog.getService(service)?.rootModelName
+    return { kind: 'targetMissing', location: { service, modelName: root ?? modelName } }
   }
 
   /**

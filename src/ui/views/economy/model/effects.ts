@@ -14,6 +14,8 @@ import { keysInResourceName, type TargetModel, targetModelOf } from './named-tar
 export type ActionEffect = { readonly keyOf: KeyReader; readonly amount?: string | undefined }
 
 export type ClassifiedInvocation =
+  /** Nobody has said what it moves. */
+  | { readonly kind: 'incomplete' }
   | { readonly kind: 'unresolved'; readonly cause: ProblemCause }
   | {
       readonly kind: 'resolved'
@@ -31,12 +33,18 @@ export function classifyInvocation(invocation: DeclaredAction, catalog: Catalog)
   if (actionName === undefined || entry === undefined) return { kind: 'unresolved', cause: { kind: 'actionUnknown' } }
   const assessment = ActionRequestAssessment.assess({ actionName, body, catalog, runtimePaths })
   if (assessment.kind === 'unusable') return { kind: 'unresolved', cause: { kind: 'requestInvalid' } }
+  const target = targetModelOf(entry)
+  const { orderedExternalNames: keyNames = [] } = catalog.getModelFor(target)?.keyChain ?? {}
+  const isKey = ([name, ...others]: ValuePath) => others.length === 0 && keyNames.some((keyName) => keyName === name)
+  if (assessment.issues.some(({ kind, path }) => kind === 'requiredFieldMissing' && isKey(path))) {
+    return { kind: 'incomplete' }
+  }
   const request = ActionRequestAssessment.projectKnown(assessment)
   const unknownPaths = [...assessment.invalidPaths, ...runtimePaths]
   return {
     kind: 'resolved',
     actionName,
-    target: targetModelOf(entry),
+    target,
     category: entry.action.category,
     moves: Object.hasOwn(MOVING_ACTIONS, actionName),
     effects: actionEffects(actionName, request, unknownPaths, keysInResourceName(entry, request, catalog)),

@@ -1,5 +1,6 @@
 import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
 import type { UnplacedReason } from '#core/deploy/expansion/unplaced-rows/unplaced-rows.ts'
+import type { CapturedResourceScope } from '#core/deploy/reads/source-reads/root-scope.ts'
 import { MountedRow, type MountedRowIdentity } from '#core/model/instances/mounted-row.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
@@ -29,6 +30,9 @@ export const StoredRowPlace = {
     }
   },
 }
+
+export const storedRowOf = ({ origin }: CapturedResourceScope): StoredRowPlace | undefined =>
+  origin.kind === 'mounted' ? StoredRowPlace.of(origin.sourceRow) : undefined
 
 /** A row of the master data, a resource that has one entry, or a namespace. */
 export type RowNode = {
@@ -107,12 +111,14 @@ export type FlowEdge = {
   readonly flows: readonly Flow[]
 }
 
+export type ConcernedRow = Pick<RowNode, 'name' | 'row'>
+
 /** What cannot be drawn, once for all rows of a resource that have it. */
 export type FlowProblem = {
   readonly packageId: PackageId
   readonly resourceId: MasterDataResourceId
   /** The rows that have it; empty when it is about the resource as a whole. */
-  readonly rows: readonly RowNode[]
+  readonly rows: readonly ConcernedRow[]
 } & ProblemCause
 
 export type ProblemCause =
@@ -129,7 +135,8 @@ export type ProblemCause =
   | { readonly kind: 'targetMissing'; readonly location: KvxResourceLocation }
   /** Several things of the model have the keys, or some keys are known to the game alone. */
   | { readonly kind: 'targetUndecided'; readonly location: KvxResourceLocation }
-  | { readonly kind: 'actionUnknown' | 'requestInvalid' | 'itemsMissing' }
+  /** `actionIncomplete`: the row has no value for something that its action needs. */
+  | { readonly kind: 'actionUnknown' | 'actionIncomplete' | 'requestInvalid' | 'itemsMissing' }
 
 export type FlowGraph = {
   readonly nodes: ReadonlyMap<string, FlowNode>

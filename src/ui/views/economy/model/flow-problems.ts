@@ -1,24 +1,28 @@
 import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import { blockingCauseOfDeployReport } from '#core/deploy/template/blocking-causes.ts'
 import type { CheckedPackage, Fault } from '#core/validation/packages/findings.ts'
 import { masterDataFaults } from '#core/validation/resources/master-data-checks.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import type { ActionPropertyKind } from '#core/values/types/property-type.ts'
-import type { FlowProblem, ProblemCause, RowNode } from './flow-graph.ts'
+import type { ConcernedRow, FlowProblem, ProblemCause } from './flow-graph.ts'
 
 /** Joins what several rows of a resource have in common. */
 export class ProblemLog {
-  readonly #found = new Map<string, FlowProblem & { readonly rows: RowNode[] }>()
+  readonly #found = new Map<string, FlowProblem & { readonly rows: ConcernedRow[] }>()
 
-  /** A resource counts as a whole, without any row. */
-  add(subject: RowNode | Pick<RowNode, 'packageId' | 'resourceId'>, cause: ProblemCause): void {
-    const { packageId, resourceId } = subject
+  /** Without a row it is about the resource as a whole. */
+  add(
+    { packageId, resourceId }: Pick<FlowProblem, 'packageId' | 'resourceId'>,
+    cause: ProblemCause,
+    row?: ConcernedRow,
+  ) {
     const { rows } = entryOf(this.#found, JSON.stringify([packageId, resourceId, cause]), () => ({
       packageId,
       resourceId,
       rows: [],
       ...cause,
     }))
-    if ('id' in subject && rows.at(-1) !== subject) rows.push(subject)
+    if (row !== undefined && rows.at(-1)?.row?.instanceId !== row.row?.instanceId) rows.push(row)
   }
 
   problems = (): readonly FlowProblem[] => [...this.#found.values()]
@@ -36,6 +40,10 @@ export function parentCauseOf(report: MasterDataBuildWarning): ProblemCause | un
       return undefined
   }
 }
+
+/** The report keeps the package from being sent, and an action of the resource is at fault. */
+export const isAboutAction = (report: MasterDataBuildWarning): boolean =>
+  'actionProperty' in report && report.actionProperty !== undefined && blockingCauseOfDeployReport(report) !== undefined
 
 /** Fields whose actions are of another kind than they take, or that are filled twice. */
 export const actionFieldFaults = (checked: CheckedPackage): readonly Fault<'masterData'>[] =>

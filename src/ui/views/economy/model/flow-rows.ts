@@ -1,8 +1,9 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
 import { masterDataRootBuild, type TracedRootBuild } from '#core/deploy/build/master-data-root-build.ts'
 import { NamespaceDeployProperties } from '#core/deploy/build/namespaces/namespace-deployment.ts'
 import { NAME_FIELD } from '#core/deploy/build/namespaces/namespace-properties.ts'
-import type { TracedRow } from '#core/deploy/build/row-trace.ts'
+import type { MasterDataRowTrace, TracedRow } from '#core/deploy/build/row-trace.ts'
 import { builtKeys, type CapturedResourceScope } from '#core/deploy/reads/source-reads/root-scope.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -11,8 +12,8 @@ import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { Fault } from '#core/validation/packages/findings.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
-import type { FlowProblem } from './flow-graph.ts'
-import { actionFieldFaults, ProblemLog, parentCauseOf } from './flow-problems.ts'
+import { type ConcernedRow, type FlowProblem, storedRowOf } from './flow-graph.ts'
+import { actionFieldFaults, isAboutAction, ProblemLog, parentCauseOf } from './flow-problems.ts'
 import { type LeftOutRow, leftOutRowOf } from './left-out-rows.ts'
 
 /** Something that the project deploys, with the actions in it. A namespace has none. */
@@ -97,25 +98,36 @@ function collectNamespaceRootFlowRows(root: MasterDataResource, built: OfPackage
   }
 }
 
-/** The rows that stand nowhere, or below more parents than meant, and why. */
+/** The rows that stand nowhere, or below more parents than meant, and those whose actions lack something. */
 function leftOutRowsOf({ trace, result }: TracedRootBuild, pkg: Package): Omit<CollectedRows, 'rows'> {
   const log = new ProblemLog()
   const leftOut = trace.unplaced.flatMap((row): readonly LeftOutRow[] => {
     const { reason, warnings } = row
     const found = reason.kind === 'noAction' ? undefined : leftOutRowOf(pkg, row)
     if (found === undefined) return []
-    const [cause = { kind: 'rowsLeftOut', reason: reason.kind } as const] = warnings.flatMap(
-      (w) => parentCauseOf(w) ?? [],
-    )
-    log.add(found.node, cause)
+    const [ofParent] = warnings.flatMap((warning) => parentCauseOf(warning) ?? [])
+    log.add(found.node, ofParent ?? { kind: 'rowsLeftOut', reason: reason.kind }, found.node)
     return [found]
   })
   for (const report of result.warnings) {
-    const cause = parentCauseOf(report)
-    if (cause !== undefined && 'resourceId' in report)
-      log.add({ packageId: pkg.id, resourceId: report.resourceId }, cause)
+    const resource = 'resourceId' in report && { packageId: pkg.id, resourceId: report.resourceId }
+    if (!resource) continue
+    const ofParent = parentCauseOf(report)
+    if (ofParent !== undefined) log.add(resource, ofParent)
+    else if (isAboutAction(report)) log.add(resource, { kind: 'actionIncomplete' }, concernedRow(report, trace))
   }
   return { leftOut, problems: log.problems() }
+}
+
+function concernedRow(report: MasterDataBuildWarning, { rows }: MasterDataRowTrace): ConcernedRow | undefined {
+  if (!('resourceId' in report && 'instanceId' in report) || report.instanceId === undefined) return undefined
+  const { resourceId, instanceId } = report
+  const traced = rows.find(
+    ({ scope: { resourceId: id, origin } }) =>
+      id === resourceId && origin.kind === 'mounted' && origin.instanceId === instanceId,
+  )
+  const row = traced && storedRowOf(traced.scope)
+  return { name: instanceId, ...(row === undefined ? {} : { row }) }
 }
 
 const namespaceScope = (

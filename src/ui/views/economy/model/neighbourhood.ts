@@ -68,7 +68,8 @@ export function neighbourhoodOf({ nodes, edges }: ShownGraph, centreId: string, 
 
 /** A card with all of its lines, where the picture shows only those to one other card. */
 export function surroundingsOf({ nodes, edges }: ShownGraph, node: FlowNode): ShownGraph {
-  const ids = new Set(node.kind === 'cluster' ? node.members.map(({ id }) => id) : [node.id])
+  if (node.kind !== 'cluster' || nodes.has(node.id)) return { nodes, edges }
+  const ids = new Set(node.members.map(({ id }) => id))
   const near = edges.filter(({ sourceId, targetId }) => ids.has(sourceId) || ids.has(targetId))
   return {
     nodes: new Map(nodes).set(node.id, node),

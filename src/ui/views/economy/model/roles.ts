@@ -18,11 +18,11 @@ export function graphOfRoles({ nodes, edges }: ShownGraph, mostCards: number): S
   }
   const { roleOf } = roles
   const shownIds = new Map<string, string>()
-  const cards = Array.from(Map.groupBy(shown, ({ id }) => roleOf.get(id)).values(), (members): FlowNode[] => {
-    const [first, ...others] = members.filter((node) => node.kind === 'row')
-    if (first === undefined || others.length === 0) return members
+  const cards = Array.from(Map.groupBy(shown, ({ id }) => roleOf.get(id)).values()).flatMap((group): FlowNode[] => {
+    const [first, ...others] = group.flatMap((node) => (node.kind === 'row' ? [node] : []))
+    if (first === undefined || others.length === 0) return group
     const id = JSON.stringify(['role', first.id])
-    for (const member of members) shownIds.set(member.id, id)
+    for (const member of group) shownIds.set(member.id, id)
     const { packageId, resourceId, location, isActor } = first
     return [
       {
@@ -34,7 +34,7 @@ export function graphOfRoles({ nodes, edges }: ShownGraph, mostCards: number): S
         isAmongRows: true,
       },
     ]
-  }).flat()
+  })
   return {
     nodes: new Map(cards.map((card) => [card.id, card])),
     edges: edgesOfFlows(
