@@ -8,7 +8,7 @@ import { Result } from '#core/values/result.ts'
 import { runPackageCommand } from '#ui/shell/hooks/use-package-command.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import type { ShownRefusal } from '#ui/shell/workspace/store-mutation-error.ts'
-import { editAndMoveOn } from '#ui/shell/workspace/tab-moves.ts'
+import { deleteAndMoveOn } from '#ui/shell/workspace/tab-moves.ts'
 
 type Delete = (
   command: PackageCommand<unknown, ShownRefusal>,
@@ -24,9 +24,7 @@ export function useDeletion(packageId: PackageId): Delete {
   return async (command, deleted) => {
     const edit = () => runPackageCommand(packageId, command, { silent: true })
     const isShown = deleted.some((subject) => subjectUrl(subject) === pathname)
-    const outcome = isShown
-      ? await editAndMoveOn({ edit, to: () => AppRoutes.packageUrl(packageId), navigate })
-      : edit()
+    const outcome = isShown ? deleteAndMoveOn({ edit, to: () => AppRoutes.packageUrl(packageId), navigate }) : edit()
     return outcome && Result.mapError(outcome, errorLine)
   }
 }

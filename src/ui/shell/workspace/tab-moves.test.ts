@@ -5,7 +5,7 @@ import { openTabs } from '#fixtures/open-tabs.ts'
 import { cancelTransition } from '#ui/shell/navigation/transition-answers.ts'
 import { registerUnsavedSource } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import { routeArrived, sanitizeSnapshotLastRoute } from './last-route.ts'
-import { editAndMoveOn, handleCloseTab, handleSwitchTab, handleSwitchToHome } from './tab-moves.ts'
+import { deleteAndMoveOn, editAndMoveOn, handleCloseTab, handleSwitchTab, handleSwitchToHome } from './tab-moves.ts'
 import { updateTab, useWorkspaceStore } from './workspace-store.ts'
 
 vi.stubGlobal('document', { activeElement: null, getElementById: () => null })
@@ -131,6 +131,16 @@ describe('an edit that takes away what the page is about', () => {
     expect(await editAndMoveOn(deletion(Result.failure('needed')))).toEqual(Result.failure('needed'))
     expect(workspace().routeTransition).toEqual({ kind: 'settled' })
     expect(navigate).not.toHaveBeenCalled()
+  })
+
+  test('asks about no entry when that is deleted with its page, and keeps it when the deletion is refused', () => {
+    openThree('a')
+    const discard = vi.fn()
+    onTestFinished(registerUnsavedSource({ ...entry, discard }))
+    deleteAndMoveOn(deletion(Result.failure('needed')))
+    expect(discard).not.toHaveBeenCalled()
+    deleteAndMoveOn(deletion(Result.success('a')))
+    expect([discard.mock.calls.length, navigate.mock.calls.length]).toEqual([1, 1])
   })
 
   test('waits for the answer about an unfinished entry, and is not made when the user turns back', async () => {

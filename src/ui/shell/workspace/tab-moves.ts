@@ -2,7 +2,7 @@ import { WELCOME_ROUTE } from '#core/contract/app-routes.ts'
 import type { Result } from '#core/values/result.ts'
 import { focusPage } from '#ui/shell/navigation/focus-page.ts'
 import { commitOpenEditor } from '#ui/shell/navigation/frame-commands.ts'
-import { requestNavigation } from '#ui/shell/navigation/unsaved-changes-store.ts'
+import { flushEntriesOfPage, requestNavigation } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import { sanitizeSnapshotLastRoute } from './last-route.ts'
 import { type RouteTransition, useWorkspaceStore } from './workspace-store.ts'
 
@@ -62,9 +62,23 @@ type EditAndMove<Value, Refusal> = {
   readonly navigate: Navigate
 }
 
+/** For the deletion of what the shown page is about. Its entries go along, unless the deletion is refused. */
+export const deleteAndMoveOn = <Value, Refusal>({
+  edit,
+  ...move
+}: EditAndMove<Value, Refusal>): Result<Value, Refusal> =>
+  runAndMove({
+    ...move,
+    edit() {
+      const outcome = edit()
+      if (outcome.kind === 'success') for (const { discard } of flushEntriesOfPage()) discard()
+      return outcome
+    },
+  })
+
 /**
- * For an edit that takes away what the shown page is about, such as its deletion. Asks first when unfinished entries
- * would go with the page; undefined when the user turns back. A refused edit leaves the page as it is.
+ * For another edit that takes away what the shown page is about. Asks first when unfinished entries would go with the
+ * page; undefined when the user turns back. A refused edit leaves the page as it is.
  */
 export const editAndMoveOn = <Value, Refusal>(
   move: EditAndMove<Value, Refusal>,

@@ -17,7 +17,7 @@ import { packageOrigin } from '#ui/pages/packages/package-origin.ts'
 import { RenamePackageIdDialog } from '#ui/pages/packages/rename-package-id-dialog.tsx'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
 import { usePackageManagement } from '#ui/shell/hooks/use-package-management.ts'
-import { editAndMoveOn } from '#ui/shell/workspace/tab-moves.ts'
+import { deleteAndMoveOn, editAndMoveOn } from '#ui/shell/workspace/tab-moves.ts'
 import { CountCards } from './count-cards.tsx'
 import { DependencyList } from './dependency-list.tsx'
 import { EmptyPackage } from './empty-package.tsx'
@@ -111,7 +111,7 @@ function PackageDialogs({ dialog, onClose }: { dialog: PackageAction | null; onC
           deletion={deletion}
           onOpenChange={onClose}
           removePackage={() =>
-            editAndMoveOn({ edit: () => removePackage(pkg.id), to: () => ADVANCED_HOME_ROUTE, navigate })
+            deleteAndMoveOn({ edit: () => removePackage(pkg.id), to: () => ADVANCED_HOME_ROUTE, navigate })
           }
         />
       )}
