@@ -152,6 +152,11 @@ test.each<[string, ShortTransform, object]>([
     { kind: 'sourceParameterMissing', requestParameter: 'count' },
   ],
   [
+    'a placeholder without its text',
+    { outputs: [output({ count: { kind: 'placeholder', value: '' } })] },
+    { kind: 'sourceParameterMissing', requestParameter: 'count' },
+  ],
+  [
     'a request that lacks a required field',
     {
       outputs: [{ action: BUY, request: { userId: 'static me', namespaceName: 'static main', itemName: 'static a' } }],

@@ -49,6 +49,12 @@ test.each<[string, ShortBindings, string[], string[]]>([
   ],
   ['a wrong value where it does not matter', { ...item, bundleSize: 'static five' }, [], []],
   [
+    'a placeholder without its text',
+    { ...item, kind: { kind: 'placeholder', value: '' } },
+    [],
+    ['emptyRequiredPropertyValue kind'],
+  ],
+  [
     'no value for a field that another one asks for',
     { ...item, kind: 'static bundle' },
     [],

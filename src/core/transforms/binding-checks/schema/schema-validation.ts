@@ -130,6 +130,10 @@ export const unknownFieldErrors = (
 const unknownField = (parameterName: string, stepName: string): BindingFindings =>
   invalidPlace(parameterName, { kind: 'propertyNotFound', stepName, parentPath: '' })
 
+/** Without its text it would be sent as an empty one. */
+const isOpenPlaceholder = (binding: ValueBinding | undefined): boolean =>
+  binding?.kind === 'placeholder' && binding.value === ''
+
 type FixedValueJudge = (...args: Parameters<typeof checkFixedValue>) => BindingFindings
 
 function judgeNestedBinding(
@@ -141,6 +145,7 @@ function judgeNestedBinding(
   const keyPath = ZuqKeyPath.parse(parameterName)
   if (keyPath !== undefined) return judgeZuqKeyBinding(binding, keyPath, schemaByName)
   if (target.kind === 'invalid') return invalidPlace(parameterName, target.issue)
+  if (isOpenPlaceholder(binding)) return warningOf(emptyRequiredValueWarning(parameterName))
   if (target.kind !== 'slot' || binding.kind !== 'static') return NO_BINDING_FINDINGS
   const isElement = path.segments.at(-1)?.index !== undefined
   return judgeFixed(binding, target.property, isElement ? 'arrayElement' : 'binding')
@@ -236,6 +241,7 @@ function judgeTopLevelFields(
             ? judgeKeyPresence(name, binding)
             : judgePresence(field, binding)
       const slot = schemaByName.get(name)
+      if (isOpenPlaceholder(binding)) return [warningOf(emptyRequiredValueWarning(name))]
       if (binding?.kind !== 'static' || slot === undefined) return [presence]
       const requirement = isKey ? Requirement.always() : isFilled ? Requirement.never() : field.requirement
       return [presence, judgeFixed(binding, { ...slot, requirement })]

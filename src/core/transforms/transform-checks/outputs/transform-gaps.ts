@@ -49,7 +49,8 @@ export function collectTransformGaps(
 }
 
 const isWithoutSource = (mapping: OutputParameterMapping): boolean =>
-  mapping.kind === 'parameter' && mapping.sourceParameter === undefined
+  (mapping.kind === 'parameter' && mapping.sourceParameter === undefined) ||
+  (mapping.kind === 'placeholder' && mapping.value === '')
 
 /** The required fields that no row can fill. */
 function missingFieldsOf(
