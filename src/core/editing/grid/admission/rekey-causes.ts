@@ -50,3 +50,7 @@ export function rowsToRekey({ before, after, effects }: Step): readonly Rekeyed[
     return [{ packageId, type, rowKey, oldId: row.id, newId, causes: causes.map((cause) => cause.rowKey) }]
   })
 }
+
+/** Those of the package whose ids follow from their keys only since the moves. */
+export const fittingRowsOf = (keyed: readonly Rekeyed[], packageId: PackageId): readonly AuthoredValueRowKey[] =>
+  keyed.flatMap((row) => (row.packageId === packageId && row.oldId === row.newId ? [row.rowKey] : []))

@@ -15,7 +15,7 @@ import { toApplicationError } from '#core/values/errors/application-error-mappin
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { type MoveErrors, propagateWaitingMoveRefusals, takenIdsOfMoves } from './move-refusals.ts'
-import { type Rekeyed, rowsToRekey } from './rekey-causes.ts'
+import { fittingRowsOf, type Rekeyed, rowsToRekey } from './rekey-causes.ts'
 
 /** What became of rows that got new ids, and of all that names them. */
 export type MadeMoves = {
@@ -98,12 +98,11 @@ export function moveRowsWithKeys(
     const after = afterMoves && requested === renames ? afterMoves(movedProject) : movedProject
     const keyed = rowsToRekey({ before, after, effects })
     const rekeyed = keyed.filter(({ oldId, newId }) => oldId !== newId)
-    const fitting = keyed.flatMap((row) => (row.packageId === packageId && row.oldId === row.newId ? [row.rowKey] : []))
     const followers = rekeyed.filter((row) => row.packageId === packageId && !settled.has(row.rowKey))
     const left = leavesFollowers ? takenIdsOfMoves(after, packageId, followers) : undefined
     const own = followers.filter(({ rowKey }) => !left?.has(rowKey))
     const leftBehind = rekeyed.filter((row) => row.packageId !== packageId)
-    moves = joinMoves(moves, { ...outcome.value, leftBehind, fitting })
+    moves = joinMoves(moves, { ...outcome.value, leftBehind, fitting: fittingRowsOf(keyed, packageId) })
     revision = after
     const known = roots
     roots = new Map(

@@ -1,6 +1,7 @@
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
 import type { GridCommandPayload, InstanceRowsChange } from '#core/editing/grid/grid-payload.ts'
+import { recordReplayedChange } from '#core/editing/grid/undo/replayed-change.ts'
 import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
@@ -163,6 +164,8 @@ test('whatever is edited, no two rows get one id, and all of it can be taken bac
         expect(undone.keptCount).toBe(0)
         expect(contentOf(undone.project)).toEqual(contentOf(before))
         expect(contentOf(rows.restore(undone.project, undone.change, 'redo').project)).toEqual(contentOf(project))
+        const replayed = recordReplayedChange({ before, after: project }, change)
+        expect(contentOf(rows.restore(project, replayed).project)).toEqual(contentOf(before))
         project = undone.project
       }
     }),
@@ -182,5 +185,7 @@ test('a row whose id fits its key by chance after a rename keeps it when the ren
   const { project, change } = number(before, 'a', 'b')
   const undone = chapters.restore(project, change)
   expect(contentOf(undone.project)).toEqual(contentOf(before))
+  const replayed = change && recordReplayedChange({ before, after: project }, change)
+  expect(contentOf(chapters.restore(project, replayed).project)).toEqual(contentOf(before))
   expect(contentOf(chapters.restore(undone.project, undone.change, 'redo').project)).toEqual(contentOf(project))
 })

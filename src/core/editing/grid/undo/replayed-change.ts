@@ -1,3 +1,5 @@
+import { fittingRowsOf, rowsToRekey } from '#core/editing/grid/admission/rekey-causes.ts'
+import { NO_MOVES } from '#core/editing/grid/admission/row-moves.ts'
 import type { InstanceRowsChange } from '#core/editing/grid/grid-payload.ts'
 import type { ReplayedEdit } from '#core/editing/journal/project-edit-journal.ts'
 import { moveRows } from '#core/rows/composition/id-changes/renamed-instances.ts'
@@ -11,11 +13,12 @@ export function recordReplayedChange(
   const before = projectBefore.getPackage(packageId)
   const after = projectAfter.getPackage(packageId)
   if (before === undefined || after === undefined) return undefined
-  const change = recordInstanceRowsChange({ before, after, moves: { moved: [], effects: [], dangling: [] } })
+  const change = recordInstanceRowsChange({ before, after, moves: NO_MOVES })
   if (change.renames.length === 0) return change
   // The renames alone tell which values only follow them.
   const moves = moveRows(projectBefore, before, change.renames)
-  return moves.kind === 'success' && moves.value.kind === 'moved'
-    ? recordInstanceRowsChange({ before, after, moves: moves.value })
-    : change
+  if (moves.kind === 'failure' || moves.value.kind === 'refused') return change
+  const keyed = rowsToRekey({ before: projectBefore, after: projectAfter, effects: moves.value.effects })
+  const fitting = fittingRowsOf(keyed, packageId)
+  return recordInstanceRowsChange({ before, after, moves: { ...moves.value, fitting } })
 }

@@ -16,7 +16,7 @@ type RowsEdit = {
   readonly before: Package
   readonly after: Package
   /** The rows that got new ids on the way. */
-  readonly moves: Pick<MadeMoves, 'moved' | 'effects' | 'dangling'> & Partial<Pick<MadeMoves, 'fitting'>>
+  readonly moves: Pick<MadeMoves, 'moved' | 'effects' | 'dangling' | 'fitting'>
 }
 
 /** What an edit changed in the rows of a package. Values that followed a new id are left out: they follow it back. */
@@ -60,7 +60,7 @@ export function recordInstanceRowsChange({ before, after, moves }: RowsEdit): In
     deleted,
     renames,
     danglingHolders: moves.dangling,
-    fittingRows: moves.fitting ?? [],
+    fittingRows: moves.fitting,
     values,
     overrides,
     suppressions,
