@@ -1,61 +1,8 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-import { largeProject } from '#fixtures/large-project.ts'
-import { savedProjectFolder } from '#fixtures/project-folders.ts'
 import type { Bench } from './ratio.ts'
-import { openRealWindow, type RealWindow } from './real-window.ts'
-
-/** Times a key from within the page, until what it changes has been painted. `plain` does the work in its place. */
-const PAGE = `
-  globalThis.cellAt = (row, column) =>
-    document.querySelector('.grid-row[aria-rowindex="' + row + '"] .grid-cell[aria-colindex="' + column + '"]')
-  globalThis.awaitKey = async (isThere, plain) => {
-    await painted()
-    globalThis.keyTime = new Promise((resolve) => {
-      const onKeyDown = async (event) => {
-        const start = performance.now()
-        if (plain !== undefined) {
-          event.preventDefault()
-          event.stopImmediatePropagation()
-          plain()
-        }
-        // The page answers the key first.
-        await new Promise((next) => setTimeout(next))
-        while (!isThere()) await painted()
-        resolve((await painted()) - start)
-      }
-      addEventListener('keydown', onKeyDown, { capture: true, once: true })
-    })
-  }`
-
-type OpenedRows = { readonly page: Page; readonly folder: string }
-
-let opened: Promise<OpenedRows> | undefined
-let window: RealWindow | undefined
-
-export const closeRowsWindow = async (): Promise<void> => window?.close()
-
-/** The type with 10,000 rows, for all rounds. */
-function openRows(): Promise<OpenedRows> {
-  opened ??= openNewRows()
-  return opened
-}
-
-async function openNewRows(): Promise<OpenedRows> {
-  const folder = await savedProjectFolder(largeProject({ packages: 40, types: 400, rows: 30_000, resources: true }))
-  window = await openRealWindow([folder])
-  const { page } = window
-  await page.evaluate(PAGE)
-  await page.getByTestId('recent-projects').getByRole('button').first().click()
-  await page.getByTestId('nav-master-data').click()
-  await page.getByTestId('table-p1-dt_P1Type1').click()
-  await page.locator('.grid-cell').first().waitFor()
-  // Columns of the key stay in sight, and the references come into it.
-  await page.evaluate(`document.querySelector('.grid-box').scrollTo(9999, 0)`)
-  await page.getByRole('columnheader', { name: 'next' }).waitFor()
-  return { page, folder }
-}
+import { type OpenedRows, openRows } from './rows-window.ts'
 
 async function timeOfKey(page: Page, key: string, isThere: string, plain = 'undefined'): Promise<number> {
   await page.evaluate(`awaitKey(() => ${isThere}, ${plain})`)

@@ -20,7 +20,9 @@ import { closeRelationsWindow, relationsPage } from './relations-page.ts'
 import { resourceDraft } from './resource-draft.ts'
 import { resourcePage } from './resource-page.ts'
 import { rowIdentity } from './row-identity.ts'
-import { closeRowsWindow, rowsPage } from './rows-page.ts'
+import { rowsPage } from './rows-page.ts'
+import { rowsScrolling } from './rows-scrolling.ts'
+import { closeRowsWindow } from './rows-window.ts'
 import { scriptBuild } from './script-build.ts'
 import { typePage } from './type-page.ts'
 import { unsavedEditsHeap } from './unsaved-edits.ts'
@@ -30,9 +32,9 @@ const benches: readonly Bench[] = [
   commandLineStart,
   catalogLoad,
   ...(canOpenWindows()
-    ? [windowStart, ...bridgePieces, ...openProjects, ...typePage, ...resourcePage, ...rowsPage, ...deployPage]
+    ? [windowStart, ...bridgePieces, ...openProjects, ...typePage, ...resourcePage, ...rowsScrolling, ...rowsPage]
     : []),
-  ...(canOpenWindows() ? [...relationsPage, ...economyPage] : []),
+  ...(canOpenWindows() ? [...deployPage, ...relationsPage, ...economyPage] : []),
   ...(canOpenPages() ? grid : []),
   ...projectModel,
   ...rowIdentity,

@@ -2,6 +2,7 @@ import type { FindingText } from '#core/messages/findings/wording-table.ts'
 import type { TextKey } from '#core/messages/text-key.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { TypedValidationError } from '#core/values/errors/application-error.ts'
+import { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 import { memberOf } from './refusals.ts'
 
 /** The refusal of a name that somebody typed says which one can be taken; nothing for other errors. */
@@ -22,6 +23,7 @@ function textKeyOf(error: TypedValidationError, hasSuggestion: boolean): TextKey
       return 'validation:typedName.property.reserved'
     default:
   }
+  if (memberOf(error, 'subject') === DomainTypeInstanceId.subject) return 'validation:typedName.row.form'
   const subject = memberOf(error, 'subject') === 'PropertyName' ? 'property' : 'type'
   switch (memberOf(error, 'reason')) {
     case 'notCamelCase':

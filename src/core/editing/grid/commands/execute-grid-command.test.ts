@@ -227,11 +227,15 @@ describe('rows', () => {
       rows: [
         { ...items.newRow('axe', { price: 3 }), position: { kind: 'head' } },
         { ...items.newRow('bow'), position: behind('axe') },
-        { ...items.newRow('hat'), position: behind('bow') },
+        { ...items.newRow('a/b'), position: behind('bow') },
+        { ...items.newRow('hat'), position: behind('a/b') },
       ],
     })
     expect(Object.keys(storedRows(added, 'base'))).toEqual(['sword', 'bow', 'axe', 'hat'])
-    expect(result.diagnostics).toMatchObject([{ kind: 'row', rowKey: 'row_new_bow', error: { code: 'rowIdTaken' } }])
+    expect(result.diagnostics).toMatchObject([
+      { kind: 'row', rowKey: 'row_new_bow', error: { code: 'rowIdTaken' } },
+      { kind: 'row', rowKey: 'row_new_a/b', error: { code: 'invalidName', context: { typed: 'a/b' } } },
+    ])
     expect(result.created).toMatchObject([
       { target: { id: 'axe' }, position: { kind: 'head' } },
       { target: { id: 'hat' }, position: behind('axe') },

@@ -9,6 +9,7 @@ import type {
   GridCommandFailure,
   GridCommandPayload,
   GridCommandScope,
+  GridNewRow,
   GridNewRows,
   GridRename,
   PlacedRow,
@@ -22,7 +23,7 @@ import type { AuthoredDomainInstance } from '#core/model/instances/instance-reco
 import { EditablePackage, editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
-import type { AuthoredRowTarget, OverlayRowTarget } from '#core/rows/identity/row-key.ts'
+import type { OverlayRowTarget } from '#core/rows/identity/row-key.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
 import type { StepRefusal } from '#core/values/errors/display-error.ts'
@@ -68,30 +69,24 @@ export function renameInstance({ definition, pkg }: GridCommandScope, rename: Gr
 /** Creates as many of the rows as can be created. Two of them never get one id. */
 export function addRows({ definition, pkg, type }: GridCommandScope, { rows }: GridNewRows): GridStepResult {
   const { project } = definition
-  const wanted = Result.traverse(rows, ({ instanceId, rowKey, values, position }) =>
-    Result.map(parseInstanceId(instanceId), (id) => {
-      const target: AuthoredRowTarget = { kind: 'authored', type, id, rowKey }
-      return { target, values, ...(position && { position }) }
-    }),
-  )
-  if (wanted.kind === 'failure') return wanted
   const context = rowTypeForUpdate(definition, type)
   if (context.kind === 'failure') return context
   const takenError = takenIdError({ project, packageId: pkg.id, type })
   const claimed = new Set<DomainTypeInstanceId>()
   const created: AuthoredDomainInstance[] = []
   const diagnostics: Extract<GridCommandDiagnostic, { readonly kind: 'row' }>[] = []
-  for (const { target, values } of wanted.value) {
-    const { id, rowKey } = target
+  const create = (id: DomainTypeInstanceId, { rowKey, values }: GridNewRow) => {
     const error = claimed.has(id) ? refusedRow({ kind: 'rowIdTaken', type, rowId: id }) : takenError(id)
-    const instance = error
-      ? Result.failure(error)
-      : createInstance({ context: context.value, type, id, rowKey, values })
+    return error ? Result.failure(error) : createInstance({ context: context.value, type, id, rowKey, values })
+  }
+  for (const row of rows) {
+    const { instanceId, rowKey } = row
+    const instance = Result.flatMap(parseInstanceId(instanceId), (id) => create(id, row))
     if (instance.kind === 'failure') {
       diagnostics.push({ kind: 'row', rowKey, error: instance.error })
       continue
     }
-    claimed.add(id)
+    claimed.add(instance.value.id)
     created.push(instance.value)
   }
   const written = admitLargestRowWrite(created, (instances) =>
@@ -107,13 +102,11 @@ export function addRows({ definition, pkg, type }: GridCommandScope, { rows }: G
     ),
   )
   if (written.kind === 'failure') return written
-  const { write, refused } = written.value
+  const { write, admitted, refused } = written.value
   diagnostics.push(...refused.map(({ item: { rowKey }, error }) => ({ kind: 'row', rowKey, error }) as const))
   if (write === undefined) return Result.failure(allRefused(diagnostics, rows.length === 1))
-  const refusedKeys = new Set(diagnostics.map(({ rowKey }) => rowKey))
-  return Result.success(
-    appliedGridStep({ ...write, diagnostics, created: createdRowPlacements(wanted.value, refusedKeys) }),
-  )
+  const targets = new Map(admitted.map(({ id, rowKey }) => [rowKey, { kind: 'authored', type, id, rowKey } as const]))
+  return Result.success(appliedGridStep({ ...write, diagnostics, created: createdRowPlacements(rows, targets) }))
 }
 
 /** What the package changed in the row of another one has no effect any more, once it writes the row itself. */

@@ -1,6 +1,6 @@
 import { refusedRow } from '#core/editing/grid/row-refusals.ts'
-import type { ApplicationError } from '#core/values/errors/application-error.ts'
-import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
+import { type ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
+import { nameValidationCause } from '#core/values/errors/application-error-mapping.ts'
 import { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 
@@ -8,5 +8,7 @@ import { Result } from '#core/values/result.ts'
 export function parseInstanceId(text = ''): Result<DomainTypeInstanceId, ApplicationError> {
   const id = text.trim()
   if (id === '') return Result.failure(refusedRow({ kind: 'missingId', submittedId: text }))
-  return Result.mapError(DomainTypeInstanceId.create(id), toApplicationError)
+  return Result.mapError(DomainTypeInstanceId.create(id), (error) =>
+    typedValidationError({ code: 'invalidName', cause: nameValidationCause(error), context: { typed: id } }),
+  )
 }
