@@ -1,3 +1,4 @@
+import fc from 'fast-check'
 import { describe, expect, test } from 'vitest'
 import { type ResolvedGridContext, resolveGridEditingContext } from '#core/editing/grid/planning/editing-context.ts'
 import { gridColumnsOf } from '#core/editing/grid/planning/grid-columns.ts'
@@ -16,6 +17,7 @@ import { parseTSV, serializeToTSV } from './tsv.ts'
 
 test.each([
   ['', []],
+  ['\r\n', [['']]],
   ['word\n', [['word']]],
   ['word\r\n', [['word']]],
   ['a\t', [['a', '']]],
@@ -28,11 +30,17 @@ test.each([
 })
 
 test('what is written as text is read back', () => {
-  const cells = [
-    ['"', 'a\nb', 'say "x"'],
-    ['\t', '', '\r'],
-  ]
-  expect(parseTSV(serializeToTSV(cells))).toEqual(cells)
+  const cell = fc.oneof(fc.constantFrom('', '"', '\t', '\n', '\r', '\r\n', 'say "x"'), fc.string())
+  const table = fc
+    .tuple(fc.integer({ min: 1, max: 4 }), fc.integer({ min: 1, max: 4 }))
+    .chain(([height, width]) =>
+      fc.array(fc.array(cell, { minLength: width, maxLength: width }), { minLength: height, maxLength: height }),
+    )
+  fc.assert(
+    fc.property(table, (cells) => {
+      expect(parseTSV(serializeToTSV(cells))).toEqual(cells)
+    }),
+  )
 })
 
 const int = PropertyType.primitive('int32')

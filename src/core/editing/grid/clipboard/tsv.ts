@@ -1,7 +1,8 @@
 /** Lines of cells, as spreadsheets write a table as text. A quoted cell may hold tabs and line breaks. */
 export function parseTSV(text: string): readonly (readonly string[])[] {
+  if (text === '') return []
+  // A line break alone is one empty cell, as spreadsheets copy it.
   const table = text.replace(/\r?\n$/, '')
-  if (table === '') return []
   const lines: string[][] = []
   let line: string[] = []
   let field = ''
@@ -41,7 +42,10 @@ export function parseTSV(text: string): readonly (readonly string[])[] {
   return lines
 }
 
-export const serializeToTSV = (lines: readonly (readonly string[])[]): string =>
-  lines.map((line) => line.map(quoted).join('\t')).join('\n')
+export function serializeToTSV(lines: readonly (readonly string[])[]): string {
+  const text = lines.map((line) => line.map(quoted).join('\t')).join('\n')
+  // An empty cell at the end would be lost with the line break before it.
+  return lines.at(-1)?.join('\t') === '' ? `${text}\n` : text
+}
 
 const quoted = (text: string): string => (/[\t\n\r]|^"/.test(text) ? `"${text.replaceAll('"', '""')}"` : text)
