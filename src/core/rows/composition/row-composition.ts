@@ -360,7 +360,7 @@ function composedRows(
   const rows: ComposedRow[] = []
   for (const { packageId, authored } of participants) {
     const soleWriter = writtenOnlyBy(packageId)
-    for (const instance of authored) {
+    for (const instance of authored.rows) {
       const evaluation = evaluations.get(instance.id)
       if (evaluation === undefined) {
         rows.push(composedRow(instance, soleWriter))

@@ -24,7 +24,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import './grid.css'
 import type { CellCoord, CellRange, GridColumn, GridHit, GridRow } from './grid-column.ts'
 import { GridHeader } from './grid-header.tsx'
-import { HEADER_HEIGHT, ROW_HEIGHT } from './grid-layout.ts'
+import { type GridView, HEADER_HEIGHT, ROW_HEIGHT } from './grid-layout.ts'
 import { type DrawnColumns, type GridRowLook, GridRowView } from './grid-row.tsx'
 import { GridTip } from './grid-tip.tsx'
 import { RangeFrame } from './range-frame.tsx'
@@ -68,6 +68,8 @@ type GridProps<Row extends GridRow> = GridRowLook<Row> & {
   readonly rowNotes?: (row: Row) => string | undefined
   /** Gets the element that scrolls, for who remembers its place. */
   readonly scrollRef?: RefCallback<HTMLElement>
+  /** The place to which `scrollRef` scrolls at first: rows that are drawn elsewhere would be drawn for nothing. */
+  readonly startsAt?: Pick<GridView, 'left' | 'top'>
   /** Writes a typed text, or gives back why it cannot be written. */
   readonly onCommit: (row: Row, column: GridColumn<Row>, text: string) => LateText | undefined
   /** A refused text came to stand in its cell, or went. */
@@ -83,11 +85,18 @@ type GridProps<Row extends GridRow> = GridRowLook<Row> & {
   readonly onResize: (column: GridColumn<Row>, width: number) => void
 }
 
+const TOP = { left: 0, top: 0 }
+
 /** A table that is used like a spreadsheet. It knows rows, columns and keys, and nothing of what they stand for. */
 export function Grid<Row extends GridRow>(props: GridProps<Row>) {
   const { ref, rows, columns, active, range, drawRowNumber, rowMarks, onResize } = props
   const t = useTranslate()
-  const { boxRef, attach, onScroll, layout, shown, place } = useGridView(columns, rows.length, props.scrollRef)
+  const { boxRef, attach, onScroll, layout, shown, place } = useGridView(
+    columns,
+    rows.length,
+    props.scrollRef,
+    props.startsAt ?? TOP,
+  )
   const field = useRef<TypingFieldHandle>(null)
   /** Whether the keyboard is here; the field that has it changes with the selected cell. */
   const hasKeyboard = useRef(false)

@@ -16,19 +16,22 @@ import {
 
 export type Point = { readonly clientX: number; readonly clientY: number }
 
+/** Of the last grid. The next one most often stands in its place, and draws at once what is in sight there. */
+let lastSize: Pick<GridView, 'width' | 'height'> | undefined
+
 /** The scroll box of a grid: what of the rows and columns is drawn, and which cell lies where. */
 export function useGridView(
   columns: readonly ColumnWidth[],
   rowCount: number,
   scrollRef: RefCallback<HTMLElement> | undefined,
+  /** Where `scrollRef` scrolls to at first. */
+  startsAt: Pick<GridView, 'left' | 'top'>,
 ) {
   const box = useRef<HTMLDivElement>(null)
   // Measured before the first drawing is seen; rows for the whole window are ready then.
   const [view, setView] = useState<GridView>(() => ({
-    left: 0,
-    top: 0,
-    width: window.innerWidth,
-    height: window.innerHeight,
+    ...startsAt,
+    ...(lastSize ?? { width: window.innerWidth, height: window.innerHeight }),
   }))
   const [pinnedFor, setPinnedFor] = useState(view.width)
   const arePinned = canPinColumns(columns, pinnedFor)
@@ -47,7 +50,9 @@ export function useGridView(
       else element.addEventListener('focusin', pin, { once: true })
     }
     const measure = () => {
-      setView(viewOf(element))
+      const next = viewOf(element)
+      lastSize = next
+      setView((present) => (isSameView(present, next) ? present : next))
       pin()
     }
     measure()
@@ -101,6 +106,9 @@ const viewOf = (element: HTMLElement): GridView => ({
   width: element.clientWidth,
   height: element.clientHeight,
 })
+
+const isSameView = (a: GridView, b: GridView): boolean =>
+  a.left === b.left && a.top === b.top && a.width === b.width && a.height === b.height
 
 function pointIn(element: HTMLElement | null, { clientX, clientY }: Point) {
   if (element === null) return { point: { x: 0, y: 0 }, view: { left: 0, top: 0, width: 0, height: 0 } }

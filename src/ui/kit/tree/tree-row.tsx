@@ -1,10 +1,10 @@
 import { ChevronRight } from 'lucide-react'
 import { createContext, type ReactNode, useContext, useId } from 'react'
-import { Link, useLocation } from 'react-router'
 import { classNames } from '#ui/kit/class-names.ts'
 import { ExplainedMark } from '#ui/kit/status/explained-mark.tsx'
 import { type Severity, statusIcon, statusTextClass } from '#ui/kit/status/status-tokens.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useIsShown } from './shown-path.ts'
 
 const INDENT_PX = 10
 
@@ -43,7 +43,7 @@ export function TreeRow({
   testId,
 }: TreeRowProps) {
   const labelId = useId()
-  const isCurrent = useLocation().pathname === to?.replace(/[?].*/, '')
+  const isCurrent = useIsShown(to)
   const toggleProps = disclosure && { tabIndex: -1, onClick: disclosure.toggle, 'data-tree-toggle': '' }
   return (
     <div
@@ -76,9 +76,9 @@ export function TreeRow({
               <Chevron {...disclosure} />
             </button>
           )}
-          <Link id={labelId} to={to} tabIndex={-1} className={CONTENT_CLASSES}>
+          <a id={labelId} href={to} tabIndex={-1} data-tree-link="" className={CONTENT_CLASSES}>
             {content}
-          </Link>
+          </a>
         </>
       ) : disclosure !== undefined ? (
         <button {...toggleProps} id={labelId} type="button" className={CONTENT_CLASSES}>

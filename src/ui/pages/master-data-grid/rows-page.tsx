@@ -8,7 +8,7 @@ import { Grid, type GridHandle } from '#ui/kit/grid/grid.tsx'
 import { openRowMenuAt, RowMenu, useRowMenu } from '#ui/kit/popups/row-menu.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { TAKES_EDIT_COMMANDS } from '#ui/shell/frame/edit-commands.ts'
-import { usePageScroll } from '#ui/shell/workspace/page-state.ts'
+import { usePageScroll, useScrolledPlace } from '#ui/shell/workspace/page-state.ts'
 import { SidePane } from './panes/side-pane.tsx'
 import { usePaneCell, useSidePane } from './panes/use-side-pane.ts'
 import { ColumnFiltersContext } from './rows/column-filters.tsx'
@@ -98,6 +98,7 @@ export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
               rowMarks={rowMarks}
               rowNotes={rowNotes}
               scrollRef={usePageScroll(`${scope}/place`)}
+              startsAt={useScrolledPlace(`${scope}/place`)}
               onKey={(event) => pane.onGridKey(event) || editing.onKey(event)}
               onOpenPane={(row, column) => pane.open({ row, column })}
               onPress={editing.onPress}

@@ -37,9 +37,17 @@ export function usePageState<Value>(key: string, initial: Value): readonly [Valu
 
 const activeTabId = (workspace: { readonly activeTabId: string | null }) => workspace.activeTabId
 
+type Place = { readonly left: number; readonly top: number }
+
+const usePlace = (key: string): PageState<Place> =>
+  pageStateOf(useWorkspaceStore(activeTabId), key, { left: 0, top: 0 })
+
+/** Where `usePageScroll` has left an element, for who draws only what is in sight. It causes no drawing. */
+export const useScrolledPlace = (key: string): Place => usePlace(key).getState().value
+
 /** For the `ref` of an element that scrolls: it stands where the user has left it, as long as the tab is open. */
 export function usePageScroll(key: string): RefCallback<HTMLElement> {
-  const place = pageStateOf(useWorkspaceStore(activeTabId), key, { left: 0, top: 0 })
+  const place = usePlace(key)
   return useCallback(
     (element) => {
       if (element === null) return

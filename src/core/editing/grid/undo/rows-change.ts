@@ -79,7 +79,7 @@ type Pairs<Key, Row> = readonly (readonly [key: Key, before: Row | undefined, af
 function changedRows(before: Package, after: Package): Pairs<AuthoredDomainInstance['rowKey'], AuthoredDomainInstance> {
   const [rowsBefore, rowsAfter] = [before.authoredInstances, after.authoredInstances]
   return typesOf(rowsBefore, rowsAfter).flatMap((type) =>
-    changedEntries(rowsBefore.getByType(type), rowsAfter.getByType(type)),
+    changedEntries(rowsBefore.getByType(type), rowsAfter.getByType(type), ({ rowKey }) => rowKey),
   )
 }
 
@@ -89,7 +89,7 @@ function changedOverlays(
 ): Pairs<Pick<OverlayDomainInstance, 'type' | 'sourceInstanceId'>, OverlayDomainInstance> {
   const [rowsBefore, rowsAfter] = [before.overlayInstances, after.overlayInstances]
   return typesOf(rowsBefore, rowsAfter).flatMap((type) =>
-    changedEntries(rowsBefore.getByType(type), rowsAfter.getByType(type)).map(
+    changedEntries(rowsBefore.getByType(type), rowsAfter.getByType(type), (row) => row.sourceInstanceId).map(
       ([sourceInstanceId, was, is]) => [{ type, sourceInstanceId }, was, is] as const,
     ),
   )
@@ -101,25 +101,27 @@ const typesOf = (before: RowsByType, after: RowsByType): readonly PackageTypeKey
   before === after ? [] : PackageTypeKey.distinct([...before.types, ...after.types])
 
 type Bucket<Key, Row> = {
-  readonly size: number
+  readonly rows: readonly Row[]
   readonly get: (key: Key) => Row | undefined
-  readonly entries: () => IterableIterator<[Key, Row]>
 }
 
-function changedEntries<Key, Row>(before: Bucket<Key, Row>, after: Bucket<Key, Row>): Pairs<Key, Row> {
+function changedEntries<Key, Row>(
+  before: Bucket<Key, Row>,
+  after: Bucket<Key, Row>,
+  keyOf: (row: Row) => Key,
+): Pairs<Key, Row> {
   if (before === after) return []
   const changed: (readonly [Key, Row | undefined, Row | undefined])[] = []
   // An edit leaves the order, so that nearly all rows stand beside each other.
-  const previous = before.entries()
-  for (const [key, row] of after.entries()) {
-    const beside = previous.next().value
-    if (beside !== undefined && beside[1] === row) continue
+  after.rows.forEach((row, index) => {
+    if (before.rows[index] === row) return
+    const key = keyOf(row)
     const was = before.get(key)
     if (was !== row) changed.push([key, was, row])
-  }
-  const kept = after.size - changed.filter(([, was]) => was === undefined).length
-  if (kept === before.size) return changed
-  for (const [key, row] of before.entries()) if (after.get(key) === undefined) changed.push([key, row, undefined])
+  })
+  const kept = after.rows.length - changed.filter(([, was]) => was === undefined).length
+  if (kept === before.rows.length) return changed
+  for (const row of before.rows) if (after.get(keyOf(row)) === undefined) changed.push([keyOf(row), row, undefined])
   return changed
 }
 

@@ -8,8 +8,9 @@ import type { OverlayBucket } from '#core/model/instances/instance-collections.t
 import type { InstanceValues } from '#core/model/instances/instance-records.ts'
 import type { GradedCellError } from '#core/rows/checks/cell-causes.ts'
 import type { RowKey } from '#core/rows/identity/row-key.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { compareIdentifierOrdinal, naturalOrderText } from '#core/values/collections/ordinal-order.ts'
-import { type DomainTypeInstanceId, RESERVED_ID } from '#core/values/names/identifiers.ts'
+import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 
 /** A row as the grid draws it: the same object until its values or findings change. */
 export type MasterRow = {
@@ -102,15 +103,12 @@ const isSameList = (a: readonly unknown[], b: readonly unknown[]): boolean =>
 /** Their positions, by the value that the type names, then by id; numbers inside ids count as numbers, and rows without a value come last. */
 function sortedRows(rows: readonly ViewerRow[], sort: DomainTypeReadView['sort']): readonly number[] {
   const direction = sort.direction === 'asc' ? 1 : -1
-  const key = sort.kind === 'id' ? RESERVED_ID : sort.propertyId
-  const entries = rows.map((row, index) => {
-    const value = cellValueOf(row, { key }) ?? undefined
-    return {
-      index,
-      id: naturalOrderText(row.id),
-      value: value === undefined || typeof value === 'number' ? value : naturalOrderText(textOf(value)),
-    }
-  })
+  const sortedBy = (row: ViewerRow): string | number | undefined => {
+    if (sort.kind === 'id') return orderOfId(row)
+    const value = cellValueOf(row, { key: sort.propertyId }) ?? undefined
+    return value === undefined || typeof value === 'number' ? value : naturalOrderText(textOf(value))
+  }
+  const entries = rows.map((row, index) => ({ index, id: orderOfId(row), value: sortedBy(row) }))
   return entries
     .sort((a, b) => {
       if (a.value === undefined || b.value === undefined) {
@@ -124,5 +122,10 @@ function sortedRows(rows: readonly ViewerRow[], sort: DomainTypeReadView['sort']
     })
     .map(({ index }) => index)
 }
+
+const ordersOfIds = new WeakMap<ViewerRow, string>()
+
+/** Made once for each row: whoever goes to and fro between tables opens the same rows again. */
+const orderOfId = (row: ViewerRow): string => cachedCompute(ordersOfIds, row, ({ id }) => naturalOrderText(id))
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : JSON.stringify(value))
