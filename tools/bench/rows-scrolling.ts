@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { build } from 'vite'
 import { busyTime, type TimedPage, timedPage } from './busy-time.ts'
 import type { Bench } from './ratio.ts'
-import { openRows } from './rows-window.ts'
+import { openRows, showReferences } from './rows-window.ts'
 
 const FRAMES = 30
 const ROW_HEIGHT = 28
@@ -20,7 +20,7 @@ const PAGE = `
     for (const [index, column] of columns.entries()) column.draw = (texts) => texts[index]
     const rows = Array.from({ length: box.ariaRowCount - 1 }, () => [])
     for (let top = 0; top < height; top += box.clientHeight) {
-      box.scrollTop = top
+      box.scrollTo(0, top)
       await painted()
       for (const cell of box.querySelectorAll('.grid-row .grid-cell')) {
         rows[cell.closest('.grid-row').ariaRowIndex - 2][cell.ariaColIndex - 2] = cell.textContent
@@ -33,7 +33,12 @@ const PAGE = `
         'position: fixed; left: ' + left + 'px; top: ' + top + 'px; width: ' + width + 'px; height: ' + height + 'px'
       document.body.append(plain)
       plainGrid.drawPlainGrid(plain, rows, columns)
-      plain.scrollLeft = box.scrollLeft
+      // Below it, the browser would still look at the rows of the page.
+      box.style.visibility = 'hidden'
+    }
+    globalThis.hidePlain = () => {
+      document.querySelector('.plain')?.remove()
+      box.style.visibility = ''
     }
   }`
 
@@ -70,9 +75,10 @@ const scrollingBench = (rowsAFrame: number, bar: number): Bench => {
     const opened = await timed
     const { page } = opened
     if (box === '.plain') await page.evaluate('showPlain()')
-    await page.evaluate(`document.querySelector('${box}').scrollTop = 0`)
+    // With all kinds of texts in sight, localized ones among them.
+    await page.evaluate(`document.querySelector('${box}').scrollTo(0, 0)`)
     const time = await busyTime(opened, () => scroll(page, box, rowsAFrame))
-    await page.evaluate(`document.querySelector('.plain')?.remove()`)
+    await page.evaluate('hidePlain()')
     return time
   }
   return {
@@ -82,6 +88,7 @@ const scrollingBench = (rowsAFrame: number, bar: number): Bench => {
     rounds: 9,
     floor: () => timeOf('.plain'),
     measured: () => timeOf('.grid-box'),
+    afterEach: async () => showReferences((await openRows()).page),
   }
 }
 

@@ -48,8 +48,12 @@ async function openNewRows(): Promise<OpenedRows> {
   await page.getByTestId('nav-master-data').click()
   await page.getByTestId('table-p1-dt_P1Type1').click()
   await page.locator('.grid-cell').first().waitFor()
-  // Columns of the key stay in sight, and the references come into it.
+  await showReferences(page)
+  return { page, folder }
+}
+
+/** In the first rows, beside the columns of the key, which stay in sight. */
+export async function showReferences(page: Page): Promise<void> {
   await page.evaluate(`document.querySelector('.grid-box').scrollTo(9999, 0)`)
   await page.getByRole('columnheader', { name: 'next' }).waitFor()
-  return { page, folder }
 }

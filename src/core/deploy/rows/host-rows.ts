@@ -1,3 +1,4 @@
+import type { AuthoredBucket } from '#core/model/instances/instance-collections.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
@@ -8,7 +9,7 @@ import {
   type UnresolvedRowsReason,
 } from '#core/rows/composition/row-composition.ts'
 import type { RowKey } from '#core/rows/identity/row-key.ts'
-import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { conflictViewerRows, ownRow, settledHostRows, type ViewerRow } from './views/viewer-rows.ts'
 
 /** The rows of a type that one package sees: its own first, at the end those on which packages disagree. */
@@ -51,9 +52,11 @@ export function composeHostRows({
   return { kind: 'composed', composition: hostRows }
 }
 
-/** The rows of a type that a package writes itself. */
+const rowsOfBuckets = new WeakMap<AuthoredBucket, ReadonlyMap<RowKey, ViewerRow>>()
+
+/** The rows of a type that a package writes itself, the same as long as none of them changes. */
 export const ownRows = (pkg: Package, type: PackageTypeKey): ReadonlyMap<RowKey, ViewerRow> =>
-  byRowKey(Array.from(pkg.authoredInstances.getByType(type), ownRow))
+  cachedCompute(rowsOfBuckets, pkg.authoredInstances.getByType(type), ({ rows }) => byRowKey(rows.map(ownRow)))
 
 const byRowKey = (rows: readonly ViewerRow[]): ReadonlyMap<RowKey, ViewerRow> =>
   new Map(rows.map((row) => [row.rowKey, row]))

@@ -98,8 +98,11 @@ type TaggedText = {
 }
 
 export function textIn(language: Language, value: StaticValue | undefined): TaggedText | undefined {
+  // Asked for every cell that is drawn.
+  const text = isStaticObject(value) ? value[language] : undefined
+  if (typeof text === 'string') return { tag: language, text }
   const texts = textsOf(value)
-  const tag = language in texts ? language : Object.keys(texts).find((each) => each.startsWith(`${language}-`))
+  const tag = Object.keys(texts).find((each) => each.startsWith(`${language}-`))
   return tag === undefined ? undefined : { tag, text: texts[tag] ?? '' }
 }
 

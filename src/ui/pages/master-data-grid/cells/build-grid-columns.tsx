@@ -135,6 +135,7 @@ function marksOf(
   namesRow: boolean,
 ): readonly GridMark[] | undefined {
   if (isInapplicable(property, row)) return INAPPLICABLE
+  if (findings.length === 0 && overrides === undefined && row.origin !== 'suppressed') return undefined
   const marks: GridMark[] = []
   const ofCell = diagnosticsOfCell(findings, property.key)
   const tiers = new Set(ofCell.map(({ tier }) => tier))

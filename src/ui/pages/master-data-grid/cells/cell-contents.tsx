@@ -5,6 +5,7 @@ import type { GridColumn } from '#core/editing/grid/grid-payload.ts'
 import { isInapplicable } from '#core/editing/grid/planning/cell-lock.ts'
 import type { Language } from '#core/messages/language.ts'
 import type { Translate } from '#core/messages/translator.ts'
+import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { isStaticList, type StaticValue } from '#core/values/json/static-value.ts'
 import { KvxActionName } from '#core/values/names/catalog-names.ts'
 import { isActionLiteralValue, isUnsetActionValue } from '#core/values/types/action-literal.ts'
@@ -17,20 +18,27 @@ export type CellReader = {
   readonly language: Language
   readonly numbers: Intl.NumberFormat
   readonly recordText: RecordText
+  /** How many elements a list has. */
+  readonly countText: (count: number) => string
 }
 
-export const cellReaderIn = (language: Language, t: Translate, recordText: RecordText): CellReader => ({
-  t,
-  language,
-  recordText,
-  numbers: new Intl.NumberFormat(language, { maximumFractionDigits: 20 }),
-})
+export function cellReaderIn(language: Language, t: Translate, recordText: RecordText): CellReader {
+  // To put together a text takes longer than to draw the rest of its row.
+  const counts = new Map<number, string>()
+  return {
+    t,
+    language,
+    recordText,
+    numbers: new Intl.NumberFormat(language, { maximumFractionDigits: 20 }),
+    countText: (wanted) => cachedCompute(counts, wanted, (count) => t('pages:masterDataEditor.arrayCount', { count })),
+  }
+}
 
 /** What a cell shows in words: what people search for, and what a spreadsheet would show. */
 export function shownText(
   row: ViewerRow,
   column: GridColumn,
-  { t, language, numbers, recordText }: CellReader,
+  { t, language, numbers, recordText, countText }: CellReader,
 ): string {
   const { propertyType: type } = column
   const present = cellValueOf(row, column)
@@ -38,7 +46,7 @@ export function shownText(
   if (type.kind === 'localizedString')
     return textIn(language, present)?.text ?? Object.values(textsOf(present))[0] ?? ''
   if (typeof present === 'number') return isPlain(present) ? String(present) : numbers.format(present)
-  if (type.kind === 'list') return listText(present, t)
+  if (type.kind === 'list') return isStaticList(present) && present.length > 0 ? countText(present.length) : ''
   if (type.kind === 'inline') return recordText(column, present)
   if (PropertyType.isAction(type)) return actionText(present, t)
   return gridCellText({ propertyType: type, present, language })
@@ -46,11 +54,6 @@ export function shownText(
 
 /** Most numbers need no grouping, which takes long for thousands of rows. */
 const isPlain = (value: number): boolean => Number.isInteger(value) && Math.abs(value) < 1000
-
-function listText(value: StaticValue, t: Translate): string {
-  const count = isStaticList(value) ? value.length : 0
-  return count === 0 ? '' : t('pages:masterDataEditor.arrayCount', { count })
-}
 
 function actionText(value: StaticValue, t: Translate): string {
   if (isUnsetActionValue(value)) return t('pages:masterDataEditor.actionNotSet')

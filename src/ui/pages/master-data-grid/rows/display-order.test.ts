@@ -29,7 +29,7 @@ function display(of: Project, more: Partial<Parameters<typeof orderGridDisplayRo
   })
   if (context.kind === 'unresolved') return expect.unreachable(context.reason)
   return orderGridDisplayRows({
-    rows: [...context.rows.values()],
+    rows: context.rows,
     changes: pkg.overlayInstances.getByType(stages.type),
     sort: context.view.sort,
     diagnostics: NO_FINDINGS,

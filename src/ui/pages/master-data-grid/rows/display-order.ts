@@ -8,7 +8,7 @@ import type { OverlayBucket } from '#core/model/instances/instance-collections.t
 import type { InstanceValues } from '#core/model/instances/instance-records.ts'
 import type { GradedCellError } from '#core/rows/checks/cell-causes.ts'
 import type { RowKey } from '#core/rows/identity/row-key.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import { compareIdentifierOrdinal, naturalOrderText } from '#core/values/collections/ordinal-order.ts'
 import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 
@@ -32,7 +32,8 @@ export type DisplayOrder = {
 }
 
 type DisplayedRows = {
-  readonly rows: readonly ViewerRow[]
+  /** The same map as long as none of them changes. */
+  readonly rows: ReadonlyMap<RowKey, ViewerRow>
   readonly diagnostics: DiagnosticIndex<GradedCellError>
   /** What the edited package changes in the rows of others. */
   readonly changes: OverlayBucket
@@ -45,11 +46,14 @@ type DisplayedRows = {
 
 /** Rows keep their places as long as the grid is open; only then the sort of the type counts. */
 export function orderGridDisplayRows(displayed: DisplayedRows): DisplayOrder {
-  const { rows: source, previousState: before } = displayed
+  const { previousState: before } = displayed
+  const source = [...displayed.rows.values()]
   const positions =
-    before !== undefined && hasSameRows(before.source, source) && displayed.pendingInsertions.length === 0
-      ? before.positions
-      : placesOf(displayed)
+    before === undefined
+      ? sortedPlaces(displayed)
+      : hasSameRows(before.source, source) && displayed.pendingInsertions.length === 0
+        ? before.positions
+        : placesAfter(before, source, displayed.pendingInsertions)
   const rows: MasterRow[] = Array.from({ length: source.length })
   let isSame = before?.positions === positions
   for (const [index, row] of source.entries()) {
@@ -70,18 +74,27 @@ const hasSameRows = (before: readonly ViewerRow[], after: readonly ViewerRow[]):
     return beside === row || (beside !== undefined && keyOf(beside) === keyOf(row))
   })
 
-function placesOf({ rows, sort, pendingInsertions, previousState }: DisplayedRows): readonly number[] {
-  const places: number[] = Array.from({ length: rows.length })
-  if (previousState === undefined) {
-    for (const [position, index] of sortedRows(rows, sort).entries()) places[index] = position
-    return places
-  }
+function placesAfter(
+  before: DisplayOrder,
+  rows: readonly ViewerRow[],
+  pending: readonly PlacedRow[],
+): readonly number[] {
   const drawnKeys = new Map(rows.map((row) => [row.rowKey, keyOf(row)]))
-  const before = previousState.rows.map(({ key }) => key)
-  const order = applyGridRowOrder(before, { pending: pendingInsertions, drawnKeys })
+  const keysBefore = before.rows.map(({ key }) => key)
+  const order = applyGridRowOrder(keysBefore, { pending, drawnKeys })
   const positions = new Map(order.map((key, position) => [key, position]))
   return rows.map((row, index) => positions.get(keyOf(row)) ?? index)
 }
+
+const placesOfRows = new WeakMap<DisplayedRows['rows'], Map<string, readonly number[]>>()
+
+/** Sorted once: whoever goes to and fro between tables opens the same rows again. */
+const sortedPlaces = ({ rows, sort }: DisplayedRows): readonly number[] =>
+  cachedComputeTwoLevel(placesOfRows, rows, JSON.stringify(sort), () => {
+    const places: number[] = Array.from({ length: rows.size })
+    for (const [position, index] of sortedRows([...rows.values()], sort).entries()) places[index] = position
+    return places
+  })
 
 const drawnRows = new WeakMap<ViewerRow, MasterRow>()
 
@@ -103,12 +116,15 @@ const isSameList = (a: readonly unknown[], b: readonly unknown[]): boolean =>
 /** Their positions, by the value that the type names, then by id; numbers inside ids count as numbers, and rows without a value come last. */
 function sortedRows(rows: readonly ViewerRow[], sort: DomainTypeReadView['sort']): readonly number[] {
   const direction = sort.direction === 'asc' ? 1 : -1
-  const sortedBy = (row: ViewerRow): string | number | undefined => {
-    if (sort.kind === 'id') return orderOfId(row)
+  const sortedBy = (row: ViewerRow, id: string): string | number | undefined => {
+    if (sort.kind === 'id') return id
     const value = cellValueOf(row, { key: sort.propertyId }) ?? undefined
     return value === undefined || typeof value === 'number' ? value : naturalOrderText(textOf(value))
   }
-  const entries = rows.map((row, index) => ({ index, id: orderOfId(row), value: sortedBy(row) }))
+  const entries = rows.map((row, index) => {
+    const id = naturalOrderText(row.id)
+    return { index, id, value: sortedBy(row, id) }
+  })
   return entries
     .sort((a, b) => {
       if (a.value === undefined || b.value === undefined) {
@@ -122,10 +138,5 @@ function sortedRows(rows: readonly ViewerRow[], sort: DomainTypeReadView['sort']
     })
     .map(({ index }) => index)
 }
-
-const ordersOfIds = new WeakMap<ViewerRow, string>()
-
-/** Made once for each row: whoever goes to and fro between tables opens the same rows again. */
-const orderOfId = (row: ViewerRow): string => cachedCompute(ordersOfIds, row, ({ id }) => naturalOrderText(id))
 
 const textOf = (value: unknown): string => (typeof value === 'string' ? value : JSON.stringify(value))

@@ -19,7 +19,7 @@ export function useDisplayRows(
   const changes = pkg.overlayInstances.getByType(type)
   const ordered = useMemo(() => {
     memory.order = orderGridDisplayRows({
-      rows: [...rows.values()],
+      rows,
       diagnostics,
       changes,
       sort: view.sort,
