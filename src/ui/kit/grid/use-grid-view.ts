@@ -56,7 +56,8 @@ export function useGridView(
       pin()
     }
     measure()
-    const observer = new ResizeObserver(measure)
+    // Within the event: a letter that came before the drawing would be typed into a field that goes with it.
+    const observer = new ResizeObserver(() => flushSync(measure))
     observer.observe(element)
     return () => {
       observer.disconnect()
