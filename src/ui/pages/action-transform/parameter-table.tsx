@@ -77,6 +77,11 @@ export function ParametersSection() {
   function remove(index: number | undefined): Result<unknown, string> {
     const parameter = index === undefined ? undefined : parameters[index]?.name
     if (parameter === undefined) return Result.success(undefined)
+    if (parameters.filter(({ name }) => name === parameter).length > 1) {
+      // Calls still mean the other one.
+      inList((present) => present.filter((_, at) => at !== index))
+      return Result.success(undefined)
+    }
     const command = removeTransformParameter({ transformId: transform.id, parameter })
     return Result.mapError(runPackageCommand(pkg.id, command, { silent: true }), errorLine)
   }
