@@ -209,6 +209,31 @@ describe.skipIf(!canOpenPages())('the pages of resources', { concurrent: true },
     await page.getByTestId('apply-draft').waitFor({ state: 'detached' })
   })
 
+  test('a field that may stay empty keeps its editor while somebody works in it', async ({
+    openApplication,
+    onTestFinished,
+    expect,
+  }) => {
+    const application = await openApplication()
+    const { page } = application
+    await openInTab(application, await shopFolder(onTestFinished, PRICED))
+    await page.getByTestId('package-shop').click()
+    await openResource(page, 'md_Prices')
+    const metadata = page.getByTestId('field-metadata').getByRole('textbox')
+    await metadata.press('Control+a')
+    await page.keyboard.press('Backspace')
+    await expect.poll(() => metadata.inputValue()).toBe('')
+    await page.keyboard.type('new')
+    expect(await metadata.inputValue()).toBe('new')
+
+    await page.getByTestId('more-settings').click()
+    const timing = page.getByTestId('field-timingType')
+    await timing.getByRole('switch').click()
+    await timing.getByRole('combobox').click()
+    await page.getByRole('option', { name: 'After a waiting time' }).click()
+    await page.getByTestId('field-lockTime').waitFor()
+  })
+
   test('a refused draft says why before it could be lost, and holds up nothing else', async ({
     openApplication,
     onTestFinished,

@@ -100,7 +100,11 @@ export function ScalarField({ field: slot, path, bindings, level = 0, label, not
               name={slot.name}
               binding={binding}
               isChoosing={isChoosing}
-              onChange={put}
+              onChange={(next) => {
+                // Who has emptied the field goes on in it.
+                if (!isFilled(next)) setIsOpen(true)
+                put(next)
+              }}
               onChosen={() => setIsChoosing(false)}
             />
           </SourceField>
