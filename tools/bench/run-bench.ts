@@ -9,6 +9,7 @@ import { deployWords } from './deploy-words.ts'
 import { closeEconomyWindow, economyPage } from './economy-page.ts'
 import { findingWords } from './finding-words.ts'
 import { findings } from './findings.ts'
+import { closeFindingsWindow, findingsList } from './findings-list.ts'
 import { closeGridPage, grid } from './grid.ts'
 import { gridCommands } from './grid-commands.ts'
 import { masterDataAnalysis } from './master-data-analysis.ts'
@@ -34,7 +35,7 @@ const benches: readonly Bench[] = [
   ...(canOpenWindows()
     ? [windowStart, ...bridgePieces, ...openProjects, ...typePage, ...resourcePage, ...rowsScrolling, ...rowsPage]
     : []),
-  ...(canOpenWindows() ? [...deployPage, ...relationsPage, ...economyPage] : []),
+  ...(canOpenWindows() ? [...deployPage, ...relationsPage, ...economyPage, findingsList] : []),
   ...(canOpenPages() ? grid : []),
   ...projectModel,
   ...rowIdentity,
@@ -68,6 +69,7 @@ await closeRowsWindow()
 await closeDeployWindow()
 await closeRelationsWindow()
 await closeEconomyWindow()
+await closeFindingsWindow()
 await closeGridPage()
 removeBenchedProject()
 for (const bench of [projectHeap, unsavedEditsHeap]) {

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useDeferredValue } from 'react'
 import { Link } from 'react-router'
 import { Button } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
@@ -31,14 +31,18 @@ export type DiagnosticListProps<Finding> = {
 }
 
 const DRAWN_LINES = 200
+/** About what a screen shows. */
+const FIRST_LINES = 30
 
 /** Messages in the plain text colour, each behind the mark of its severity: for reading many of them. */
 export function DiagnosticList<Finding>({ findings, lineOf, label, testId }: DiagnosticListProps<Finding>) {
   const t = useTranslate()
+  // What is out of sight comes right after the first frame.
+  const drawnCount = useDeferredValue(DRAWN_LINES, FIRST_LINES)
   const more = findings.length - DRAWN_LINES
   return (
     <ul aria-label={label} data-testid={testId} className="flex flex-col">
-      {distinctLines(findings.slice(0, DRAWN_LINES).map(lineOf)).map(({ key, action, below, ...line }) => (
+      {distinctLines(findings.slice(0, drawnCount).map(lineOf)).map(({ key, action, below, ...line }) => (
         <li key={key} data-severity={line.severity}>
           <Line {...line} />
           {below !== undefined && <div className="pb-1 pl-7.5">{below}</div>}

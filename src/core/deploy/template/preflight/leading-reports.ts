@@ -126,6 +126,7 @@ class CauseIndex {
 
   /** Causes in the same row go before those in others. */
   find(report: MasterDataBuildWarning, { scope, path }: FieldPlace): Leader | undefined {
+    if (this.#causes.size === 0) return undefined
     for (const row of [rowOf(report), undefined]) {
       for (const field of new Set([path, ACTION_PROGRAM_PATH])) {
         const cause = this.#causes.get(keyOf(report, scope, field, row))?.find((each) => areRelated(each.path, field))
