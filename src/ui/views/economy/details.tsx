@@ -88,7 +88,7 @@ export function HeldThings({
 const nodeKind = (node: FlowNode) => {
   if (node.kind === 'cluster') return node.cluster.kind
   if (node.kind === 'row') return node.isLeftOut ? 'leftOut' : node.isActor ? 'actor' : 'held'
-  return node.kind
+  return node.kind === 'placeholder' && node.isAmbiguous ? 'ambiguous' : node.kind
 }
 
 type DetailRow = { readonly label: string; readonly value: string }

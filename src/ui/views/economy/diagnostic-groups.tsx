@@ -12,7 +12,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { placeOf } from '#core/validation/packages/place-of.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
-import { CandidateRowsDisclosure } from './candidate-rows.tsx'
+import { type Candidate, CandidateRowsDisclosure } from './candidate-rows.tsx'
 import { rowUrl } from './details.tsx'
 import type { FlowProblem } from './model/flow-graph.ts'
 
@@ -56,10 +56,14 @@ function lineOf(problem: FlowProblem, { t, words, project }: Wording): Omit<Diag
     case 'parentUnresolved': {
       const { issue } = problem
       const { candidateRows = [], candidateCount = 0 } = 'candidateRows' in issue ? issue : {}
+      const candidates = candidateRows.map(({ rowId: name, identity, ownerPackageIds: packageIds }): Candidate => {
+        const [authorPackageId] = packageIds
+        return { name, packageIds, to: authorPackageId && rowUrl({ authorPackageId, identity }, project) }
+      })
       return {
         message: told(wordRowScope(issue, words)),
         to,
-        below: candidateCount > 0 && <CandidateRowsDisclosure {...{ candidateRows, candidateCount }} />,
+        below: candidateCount > 0 && <CandidateRowsDisclosure rows={candidates} count={candidateCount} />,
       }
     }
     case 'parentAmbiguous':
@@ -70,6 +74,19 @@ function lineOf(problem: FlowProblem, { t, words, project }: Wording): Omit<Diag
     case 'targetUndecided': {
       const model = problem.location.modelName
       return { message: ofRows(t(`pages:economy.problem.${problem.kind}`, { resource, count, model })), to }
+    }
+    case 'targetAmbiguous': {
+      const model = problem.location.modelName
+      const candidates = problem.candidates.map(({ row, name, ...resource }): Candidate => {
+        const owner = { kind: 'masterDataResource', ...resource } as const
+        const packageIds = [row?.authorPackageId ?? resource.packageId]
+        return { name, packageIds, to: row ? rowUrl(row, project) : subjectUrl(owner) }
+      })
+      return {
+        message: ofRows(t('pages:economy.problem.targetAmbiguous', { resource, count, model })),
+        to,
+        below: <CandidateRowsDisclosure rows={candidates} count={problem.candidateCount} />,
+      }
     }
     // Of several rows that lack the same, the build names the first.
     case 'actionIncomplete':

@@ -138,6 +138,7 @@ export function EconomyPage() {
       }
       state={state}
       hasSelection={selectedNode !== undefined || selectedEdge !== undefined}
+      onClose={selection.clearSelection}
       findings={findings}
       details={
         details !== undefined && selected !== undefined ? (

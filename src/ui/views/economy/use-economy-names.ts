@@ -67,7 +67,10 @@ export function useEconomyNames(): EconomyNames {
             }
           }
           case 'placeholder':
-            return { label: node.location.modelName, note: t('pages:economy.notInProject') }
+            return {
+              label: node.location.modelName,
+              note: t(node.isAmbiguous ? 'pages:economy.ambiguous' : 'pages:economy.notInProject'),
+            }
           case 'realtime':
             return { label: t('pages:economy.realtime'), note: '' }
           default:

@@ -1,4 +1,6 @@
+import { X } from 'lucide-react'
 import { type ReactNode, useRef } from 'react'
+import { Button } from '#ui/kit/button.tsx'
 import { CenteredStateMessage } from '#ui/kit/layout/centered-state-message.tsx'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { type DiagnosticLine, DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
@@ -20,8 +22,9 @@ type GraphPageFrameProps = {
   children: ReactNode
   /** About the selection, or what one can do without one. */
   details: ReactNode
-  /** On a narrow page the details only open for a selection. */
+  /** On a narrow page the details only open for a selection, and close with it. */
   hasSelection: boolean
+  onClose: () => void
   findings: readonly DiagnosticLine[]
   testId: string
 }
@@ -38,6 +41,7 @@ export function GraphPageFrame({
   children,
   details,
   hasSelection,
+  onClose,
   findings,
   testId,
 }: GraphPageFrameProps) {
@@ -82,6 +86,15 @@ export function GraphPageFrame({
           data-testid="graph-details"
           className={`${hasSelection ? 'flex' : 'hidden'} absolute inset-x-0 bottom-0 max-h-1/2 flex-col overflow-y-auto border-border border-t bg-surface shadow-raised @min-[896px]/page:static @min-[896px]/page:flex @min-[896px]/page:max-h-none @min-[896px]/page:w-76 @min-[896px]/page:shrink-0 @min-[896px]/page:border-t-0 @min-[896px]/page:border-l @min-[896px]/page:shadow-none`}
         >
+          <Button
+            variant="quiet"
+            size="icon"
+            aria-label={t('common:button.close')}
+            onClick={onClose}
+            className="absolute top-2 right-2 @min-[896px]/page:hidden"
+          >
+            <X aria-hidden="true" />
+          </Button>
           <div className="px-4 py-3">{details}</div>
           {findings.length > 0 && (
             <section

@@ -147,6 +147,7 @@ function DomainTypeDetailsView({
   const properties = [...resolution.resolved.effectiveProperties.byId.values()]
   return (
     <>
+      {resolution.kind === 'overlay' && <p className="pt-2 text-muted">{t('pages:relations.extension')}</p>}
       {description !== undefined && <p className="pt-2">{description}</p>}
       <TypeUses packageId={pkg.id} domainTypeId={subject.domainTypeId} />
       {properties.length > 0 && (

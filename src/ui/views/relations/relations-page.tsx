@@ -167,6 +167,7 @@ function Relations({ packageId, stateKey, title, controls, showPackage }: Relati
         />
       }
       hasSelection={selectedNode !== undefined || selectedEdge !== undefined}
+      onClose={selection.clearSelection}
       findings={findings}
       testId="relations-page"
     >

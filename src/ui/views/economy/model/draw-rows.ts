@@ -6,10 +6,17 @@ import type { KvxResourceLocation } from '#core/model/references/resource-locati
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { ValuePath } from '#core/values/paths/property-path.ts'
 import type { Amount } from './amounts.ts'
-import { EffectTargets } from './effect-targets.ts'
+import { type EffectTarget, EffectTargets } from './effect-targets.ts'
 import { classifyInvocation } from './effects.ts'
 import { type KeyReader, keyText, ResourceEntries } from './entries.ts'
-import { type Flow, type FlowNode, type FlowProblem, type RowNode, storedRowOf } from './flow-graph.ts'
+import {
+  type Flow,
+  type FlowNode,
+  type FlowProblem,
+  type ProblemCause,
+  type RowNode,
+  storedRowOf,
+} from './flow-graph.ts'
 import { ProblemLog } from './flow-problems.ts'
 import type { CollectedRows, FlowRow } from './flow-rows.ts'
 import { LeftOutRows } from './left-out-rows.ts'
@@ -66,9 +73,9 @@ export function* drawFlowRows(
         const target = targets.find(model, keyOf)
         const unsent = target.kind === 'targetMissing' ? leftOutRows.find(target.location, keyOf) : undefined
         if (unsent !== undefined) nodes.set(unsent.id, unsent)
-        else if (target.kind !== 'found') found.add(card, target, card)
+        else if (target.kind !== 'found') found.add(card, causeOf(target, nodes), card)
         const held: Pick<FlowNode, 'id'> =
-          unsent ?? (target.kind === 'found' ? { id: target.nodeId } : placeholderOf(target.location, nodes))
+          unsent ?? (target.kind === 'found' ? { id: target.nodeId } : placeholderOf(target, nodes))
         const kind = !moves || category === 'verify' ? 'affects' : category === 'acquire' ? 'gives' : 'takes'
         const field = fieldOf(invocation)
         // The same row may stand below several others; what it does there as well is drawn once.
@@ -97,9 +104,24 @@ const REALTIME = { kind: 'realtime', id: 'realtime' } as const
 const isFilledByTime = ({ service, modelName }: KvxResourceLocation): boolean =>
   service === 'stamina' && modelName === 'StaminaModel'
 
-function placeholderOf(location: KvxResourceLocation, nodes: Map<string, FlowNode>): FlowNode {
-  const id = JSON.stringify(['placeholder', location.service, location.modelName])
-  return entryOf(nodes, id, () => ({ kind: 'placeholder', id, location }))
+type UnfoundTarget = Exclude<EffectTarget, { readonly kind: 'found' }>
+
+function causeOf(target: UnfoundTarget, nodes: ReadonlyMap<string, FlowNode>): ProblemCause {
+  if (target.kind !== 'targetAmbiguous') return target
+  const { kind, location, nodeIds, count: candidateCount } = target
+  const candidates = nodeIds.flatMap((id) => {
+    const node = nodes.get(id)
+    if (node?.kind !== 'row') return []
+    const { packageId, resourceId, name, row } = node
+    return [{ packageId, resourceId, name, ...(row === undefined ? {} : { row }) }]
+  })
+  return { kind, location, candidates, candidateCount }
+}
+
+function placeholderOf({ kind, location }: UnfoundTarget, nodes: Map<string, FlowNode>): FlowNode {
+  const isAmbiguous = kind === 'targetAmbiguous'
+  const id = JSON.stringify(['placeholder', location.service, location.modelName, isAmbiguous])
+  return entryOf(nodes, id, () => ({ kind: 'placeholder', id, location, isAmbiguous }))
 }
 
 const MULTIPLYING_ACTION = /:MultiplyAcquireActions/

@@ -373,6 +373,24 @@ test.each<[string, ShortPackage, readonly string[]]>([
   expect(linesOf(core)).toEqual(lines)
 })
 
+test('an item that exists twice is told with both', () => {
+  const twice = offering(acquire('static "gold"', 'static 1'), 'acquireActions', {
+    Gold: {
+      model: 'inventory/ItemModel',
+      parent: 'Bag',
+      bindings: {
+        name: 'static "gold"',
+        stackingLimit: 'static 9',
+        allowMultipleStacks: 'static false',
+        sortValue: 'static 1',
+      },
+    },
+  })
+  expect(linesOf(twice)).toEqual(['[offer] gives ?ItemModel: 1'])
+  const candidates = [{ resourceId: 'md_Items' }, { resourceId: 'md_Gold' }]
+  expect(modelOf(twice).baseGraph.problems).toMatchObject([{ kind: 'targetAmbiguous', candidates }])
+})
+
 test('an offer that names no item has no line, and is told', () => {
   const request = { ...IN_BAG, itemName: 'Offer.goods', acquireCount: 'static 1' }
   const core = offering({ action: 'KvxInventory:AcquireItemSetByUserId', request })

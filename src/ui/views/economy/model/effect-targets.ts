@@ -8,6 +8,15 @@ import type { TargetModel } from './named-targets.ts'
 export type EffectTarget =
   | { readonly kind: 'found'; readonly nodeId: string }
   | { readonly kind: 'targetMissing' | 'targetUndecided'; readonly location: KvxResourceLocation }
+  | {
+      readonly kind: 'targetAmbiguous'
+      readonly location: KvxResourceLocation
+      /** The first of them. */
+      readonly nodeIds: readonly string[]
+      readonly count: number
+    }
+
+const MOST_NAMED = 10
 
 /** Finds what actions move among all that a project deploys. */
 export class EffectTargets {
@@ -28,6 +37,10 @@ export class EffectTargets {
     for (const [index, standIn] of standIns.entries()) {
       const [nodeId, ...others] = this.#entries.find(standIn, keyOf)
       if (nodeId !== undefined && others.length === 0) return { kind: 'found', nodeId }
+      if (nodeId !== undefined && this.#entries.areWhole(standIn, keyOf)) {
+        const nodeIds = [nodeId, ...others.slice(0, MOST_NAMED - 1)]
+        return { kind: 'targetAmbiguous', location: standIn, nodeIds, count: others.length + 1 }
+      }
       const isLast = index === standIns.length - 1
       if (nodeId === undefined) return { kind: 'targetMissing', location: standIn }
       if (isLast) return { kind: 'targetUndecided', location: standIn }

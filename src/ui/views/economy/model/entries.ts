@@ -40,6 +40,12 @@ export class ResourceEntries {
 
   has = (location: KvxResourceLocation): boolean => this.#byModel.has(KvxResourceLocation.toLocationKey(location))
 
+  /** Whether the keys are all there are, so that they should fit one entry. */
+  areWhole(location: KvxResourceLocation, keyOf: KeyReader): boolean {
+    const entries = this.#byModel.get(KvxResourceLocation.toLocationKey(location))
+    return entries?.keyNames.every((name) => keyOf(name) !== undefined) === true
+  }
+
   /** The cards of all entries that have the given keys; a key that is not given fits every entry. */
   find(location: KvxResourceLocation, keyOf: KeyReader): readonly string[] {
     const entries = this.#byModel.get(KvxResourceLocation.toLocationKey(location))

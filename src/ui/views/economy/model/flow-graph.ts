@@ -78,7 +78,13 @@ export type FlowNode =
   | RowNode
   | ClusterNode
   /** Stands for all that actions name of a model and the project does not have, or does not tell apart. */
-  | { readonly kind: 'placeholder'; readonly id: string; readonly location: KvxResourceLocation }
+  | {
+      readonly kind: 'placeholder'
+      readonly id: string
+      readonly location: KvxResourceLocation
+      /** The project has several of what is named. */
+      readonly isAmbiguous: boolean
+    }
   /** What players get by waiting. */
   | { readonly kind: 'realtime'; readonly id: string }
 
@@ -133,8 +139,15 @@ export type ProblemCause =
   | { readonly kind: 'actionField'; readonly fault: Fault<'masterData'> }
   /** The project has nothing of the model with these keys. */
   | { readonly kind: 'targetMissing'; readonly location: KvxResourceLocation }
-  /** Several things of the model have the keys, or some keys are known to the game alone. */
+  /** Some of the keys are known to the game alone. */
   | { readonly kind: 'targetUndecided'; readonly location: KvxResourceLocation }
+  | {
+      readonly kind: 'targetAmbiguous'
+      readonly location: KvxResourceLocation
+      /** The first of them. */
+      readonly candidates: readonly Pick<RowNode, 'packageId' | 'resourceId' | 'name' | 'row'>[]
+      readonly candidateCount: number
+    }
   /** `actionIncomplete`: the row has no value for something that its action needs. */
   | { readonly kind: 'actionUnknown' | 'actionIncomplete' | 'requestInvalid' | 'itemsMissing' }
 

@@ -29,7 +29,8 @@ export function mostConnected<Node extends FlowNode>(
 }
 
 /** What players hold of all that something gives or takes, the most connected first. */
-export function heldThingsOf({ nodes, edges }: ShownGraph): readonly RowNode[] {
+export function heldThingsOf({ nodes, edges: all }: ShownGraph): readonly RowNode[] {
+  const edges = all.filter(({ kind }) => kind !== 'affects')
   const connections = connectionsOf(edges)
   const held = Array.from(nodes.values()).flatMap((node) =>
     node.kind === 'row' && !node.isActor && connections.has(node.id) ? [node] : [],

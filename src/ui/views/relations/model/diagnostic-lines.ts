@@ -25,7 +25,12 @@ export type RelationsDiagnostic = { readonly subject: ProblemSubject } & (
     }
   | { readonly kind: 'importAmbiguous'; readonly type: PackageTypeKey; readonly candidates: readonly PackageId[] }
   | { readonly kind: 'typeNameCollision'; readonly typeName: string }
-  | { readonly kind: 'importNameAmbiguous'; readonly typeName: string; readonly via: readonly PackageId[] }
+  /** Unresolved: nobody can tell whether they are the same. */
+  | {
+      readonly kind: 'importNameAmbiguous' | 'importNameUnresolved'
+      readonly typeName: string
+      readonly via: readonly PackageId[]
+    }
 )
 
 /** One sentence in the words of the window. */
@@ -84,7 +89,8 @@ export function formatIssue(diagnostic: RelationsDiagnostic, names: FindingNames
     case 'typeNameCollision':
       return t('pages:relations.issue.typeNameCollision', { type: diagnostic.typeName, source: own })
     case 'importNameAmbiguous':
-      return t('pages:relations.issue.importNameAmbiguous', {
+    case 'importNameUnresolved':
+      return t(`pages:relations.issue.${diagnostic.kind}`, {
         type: diagnostic.typeName,
         source: own,
         packages: listed(diagnostic.via),

@@ -32,7 +32,14 @@ function diagnosticsOf(
   return [
     ...(hasLocal ? [{ kind: 'typeNameCollision', subject, typeName } as const] : []),
     ...(via.length > 1 && (imported.size > 1 || imported.has(undefined))
-      ? [{ kind: 'importNameAmbiguous', subject, typeName, via } as const]
+      ? [
+          {
+            kind: imported.has(undefined) ? 'importNameUnresolved' : 'importNameAmbiguous',
+            subject,
+            typeName,
+            via,
+          } as const,
+        ]
       : []),
   ]
 }
