@@ -51,6 +51,11 @@ describe.skipIf(!canOpenPages())('the economy of a project', { concurrent: true 
     await cardOf(page, 'Offer').waitFor()
     await page.getByRole('heading', { name: 'gold' }).waitFor()
     await page.getByRole('region', { name: 'Taken by' }).getByText('1–500').waitFor()
+    // The whole stands behind it: thousands of offers are one card that does the same.
+    await page.keyboard.press('Escape')
+    await page.getByRole('heading', { name: 'gold' }).waitFor({ state: 'detached' })
+    await cardOf(page, 'Offer').click()
+    await page.getByRole('region', { name: 'Takes' }).getByText('gold').waitFor()
   })
 })
 

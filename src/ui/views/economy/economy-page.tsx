@@ -1,4 +1,4 @@
-import { useCallback, useId, useMemo } from 'react'
+import { useCallback, useEffect, useId, useMemo } from 'react'
 import { CheckBox } from '#ui/kit/fields/check-box.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useFindingNames } from '#ui/shell/hooks/use-finding-wording.ts'
@@ -39,8 +39,12 @@ export function EconomyPage() {
   const [showIsolated, setShowIsolated] = usePageState('economy.isolated', false)
   const [chosenCentreId, setCentreId] = usePageState<string | undefined>('economy.centre', undefined)
   // Without a selection the picture goes back to the whole.
-  const [hasSelection] = usePageState<GraphSelection>(SELECTION_KEY, undefined)
-  const centreId = hasSelection && chosenCentreId
+  const [kept] = usePageState<GraphSelection>(SELECTION_KEY, undefined)
+  const hasSelection = kept !== undefined
+  const centreId = hasSelection ? chosenCentreId : undefined
+  useEffect(() => {
+    if (!hasSelection) setCentreId(undefined)
+  }, [hasSelection, setCentreId])
   const level = useMemo(() => chosenLevel ?? (model && clearestLevel(model)) ?? 'instance', [chosenLevel, model])
   const isRowLevel = level === 'instance'
 

@@ -1,7 +1,8 @@
 import { memo, useId } from 'react'
 import { classNames } from '#ui/kit/class-names.ts'
-import { type Emphasis, type GraphBox, type GraphEdge, TITLE_MIDDLE } from './graph.ts'
+import { type Emphasis, type GraphBox, type GraphEdge, type GraphPoint, TITLE_MIDDLE } from './graph.ts'
 import { GRAPH_LEVELS } from './graph-selection.ts'
+import { textWidth } from './text-width.ts'
 import { boxAround, overlaps } from './view-of-picture.ts'
 
 export type LineTone = 'plain' | 'gives' | 'takes'
@@ -94,23 +95,28 @@ function Lines<Edge extends GraphEdge>({ edges, boxes, part, lookOf, onSelect }:
       ))}
       {lines.map(({ edge, look: { label, tone = 'plain' }, emphasis, middle }) =>
         emphasis !== 'highlighted' || label === undefined || label === '' ? null : (
-          <text
-            key={edge.id}
-            x={middle.x}
-            y={middle.y}
-            textAnchor="middle"
-            dominantBaseline="central"
-            className={classNames('fill-foreground stroke-background text-sm', COLORS[tone].highlighted)}
-            strokeWidth={7}
-            strokeLinejoin="round"
-            paintOrder="stroke"
-          >
-            {label}
-          </text>
+          <g key={edge.id}>
+            <rect {...labelBox(label, middle)} rx={3} className="fill-background" />
+            <text
+              x={middle.x}
+              y={middle.y}
+              textAnchor="middle"
+              dominantBaseline="central"
+              className={classNames('fill-foreground text-sm', COLORS[tone].highlighted)}
+            >
+              {label}
+            </text>
+          </g>
         ),
       )}
     </svg>
   )
+}
+
+/** Hides the lines behind the words. */
+function labelBox(label: string, { x, y }: GraphPoint): GraphBox {
+  const [width, height] = [textWidth(label, '12px') + 6, 16]
+  return { x: x - width / 2, y: y - height / 2, width, height }
 }
 
 export const GraphLines = memo(Lines) as typeof Lines
