@@ -19,8 +19,9 @@ export function useCallProperties(rows: RowProperties): ReadableProperties<Resou
         const fitting = rows
           .offered()
           .filter(({ propertyType, declaringPackageId }) => matcher.property(propertyType, type, declaringPackageId))
-        return rows.optionsOf(fitting).flatMap((option, index) => {
-          const property = fitting[index]
+        const byKey = new Map(fitting.map((property) => [property.identityKey, property]))
+        return rows.optionsOf(fitting).flatMap((option) => {
+          const property = byKey.get(option.value)
           if (property === undefined) return []
           const { propertyName, source } = property
           return [{ ...option, name: propertyName, source: { kind: 'domainProperty', source } }]
