@@ -10,6 +10,7 @@ import { renamePackageId } from '#core/model/packages/package-rename.ts'
 import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
 import { type PackageIdRename, packageIdAfter } from '#core/model/project/edits/project-revisions.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { canonicalIdentityOf } from '#core/model/project/types/canonical-identity.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { MasterDataResourceCollection, UserDataResourceCollection } from '#core/model/resources/resource-collections.ts'
 import { writerViewsOf } from '#core/rows/composition/writer-views.ts'
@@ -25,6 +26,11 @@ export type StoredRow = {
   readonly id: DomainTypeInstanceId
   readonly values: InstanceValues
   readonly suppressed: boolean
+  /**
+   * There for a row that the package writes whole: its id, unless that follows from its values. What a package changes in
+   * a row of others is gone once it is nothing.
+   */
+  readonly ownId?: DomainTypeInstanceId | 'keyed'
 }
 
 export type RowChange = { readonly row: StoredRow; readonly propertyId?: PropertyId }
@@ -71,7 +77,7 @@ type RowStates = {
   readonly baseRow: StoredRowState
 }
 
-type StoredRowState = Pick<StoredRow, 'values' | 'suppressed'>
+type StoredRowState = Pick<StoredRow, 'values' | 'suppressed' | 'ownId'>
 
 const ABSENT: StoredRowState = { values: new Map(), suppressed: false }
 
@@ -103,7 +109,8 @@ export function diskChangesUnderEdits({
       packageId: states.disk.id,
       ...(mergedPackage === undefined && { missingPackage: 'deleted' }),
     }
-    for (const changes of rowChangesOf(states)) {
+    const isKeyed = (type: PackageTypeKey) => canonicalIdentityOf(disk.structure, type).deployKey.kind !== 'unclaimed'
+    for (const changes of rowChangesOf(states, isKeyed)) {
       masked.push(...changes.masked.map((change) => ({ ...place, ...change })))
       hidden.push(...changes.hidden.map((change) => ({ ...place, ...change })))
     }
@@ -119,15 +126,21 @@ type PackageStates = {
   readonly merged: Package | undefined
 }
 
-function* rowChangesOf({ base, disk, merged }: PackageStates): Iterable<ChangesUnderEdits<RowChange>> {
-  const mergedRows = storedRows(merged, disk)
-  const diskRows = storedRows(disk, merged)
+type IsKeyed = (type: PackageTypeKey) => boolean
+
+function* rowChangesOf(
+  { base, disk, merged }: PackageStates,
+  isKeyed: IsKeyed,
+): Iterable<ChangesUnderEdits<RowChange>> {
+  const mergedRows = storedRows(isKeyed, merged, disk)
+  const diskRows = storedRows(isKeyed, disk, merged)
   const changed = new Map([...mergedRows, ...diskRows])
-  const baseRows = changed.size === 0 ? changed : storedRows(base)
+  const baseRows = changed.size === 0 ? changed : storedRows(isKeyed, base)
   for (const [key, named] of changed) {
     const row = mergedRows.get(key) ?? ABSENT
     const diskRow = diskRows.get(key) ?? ABSENT
-    if (row.values === diskRow.values && row.suppressed === diskRow.suppressed) continue
+    const isSame = row.values === diskRow.values && row.suppressed === diskRow.suppressed && row.ownId === diskRow.ownId
+    if (isSame) continue
     yield rowChangesUnderEdits({ named, row, diskRow, baseRow: baseRows.get(key) ?? ABSENT })
   }
 }
@@ -143,16 +156,20 @@ export function rowChangesUnderEdits({ named, row, diskRow, baseRow }: RowStates
     if (!StaticValue.equals(row.values.get(propertyId), onDisk)) masked.push({ row: named, propertyId })
     else if (isTakenAway) hidden.push({ row: named, propertyId })
   }
+  // Whether it has come or gone is mostly told by its values.
+  const isOther = row.ownId !== diskRow.ownId && baseRow.ownId !== diskRow.ownId
+  if (isOther && masked.length === 0) masked.push({ row: named })
   return { masked, hidden }
 }
 
 /** Without those that the other revision of the package has as well. By a key that stays when a row gets another id. */
-function storedRows(pkg: Package | undefined, other?: Package): ReadonlyMap<string, StoredRow> {
+function storedRows(isKeyed: IsKeyed, pkg: Package | undefined, other?: Package): ReadonlyMap<string, StoredRow> {
   const shared = new Set<object>([...(other?.authoredInstances ?? []), ...(other?.overlayInstances ?? [])])
   const rows = new Map<string, StoredRow>()
   for (const row of pkg?.authoredInstances ?? []) {
     const { type, id, rowKey, values } = row
-    if (!shared.has(row)) rows.set(`authored:${rowKey}`, { type, id, values, suppressed: false })
+    if (shared.has(row)) continue
+    rows.set(`authored:${rowKey}`, { type, id, ownId: isKeyed(type) ? 'keyed' : id, values, suppressed: false })
   }
   for (const row of pkg?.overlayInstances ?? []) {
     if (shared.has(row)) continue

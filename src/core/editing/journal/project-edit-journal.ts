@@ -9,6 +9,7 @@ import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts
 import type { PackageIdRename } from '#core/model/project/edits/project-revisions.ts'
 import { ProjectLock } from '#core/model/project/installation/project-lock.ts'
 import type { Project } from '#core/model/project/project.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { Result } from '#core/values/result.ts'
 import { type ChangesUnderEdits, type DiskChange, diskChangesUnderEdits } from './disk-changes.ts'
 import { renamesOnDisk, replayUnderOldIds, withRenames } from './disk-renames.ts'
@@ -31,6 +32,8 @@ export type ProjectEdit = {
   readonly reverts?: number
   /** There when the edit changed one resource and nothing else. */
   readonly resource?: StoredResourceEdit
+  /** There when the edit changed rows of a package: in how many places, so that it is noticed when some are lost. */
+  readonly rows?: { readonly packageId: PackageId; readonly size: number }
 }
 
 /** The edits of a project that are not on disk yet, in their order. */

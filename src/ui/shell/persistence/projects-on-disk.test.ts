@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { LoadReply, SaveReply } from '#core/contract/project-channels.ts'
+import type { GridCommandPayload } from '#core/editing/grid/grid-payload.ts'
 import { applyResourceEdit } from '#core/editing/resources/resource-commands.ts'
 import { createTranslator } from '#core/messages/translator.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
@@ -348,27 +349,28 @@ test('an edit follows its package to the id that it got on disk', async () => {
   expect(tab().packageIdChanges).toEqual([{ oldId: 'season', newId: 'event' }])
 })
 
-test('taking back an edit of a row gives what others have written there since', async () => {
-  const events = new EditedRows('season.Event', 'season')
-  const price = () => storedRows(tab()._project ?? expect.unreachable(), 'season').festival
-  const setPrice = (value: number) =>
-    executeRowCommand(
-      { packageId: season, type: events.type },
-      {
-        payload: {
-          type: 'BATCH_UPDATE',
-          changes: events.set(tab()._project ?? expect.unreachable(), 'festival', { price: value }),
-        },
-        definitionDomainTypeId: events.type.domainTypeId,
-      },
-    )
-  const undo = () => restoreLastRows({ packageId: season, type: events.type }, 'undo')
-  const withPrice = (value: number) => ({
-    ...GAME,
-    season: { ...GAME.season, rows: { Event: { festival: { price: value } } } },
+const events = new EditedRows('season.Event', 'season')
+const inEvents = (payload: GridCommandPayload) =>
+  executeRowCommand(
+    { packageId: season, type: events.type },
+    { payload, definitionDomainTypeId: events.type.domainTypeId },
+  )
+const setPrice = (id: string, price: number) =>
+  inEvents({
+    type: 'BATCH_UPDATE',
+    changes: events.set(tab()._project ?? expect.unreachable(), id, { price }),
   })
+const withEvents = (rows: Readonly<Record<string, object>>) => ({
+  ...GAME,
+  season: { ...GAME.season, rows: { Event: { festival: { price: 5 }, ...rows } } },
+})
 
-  setPrice(6)
+test('taking back an edit of a row gives what others have written there since', async () => {
+  const price = () => storedRows(tab()._project ?? expect.unreachable(), 'season').festival
+  const undo = () => restoreLastRows({ packageId: season, type: events.type }, 'undo')
+  const withPrice = (value: number) => withEvents({ festival: { price: value } })
+
+  setPrice('festival', 6)
   await save()
   undo()
   onDisk(withPrice(6))
@@ -376,13 +378,13 @@ test('taking back an edit of a row gives what others have written there since', 
   expect([price(), isUnsaved()]).toEqual([{ price: 5 }, true])
   await save()
 
-  setPrice(6)
+  setPrice('festival', 6)
   undo()
   onDisk(withPrice(7))
   await takeInChanges(tabId)
   expect([price(), isUnsaved()]).toEqual([{ price: 7 }, false])
 
-  setPrice(8)
+  setPrice('festival', 8)
   onDisk(withPrice(9))
   await takeInChanges(tabId)
   expect(price()).toEqual({ price: 8 })
@@ -393,15 +395,9 @@ test('taking back an edit of a row gives what others have written there since', 
 })
 
 test('rows that no longer fit are named, though the rest of their paste does', async () => {
-  const events = new EditedRows('season.Event', 'season')
-  const edited = { packageId: season, type: events.type }
-  const payload = {
-    type: 'ADD_ROWS',
-    destination: { type: events.type },
-    rows: [events.newRow('gala', { price: 1 }), events.newRow('fair', { price: 2 })],
-  } as const
-  executeRowCommand(edited, { payload, definitionDomainTypeId: events.type.domainTypeId })
-  onDisk({ ...GAME, season: { ...GAME.season, rows: { Event: { festival: { price: 5 }, gala: { price: 9 } } } } })
+  const rows = [events.newRow('gala', { price: 1 }), events.newRow('fair', { price: 2 })] as const
+  inEvents({ type: 'ADD_ROWS', destination: { type: events.type }, rows })
+  onDisk(withEvents({ gala: { price: 9 } }))
   expect(await reloadProject(tabId, { isAskedFor: true })).toBe('undecided')
   expect(tab().folder.versionConflict?.unfitting).toMatchObject([{ row: { rowId: 'gala' } }])
   expect(await reloadProject(tabId, { isAskedFor: true, acceptedLosses: 1 })).toBe('updated')
@@ -409,6 +405,30 @@ test('rows that no longer fit are named, though the rest of their paste does', a
     gala: { price: 9 },
     fair: { price: 2 },
   })
+})
+
+test.each<[string, () => unknown, string]>([
+  [
+    'a new row that holds nothing yet',
+    () => inEvents({ type: 'ADD_ROWS', destination: { type: events.type }, rows: [events.newRow('gala')] }),
+    'gala',
+  ],
+  ['a new id', () => inEvents({ type: 'RENAME_INSTANCE', ...events.rename('festival', 'gala') }), 'gala'],
+  [
+    'what was taken back after a save, though other edits followed',
+    async () => {
+      setPrice('festival', 6)
+      await save()
+      restoreLastRows({ packageId: season, type: events.type }, 'undo')
+      inEvents({ type: 'ADD_ROWS', destination: { type: events.type }, rows: [events.newRow('fair')] })
+    },
+    'festival',
+  ],
+])('nobody loses %s without being asked', async (_, edit, rowId) => {
+  await edit()
+  onDisk(withEvents({ festival: { price: 7 }, gala: { price: 9 } }))
+  expect(await reloadProject(tabId, { isAskedFor: true })).toBe('undecided')
+  expect(tab().folder.versionConflict?.unfitting).toMatchObject([{ row: { rowId } }])
 })
 
 const withShop = (item: Readonly<Record<string, string>>, below: Readonly<Record<string, ShortMasterData>> = {}) => ({

@@ -1,5 +1,6 @@
 import type { LoadFailureKind } from '#core/contract/failure-kinds.ts'
 import type { InstanceRowsChange } from '#core/editing/grid/grid-payload.ts'
+import { sizeOfRowsChange } from '#core/editing/grid/undo/change-size.ts'
 import type { recordReplayedChange } from '#core/editing/grid/undo/replayed-change.ts'
 import { type NamedDiskChange, namedDiskChanges } from '#core/editing/journal/disk-changes.ts'
 import { renamesOnDisk } from '#core/editing/journal/disk-renames.ts'
@@ -20,7 +21,7 @@ import { inSlices } from '#ui/shell/in-slices.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { asyncCommandsSettled, isAsyncCommandRunning } from '#ui/shell/workspace/async-project-command.ts'
 import { type FolderCondition, UNCHANGED_FOLDER, type VersionConflict } from '#ui/shell/workspace/folder-condition.ts'
-import { NO_ROW_HISTORIES, RowHistories } from '#ui/shell/workspace/row-history.ts'
+import { RowHistories } from '#ui/shell/workspace/row-history.ts'
 import type { DependencyLoadFailure, TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { readOperationTabState, type TabChanges, updateTab } from '#ui/shell/workspace/workspace-store.ts'
 import { loadErrorsIn } from './damaged-files.ts'
@@ -98,13 +99,12 @@ function* takingIn({
   let made = edits.next()
   for (; !made.done; made = edits.next()) {
     const { before, edit } = made.value
-    const { dirtyVersion, resource } = edit
+    const { dirtyVersion, resource, rows } = edit
     isMadeInPart ||= resource !== undefined && isTakenOverInPart(resource, before)
-    const change = RowHistories.changeOf(readOperationTabState(tabId)?.rowHistories ?? NO_ROW_HISTORIES, dirtyVersion)
-    if (change !== undefined) {
-      const remade = recordRows(made.value, change)
+    if (rows !== undefined) {
+      const remade = recordRows(made.value, rows)
       changesOfRows.set(dirtyVersion, remade)
-      isMadeInPart ||= remade !== undefined && sizeOf(remade) < sizeOf(change)
+      isMadeInPart ||= remade !== undefined && sizeOfRowsChange(remade) < rows.size
     }
     yield
   }
@@ -145,10 +145,6 @@ function* takingIn({
   }))
   return replayed.project === tab._project ? 'unchanged' : 'updated'
 }
-
-/** Of a paste, some rows may fit and others not. */
-const sizeOf = ({ created, deleted, renames, values, overrides, suppressions }: InstanceRowsChange): number =>
-  [created, deleted, renames, values, overrides, suppressions].reduce((size, changes) => size + changes.length, 0)
 
 const withoutForeignChanges = (folder: FolderCondition): FolderCondition => ({
   ...folder,

@@ -1,4 +1,6 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import type { InstanceRowsChange } from '#core/editing/grid/grid-payload.ts'
+import { sizeOfRowsChange } from '#core/editing/grid/undo/change-size.ts'
 import type { ProjectEditReplay } from '#core/editing/journal/project-edit-journal.ts'
 import type { StoredResourceEdit } from '#core/editing/resources/resource-commands.ts'
 import {
@@ -19,6 +21,8 @@ type CommitOptions<Value, Refusal> = {
   readonly revertedBy?: (result: Value) => number | undefined
   /** Of a command that changes one resource and nothing else. */
   readonly resourceEdit?: (result: Value) => StoredResourceEdit
+  /** Of a command that changes rows. */
+  readonly rowsChange?: (result: Value) => InstanceRowsChange | undefined
   /** An edit of its own that has to come first. It is made only when the command changes something. */
   readonly preparing?: ProjectCommand<unknown, Refusal> | undefined
 }
@@ -48,18 +52,20 @@ export function executeProjectCommand<Value, Refusal>(
 function committed<Value, Refusal>(
   state: LoadedState,
   command: ProjectCommand<Value, Refusal>,
-  { revertedBy, resourceEdit }: Pick<CommitOptions<Value, Refusal>, 'revertedBy' | 'resourceEdit'> = {},
+  { revertedBy, resourceEdit, rowsChange }: Omit<CommitOptions<Value, Refusal>, 'preparing'> = {},
 ): Result<{ readonly state: LoadedState; readonly result: Value }, Refusal> {
   const applied = command({ project: state._project, catalog: useCatalogStore.getState().catalog })
   return Result.map(applied, ({ project, rename, result }) => {
     if (project === state._project) return { state, result }
     const reverts = revertedBy?.(result)
     const resource = resourceEdit?.(result)
+    const rows = rowsChange?.(result)
     const edit = {
       project,
       ...(rename && { rename }),
       ...(reverts && { reverts }),
       ...(resource && { resource }),
+      ...(rows && { rows: { packageId: rows.packageId, size: sizeOfRowsChange(rows) } }),
       replay: replayOf(command),
     }
     return { state: { ...committedProjectEdit(state, edit), _project: project }, result }

@@ -24,6 +24,7 @@ export function executeRowCommand(
 ) {
   const outcome = executePackageCommand<GridCommandValue, ShownGridFailure>(edited.packageId, gridCommand(request), {
     preparing,
+    rowsChange: ({ change }) => change,
   })
   if (outcome.kind === 'success' && outcome.value.change !== undefined) {
     const { change, result } = outcome.value
@@ -40,6 +41,7 @@ export function restoreLastRows(edited: EditedRowType, direction: RestoreDirecti
   if (step === undefined) return undefined
   const versionBefore = presentVersion()
   const outcome = executePackageCommand(edited.packageId, restoreRows({ change: step.change, direction }), {
+    rowsChange: ({ change }) => change,
     revertedBy: ({ keptCount }) => (keptCount === 0 && canLeaveOut(step) ? step.dirtyVersion : undefined),
   })
   return Result.map(outcome, (restored) => {

@@ -59,15 +59,6 @@ export const RowHistories = {
       Array.from(histories).filter(([, edited]) => ![edited.packageId, edited.type.packageId].includes(packageId)),
     ),
 
-  /** The change of the edit, when it can be taken back or made again. */
-  changeOf(histories: RowHistories, dirtyVersion: number): InstanceRowsChange | undefined {
-    for (const { history } of histories.values()) {
-      const step = [...history.past, ...history.future].find((one) => one.dirtyVersion === dirtyVersion)
-      if (step !== undefined) return step.change
-    }
-    return undefined
-  },
-
   /** After edits were made again on other rows; those without a change are gone. */
   withChanges(histories: RowHistories, changes: ReadonlyMap<number, InstanceRowsChange | undefined>): RowHistories {
     if (changes.size === 0) return histories
