@@ -261,7 +261,7 @@ test.each<[string, string | RegExp, string, string]>([
     'CLI_ACTION_TRANSFORM_INVALID',
     '"parameterName": "itemName"',
     '"parameterName": "itemname"',
-    'The action has no such field. Remove the value.',
+    'The action has no such field. Change it to "itemName".',
   ],
 ])('%s: nothing is given away for a transform that gives no action', async (code, before, after, told) => {
   edit('goods/action-transforms/at_giveItem.json', (text) => text.replace(before, after))
