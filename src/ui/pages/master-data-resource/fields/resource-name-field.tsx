@@ -63,8 +63,8 @@ export const ResourceNameField = memo(function ResourceNameField(props: Resource
   const hasKeys = bindings.some((binding) => binding.parameterName !== path && isFilled(binding))
   const isSet = mount !== undefined || whole !== undefined || hasKeys
   const isOptional = acceptsNull(slot)
-  /** What was chosen as long as nothing is entered for it. */
-  const [chosen, choose] = useState<NameSource>()
+  /** What was chosen as long as nothing is entered for it. Who empties a text goes on in it. */
+  const [chosen, choose] = useState<NameSource | undefined>(hasKeys ? 'static' : undefined)
   const source = whole?.kind ?? (mount ? 'resourceKey' : hasKeys ? 'static' : (chosen ?? 'resourceKey'))
   const isShown = isSet || chosen !== undefined || !isOptional
   const resources = useNameableResources(type, resourceId)
