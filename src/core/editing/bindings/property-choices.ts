@@ -10,6 +10,7 @@ import { FIELD_DIRECTIONS } from '#core/rows/binding-analysis/type-grade.ts'
 import { gradeCatalogBindingAt, gradeCatalogBindingType } from '#core/rows/binding-analysis/type-grading.ts'
 import { cachedCompute, cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { type BindingParameterPath, PropertyPath } from '#core/values/paths/property-path.ts'
+import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 
 /** A field that a property of a row is to fill. */
@@ -42,16 +43,19 @@ export function propertyChoices(
   const place = PropertyPath.fromBindingParameterPath(path)
   const isPlaced = fillsModelRow && !isKey
   const isInsideElement = place.segments.some(({ index }) => index !== undefined)
-  return cachedComputeWeakChain(fitting, [offered, schemaType], `${isPlaced}/${isInsideElement}`, () =>
-    offered.filter(({ propertyType, isId }) => {
+  return cachedComputeWeakChain(fitting, [offered, schemaType], `${isPlaced}/${isInsideElement}`, () => {
+    const fits = offered.filter(({ propertyType, isId }) => {
       if (PropertyType.isInlineElementList(propertyType)) return false
       const flow = { direction: FIELD_DIRECTIONS.masterData, isReservedId: isId }
       const grade = isPlaced
         ? gradeCatalogBindingAt({ path: place, schemaType, propertyType, flow })
         : gradeCatalogBindingType(schemaType, propertyType, flow)
       return grade.kind === 'usable'
-    }),
-  )
+    })
+    const isNumber = schemaType.kind === 'primitive' && PrimitiveType.isNumeric(schemaType.primitiveType)
+    // Ids may be numbers, but nobody counts with them.
+    return isNumber ? fits.toSorted((a, b) => stepsTo(a) - stepsTo(b) || Number(a.isId) - Number(b.isId)) : fits
+  })
 }
 
 /** The one called like the field, else the only one. Nothing when a person has to choose. */

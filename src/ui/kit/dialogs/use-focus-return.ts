@@ -3,6 +3,11 @@ import { useRef, useState } from 'react'
 /** Gets the focus in place of what had it before the open dialog. */
 let successor: HTMLElement | null = null
 
+/** Marks what gets the focus when its place has gone, so that keys go on from there. */
+export const FOCUS_FALLBACK = 'data-focus-fallback'
+
+export const focusFallback = (): HTMLElement | null => document.querySelector<HTMLElement>(`[${FOCUS_FALLBACK}]`)
+
 /** At once, or when the dialog closes that keeps the focus to itself until then. */
 export function moveFocus(element: HTMLElement, options?: FocusOptions): void {
   element.focus(options)
@@ -19,7 +24,7 @@ export function useFocusReturn(givenOpener?: Element | null) {
   const opener = useRef(focusedBefore)
   /** Knows which line is next when that of the opener was deleted. */
   const tree = useRef(focusedBefore?.closest('[role=tree]') ?? null)
-  const returnTarget = () => (opener.current?.isConnected ? opener.current : tree.current)
+  const returnTarget = () => (opener.current?.isConnected ? opener.current : (tree.current ?? focusFallback()))
   return {
     onOpenAutoFocus() {
       // What the dialog had focused first may be gone again, and says nothing of its opener.

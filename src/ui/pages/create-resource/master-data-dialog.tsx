@@ -84,7 +84,8 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
   }
   const typeOf = ({ model, type }: Pick<Values, 'model' | 'type'>) =>
     type ?? proposedRows(model)?.type.key ?? MOUNT_PATH_NONE_KEY
-  const first = entries[0] && !isRoot ? keyOfEntry(entries[0]) : ''
+  const [best] = isRoot ? entries.filter(({ service }) => service.serviceName === request.service) : entries
+  const first = best === undefined ? '' : keyOfEntry(best)
   // Entries of a list come from rows; a type is only proposed where there is no doubt about it.
   const asksFirstForType =
     asksForRows && !hasRowsAbove && place.kind !== 'directChild' && proposedRows(first)?.isUnsure !== false

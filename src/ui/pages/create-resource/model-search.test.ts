@@ -18,6 +18,14 @@ test.each<[string, Language, string]>([
   ['価格', 'ja', 'exchange'],
   ['아이템', 'ko', 'inventory'],
   ['가격', 'ko', 'exchange'],
+  ['energy', 'en', 'stamina'],
+  ['gold', 'en', 'inventory'],
+  ['gacha', 'en', 'lottery'],
+  ['leaderboard', 'en', 'ranking2'],
+  ['行動力', 'ja', 'stamina'],
+  ['ガチャ', 'ja', 'lottery'],
+  ['에너지', 'ko', 'stamina'],
+  ['expiry', 'en', 'inventory'],
 ])('who looks for %s finds its service first', (search, language, expected) => {
   const entries = roots.map((offered) => modelEntryOf(offered, language))
   expect(searchModels(entries, search, language)[0]?.service.serviceName).toBe(expected)

@@ -42,9 +42,16 @@ export function searchModels(
   const words = folded(search).split(/\s+/u).filter(Boolean)
   if (words.length === 0) return entries
   const hasWords = (text: string) => words.every((word) => text.includes(word))
-  const hits = entries.filter(({ name, explanation, service }) =>
+  const shown = entries.filter(({ name, explanation, service }) =>
     hasWords(folded(`${name} ${explanation} ${service.displayName} ${service.serviceName}`)),
   )
+  // Who looks for "expiry" means something inside a namespace.
+  const hits =
+    shown.length > 0
+      ? shown
+      : entries.filter(
+          ({ service, model }) => service.isRootModel(model.name) && textsOf(service, language).some(hasWords),
+        )
   const counts = new Map(
     hits.map(({ service }) => [service, textsOf(service, language).filter(hasWords).length] as const),
   )

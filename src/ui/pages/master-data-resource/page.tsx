@@ -10,6 +10,7 @@ import { ResourceRoute } from '#ui/pages/resource/resource-route.tsx'
 import { useMasterDataDraft } from '#ui/pages/resource/use-master-data-draft.ts'
 import { type FindingRules, useResourceFindings } from '#ui/pages/resource/use-resource-findings.ts'
 import { ActionsSection } from './actions/actions-section.tsx'
+import { BelowSection } from './below-section.tsx'
 import { useRowProperties } from './fields/binding-editing.ts'
 import { FieldsSection } from './fields/fields-section.tsx'
 import { RowsSection } from './rows-section.tsx'
@@ -45,6 +46,7 @@ function MasterDataResourceEditor({ resourceId }: { resourceId: MasterDataResour
       <RowsSection draft={draft} />
       <FieldsSection draft={draft} rows={rows} />
       <ActionsSection draft={draft} rows={rows} />
+      <BelowSection resource={draft.resource} />
     </ResourceFrame>
   )
 }

@@ -1,5 +1,6 @@
 import { createContext, useContext } from 'react'
 import type { CreateLocation } from '#core/editing/resources/create/create-location.ts'
+import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
 import type {
   ActionTransformId,
   DomainTypeId,
@@ -13,7 +14,11 @@ import type { ActionCategory } from '#core/values/types/property-type.ts'
 type RequestFields = {
   readonly domainType: unknown
   readonly extendDomainType: unknown
-  readonly masterDataResource: { readonly location: CreateLocation }
+  readonly masterDataResource: {
+    readonly location: CreateLocation
+    /** Of which a namespace is wanted. */
+    readonly service?: KvxServiceName
+  }
   /** Below a root, in whose namespace the new one stands; without one the model decides. */
   readonly userDataResource: { readonly rootResourceId?: MasterDataResourceId }
   readonly actionTransform: { readonly category: ActionCategory }

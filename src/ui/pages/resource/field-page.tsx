@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef } from 'react'
 import { useLocation, useNavigationType, useSearchParams } from 'react-router'
 import { AppRoutes } from '#core/contract/app-routes.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
+import { FOCUS_FALLBACK, focusFallback } from '#ui/kit/dialogs/use-focus-return.ts'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { FindingsButton } from '#ui/kit/status/findings-button.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
@@ -38,6 +39,7 @@ export function FieldPage(props: FieldPageProps) {
   const scroll = usePageScroll(scrollKey)
   useAddressedField(guide)
   useFirstFaultyField(guide, ofFields)
+  useFocusInPage()
   return (
     <>
       <PageHeader
@@ -57,7 +59,13 @@ export function FieldPage(props: FieldPageProps) {
         testId={headerTestId}
       />
       <div className="flex min-h-0 flex-1">
-        <main ref={scroll} data-testid={testId} className="min-w-0 flex-1 overflow-y-auto">
+        <main
+          ref={scroll}
+          {...{ [FOCUS_FALLBACK]: '' }}
+          tabIndex={-1}
+          data-testid={testId}
+          className="min-w-0 flex-1 overflow-y-auto outline-none"
+        >
           <FieldGuideContext value={guide}>
             <FieldFindingsContext value={ofFields}>
               <div ref={guide.attach}>{children}</div>
@@ -80,6 +88,15 @@ function useAddressedField(guide: FieldGuide): void {
   useEffect(() => {
     if (path !== null) queueMicrotask(() => guide.show(scope === undefined ? { path } : { scope, path }))
   }, [key, scope, path, guide])
+}
+
+/** What was pressed on the page before has gone with it. */
+function useFocusInPage(): void {
+  const { key } = useLocation()
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another page may be drawn in place of this one
+  useEffect(() => {
+    if (document.activeElement === document.body) focusFallback()?.focus({ preventScroll: true })
+  }, [key])
 }
 
 /** Whoever has just made the thing of the page goes on in the first field that lacks something. */

@@ -1,19 +1,24 @@
 import { useMemo } from 'react'
+import { modelNameIn } from '#core/messages/labels/resource-labels.ts'
+import { languageOf } from '#core/messages/language.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
-import type { KvxModelName } from '#core/values/names/catalog-names.ts'
+import { useLanguage } from '#ui/kit/use-translate.ts'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { useFindingWording } from './use-finding-wording.ts'
 import { useProjectPage } from './use-project-page.ts'
 
 export type ThingName = {
   readonly label: string
-  /** Of a resource, unless the label says it already. */
-  readonly modelName?: KvxModelName
+  /** What the catalog calls a resource's model, unless the label says it already. */
+  readonly modelName?: string
 }
 
 /** Names the things of the open project as the tree of their package does. */
 export function useThingNames(): (subject: ProblemSubject) => ThingName {
   const { project } = useProjectPage()
   const { placeText } = useFindingWording()
+  const language = languageOf(useLanguage())
+  const catalog = useCatalogStore((state) => state.catalog)
   // biome-ignore lint/correctness/useExhaustiveDependencies: names follow from the structure alone
   return useMemo(
     () => (subject) => {
@@ -25,9 +30,9 @@ export function useThingNames(): (subject: ProblemSubject) => ThingName {
           : subject.kind === 'userDataResource'
             ? pkg?.userDataResources.get(subject.resourceId)
             : undefined
-      const modelName = resource?.location.modelName
+      const modelName = resource && modelNameIn(language, resource.location, catalog)
       return modelName === undefined || label.includes(modelName) ? { label } : { label, modelName }
     },
-    [project.structure, placeText],
+    [project.structure, placeText, language, catalog],
   )
 }

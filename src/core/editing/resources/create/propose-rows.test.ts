@@ -5,9 +5,14 @@ import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog, catalogModel } from '#fixtures/real-catalog.ts'
 import { proposeRows } from './propose-rows.ts'
 
+const bag = (name: string) => ({
+  model: 'inventory/SimpleInventoryModel',
+  parent: 'Inventory',
+  bindings: { name: `static ${name}` },
+})
 const NAMESPACES: ShortPackage['masterData'] = {
   Inventory: { model: 'inventory/Namespace', bindings: { name: 'static inventory' } },
-  Bag: { model: 'inventory/SimpleInventoryModel', parent: 'Inventory', bindings: { name: 'static bag' } },
+  Bag: bag('bag'),
   Market: { model: 'exchange/Namespace', bindings: { name: 'static market' } },
   Energy: { model: 'stamina/Namespace', bindings: { name: 'static energy' } },
 }
@@ -50,6 +55,7 @@ const RATE = ['exchange/RateModel', 'Market'] as const
 test.each([
   ['the first things in an inventory may be of any type that has rows', 'Currency?', ITEM, {}],
   ['the next are of the type that is left', 'Item', ITEM, itemsOf('Currency')],
+  ['things in an inventory of items are items', 'Item', ITEM, { Bag: bag('items') }],
   ['after that there is none', undefined, ITEM, { ...itemsOf('Currency'), ...itemsOf('Item') }],
   ['prices are those of the type with a number that nobody sends', 'Item', RATE, {}],
   ['also when all types are in the inventory', 'Item', RATE, { ...itemsOf('Currency'), ...itemsOf('Item') }],

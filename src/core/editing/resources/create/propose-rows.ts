@@ -12,7 +12,7 @@ import {
 } from '#core/model/project/mounted-site.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
-import { ParentRef } from '#core/model/references/parent-ref.ts'
+import { ParentRef, selfAndAncestors } from '#core/model/references/parent-ref.ts'
 import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { modelRowSchema } from '#core/transforms/binding-checks/schema/model-binding-validation.ts'
 import { propertyReadersOf } from '#core/transforms/resource-facts/property-readers.ts'
@@ -74,6 +74,11 @@ function likelyTypes({ project, packageId, catalog, place, model }: NewResourceP
   const readBeside = rowsOf(alike.filter((other) => ParentRef.parentId(other.parent) === parentId))
   const readAlike = rowsOf(alike)
   const readers = propertyReadersOf(project, catalog)
+  const namesAbove = selfAndAncestors(masterDataResources, parent).flatMap(({ declaredBindings }) =>
+    declaredBindings
+      .toArray()
+      .flatMap((binding) => (binding.kind === 'static' ? [`${binding.value}`.toLowerCase()] : [])),
+  )
 
   return resolveMountPathOptions(project, bound.pkg).localTypes.flatMap((option) => {
     const { mountPath } = option
@@ -95,7 +100,9 @@ function likelyTypes({ project, packageId, catalog, place, model }: NewResourceP
     // price that nobody has read.
     const isLikely = isListed ? !isSent : hasUnreadNumber
     if (!isListed && !isSent && !hasUnreadNumber) return []
-    return [{ option, rank: (readAlike.has(source) ? 2 : 0) + (isLikely ? 0 : 1) }]
+    // The group "quests" is for rows of Quest.
+    const isNamedAbove = namesAbove.some((name) => name.includes(option.typeName.toLowerCase()))
+    return [{ option, rank: (readAlike.has(source) ? 4 : 0) + (isLikely ? 0 : 2) + (isNamedAbove ? 0 : 1) }]
   })
 }
 

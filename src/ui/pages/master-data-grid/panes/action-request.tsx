@@ -2,7 +2,7 @@ import { useMemo, useState } from 'react'
 import { isUserIdParameter } from '#core/catalog/actions/action-parameters.ts'
 import { CatalogRequirementEvaluation } from '#core/catalog/schema/catalog-requirement-evaluation.ts'
 import type { FormField } from '#core/catalog/schema/form-schema.ts'
-import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
+import { CatalogResourceDisplayLabeler, modelNameIn } from '#core/messages/labels/resource-labels.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { USER_ID_PLACEHOLDER } from '#core/model/bindings/user-id-placeholder.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
@@ -110,6 +110,7 @@ type RequestResourceSelectProps = {
 export function RequestResourceSelect(props: RequestResourceSelectProps) {
   const { resources, value, disabled, onChoose, portaled = false } = props
   const t = useTranslate()
+  const language = languageOf(useLanguage())
   const { project } = useProjectPage()
   const catalog = useCatalogStore((state) => state.catalog)
   return (
@@ -122,7 +123,7 @@ export function RequestResourceSelect(props: RequestResourceSelectProps) {
       options={resources.map(({ key, packageId, resource, fields }) => ({
         value: key,
         label: CatalogResourceDisplayLabeler.of(requirePackage(project, packageId), catalog, t)(resource).label,
-        description: `${resource.location.modelName} · ${Object.values(fields).join(' / ')}`,
+        description: `${modelNameIn(language, resource.location, catalog)} · ${Object.values(fields).join(' / ')}`,
       }))}
       placeholder={t('pages:masterDataEditor.chooseRequestResource')}
       searchPlaceholder={t('pages:masterDataEditor.searchResources')}

@@ -109,8 +109,8 @@ test('a request takes from resources what is the same for all rows, and is recog
   const request = { project, catalog: smallCatalog, actionName: 'KvxShop:AcquirePurchaseByUserId' }
   const resources = pkg === undefined ? [] : requestResourcesOf({ ...request, pkg })
   expect(resources.map(({ fields }) => fields)).toEqual([
-    { namespaceName: 'market' },
     { namespaceName: 'market', itemName: 'sword' },
+    { namespaceName: 'market' },
   ])
   const found = resourceOfRequest(resources, { namespaceName: 'market', itemName: 'sword', count: 1 })
   expect(found?.resource.id).toBe('md_Sword')

@@ -30,7 +30,10 @@ type ResourceRequest = {
   readonly actionName: string
 }
 
-/** The resources of the package and of those it depends on. One stands for all that would fill in the same. */
+/**
+ * The resources of the package and of those it depends on, first those that fill in most fields. One stands for all that
+ * would fill in the same.
+ */
 export function requestResourcesOf(request: ResourceRequest): readonly RequestResource[] {
   const { project, pkg: editedPkg, catalog } = request
   const actionName = UnverifiedKvxActionName(request.actionName)
@@ -67,7 +70,7 @@ export function requestResourcesOf(request: ResourceRequest): readonly RequestRe
       })
     }
   }
-  return [...found.values()]
+  return [...found.values()].sort((a, b) => countOf(b) - countOf(a))
 }
 
 /** The one that fills in most fields; nothing when several do. */

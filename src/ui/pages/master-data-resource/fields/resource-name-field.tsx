@@ -13,7 +13,7 @@ import {
   withoutNamedResource,
 } from '#core/editing/bindings/resource-names.ts'
 import { buildZuqPreview } from '#core/editing/resources/views/previews.ts'
-import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
+import { CatalogResourceDisplayLabeler, modelNameIn } from '#core/messages/labels/resource-labels.ts'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { DomainPropertyBinding } from '#core/model/bindings/value-binding.ts'
@@ -154,7 +154,9 @@ export const ResourceNameField = memo(function ResourceNameField(props: Resource
                   resources().map((each) => ({
                     value: each.resource.id,
                     label: each.label,
-                    description: [each.resource.location.modelName, ...each.keys.values()].join(' · '),
+                    description: [modelNameIn(language, each.resource.location, catalog), ...each.keys.values()].join(
+                      ' · ',
+                    ),
                   }))
                 }
                 onValueChange={(id) => {

@@ -171,6 +171,7 @@ function childNodes(
         kind: 'arraySection',
         nodeId: `array-section:${parentResourceId}:${arrayProperty}`,
         label: listLabel(context, holder, arrayProperty),
+        arrayProperty,
         children,
         ...(isAuthored && { notes: ['authoredByParent'] }),
         add:

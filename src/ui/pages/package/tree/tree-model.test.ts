@@ -67,12 +67,12 @@ test('a package is listed by name, and what can be added stands where it belongs
     '      QuestChapter.id [Quest group model]',
     '        Quests of the group +',
     '          Quest.id',
-    '            Consume actions +',
+    '            What the player pays to start +',
     '              Consume items',
-    '            Variations to draw from +',
-    '            Acquire actions of the failure reward +',
-    '            Acquire actions of the first completion reward +',
-    '            Verify actions +',
+    '            Rewards for completing +',
+    '            Reward for failing +',
+    '            Reward for the first completion +',
+    '            Conditions for starting +',
     '    Player data +',
     '      Quest progress (QuestChapter.id)',
     'Player data without a place',
@@ -90,7 +90,7 @@ test('a package is listed by name, and what can be added stands where it belongs
 test('where nothing can be added, no list stands empty', () => {
   const lines = outline(modelOf({ ...QUESTS, from: 'npm' }).nodes)
   expect(lines.filter((line) => line.includes('+'))).toEqual([])
-  expect(lines).not.toContain('            Verify actions')
+  expect(lines).not.toContain('            Conditions for starting')
   expect(outline(modelOf({}).nodes)[0]).toBe('Types empty +')
 })
 
@@ -118,7 +118,12 @@ test('a list inside an object is offered with the words of that object, until th
     const { entries } = modelOf({ masterData: { ...shop, ...masterData } })
     return outline(entries.get('md_Item')?.node.children ?? [])
   }
-  const offered = ['Acquire actions +', 'Bonuses by purchase route +', 'Consume actions +', 'Verify actions +']
+  const offered = [
+    'What the player receives +',
+    'Bonuses by purchase route +',
+    'What the player pays +',
+    'Conditions +',
+  ]
   expect(below()).toEqual(offered)
   const sale = { model: 'showcase/SalesItem', parent: 'Item.salesItem.0' }
   expect(below({ Sale: sale })).toEqual(['Sales item', ...offered.map((line) => `  ${line}`)])
@@ -140,7 +145,7 @@ test('a list that the resource fills itself takes no resources, and a model that
   expect(outline(entries.get('md_Rate')?.node.children ?? [])).toEqual([
     'What the player receives +',
     'What the player pays authoredByParent',
-    'Verify actions +',
+    'Conditions +',
   ])
   expect(entries.get('md_Old')?.node.notes).toEqual(['catalogLoadError'])
 })

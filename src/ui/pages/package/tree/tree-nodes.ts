@@ -1,5 +1,6 @@
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { assertNever } from '#core/values/invariant.ts'
+import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { PackageDialogRequest } from '#ui/pages/package/dialog-requests.ts'
 
 export type TreeNodeKind =
@@ -40,6 +41,8 @@ export type TreeNode = {
   readonly to?: string | undefined
   /** The thing that the line stands for. */
   readonly subject?: ProblemSubject
+  /** The field of the resource above, for a list that stands in one. */
+  readonly arrayProperty?: KvxPropertyName
   /** Asks for something new in this place. */
   readonly add?: PackageDialogRequest | undefined
   /** Asks whether the thing is to be deleted. */

@@ -1,0 +1,66 @@
+import { ChevronRight, Plus } from 'lucide-react'
+import { Link } from 'react-router'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { actionPropertyFieldOf } from '#core/transforms/binding-checks/documents/action-property-infos.ts'
+import { Button } from '#ui/kit/button.tsx'
+import { Section } from '#ui/kit/layout/section.tsx'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useAskFor } from '#ui/pages/package/dialog-requests.ts'
+import { usePackageTreeModel } from '#ui/pages/package/tree/tree-model.ts'
+import type { TreeNode } from '#ui/pages/package/tree/tree-nodes.ts'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { FieldRow } from '#ui/pages/resource/field-row.tsx'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+
+/** What stands below the resource, and what can be added there, as in the tree. Actions have rows of their own. */
+export function BelowSection({ resource: { id, location } }: { resource: MasterDataResource }) {
+  const t = useTranslate()
+  const ask = useAskFor()
+  const { pkg } = usePackagePage()
+  const { entries } = usePackageTreeModel(pkg.id)
+  const model = useCatalogStore((state) => state.catalog).getModelFor(location)
+  const lists = (entries.get(id)?.node.children ?? []).flatMap((node): readonly BelowList[] => {
+    const { arrayProperty, add } = node
+    const isAction = arrayProperty !== undefined && model && actionPropertyFieldOf(model, arrayProperty) !== undefined
+    const things = thingsIn(node)
+    return isAction || (add === undefined && things.length === 0) ? [] : [{ node, things }]
+  })
+  if (lists.length === 0) return null
+  return (
+    <Section title={t('pages:masterDataResourceEditor.below')} testId="below-section">
+      {lists.map(({ node: { nodeId, label, arrayProperty, add }, things }) => (
+        <FieldRow key={nodeId} field={{ path: arrayProperty ?? nodeId }} label={label}>
+          <div className="flex flex-col items-start">
+            {things.map(
+              (thing) =>
+                thing.to !== undefined && (
+                  <Link
+                    key={thing.nodeId}
+                    to={thing.to}
+                    className="flex min-h-7 items-center gap-1 rounded-sm text-accent-hover hover:underline"
+                  >
+                    {thing.label}
+                    <ChevronRight aria-hidden="true" className="size-4" />
+                  </Link>
+                ),
+            )}
+            {add !== undefined && (
+              <Button variant="quiet" size="small" onClick={() => ask(add)} className="-ml-2">
+                <Plus aria-hidden="true" />
+                {t('pages:masterDataResourceEditor.add')}
+              </Button>
+            )}
+          </div>
+        </FieldRow>
+      ))}
+    </Section>
+  )
+}
+
+type BelowList = { readonly node: TreeNode; readonly things: readonly TreeNode[] }
+
+/** Headings between a list and its things say nothing more here. */
+const thingsIn = (node: TreeNode): readonly TreeNode[] =>
+  node.subject === undefined
+    ? node.children.flatMap((child) => (child.subject === undefined ? thingsIn(child) : [child]))
+    : [node]
