@@ -102,6 +102,7 @@ export function EconomyPage() {
         : diagnosticGroups(model.baseGraph.problems, { t, words, project }),
     [model, t, words, project],
   )
+  const hint = visible?.isByRole ? 'hintRoles' : isRowLevel ? 'hintRows' : 'hintOthers'
   const state = graphViewState({
     texts: {
       sourceEmpty: t('pages:graph.computing'),
@@ -159,7 +160,7 @@ export function EconomyPage() {
         ) : (
           <div className="flex flex-col gap-2">
             <p className="text-muted">{t('pages:economy.nothingSelected')}</p>
-            <p className="text-muted">{t(isRowLevel ? 'pages:economy.hintRows' : 'pages:economy.hintOthers')}</p>
+            <p className="text-muted">{t(`pages:economy.${hint}`)}</p>
             {heldThings !== undefined && <HeldThings things={heldThings} names={names} onSelect={onSelect} />}
           </div>
         )

@@ -19,6 +19,8 @@ export type VisibleGraph = ShownGraph & {
   readonly canShowIsolated: boolean
   /** The one thing that is shown with what gives and takes it; absent when all fits into the picture. */
   readonly centre?: FlowNode
+  /** Rows that do the same are one card. */
+  readonly isByRole?: true
 }
 
 type Choice = {
@@ -46,7 +48,7 @@ export function selectVisibleEconomyNodes(
     const chosen = centreId === undefined ? undefined : nodes.get(centreId)
     if (chosen !== undefined) return around(chosen)
     const roles = isRowLevel && graphOfRoles({ nodes: showIsolated ? nodes : connected(), edges }, FEW_CARDS)
-    if (roles) return { ...roles, isolatedCount, canShowIsolated: true }
+    if (roles) return { ...roles, isolatedCount, canShowIsolated: true, isByRole: true }
     const [first] = mostConnected(nodes.values(), edges)
     if (connections.size > MOST_CARDS && first !== undefined) return around(first)
   }

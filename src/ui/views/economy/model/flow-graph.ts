@@ -167,7 +167,8 @@ export function edgesOfFlows(flows: Iterable<Flow>, nodeOf: (id: string) => stri
   for (const flow of flows) {
     const ends = endsOfFlow(flow)
     const [sourceId, targetId] = [nodeOf(ends.sourceId), nodeOf(ends.targetId)]
-    const id = JSON.stringify([flow.kind, sourceId, targetId])
+    // No id of a card has such breaks.
+    const id = `${flow.kind}\n${sourceId}\n${targetId}`
     const edge = edges.get(id)
     if (edge === undefined) edges.set(id, { id, kind: flow.kind, sourceId, targetId, flows: [flow] })
     else edge.flows.push(flow)

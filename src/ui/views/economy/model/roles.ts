@@ -1,4 +1,4 @@
-import { edgesOfFlows, type FlowEdge, type FlowNode } from './flow-graph.ts'
+import { edgesOfFlows, type FlowEdge, type FlowKind, type FlowNode } from './flow-graph.ts'
 import type { ShownGraph } from './neighbourhood.ts'
 
 /**
@@ -8,17 +8,20 @@ import type { ShownGraph } from './neighbourhood.ts'
  */
 export function graphOfRoles({ nodes, edges }: ShownGraph, mostCards: number): ShownGraph | undefined {
   const shown = [...nodes.values()]
-  let roles = rolesOf(shown, resourceOf)
+  let roles = rolesOf(shown.map(resourceOf))
   if (roles.count > mostCards) return undefined
+  const ties = tiesOf(shown, edges)
   // Each step tells things apart by what stands one line further away.
   for (;;) {
-    const finer = refined(roles, shown, edges)
+    const finer = refined(roles, ties)
     if (finer.count === roles.count || finer.count > mostCards) break
     roles = finer
   }
-  const { roleOf } = roles
+  const { roleAt } = roles
   const shownIds = new Map<string, string>()
-  const cards = Array.from(Map.groupBy(shown, ({ id }) => roleOf.get(id)).values()).flatMap((group): FlowNode[] => {
+  const groups = Map.groupBy(shown.keys(), (position) => roleAt[position])
+  const cards = Array.from(groups.values()).flatMap((positions): FlowNode[] => {
+    const group = positions.flatMap((position) => shown[position] ?? [])
     const [first, ...others] = group.flatMap((node) => (node.kind === 'row' ? [node] : []))
     if (first === undefined || others.length === 0) return group
     const id = JSON.stringify(['role', first.id])
@@ -44,29 +47,45 @@ export function graphOfRoles({ nodes, edges }: ShownGraph, mostCards: number): S
   }
 }
 
-type Roles = { readonly roleOf: ReadonlyMap<string, number>; readonly count: number }
+/** A number for each thing by its position: the same for those that do the same. */
+type Roles = { readonly roleAt: readonly number[]; readonly count: number }
 
 /** Things with the same text have the same role. */
-function rolesOf(nodes: readonly FlowNode[], textOf: (node: FlowNode) => string): Roles {
+function rolesOf(texts: readonly string[]): Roles {
   const numbers = new Map<string, number>()
-  const roleOf = new Map<string, number>()
-  for (const node of nodes) {
-    const text = textOf(node)
+  const roleAt = texts.map((text) => {
     const role = numbers.get(text) ?? numbers.size
     numbers.set(text, role)
-    roleOf.set(node.id, role)
-  }
-  return { roleOf, count: numbers.size }
+    return role
+  })
+  return { roleAt, count: numbers.size }
 }
 
 const resourceOf = (node: FlowNode): string =>
   node.kind === 'row' ? JSON.stringify([node.packageId, node.resourceId, node.isActor, node.isLeftOut]) : node.id
 
-function refined({ roleOf }: Roles, nodes: readonly FlowNode[], edges: readonly FlowEdge[]): Roles {
-  const around = new Map<string, Set<string>>(nodes.map(({ id }) => [id, new Set()]))
+/** The other end of a line, by its position, and how it is reached. */
+type Tie = { readonly other: number; readonly way: number }
+
+const WAYS: Readonly<Record<FlowKind, number>> = { gives: 0, takes: 1, affects: 2 }
+const WAY_COUNT = 6
+
+function tiesOf(nodes: readonly FlowNode[], edges: readonly FlowEdge[]): readonly (readonly Tie[])[] {
+  const positions = new Map(nodes.map(({ id }, position) => [id, position]))
+  const ties = nodes.map((): Tie[] => [])
   for (const { kind, sourceId, targetId } of edges) {
-    around.get(sourceId)?.add(`${kind} to ${roleOf.get(targetId)}`)
-    around.get(targetId)?.add(`${kind} from ${roleOf.get(sourceId)}`)
+    const [source, target] = [positions.get(sourceId), positions.get(targetId)]
+    if (source === undefined || target === undefined) continue
+    ties[source]?.push({ other: target, way: WAYS[kind] })
+    ties[target]?.push({ other: source, way: WAYS[kind] + 3 })
   }
-  return rolesOf(nodes, ({ id }) => JSON.stringify([roleOf.get(id), ...[...(around.get(id) ?? [])].sort()]))
+  return ties
 }
+
+const refined = ({ roleAt }: Roles, ties: readonly (readonly Tie[])[]): Roles =>
+  rolesOf(
+    ties.map((ofThing, position) => {
+      const around = new Set(ofThing.map(({ other, way }) => (roleAt[other] ?? 0) * WAY_COUNT + way))
+      return [roleAt[position], ...[...around].sort((left, right) => left - right)].join()
+    }),
+  )
