@@ -119,12 +119,4 @@ export const deployPage: readonly Bench[] = [
     floor: async () => (await openPrepared()).evaluate<number>('timeOf(() => {})'),
     measured: () => showAfterOther('p10'),
   },
-  {
-    name: 'first paint of a template with 70,000 lines',
-    floorName: 'one with 500 lines',
-    bar: 3,
-    rounds: 9,
-    floor: () => showAfterOther('p14'),
-    measured: () => showAfterOther(LARGEST),
-  },
 ]

@@ -25,6 +25,7 @@ import { rowsPage } from './rows-page.ts'
 import { rowsScrolling } from './rows-scrolling.ts'
 import { closeRowsWindow } from './rows-window.ts'
 import { scriptBuild } from './script-build.ts'
+import { closeTemplateWindow, templateText } from './template-text.ts'
 import { typePage } from './type-page.ts'
 import { unsavedEditsHeap } from './unsaved-edits.ts'
 import { windowStart } from './window-start.ts'
@@ -35,7 +36,7 @@ const benches: readonly Bench[] = [
   ...(canOpenWindows()
     ? [windowStart, ...bridgePieces, ...openProjects, ...typePage, ...resourcePage, ...rowsScrolling, ...rowsPage]
     : []),
-  ...(canOpenWindows() ? [...deployPage, ...relationsPage, ...economyPage, findingsList] : []),
+  ...(canOpenWindows() ? [...deployPage, templateText, ...relationsPage, ...economyPage, findingsList] : []),
   ...(canOpenPages() ? grid : []),
   ...projectModel,
   ...rowIdentity,
@@ -67,6 +68,7 @@ await closeBridgeWindow()
 await closeProjectsWindow()
 await closeRowsWindow()
 await closeDeployWindow()
+await closeTemplateWindow()
 await closeRelationsWindow()
 await closeEconomyWindow()
 await closeFindingsWindow()
