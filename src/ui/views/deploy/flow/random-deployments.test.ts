@@ -39,7 +39,10 @@ function randomNumbers(seed: number): () => number {
   }
 }
 
-/** One deployment with accidents, by a user who does whatever the dialogs offer. */
+const withNamespace = (yaml: string, name: string): string =>
+  `${yaml}  Guild__Namespace__${name}:\n    Type: "KVX::Guild::Namespace"\n`
+
+/** One deployment with accidents and colleagues, by a user who does whatever the dialogs offer. */
 async function deployWithAccidents(seed: number) {
   const random = randomNumbers(seed)
   const isOneIn = (count: number) => random() * count < 1
@@ -60,6 +63,16 @@ async function deployWithAccidents(seed: number) {
     rememberedTarget: () => ({ projectName: 'harbour', region: 'region-1' }),
     rememberTarget() {},
   })
+  /** Namespaces that the user has seen as deleted before "Deploy". */
+  const named = new Set<string>()
+  function addAsColleague(): void {
+    for (const { stackName, deployState } of flow.entries) {
+      const stack = backend.stacks.get(stackName)
+      if (deployState.status !== 'pending' || stack === undefined || stack.next !== undefined) continue
+      backend.deploy(stackName, withNamespace(stack.yaml, `n${Math.floor(random() * HOUR_MS)}`))
+    }
+  }
+  if (isOneIn(2)) backend.deploy('shop', withNamespace('Resources:\n', 'old'))
   const contradictions: string[] = []
   let known: readonly DeployAllEntry[] = []
   flow.store.subscribe(({ entries }) => {
@@ -87,8 +100,11 @@ async function deployWithAccidents(seed: number) {
       case 'previewing': {
         const plan = planDeployment(entries)
         actions.setWarningsAcknowledged('all', true)
-        if (plan.kind === 'ready') actions.confirmDeployAll()
-        else if (plan.kind === 'blocked' && plan.blocker.kind === 'notCompared') actions.refetchChangeSet('all')
+        if (plan.kind === 'ready') {
+          for (const { item } of plan.losses) named.add(item.resourceName)
+          if (isUnlucky && isOneIn(3)) addAsColleague()
+          actions.confirmDeployAll()
+        } else if (plan.kind === 'blocked' && plan.blocker.kind === 'notCompared') actions.refetchChangeSet('all')
         break
       }
       case 'stopped':
@@ -101,6 +117,7 @@ async function deployWithAccidents(seed: number) {
       case 'completed':
         return {
           contradictions,
+          deletedUnseen: backend.deleted.filter((name) => !named.has(name)),
           openSessions: backend.openSessions,
           isDeployed: entries.every(({ deployState }) => deployState.status === 'completed'),
         }
@@ -121,11 +138,12 @@ function agrees({ stackName, deployState, preparation }: DeployAllEntry, backend
   return stack?.lastEnd === 'applied' && preparation.kind === 'ready' && stack.yaml === preparation.template.yaml
 }
 
-test('whatever happens on the way, the window says of each package what the backend has', async () => {
+test('whatever happens on the way, the window says of each package what the backend has, and what goes', async () => {
   for (let seed = 1; seed <= 1000; seed += 1) {
     expect({ seed, ...(await deployWithAccidents(seed)) }).toEqual({
       seed,
       contradictions: [],
+      deletedUnseen: [],
       openSessions: 0,
       isDeployed: true,
     })
