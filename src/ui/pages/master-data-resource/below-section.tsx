@@ -1,5 +1,4 @@
-import { ChevronRight, Plus } from 'lucide-react'
-import { Link } from 'react-router'
+import { Plus } from 'lucide-react'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { actionPropertyFieldOf } from '#core/transforms/binding-checks/documents/action-property-infos.ts'
 import { Button } from '#ui/kit/button.tsx'
@@ -11,15 +10,16 @@ import type { TreeNode } from '#ui/pages/package/tree/tree-nodes.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { ChildLink } from './child-links.tsx'
 
 /** What stands below the resource, and what can be added there, as in the tree. Actions have rows of their own. */
-export function BelowSection({ resource: { id, location } }: { resource: MasterDataResource }) {
+export function BelowSection({ resource: { id: resourceId, location } }: { resource: MasterDataResource }) {
   const t = useTranslate()
   const ask = useAskFor()
   const { pkg } = usePackagePage()
   const { entries } = usePackageTreeModel(pkg.id)
   const model = useCatalogStore((state) => state.catalog).getModelFor(location)
-  const lists = (entries.get(id)?.node.children ?? []).flatMap((node): readonly BelowList[] => {
+  const lists = (entries.get(resourceId)?.node.children ?? []).flatMap((node): readonly BelowList[] => {
     const { arrayProperty, add } = node
     const isAction = arrayProperty !== undefined && model && actionPropertyFieldOf(model, arrayProperty) !== undefined
     const things = thingsIn(node)
@@ -32,17 +32,7 @@ export function BelowSection({ resource: { id, location } }: { resource: MasterD
         <FieldRow key={nodeId} field={{ path: arrayProperty ?? nodeId }} label={label}>
           <div className="flex flex-col items-start">
             {things.map(
-              (thing) =>
-                thing.to !== undefined && (
-                  <Link
-                    key={thing.nodeId}
-                    to={thing.to}
-                    className="flex min-h-7 items-center gap-1 rounded-sm text-accent-hover hover:underline"
-                  >
-                    {thing.label}
-                    <ChevronRight aria-hidden="true" className="size-4" />
-                  </Link>
-                ),
+              ({ nodeId: id, to, label: name }) => to !== undefined && <ChildLink key={id} to={to} label={name} />,
             )}
             {add !== undefined && (
               <Button variant="quiet" size="small" onClick={() => ask(add)} className="-ml-2">

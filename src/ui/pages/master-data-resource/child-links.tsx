@@ -11,17 +11,13 @@ export function ChildLinks({ resources }: { readonly resources: readonly MasterD
   const labelOf = useCatalogDisplayLabel(pkg.id)
   return resources.map((child) => {
     const to = linkTo(AppRoutes.masterResourceUrl(pkg.id, child.id))
-    return (
-      to !== undefined && (
-        <Link
-          key={child.id}
-          to={to}
-          className="flex min-h-7 w-fit items-center gap-1 rounded-sm text-accent-hover hover:underline"
-        >
-          {labelOf(child).label}
-          <ChevronRight aria-hidden="true" className="size-4" />
-        </Link>
-      )
-    )
+    return to !== undefined && <ChildLink key={child.id} to={to} label={labelOf(child).label} />
   })
 }
+
+export const ChildLink = ({ to, label }: { to: string; label: string }) => (
+  <Link to={to} className="flex min-h-7 w-fit items-center gap-1 rounded-sm text-accent-hover hover:underline">
+    {label}
+    <ChevronRight aria-hidden="true" className="size-4" />
+  </Link>
+)
