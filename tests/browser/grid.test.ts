@@ -76,6 +76,17 @@ describe.skipIf(!canOpenPages())('the grid in a real browser', { concurrent: tru
     expect([await textOf(page, 4, 'price'), await keyboard(page)]).toEqual(['111', '6:1:'])
   })
 
+  test('a long text lies over no other cell while its editor is open', async ({ page, expect }) => {
+    const note = gridCell(page, 1, 'note')
+    await note.dblclick()
+    const [text, cell] = await note.evaluate((element) => {
+      const range = document.createRange()
+      if (element.firstChild) range.selectNode(element.firstChild)
+      return [range.getBoundingClientRect().width, element.clientWidth]
+    })
+    expect(text).toBeLessThan(cell ?? 0)
+  })
+
   test('half a word stays while the table is scrolled and its rows change', async ({ page, expect }) => {
     await gridCell(page, 2, 'name').click()
     await page.keyboard.type('half')
