@@ -156,7 +156,7 @@ test('edits that no longer apply are dropped, and the others follow each other',
 
 test.each([
   ['an edit that was taken back', [{}, { reverts: 1 }], []],
-  ['one that was made again', [{}, { reverts: 1 }, { reverts: 2 }], [1]],
+  ['one that was made again', [{}, { reverts: 1 }, { reverts: 2 }], [3]],
   ['one beside others', [{}, {}, { reverts: 2 }, {}], [1, 4]],
   ['an undo whose edit has been saved', [{ reverts: 0 }], [1]],
 ])('%s', (_, edits, kept) => {

@@ -141,17 +141,22 @@ export const ProjectEditJournal = {
 }
 
 /**
- * Without each edit that was taken back and the one that did so, the last pair first. Made again, they would leave the
- * earlier value in the place of one that somebody else has written since.
+ * Without the edits that were taken back, and those that did so. Made again, they would leave the earlier value in the
+ * place of one that somebody else has written since. What was made once more stands for the edit itself.
  */
 function withoutReverted(edits: ProjectEditJournal): ProjectEditJournal {
-  const versions = new Set(edits.map(({ dirtyVersion }) => dirtyVersion))
-  for (const { dirtyVersion, reverts } of edits.toReversed()) {
-    if (reverts === undefined || !versions.has(dirtyVersion) || !versions.has(reverts)) continue
-    versions.delete(dirtyVersion)
-    versions.delete(reverts)
+  const standing = new Map<number, ProjectEdit>()
+  /** By the edit that took them back. */
+  const takenBack = new Map<number, ProjectEdit>()
+  for (const edit of edits) {
+    const { dirtyVersion, reverts = Number.NaN } = edit
+    const undone = standing.get(reverts)
+    if (undone !== undefined) {
+      standing.delete(reverts)
+      takenBack.set(dirtyVersion, undone)
+    } else standing.set(dirtyVersion, { ...(takenBack.get(reverts) ?? edit), dirtyVersion })
   }
-  return versions.size === edits.length ? edits : edits.filter(({ dirtyVersion }) => versions.has(dirtyVersion))
+  return standing.size === edits.length ? edits : [...standing.values()]
 }
 
 function followingRenames(edit: ProjectEdit, renames: readonly PackageIdRename[]): ProjectEdit {

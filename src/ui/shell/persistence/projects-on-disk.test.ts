@@ -1,3 +1,4 @@
+import fc from 'fast-check'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { LoadReply, SaveReply } from '#core/contract/project-channels.ts'
 import type { GridCommandPayload } from '#core/editing/grid/grid-payload.ts'
@@ -104,15 +105,19 @@ const addFetched = () =>
     Result.success({ editedProject: buildProject({ ...GAME, shop: { from: 'npm' } }), lockEntries: [] }),
   )
 
+async function reopen(project: ShortProject): Promise<void> {
+  if (tabId !== '') handleCloseTab(tabId, navigate)
+  useNoticeDialog.setState({ dialog: null })
+  onDisk(project)
+  const opened = await open()
+  tabId = opened.kind === 'opened' ? opened.tabId : expect.unreachable(JSON.stringify(opened))
+}
+
 beforeEach(async () => {
   vi.clearAllMocks()
   initializeCatalogStore(smallCatalog)
   host.answer({ watchProjectChanges: true, unwatchProjectChanges: true, saveProject: SAVED })
-  if (tabId !== '') handleCloseTab(tabId, navigate)
-  useNoticeDialog.setState({ dialog: null })
-  onDisk(GAME)
-  const opened = await open()
-  tabId = opened.kind === 'opened' ? opened.tabId : expect.unreachable(JSON.stringify(opened))
+  await reopen(GAME)
 })
 
 test('an edit made during a save stays unsaved and goes with the next one', async () => {
@@ -392,6 +397,72 @@ test('taking back an edit of a row gives what others have written there since', 
   expect(price()).toEqual({ price: 9 })
   restoreLastRows({ packageId: season, type: events.type }, 'redo')
   expect(price()).toEqual({ price: 8 })
+})
+
+const ROWS = ['a', 'b', 'c']
+const cells = fc.dictionary(fc.constantFrom(...ROWS), fc.integer({ min: 0, max: 3 }), {
+  minKeys: 1,
+  noNullPrototype: true,
+})
+
+test('whatever is edited, taken back and changed by others, a cell holds what was last written there and stands', async () => {
+  type Prices = Readonly<Record<string, number>>
+  const step = fc.oneof(
+    cells.map((prices) => ({ kind: 'edit', prices }) as const),
+    cells.map((prices) => ({ kind: 'others', prices }) as const),
+    fc.constantFrom({ kind: 'undo' } as const, { kind: 'redo' } as const, { kind: 'save' } as const),
+  )
+  const events = new EditedRows('season.Event', 'season')
+  const edited = { packageId: season, type: events.type }
+  const rowsWith = (prices: Prices) =>
+    Object.fromEntries(Object.entries(prices).map(([id, price]) => [id, { price }] as const))
+  const projectWith = (prices: Prices): ShortProject => ({
+    ...GAME,
+    season: { ...GAME.season, rows: { Event: rowsWith(prices) } },
+  })
+  const steps = fc.array(step, { minLength: 2, maxLength: 12 })
+  await fc.assert(
+    fc.asyncProperty(steps, async (made) => {
+      let disk: Prices = { a: 0, b: 0, c: 0 }
+      let standing: readonly Prices[] = []
+      let undone: readonly Prices[] = []
+      const expected = () => Object.assign({}, disk, ...standing)
+      await reopen(projectWith(disk))
+      for (const one of made) {
+        if (one.kind === 'edit') {
+          const changed = Object.entries(one.prices).filter(([id, price]) => expected()[id] !== price)
+          if (changed.length === 0) continue
+          const project = tab()._project ?? expect.unreachable()
+          const changes = changed.flatMap(([id, price]) => events.set(project, id, { price }))
+          const payload = { type: 'BATCH_UPDATE', changes } as const
+          executeRowCommand(edited, { payload, definitionDomainTypeId: events.type.domainTypeId })
+          standing = [...standing, Object.fromEntries(changed)]
+          undone = []
+        } else if (one.kind === 'others') {
+          disk = { ...disk, ...one.prices }
+          onDisk(projectWith(disk))
+          await takeInChanges(tabId)
+          // What was taken back is not made again over the value of somebody else.
+          undone = []
+        } else if (one.kind === 'save') {
+          keepHiddenChanges(tabId)
+          await save()
+          disk = expected()
+          onDisk(projectWith(disk))
+          standing = []
+          undone = []
+        } else {
+          const last = (one.kind === 'undo' ? standing : undone).at(-1)
+          if (last === undefined) continue
+          restoreLastRows(edited, one.kind)
+          standing = one.kind === 'undo' ? standing.slice(0, -1) : [...standing, last]
+          undone = one.kind === 'undo' ? [...undone, last] : undone.slice(0, -1)
+        }
+        expect(storedRows(tab()._project ?? expect.unreachable(), 'season')).toEqual(rowsWith(expected()))
+      }
+    }),
+    { numRuns: 100 },
+  )
 })
 
 test('rows that no longer fit are named, though the rest of their paste does', async () => {

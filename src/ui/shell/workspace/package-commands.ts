@@ -56,8 +56,10 @@ function committed<Value, Refusal>(
 ): Result<{ readonly state: LoadedState; readonly result: Value }, Refusal> {
   const applied = command({ project: state._project, catalog: useCatalogStore.getState().catalog })
   return Result.map(applied, ({ project, rename, result }) => {
-    if (project === state._project) return { state, result }
     const reverts = revertedBy?.(result)
+    // What others have written too may be there already, and still has to be left out when the edits are made again.
+    const isReverted = state.editJournal.some(({ dirtyVersion }) => dirtyVersion === reverts)
+    if (project === state._project && !isReverted) return { state, result }
     const resource = resourceEdit?.(result)
     const rows = rowsChange?.(result)
     const edit = {
