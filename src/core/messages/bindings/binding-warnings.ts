@@ -12,7 +12,7 @@ import type {
   SourceStateWarning,
 } from '#core/transforms/binding-checks/binding-warnings.ts'
 import { wordIncompatibility } from './binding-errors.ts'
-import { wordSource } from './sources.ts'
+import { MISSING_PROPERTY, wordSource } from './sources.ts'
 import { wordProgram } from './structure.ts'
 
 type UnresolvableSource = Extract<SourceStateWarning, { readonly code: 'bindingSourceUnresolvable' }>
@@ -22,7 +22,7 @@ const UNRESOLVABLE_SOURCES: WordingTable<'findings:source', UnresolvableSource, 
   refChainInvalid: ({ issue }, names) => wordSource(issue, names),
   parentProviderInvalid: ({ issue }, names) => wordSource(issue, names),
   parentMissing: ['chooseOtherProperty'],
-  propertyMissing: ['chooseOtherProperty'],
+  propertyMissing: MISSING_PROPERTY,
   mountPathUnresolvable: ['chooseOtherProperty'],
 }
 

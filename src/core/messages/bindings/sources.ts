@@ -1,5 +1,9 @@
-import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
-import type { BindingSourceIssue, SourceProviderIssue } from '#core/rows/binding-analysis/sources/source-issues.ts'
+import { type WordingRow, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import type {
+  BindingSourceIssue,
+  NameTaken,
+  SourceProviderIssue,
+} from '#core/rows/binding-analysis/sources/source-issues.ts'
 
 const PARENTS: WordingTable<'findings:source', SourceProviderIssue, 'code'> = {
   bindingParentResourceNotFound: ['chooseOtherProperty'],
@@ -10,10 +14,17 @@ const PARENTS: WordingTable<'findings:source', SourceProviderIssue, 'code'> = {
 
 const wordParent = wordedBy('findings:source', PARENTS, ({ code }: SourceProviderIssue) => code)
 
+/** A property that is there, but whose name another one has, is not to be replaced. */
+export const MISSING_PROPERTY: WordingRow<NameTaken> = [
+  ({ nameTaken }) => (nameTaken === undefined ? 'chooseOtherProperty' : 'renameOneInType'),
+  ({ nameTaken }) =>
+    nameTaken === undefined ? {} : { context: 'nameTaken', property: nameTaken.propertyName, type: nameTaken.typeName },
+]
+
 const SOURCES: WordingTable<'findings:source', BindingSourceIssue, 'kind'> = {
   mountPathUnresolvable: ['chooseOtherProperty'],
   parentMissing: ['chooseOtherProperty'],
-  propertyMissing: ['chooseOtherProperty'],
+  propertyMissing: MISSING_PROPERTY,
   parentProviderInvalid: ({ issue }, names) => wordParent(issue, names),
   refChainInvalid: ['chooseOtherProperty', ({ reason }) => ({ context: reason })],
 }

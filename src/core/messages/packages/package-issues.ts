@@ -29,7 +29,7 @@ const PACKAGE_ISSUES: WordingTable<'findings:packageIssue', PackageIssue, 'kind'
     }),
   ],
   dependencyNotInProject: [
-    'addPackage',
+    'addPackageOrDeleteDependency',
     ({ source: { dependency } }, names) => ({ package: names.package({ packageId: dependency.packageId }) }),
   ],
   declaredRangeNotMet: [

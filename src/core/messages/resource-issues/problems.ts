@@ -54,7 +54,13 @@ const PROBLEMS: WordingTable<'findings:resource', MasterDataProblemSource, 'kind
   bindingWarning: ({ issue }, names) => wordBindingWarning(issue, names),
   programPlacement: ({ issue }, names) => wordBindingError(issue, names),
   resourceStructure: ({ error }, names) => wordResourceStructure(error, names),
-  bindingMountUnresolved: ['restoreType', ({ parameterNames }) => ({ fields: parameterNames })],
+  bindingMountUnresolved: [
+    ({ brokenType }) => (brokenType === undefined ? 'restoreType' : 'correctType'),
+    ({ parameterNames, brokenType }) =>
+      brokenType === undefined
+        ? { fields: parameterNames }
+        : { context: 'broken', fields: parameterNames, type: brokenType },
+  ],
   zuqMountInvalid: ({ fault }, names) => wordZuqMount(fault, names),
   mountRefused: ({ refusal }, names) => wordError(refusal, names),
   mountPathUnresolved: ['chooseRowType'],

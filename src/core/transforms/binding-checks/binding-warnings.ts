@@ -4,7 +4,7 @@ import type { DiagnosticMountLabel } from '#core/model/canonical-types/mount-lab
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { MasterDataBindingScope } from '#core/model/resources/master-data/program-scopes.ts'
 import type { ArrayMembershipBlocker } from '#core/rows/binding-access/array-membership-adoption.ts'
-import type { BindingSourceIssue } from '#core/rows/binding-analysis/sources/source-issues.ts'
+import type { BindingSourceIssue, NameTaken } from '#core/rows/binding-analysis/sources/source-issues.ts'
 import type { BindingDirection, UnwrittenReason } from '#core/rows/binding-analysis/type-grade.ts'
 import type { RowScopeIssue } from '#core/rows/row-scopes/row-scope-issue.ts'
 import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
@@ -49,7 +49,8 @@ type SourceUnresolvable =
       readonly reason: 'refChainInvalid' | 'parentProviderInvalid'
       readonly issue: Extract<BindingSourceIssue, { readonly kind: 'refChainInvalid' | 'parentProviderInvalid' }>
     }
-  | { readonly reason: 'parentMissing' | 'propertyMissing' }
+  | { readonly reason: 'parentMissing' }
+  | ({ readonly reason: 'propertyMissing' } & NameTaken)
   | ({ readonly reason: 'mountPathUnresolvable' } & MountProvenance)
 
 type SourceStateFields = {

@@ -61,11 +61,7 @@ function faultsOf(
   const ofAnalysis = masterDataResourceBindingProblems(analysis).map(({ source }) => source)
   const sources: readonly (MasterDataProblemSource | undefined)[] = [
     mount,
-    ...bindingMounts.map(({ kind, site, parameterNames }) => ({
-      kind,
-      site,
-      parameterNames,
-    })),
+    ...bindingMounts.map(({ directSources: _, ...fault }) => fault),
     analysis.placementMismatch,
     analysis.zuqMountError && { kind: 'zuqMountInvalid', fault: analysis.zuqMountError },
     ...ofAnalysis,

@@ -69,7 +69,7 @@ export function absentPropertyValuesOf(
     const declared = [...own.declarations.flatMap(typeResolutionLineage), ...(dependent?.declarations ?? [])]
     const propertyName = nameAmong(declared, propertyId) ?? view?.properties.byId.get(propertyId)?.name
     return { propertyId, propertyName, rowCount, declaredBy }
-  }).filter(({ propertyId }) => !declares(own.declarations, propertyId))
+  }).filter(({ propertyId }) => !declares(own.declarations, propertyId) && !lostName(own.declarations, propertyId))
   return {
     kind: 'valuesOfAbsentProperties',
     properties,
@@ -82,6 +82,10 @@ export function absentPropertyValuesOf(
 
 const declares = (declarations: readonly TypeResolution[], propertyId: PropertyId): boolean =>
   declarations.some(({ resolved }) => resolved.effectiveProperties.byId.has(propertyId))
+
+/** A property that another one robs of its name keeps its values: it has them again once one of the two is renamed. */
+const lostName = (declarations: readonly TypeResolution[], propertyId: PropertyId): boolean =>
+  declarations.some(({ resolved }) => resolved.properties.getResolvedById(propertyId)?.state === 'nameTaken')
 
 const nameAmong = (declarations: readonly TypeResolution[], propertyId: PropertyId): PropertyName | undefined =>
   declarations

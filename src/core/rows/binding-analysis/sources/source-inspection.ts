@@ -1,13 +1,15 @@
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import { type MountPathLabel, resolveMountPathLabel } from '#core/model/canonical-types/mount-labels.ts'
+import type { MountedSite } from '#core/model/project/mounted-site.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { MasterDataResourceCollection } from '#core/model/resources/resource-collections.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import type { PropertyId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { mountedBindableProperties } from './mount-shape.ts'
-import type { BindingSourceIssue } from './source-issues.ts'
+import type { BindingSourceIssue, NameTaken } from './source-issues.ts'
 import type { MissingTerminal, SourceProperty, SourcePropertyFailure } from './source-property.ts'
 import { resolveTerminalSelection, type TerminalSelection } from './source-resolution.ts'
 import {
@@ -85,7 +87,7 @@ function selectProperty(
   const propertyKey = bound.sitePropertyKey(site, propertyId)
   if (property === undefined || propertyKey === undefined) {
     return faultOf(
-      { kind: 'propertyMissing' },
+      { kind: 'propertyMissing', ...nameTakenOf(site, propertyId) },
       {
         packageId: bound.pkg.id,
         mountPath: BindingSource.getMountPath(source),
@@ -105,6 +107,13 @@ function selectProperty(
     selectedDeclaration: resolution.declaration,
     declaringPackageId: declaringPackageIdOf(propertyId),
   })
+}
+
+function nameTakenOf(site: MountedSite, propertyId: PropertyId): NameTaken {
+  if (site.kind === 'inlineElement') return {}
+  const { name: typeName, properties } = site.resolution.resolved
+  const held = properties.getResolvedById(propertyId)
+  return held?.state === 'nameTaken' ? { nameTaken: { propertyName: held.property.name, typeName } } : {}
 }
 
 /** A failure as messages tell it: with the names of the mount that the source wants to read. */

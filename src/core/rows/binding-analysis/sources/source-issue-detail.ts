@@ -1,4 +1,4 @@
-import type { BindingSourceIssue } from './source-issues.ts'
+import type { BindingSourceIssue, NameTaken } from './source-issues.ts'
 import type { DetachedSourceReason } from './user-data-sources.ts'
 
 /** What a finding says of a source that leads to no property of the resource's rows. */
@@ -8,7 +8,8 @@ export type UnresolvableSourceDetail =
       readonly reason: 'refChainInvalid' | 'parentProviderInvalid'
       readonly issue: Extract<BindingSourceIssue, { readonly kind: 'refChainInvalid' | 'parentProviderInvalid' }>
     }
-  | { readonly reason: 'parentMissing' | 'mountPathUnresolvable' | 'propertyMissing' }
+  | { readonly reason: 'parentMissing' | 'mountPathUnresolvable' }
+  | ({ readonly reason: 'propertyMissing' } & NameTaken)
 
 export function unresolvableBindingSourceDetailOf(
   issue: BindingSourceIssue | DetachedSourceReason,
@@ -21,6 +22,8 @@ export function unresolvableBindingSourceDetailOf(
     case 'refChainInvalid':
     case 'parentProviderInvalid':
       return { reason: issue.kind, issue }
+    case 'propertyMissing':
+      return { reason: issue.kind, ...(issue.nameTaken && { nameTaken: issue.nameTaken }) }
     default:
       return { reason: issue.kind }
   }

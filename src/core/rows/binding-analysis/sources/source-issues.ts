@@ -1,4 +1,5 @@
 import type { MasterDataResourceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
 
 /** Why the parent resource that a source goes through cannot give its rows. */
@@ -24,8 +25,14 @@ export type ReferenceChainIssue = {
   readonly reason: 'propertyMissing' | 'notRef' | 'targetUnresolvable' | 'targetMismatch'
 }
 
+/** The property is there, but one before it has its name, so that nothing reads it. */
+export type NameTaken = {
+  readonly nameTaken?: { readonly propertyName: PropertyName; readonly typeName: DomainTypeName }
+}
+
 /** Why a binding source leads to no property. */
 export type BindingSourceIssue =
-  | { readonly kind: 'mountPathUnresolvable' | 'parentMissing' | 'propertyMissing' }
+  | { readonly kind: 'mountPathUnresolvable' | 'parentMissing' }
+  | ({ readonly kind: 'propertyMissing' } & NameTaken)
   | { readonly kind: 'parentProviderInvalid'; readonly packageId: PackageId; readonly issue: SourceProviderIssue }
   | ({ readonly kind: 'refChainInvalid' } & ReferenceChainIssue)

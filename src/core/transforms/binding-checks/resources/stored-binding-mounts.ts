@@ -10,6 +10,8 @@ import { isBindingMountOperable } from '#core/rows/binding-access/property-touch
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeName } from '#core/values/names/names.ts'
+import { MountPath } from '#core/values/paths/mount-path.ts'
 
 export type BindingMountSite =
   | { readonly kind: 'modelBindings' }
@@ -31,6 +33,8 @@ export type InoperableBindingMounts = {
   readonly kind: 'bindingMountUnresolved'
   readonly site: BindingMountSite
   readonly parameterNames: readonly string[]
+  /** They all read types of the package whose sources are broken; this is the first. */
+  readonly brokenType?: DomainTypeName
   /** By parameter: those that read a property directly. */
   readonly directSources: ReadonlyMap<string, AuthoredMount>
 }
@@ -66,7 +70,19 @@ function bindingMounts(
     if (mount !== undefined) directSources.set(binding.parameterName, mount)
   }
   const parameterNames = inoperable.map(({ parameterName }) => parameterName)
-  return [{ kind: 'bindingMountUnresolved', site, parameterNames, directSources }]
+  const brokenType = brokenTypeOf(inoperable, bound)
+  return [{ kind: 'bindingMountUnresolved', site, parameterNames, directSources, ...(brokenType && { brokenType }) }]
+}
+
+function brokenTypeOf(inoperable: readonly RuntimeValueBinding[], bound: ProjectPackage): DomainTypeName | undefined {
+  const names = inoperable
+    .flatMap(collectReferencedMounts)
+    .filter((mount) => !isBindingMountOperable(mount, bound))
+    .map(({ mountPath }) => {
+      const typeId = MountPath.localTypeId(mountPath)
+      return typeId && bound.pkg.domainTypes.get(typeId)?.name
+    })
+  return names.includes(undefined) ? undefined : names[0]
 }
 
 /** Only for a binding that reads a property of its resource's own rows. */
