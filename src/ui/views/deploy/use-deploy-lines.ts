@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import type { DeployTemplatePreparation } from '#core/deploy/template/preparation/template-preparation.ts'
+import type { DeployLine } from '#core/messages/deploy/deploy-lines.ts'
 import type { ShownAround } from '#core/messages/findings/finding-places.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
@@ -21,11 +22,18 @@ export function useDeployLines(project: Project, { packageId, preparation }: Pre
   return useMemo(() => linesOf({ packageId, preparation }), [linesOf, packageId, preparation])
 }
 
-/** The same for several packages, which the lines name. */
+/** The same for several packages, which the lines name. What keeps several back is told once. */
 export function useDeployLinesOfAll(project: Project, packages: readonly PreparedPackage[]): ShownDeployLines {
   const lines = packages.map(useLinesOfPackage(project, 'project'))
-  return { blocking: lines.flatMap(({ blocking }) => blocking), others: lines.flatMap(({ others }) => others) }
+  return {
+    blocking: withoutRepetition(lines.flatMap(({ blocking }) => blocking)),
+    others: withoutRepetition(lines.flatMap(({ others }) => others)),
+  }
 }
+
+const withoutRepetition = (lines: readonly DiagnosticLine[]): readonly DiagnosticLine[] => [
+  ...new Map(lines.map((line) => [line.key, line])).values(),
+]
 
 function useLinesOfPackage(project: Project, shown: ShownAround): (prepared: PreparedPackage) => ShownDeployLines {
   const { deployLines, deployLineIn } = useFindingWordingOf(project)
@@ -36,7 +44,9 @@ function useLinesOfPackage(project: Project, shown: ShownAround): (prepared: Pre
         const pkg = project.getPackage(packageId)
         if (pkg === undefined) return { blocking: [], others: [] }
         const { blocking, others } = deployLines(preparation, { project, catalog, pkg })
-        const lineOf = deployLineIn(shown)
+        // What keeps it back may have to be mended in another package.
+        const lineOf = (line: DeployLine): DiagnosticLine =>
+          deployLineIn(line.place.subject.packageId === packageId ? shown : 'project')(line)
         return { blocking: blocking.map(lineOf), others: others.map(lineOf) }
       },
     [project, catalog, shown, deployLines, deployLineIn],

@@ -27,9 +27,11 @@ export function ConfirmDialog({ phase: { review, outdatedPackage }, flow }: Conf
   const { target, project } = review
   const { plan } = flow
   const displayName = usePackageDisplayNamesOf(project)
-  const nameOf = ({ packageId, packageName }: DeployAllEntry): string => displayName(packageId) ?? packageName
+  const nameOf = ({ packageId }: Pick<DeployAllEntry, 'packageId'>): string => displayName(packageId) ?? packageId
   const { stackNameLine } = useFindingWordingOf(project)
   const [toggled, setToggled] = useState<ReadonlyMap<PackageId, boolean>>(new Map())
+  const entries = DeployAllEntries.inConfirmationOrder(flow.entries)
+  const toLookAt = entriesToLookAt(entries)
   const blocker = plan.kind === 'blocked' ? plan.blocker : undefined
   const refusals = blocker?.kind === 'stackNames' ? blocker.refusals : []
   const held = blocker?.kind === 'heldResources' ? blocker.held : []
@@ -84,17 +86,17 @@ export function ConfirmDialog({ phase: { review, outdatedPackage }, flow }: Conf
               </th>
             </tr>
           </thead>
-          {DeployAllEntries.inConfirmationOrder(flow.entries).map((entry) => {
+          {entries.map((entry) => {
             const { packageId } = entry
             const refusal = refusals.find((each) => each.packageId === packageId)
             const heldHere = held.filter((each) => each.entry.packageId === packageId)
-            const isOpen = toggled.get(packageId) ?? (needsLook(entry) || heldHere.length > 0)
+            const isOpen = toggled.get(packageId) ?? (toLookAt.has(entry) || heldHere.length > 0)
             return (
               <EntryRow
                 key={packageId}
                 entry={entry}
-                name={nameOf(entry)}
                 review={review}
+                nameOf={nameOf}
                 flow={flow}
                 isOpen={isOpen}
                 onToggle={() => setToggled(new Map(toggled).set(packageId, !isOpen))}
@@ -110,12 +112,25 @@ export function ConfirmDialog({ phase: { review, outdatedPackage }, flow }: Conf
   )
 }
 
-/** Open from the start: what is refused, deletes something, could not be compared or has to be ticked. */
-const needsLook = (entry: DeployAllEntry): boolean =>
-  DeployAllEntries.isRefused(entry) ||
-  entry.hasWarnings ||
-  entry.changeSetState.status === 'failed' ||
-  DeployAllEntries.changesOf(entry, 'delete').length > 0
+/**
+ * Open from the start: what is refused, deletes something, could not be compared or has to be ticked. What keeps several
+ * packages back is shown at the first of them.
+ */
+function entriesToLookAt(entries: readonly DeployAllEntry[]): ReadonlySet<DeployAllEntry> {
+  const shown = new Set<PackageId>()
+  return new Set(
+    entries.filter((entry) => {
+      const isNews = entry.toCorrect.some((packageId) => !shown.has(packageId))
+      for (const packageId of entry.toCorrect) shown.add(packageId)
+      return (
+        (DeployAllEntries.isRefused(entry) && (isNews || !DeployAllEntries.waitsForOthers(entry))) ||
+        entry.hasWarnings ||
+        entry.changeSetState.status === 'failed' ||
+        DeployAllEntries.changesOf(entry, 'delete').length > 0
+      )
+    }),
+  )
+}
 
 function ConfirmFooter({ flow, sentence }: { readonly flow: DeployAllFlow; readonly sentence: string | undefined }) {
   const t = useTranslate()

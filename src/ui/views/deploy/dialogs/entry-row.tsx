@@ -22,7 +22,7 @@ import { Tick } from './tick.tsx'
 
 type EntryRowProps = {
   readonly entry: DeployAllEntry
-  readonly name: string
+  readonly nameOf: (entry: Pick<DeployAllEntry, 'packageId'>) => string
   readonly review: DeployReview
   readonly flow: DeployAllFlow
   readonly isOpen: boolean
@@ -33,10 +33,11 @@ type EntryRowProps = {
 }
 
 /** One package of the confirmation, with what it changes below. */
-export function EntryRow({ entry, name, review, flow, isOpen, onToggle, stackRefusal, held }: EntryRowProps) {
+export function EntryRow({ entry, nameOf, review, flow, isOpen, onToggle, stackRefusal, held }: EntryRowProps) {
   const t = useTranslate()
   const detailsId = useId()
-  const { packageId } = entry
+  const { packageId, toCorrect } = entry
+  const name = nameOf(entry)
   const lines = useDeployLines(review.project, entry)
   const hasTemplate = DeployAllEntries.hasTemplate(entry)
   const isSent = entry.deployState.status === 'completed'
@@ -98,7 +99,16 @@ export function EntryRow({ entry, name, review, flow, isOpen, onToggle, stackRef
           </>
         ) : (
           <td colSpan={3}>
-            {DeployAllEntries.isRefused(entry) ? (
+            {DeployAllEntries.waitsForOthers(entry) ? (
+              <span className="text-muted">
+                {t('dialogs:kvxDeployAllConfirm.waitsFor', {
+                  packages: NameList.format(
+                    t,
+                    toCorrect.map((id) => nameOf({ packageId: id })),
+                  ),
+                })}
+              </span>
+            ) : DeployAllEntries.isRefused(entry) ? (
               <Badge variant="destructive">{t('dialogs:kvxDeployAllConfirm.refused')}</Badge>
             ) : (
               <span className="text-muted">{t('dialogs:kvxDeployAllConfirm.nothingToSend')}</span>

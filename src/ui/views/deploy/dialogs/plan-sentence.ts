@@ -8,7 +8,7 @@ import { namespaceName, resourceText } from './resource-names.ts'
 
 type PlanWords = {
   readonly t: Translate
-  readonly nameOf: (entry: DeployAllEntry) => string
+  readonly nameOf: (entry: Pick<DeployAllEntry, 'packageId'>) => string
   readonly stackNameLine: (refusal: StackNameRefusal) => string
 }
 
@@ -31,7 +31,7 @@ export function planSentence(plan: DeployPlan, words: PlanWords): string | undef
 const MAX_LISTED_PACKAGES = 3
 
 function blockerSentence(blocker: DeployBlocker, { t, nameOf, stackNameLine }: PlanWords): string {
-  const packagesOf = (entries: readonly DeployAllEntry[]): string =>
+  const packagesOf = (entries: readonly Pick<DeployAllEntry, 'packageId'>[]): string =>
     NameList.formatCapped(t, {
       names: entries.map(nameOf),
       maxListed: MAX_LISTED_PACKAGES,
@@ -39,8 +39,9 @@ function blockerSentence(blocker: DeployBlocker, { t, nameOf, stackNameLine }: P
     })
   switch (blocker.kind) {
     case 'refusedPackages': {
-      const { entries } = blocker
-      const params = { packages: packagesOf(entries), count: entries.length }
+      const { packageIds } = blocker
+      const packages = packagesOf(packageIds.map((packageId) => ({ packageId })))
+      const params = { packages, count: packageIds.length }
       return t('dialogs:kvxDeployAllConfirm.blocked.refusedPackages', params)
     }
     case 'stackNames': {

@@ -38,6 +38,8 @@ export type DeployAllEntry = DeployProjectEntry & {
   /** The package may be sent although its comparison has failed, once the user wants that. */
   readonly previewOptional: boolean
   readonly isPreviewWaived: boolean
+  /** Packages that have to be corrected before this one may be sent, such as itself. */
+  readonly toCorrect: readonly PackageId[]
   /** The package has warnings that the user has to tick. */
   readonly hasWarnings: boolean
   readonly warningsAcknowledged: boolean
@@ -65,6 +67,10 @@ export const DeployAllEntries = {
 
   isRefused: ({ preparation }: DeployAllEntry): boolean =>
     preparation.kind === 'blocked' || preparation.kind === 'generationFailed',
+
+  /** Refused, and nothing is wrong with the package itself. */
+  waitsForOthers: (entry: DeployAllEntry): boolean =>
+    DeployAllEntries.isRefused(entry) && !entry.toCorrect.includes(entry.packageId),
 
   skipReasonOf: ({ preparation }: DeployAllEntry): 'noResources' | undefined =>
     preparation.kind === 'noResources' ? 'noResources' : undefined,
@@ -138,8 +144,10 @@ export const DeployAllEntries = {
 
   /** As the confirmation lists them: what is refused, what loses something, then the others as they are sent. */
   inConfirmationOrder(entries: readonly DeployAllEntry[]): readonly DeployAllEntry[] {
-    const rankOf = (entry: DeployAllEntry): number =>
-      DeployAllEntries.isRefused(entry) ? 0 : DeployAllEntries.changesOf(entry, 'delete').length > 0 ? 1 : 2
+    const rankOf = (entry: DeployAllEntry): number => {
+      if (DeployAllEntries.isRefused(entry)) return DeployAllEntries.waitsForOthers(entry) ? 1 : 0
+      return DeployAllEntries.changesOf(entry, 'delete').length > 0 ? 2 : 3
+    }
     return entries.toSorted((a, b) => rankOf(a) - rankOf(b))
   },
 }

@@ -305,6 +305,20 @@ test.each<[string, Deployed, PackageScopeOf, object]>([
   expect(flow.phase.kind).toBe('previewing')
 })
 
+test('a package that another one keeps back is not the one to correct', async () => {
+  const rates = { model: 'exchange/RateModel', parent: 'Shop', mount: 'Rate', bindings: { name: 'Rate.id' } }
+  const project = buildProject({
+    shop: {
+      types: { Rate: {} },
+      masterData: { Shop: { model: 'exchange/Namespace', bindings: { name: 'static shop' } }, Rates: rates },
+    },
+    event: { rows: { 'shop.Rate': { axe: {} } } },
+  })
+  const { flow, review } = openFlow(project)
+  expect(await review()).toMatchObject({ blocker: { kind: 'refusedPackages', packageIds: ['event'] } })
+  expect(flow.entries.filter(DeployAllEntries.waitsForOthers).map(({ packageId }) => packageId)).toEqual(['shop'])
+})
+
 test('an edited stack name voids the comparison at once, and the new one is compared after a pause', async () => {
   const { flow, backend, actions, until, review } = openFlow(projectOf({ items: ['items'], shop: ['shop'] }))
   await review()

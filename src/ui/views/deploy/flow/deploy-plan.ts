@@ -1,13 +1,14 @@
 import type { ChangeSetItem } from '#core/contract/deploy-channels.ts'
 import { resourceIdentityOfName } from '#core/deploy/template/resource-identities.ts'
 import { DeployStackName, type StackNameRefusal } from '#core/model/package-sources/stack-name.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
 import { DeployAllEntries, type DeployAllEntry, type DeployOperation } from './deploy-entries.ts'
 import { exchangesOf, type HeldResource, heldResourcesOf, type ResourceMove, resourceMovesOf } from './stack-claims.ts'
 
 /** Why nothing is deployed yet. The first that applies is told. */
 export type DeployBlocker =
-  /** Something is wrong in these packages themselves. */
-  | { readonly kind: 'refusedPackages'; readonly entries: readonly DeployAllEntry[] }
+  /** Something is wrong in these packages themselves. They may keep others back. */
+  | { readonly kind: 'refusedPackages'; readonly packageIds: readonly PackageId[] }
   | { readonly kind: 'stackNames'; readonly refusals: readonly StackNameRefusal[] }
   | { readonly kind: 'comparing'; readonly done: number; readonly total: number }
   | { readonly kind: 'notCompared'; readonly entries: readonly DeployAllEntry[] }
@@ -48,7 +49,9 @@ export function planDeployment(entries: readonly DeployAllEntry[]): DeployPlan {
 
 function blockerOf(entries: readonly DeployAllEntry[], open: readonly DeployAllEntry[]): DeployBlocker | undefined {
   const refused = entries.filter(DeployAllEntries.isRefused)
-  if (refused.length > 0) return { kind: 'refusedPackages', entries: refused }
+  if (refused.length > 0) {
+    return { kind: 'refusedPackages', packageIds: [...new Set(refused.flatMap(({ toCorrect }) => toCorrect))] }
+  }
 
   const others = entries.filter((entry) => !open.includes(entry))
   const unlisted = entries.flatMap(({ unlistedPackages }) => unlistedPackages)

@@ -49,6 +49,7 @@ function entryOfPackage(built: DeployedPackage): Omit<DeployAllEntry, 'previewOp
   const { id: packageId, name: packageName, isEditable } = built.pkg
   const { sendPreparation: preparation } = prepareDeployTemplatePreview(built)
   const isSent = preparation.kind === 'ready'
+  const faults = deployFaults(preparation, built)
   return {
     packageId,
     packageName,
@@ -57,7 +58,8 @@ function entryOfPackage(built: DeployedPackage): Omit<DeployAllEntry, 'previewOp
     preparation,
     packageReadOnly: !isEditable,
     isPreviewWaived: false,
-    hasWarnings: isSent && deployFaults(preparation, built).others.some(({ tier }) => tier !== 'notice'),
+    toCorrect: [...new Set(faults.blocking.map(({ place }) => place.subject.packageId))],
+    hasWarnings: isSent && faults.others.some(({ tier }) => tier !== 'notice'),
     warningsAcknowledged: false,
     changeSetState: { status: isSent ? 'idle' : 'skipped' },
     deployState: { status: isSent ? 'pending' : 'skipped' },
