@@ -1,5 +1,6 @@
 import { type FindingNames, packagesInvolved } from '#core/messages/findings/finding-names.ts'
 import { type FindingText, type Remedy, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import type { PackageRef } from '#core/model/packages/package.ts'
 import type { RowWithholding, WithholdingPackage } from '#core/rows/composition/withheld-rows.ts'
 
 /** Somebody refers to a row that other packages keep from being sent. */
@@ -17,11 +18,11 @@ const paramsOf = ({ row, withheldBy }: WithheldRow, names: FindingNames) => ({
 })
 
 /** Each of the packages has to show the row again. */
-const hiddenRowRemedy = ({ withheldBy }: WithheldRow, names: FindingNames): Remedy =>
-  withheldBy.some(({ packageId }) => names.isAdded(packageId)) ? 'chooseRow' : 'chooseOrShowRow'
+export const hiddenRowRemedy = (hiddenBy: readonly PackageRef[], names: FindingNames): Remedy =>
+  hiddenBy.some(({ packageId }) => names.isAdded(packageId)) ? 'chooseRow' : 'chooseOrShowRow'
 
 const WITHHELD_ROWS: WordingTable<'findings:withheldRow', WithheldRowBy, 'way'> = {
-  hides: [hiddenRowRemedy, paramsOf],
+  hides: [({ withheldBy }, names) => hiddenRowRemedy(withheldBy, names), paramsOf],
   replaces: ['chooseRow', paramsOf],
   overridesKey: ['chooseRow', paramsOf],
   unnamed: ['chooseRow', paramsOf],

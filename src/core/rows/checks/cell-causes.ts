@@ -63,7 +63,7 @@ type StoredValueFields = {
 /** Why a stored reference names no row, or more than one. */
 type ReferenceFields = {
   readonly refIdInvalid: { readonly refId: string }
-  readonly missingRef: StoredReference & Read
+  readonly missingRef: StoredReference & Read & { readonly hiddenBy?: readonly PackageRef[] }
   readonly refTargetNotSent: StoredReference &
     Read & { readonly targetRowType: PackageTypeKey; readonly withheldBy: readonly WithholdingPackage[] }
   readonly refTargetOutsideDependencies: StoredReference & { readonly authorPackages: readonly PackageRef[] }

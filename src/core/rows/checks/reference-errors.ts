@@ -48,7 +48,9 @@ export const collectRefProperties = (
 
 /** What an id names among the rows of a reference's target type. */
 export type ReferenceOutcome =
-  | { readonly kind: 'unique' | 'missing' }
+  | { readonly kind: 'unique' }
+  /** Perhaps only because packages hide it. */
+  | { readonly kind: 'missing'; readonly hiddenBy?: readonly PackageRef[] }
   | {
       readonly kind: 'notSent'
       readonly rowType: PackageTypeKey
@@ -98,7 +100,8 @@ function outcomeOf(context: CompositeIdentityContext, reference: Reference): Ref
     case 'notSent':
       return { kind: 'notSent', rowType: match.rowType, withheldBy: match.withheldBy }
     case 'missing': {
-      if (view === 'deploy') return match
+      const hiddenBy = 'hiddenBy' in match ? match.hiddenBy.map((id) => viewer.project.packageRef(id)) : undefined
+      if (view === 'deploy' || hiddenBy !== undefined) return { kind: 'missing', hiddenBy }
       // Rows of other packages are unknown to this view, but worth naming.
       const deployed = CompositeIdentityContext.forPackage(viewer.pkg, viewer.project, 'deploy')
       return outsideOutcome(deployed, deployed.matchRef(reference)) ?? { kind: 'missing' }
@@ -175,7 +178,13 @@ export function refResolutionFailure(
     case 'unique':
       return undefined
     case 'missing':
-      return { kind: 'missingRef', refId, targetType, readBy: readByOf(refId) }
+      return {
+        kind: 'missingRef',
+        refId,
+        targetType,
+        ...(outcome.hiddenBy && { hiddenBy: outcome.hiddenBy }),
+        readBy: readByOf(refId),
+      }
     case 'notSent': {
       const { rowType: targetRowType, withheldBy } = outcome
       return { kind: 'refTargetNotSent', refId, targetType, targetRowType, withheldBy, readBy: readByOf(refId) }
