@@ -1,3 +1,4 @@
+import { backendFailure } from './backend-failure.ts'
 import type { Page } from './service-results.ts'
 
 export type PagedItems<Item> = {
@@ -5,6 +6,9 @@ export type PagedItems<Item> = {
   /** More pages were left than the caller wanted to read. */
   readonly truncated: boolean
 }
+
+/** Each page may take as long as any request; all together would keep somebody waiting for hours. */
+const MAX_LISTING_MS = 300_000
 
 /** Items of a listing's first pages; one page is read whatever the cap. Throws what a request threw. */
 export async function readPages<Item>(
@@ -14,7 +18,9 @@ export async function readPages<Item>(
   const items: Item[] = []
   let pageToken: string | undefined
   let pages = 0
+  const begun = performance.now()
   do {
+    if (performance.now() - begun > MAX_LISTING_MS) throw backendFailure('TIMEOUT')
     const page = await readPage(pageToken)
     for (const item of page.items ?? []) items.push(item)
     pageToken = page.nextPageToken

@@ -20,6 +20,7 @@ export function planSentence(plan: DeployPlan, words: PlanWords): string | undef
     case 'nothingToSend':
       return words.t('dialogs:kvxDeployAllConfirm.blocked.nothingToSend')
     case 'ready': {
+      if (plan.notCompared.length > 0) return words.t('dialogs:kvxDeployAllConfirm.loss.unknown')
       const [loss, ...others] = plan.losses
       return loss && lossSentence(loss, others.length, words)
     }

@@ -351,6 +351,7 @@ test('a comparison that failed can be repeated, or left out where one package is
   await until(() => flow.phase.kind === 'previewing' && !isComparing(flow.entries))
   actions.setPreviewWaived(items, true)
   actions.setWarningsAcknowledged('all', true)
+  expect(planDeployment(flow.entries)).toMatchObject({ notCompared: [{ packageId: items }] })
   actions.confirmDeployAll()
   await until(() => flow.phase.kind === 'completed')
   expect(outcomes(flow.entries)).toEqual({ items: 'created' })

@@ -34,6 +34,8 @@ export type DeployPlan =
       readonly operations: readonly DeployOperation[]
       /** Namespaces first, without what stands inside them. */
       readonly losses: readonly StackLoss[]
+      /** What they delete is not known. */
+      readonly notCompared: readonly DeployAllEntry[]
     }
 
 /** What "Deploy" does with the entries as they are now. */
@@ -44,7 +46,8 @@ export function planDeployment(entries: readonly DeployAllEntry[]): DeployPlan {
   if (open.length === 0) return { kind: 'nothingToSend' }
   const moves = resourceMovesOf(entries)
   const operations = inSendingOrder(open, moves).flatMap((entry) => DeployAllEntries.toOperation(entry) ?? [])
-  return { kind: 'ready', operations, losses: lossesOf(open, moves) }
+  const notCompared = open.filter(({ isPreviewWaived }) => isPreviewWaived)
+  return { kind: 'ready', operations, losses: lossesOf(open, moves), notCompared }
 }
 
 function blockerOf(entries: readonly DeployAllEntry[], open: readonly DeployAllEntry[]): DeployBlocker | undefined {

@@ -1,0 +1,13 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { readPages } from './read-pages.ts'
+
+test('a listing that goes on and on ends after some minutes', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const readPage = vi.fn(async () => {
+    vi.advanceTimersByTime(50_000)
+    return { items: ['stack'], nextPageToken: 'more' }
+  })
+  await expect(readPages(readPage, 1000)).rejects.toMatchObject({ code: 'TIMEOUT' })
+  expect(readPage).toHaveBeenCalledTimes(7)
+})
