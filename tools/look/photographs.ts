@@ -61,6 +61,29 @@ const openPane = (row: number, column: number) => async (page: Page) => {
 /** They are judged after the page is there. */
 const showsFindings = (page: Page) => page.waitForTimeout(1000)
 
+const clickCard = (card: string) => (page: Page) => page.locator(`[data-card="${card}"]`).click()
+
+const showLevel = (level: string) => async (page: Page) => {
+  await page.locator('[data-card]').first().waitFor()
+  await page.getByTestId('level-switch').locator(`input[value=${level}]`).check({ force: true })
+  await page.locator('[data-card]').first().waitFor()
+}
+
+const GRAPHS: readonly Photograph[] = [
+  { name: 'relations', sheet: 'graphs', address: '/relations', isPage: true, prepare: showLevel('package') },
+  {
+    name: 'relations-type',
+    sheet: 'graphs',
+    address: '/relations',
+    isPage: true,
+    prepare: clickCard('domainType/game/dt_Item'),
+  },
+  { name: 'relations-project', sheet: 'graphs', address: '/relations', isPage: true, prepare: showLevel('full') },
+  { name: 'economy', sheet: 'graphs', address: '/economy', isPage: true, prepare: showLevel('instance') },
+  { name: 'economy-gold', sheet: 'graphs', address: '/economy', isPage: true, prepare: clickCard('gold') },
+  { name: 'economy-many', sheet: 'graphs-many', address: '/economy', isPage: true, prepare: showLevel('instance') },
+]
+
 /** Each is taken in both schemes and in all languages. */
 export const PHOTOGRAPHS: readonly Photograph[] = [
   { name: 'controls', sheet: 'controls' },
@@ -104,6 +127,7 @@ export const PHOTOGRAPHS: readonly Photograph[] = [
       prepare: showsFindings,
     }),
   ),
+  ...GRAPHS,
   { name: 'tree', sheet: 'tree' },
   { name: 'calendars', sheet: 'calendars' },
   { name: 'grid', sheet: 'grid', isPage: true },

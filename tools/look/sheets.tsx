@@ -54,6 +54,7 @@ import { Computations } from './computations.tsx'
 import { Deletions } from './deletions.tsx'
 import { FINDINGS_SHEETS } from './findings.tsx'
 import { FRAME_SHEETS } from './frame.tsx'
+import { GRAPH_SHEETS } from './graph-pages.tsx'
 import { GRID_SHEETS } from './grid.tsx'
 import { PACKAGES_SHEETS } from './packages-page.tsx'
 import { RESOURCE_SHEETS } from './resource-pages.tsx'
@@ -557,6 +558,7 @@ export const SHEETS: Readonly<Record<string, ComponentType>> = {
   ...ROWS_SHEETS,
   ...TRANSFORM_SHEETS,
   ...RESOURCE_SHEETS,
+  ...GRAPH_SHEETS,
   ...GRID_SHEETS,
   ...FRAME_SHEETS,
   ...FINDINGS_SHEETS,

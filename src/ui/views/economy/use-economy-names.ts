@@ -58,11 +58,14 @@ export function useEconomyNames(): EconomyNames {
             }
             const { label, modelName = '' } = names.resource(cluster)
             if (!node.isAmongRows) return { label, note: modelName }
-            const [first] = node.members
-            const firstNames = node.members.slice(0, 2).map(({ name }) => name)
+            const [first, second, ...others] = node.members
+            const firstNames = [first, second].flatMap((member) => member?.name ?? [])
             return {
               // What players hold is known by its name, what gives or takes it by its type.
-              label: node.isActor && first?.row ? names.card(first).note : `${NameList.format(t, firstNames)}…`,
+              label:
+                node.isActor && first?.row
+                  ? names.card(first).note
+                  : `${NameList.format(t, firstNames)}${others.length === 0 ? '' : '…'}`,
               note: t('pages:economy.rowCount', { count: node.members.length }),
             }
           }

@@ -68,8 +68,8 @@ export function* drawFlowRows(
         continue
       }
       const { actionName, target: model, category, moves, effects } = classified
-      if (effects.length === 0) found.add(card, { kind: 'itemsMissing' }, card)
-      for (const [place, { keyOf, amount }] of effects.entries()) {
+      for (const [place, { keyOf, amount, lacksItems }] of effects.entries()) {
+        if (lacksItems) found.add(card, { kind: 'itemsMissing' }, card)
         const target = targets.find(model, keyOf)
         const unsent = target.kind === 'targetMissing' ? leftOutRows.find(target.location, keyOf) : undefined
         if (unsent !== undefined) nodes.set(unsent.id, unsent)

@@ -295,6 +295,23 @@ test.each<[string, ShortPackage, readonly string[]]>([
     ['[offer] gives (coin): 3', '[offer] gives (token): 4'],
   ],
   [
+    'where the list has no items, their inventory stands for them',
+    offering(
+      {
+        action: 'KvxInventory:AcquireSimpleItemsByUserId',
+        request: {
+          namespaceName: 'static "inventory"',
+          inventoryName: 'static "purse"',
+          userId: 'static "me"',
+          acquireCounts: 'static []',
+        },
+      },
+      'acquireActions',
+      SIMPLE_BAG,
+    ),
+    ['[offer] gives (purse): '],
+  ],
+  [
     'a price that grows begins with its base value',
     offering(
       {

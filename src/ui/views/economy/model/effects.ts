@@ -11,7 +11,12 @@ import type { ProblemCause } from './flow-graph.ts'
 import { keysInResourceName, type TargetModel, targetModelOf } from './named-targets.ts'
 
 /** One thing that an action moves, checks or changes. */
-export type ActionEffect = { readonly keyOf: KeyReader; readonly amount?: string | undefined }
+export type ActionEffect = {
+  readonly keyOf: KeyReader
+  readonly amount?: string | undefined
+  /** The action takes a list of things, which is empty. */
+  readonly lacksItems?: true
+}
 
 export type ClassifiedInvocation =
   /** Nobody has said what it moves. */
@@ -23,7 +28,6 @@ export type ClassifiedInvocation =
       readonly target: TargetModel
       readonly category: ActionCategory
       readonly moves: boolean
-      /** None for an action on a list without any items. */
       readonly effects: readonly ActionEffect[]
     }
 
@@ -75,6 +79,7 @@ function actionEffects(
     case 'keys': {
       const items = known([source.list], request[source.list])
       if (!isStaticList(items)) return [{ keyOf }]
+      if (items.length === 0) return [{ keyOf, lacksItems: true }]
       return items.map((item, index): ActionEffect => {
         const path = [source.list, index]
         if (source.kind === 'keys') {
