@@ -1,6 +1,7 @@
 import { useEffect, useMemo } from 'react'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { lastingFaults } from '#core/validation/packages/lasting-faults.ts'
 import {
   collectPackageValidationDetails,
   type PackageValidationDetails,
@@ -80,11 +81,16 @@ const judgementOf = (project: Project, { id }: Package): Judgement | undefined =
 const deployedJudgementOf = (project: Project, { id }: Package): Judgement | undefined =>
   deployedJudgements.get(project)?.get(id)
 
-/** What only a deployment finds stays as it was last found. */
+/** In which revision of its package each was found. */
+const judgedPackages = new WeakMap<PackageValidationDetails, Package>()
+
+/** What only a deployment finds stays as it was last found, as far as it may still hold. */
 const judge = (project: Project, pkg: Package): Judgement =>
   cachedComputeTwoLevel(judgements, project, pkg.id, () => {
     const last = lastDetailsOf(useWorkspaceStore.getState().activeTabId, pkg.id).getState().value
-    return attemptJudgement(project, pkg, last ?? { ofDeployment: [] })
+    const before = last && judgedPackages.get(last)
+    const ofDeployment = before === undefined ? [] : lastingFaults(last?.ofDeployment ?? [], before, pkg)
+    return attemptJudgement(project, pkg, { ofDeployment })
   })
 
 const judgeDeployed = (project: Project, pkg: Package): Judgement =>
@@ -97,7 +103,9 @@ function attemptJudgement(
 ): Judgement {
   try {
     const { catalog } = useCatalogStore.getState()
-    return { kind: 'done', details: collectPackageValidationDetails({ pkg, project, catalog, earlier }) }
+    const details = collectPackageValidationDetails({ pkg, project, catalog, earlier })
+    judgedPackages.set(details, pkg)
+    return { kind: 'done', details }
   } catch (error) {
     console.error(`The package ${pkg.id} could not be judged:`, error)
     return { kind: 'failed' }

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { EditablePackage, editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
+import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
+import { buildProject } from '#fixtures/project-builder.ts'
+import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
+import { storedMasterData } from '#fixtures/short-form/resources.ts'
+import type { Fault } from './findings.ts'
+import { lastingFaults } from './lasting-faults.ts'
+import { collectPackageValidationDetails } from './package-details.ts'
+
+test('what a deployment found is not told of a resource that has got one below it since', () => {
+  const project = buildProject({
+    game: {
+      masterData: {
+        Quests: { model: 'quest/Namespace', bindings: { name: 'static quests' } },
+        Group: { model: 'quest/QuestGroupModel', parent: 'Quests', bindings: { name: 'static main' } },
+        Events: { model: 'quest/Namespace', bindings: { name: 'static events' } },
+        Season: { model: 'quest/QuestGroupModel', parent: 'Events', bindings: { name: 'static season' } },
+      },
+    },
+  })
+  const pkg = project.getPackage(PackageId.trusted('game')) ?? expect.fail('no package')
+  const [ofGroup] = collectPackageValidationDetails({ project, pkg, catalog }).ofDeployment
+  if (ofGroup === undefined) expect.fail('The empty group is not told')
+  const resourceId = MasterDataResourceId.trusted('md_Season')
+  const ofSeason = { ...ofGroup, subject: { kind: 'masterDataResource', packageId: pkg.id, resourceId } } as const
+  const ofDeployment: readonly Fault[] = [ofGroup, ofSeason]
+  const subjectsOf = (faults: readonly Fault[]) =>
+    faults.map(({ subject }) => 'resourceId' in subject && subject.resourceId)
+  expect(subjectsOf(ofDeployment)).toEqual(['md_Group', 'md_Season'])
+
+  const quest = { model: 'quest/QuestModel', parent: 'Group.quests.0', bindings: { name: 'static first' } }
+  const added = Result.unwrap(MasterDataResource.restore(storedMasterData('First', quest, 'game')))
+  const editable = Result.unwrap(editablePackageFromPackage(pkg))
+  const edited = Result.unwrap(EditablePackage.addMasterDataResource(editable, added))
+  expect(subjectsOf(lastingFaults(ofDeployment, pkg, edited))).toEqual(['md_Season'])
+  expect(lastingFaults(ofDeployment, pkg, pkg)).toBe(ofDeployment)
+})

@@ -1,0 +1,25 @@
+import type { Package } from '#core/model/packages/package.ts'
+import { ParentRef } from '#core/model/references/parent-ref.ts'
+import type { Fault } from './findings.ts'
+
+/**
+ * Of what a deployment found in an earlier revision of a package, that which may still hold before the next one is
+ * tried: nothing about resources that have changed, or above such ones. Whoever fills a field should not read that it is
+ * empty.
+ */
+export function lastingFaults(found: readonly Fault[], before: Package, after: Package): readonly Fault[] {
+  if (found.length === 0 || before.masterDataResources === after.masterDataResources) return found
+  const changed = new Set<string>()
+  for (const [these, others] of [
+    [before, after],
+    [after, before],
+  ] as const) {
+    for (const resource of these.masterDataResources) {
+      if (others.masterDataResources.get(resource.id) === resource) continue
+      changed.add(resource.id)
+      changed.add(ParentRef.parentId(resource.parent) ?? '')
+    }
+  }
+  const lasting = found.filter(({ subject }) => !('resourceId' in subject && changed.has(subject.resourceId)))
+  return lasting.length === found.length ? found : lasting
+}
