@@ -10,7 +10,7 @@ import { expandMasterDataBindings } from '#core/deploy/expansion/expand-master-d
 import type { ExpandableResource } from '#core/deploy/expansion/expansion-context.ts'
 import type { TransformSelectionWarning, UnsupportedBindingWarning } from '#core/deploy/expansion/expansion-warnings.ts'
 import { projectActionPropertyBindings } from '#core/deploy/expansion/row-json/action-values.ts'
-import { WHOLE_VALUE } from '#core/deploy/expansion/slot-bindings.ts'
+import { runtimePathsOfPlaceholder } from '#core/deploy/expansion/slot-bindings.ts'
 import { deduplicateBindingExpansionWarnings } from '#core/deploy/expansion/warnings/warning-deduplicator.ts'
 import type { ExpandedBinding, ExpandedProgram } from '#core/deploy/reads/expanded-entry.ts'
 import type { DeployInstanceResolver } from '#core/deploy/rows/deploy-row-types.ts'
@@ -207,7 +207,11 @@ function literalOf(binding: RuntimeValueBinding): ExpandedBinding {
     case 'static':
       return { parameterName: binding.parameterName, value: binding.value }
     case 'placeholder':
-      return { parameterName: binding.parameterName, value: binding.value, runtimePaths: WHOLE_VALUE }
+      return {
+        parameterName: binding.parameterName,
+        value: binding.value,
+        runtimePaths: runtimePathsOfPlaceholder(binding.value),
+      }
     default:
       return invariantViolation('Invariant violation: An unmounted executable binding must be independent of a row')
   }

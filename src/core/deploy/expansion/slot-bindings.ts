@@ -25,7 +25,11 @@ export type ExpandedSlot = {
 }
 
 /** The value as a whole is filled in while the game runs. */
-export const WHOLE_VALUE: readonly ValuePath[] = [[]]
+const WHOLE_VALUE: readonly ValuePath[] = [[]]
+const NO_PATHS: readonly ValuePath[] = []
+
+/** The game fills all that a placeholder stands for. Without its text it is an empty value, and nobody fills that. */
+export const runtimePathsOfPlaceholder = (text: string): readonly ValuePath[] => (text === '' ? NO_PATHS : WHOLE_VALUE)
 
 type Bindings = ValueBindingCollection<RuntimeValueBinding>
 
@@ -98,7 +102,7 @@ function fillField({ binding, execution }: BindingStep, fill: RowFill): Expanded
       return { parameterName, value: binding.value }
     case 'placeholder':
       state?.unreadableValues.set(parameterName, { reason: 'bindingNotReadable', bindingKind: binding.kind })
-      return { parameterName, value: binding.value, runtimePaths: WHOLE_VALUE }
+      return { parameterName, value: binding.value, runtimePaths: runtimePathsOfPlaceholder(binding.value) }
     case 'domainProperty': {
       const { value, warnings: readWarnings } = resolveExpansionBinding(context, binding, site)
       for (const warning of readWarnings) warnings.push(warning)

@@ -69,7 +69,9 @@ export class FaultCollector {
   /** With the rows that no finding explains. What findings explain whole needs no line of its own. */
   tell(source: DeployFaultSource, tier: ValidationTier, { place, rows = [], isToldBy, follows }: FaultPlaces): void {
     const unexplained = rows.filter((row) => !this.explain(row, tier, isToldBy))
-    const isExplained = rows.length === 0 ? this.#explainField(place, tier) : unexplained.length === 0
+    // Rows without a cell at fault share what the resource itself fills in.
+    const isOfField = unexplained.every(({ inside }) => inside.path.length === 0)
+    const isExplained = (rows.length > 0 && unexplained.length === 0) || (isOfField && this.#explainField(place, tier))
     if (!isExplained) this.#faults.push({ source, tier, place, rows: unexplained, follows })
   }
 
