@@ -1,12 +1,16 @@
 import { expect, test } from 'vitest'
+import { AuthoredValueRowKey } from '#core/model/instances/instance-records.ts'
+import { EditablePackage } from '#core/model/packages/editable-package.ts'
+import { editProjectPackage } from '#core/model/project/edits/project-package-edits.ts'
+import type { Project } from '#core/model/project/project.ts'
 import { collectPackageValidationDetails } from '#core/validation/packages/package-details.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
+import { Result } from '#core/values/result.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 
 /** Counted findings of a game by the resources that they are about. */
-function countedIn(game: ShortPackage): readonly (readonly [string, unknown])[] {
-  const project = buildProject({ game })
+function countedIn(project: Project): readonly (readonly [string, unknown])[] {
   const pkg = project.getPackage(PackageId.trusted('game')) ?? expect.fail('The project has the game')
   const { subjects, findingsOf } = collectPackageValidationDetails({ pkg, project, catalog })
   return subjects.flatMap((subject) =>
@@ -112,5 +116,22 @@ test.each<[string, ShortPackage, readonly (readonly [string, object])[]]>([
     ],
   ],
 ])('what only a deployment refuses counts once, at the resource: %s', (_, game, expected) => {
-  expect(countedIn(game)).toMatchObject(expected)
+  expect(countedIn(buildProject({ game }))).toMatchObject(expected)
+})
+
+test('rows of a package without the dependency count until they are gone', () => {
+  const project = buildProject({
+    game: {
+      types: { Offer: { properties: { price: 'int32' } } },
+      rows: { Offer: { sword: { price: 5 } } },
+      masterData: { Trades: TRADES, Rates: tradesOf('Offer.id') },
+    },
+    // It lost its dependency on the game.
+    event: { rows: { 'game.Offer': { axe: { gone: 5 } } } },
+  })
+  expect(countedIn(project)).toMatchObject([['package', { warning: { kind: 'storedValueUnread' } }]])
+  const without = editProjectPackage(project, PackageId.trusted('event'), (event) =>
+    Result.success(EditablePackage.removeInstances(event, [AuthoredValueRowKey.trusted('row_axe')])),
+  )
+  expect(countedIn(Result.unwrap(without))).toEqual([])
 })

@@ -1,4 +1,5 @@
 import type { Package } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
 import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
 import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import { groupDeclarationsByCanonicalType } from '#core/model/project/types/canonical-declarations.ts'
@@ -16,6 +17,20 @@ import { rowReadPlanOf } from './row-read-plan.ts'
  */
 export const rowsReachedByMasterData = (bound: ProjectPackage): readonly object[] =>
   reachedTypesOf(bound).map((type) => composeProjectRows(bound.project, type))
+
+const unreadableRows = new WeakMap<Project, readonly object[]>()
+
+/** Rows of types that their packages do not reach: they are part of no composition, but a deployment tells of them. */
+export const rowsOutsideDependencies = (project: Project): readonly object[] =>
+  cachedCompute(unreadableRows, project, ({ structure }) =>
+    Array.from(project).flatMap(({ id, authoredInstances, overlayInstances }) =>
+      [authoredInstances, overlayInstances].flatMap((rows) =>
+        rows.types
+          .filter((type) => !structure.dependencies.closureIncludes(id, type.packageId))
+          .map((type) => rows.getByType(type)),
+      ),
+    ),
+  )
 
 const typesOfStructure = new WeakMap<ProjectStructure, Map<PackageId, readonly PackageTypeKey[]>>()
 
