@@ -70,7 +70,7 @@ describe.skipIf(!canOpenPages())('new resources', { concurrent: true }, () => {
     await tree.getByText('Currency.id').waitFor()
     // Only one type is left whose rows the backend does not know.
     await addAt('Items of the simple inventory')
-    await page.getByText('Makes 2 entries').waitFor()
+    await page.getByText(/^Each row becomes one/).waitFor()
     await page.locator('[data-testid=create-resource-submit]:focus').press('Enter')
     await tree.getByText('Item.id').waitFor()
     await addAt('Player data')

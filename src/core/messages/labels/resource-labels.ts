@@ -17,6 +17,7 @@ import {
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { KvxActionName } from '#core/values/names/catalog-names.ts'
+import { lowerFirst } from '#core/values/names/letter-case.ts'
 import { firstLine } from './catalog-names.ts'
 import { namedSource, type SourceHolder } from './property-labels.ts'
 
@@ -151,6 +152,10 @@ export function modelNameIn(language: Language, location: KvxResourceLocation, c
   const description = catalog.getModelFor(location)?.description
   return (description && firstLine(description, language)) || location.modelName
 }
+
+/** The same where it stands in a sentence about the rows of a game: no row becomes an "inventory model". */
+export const entryNameIn = (language: Language, location: KvxResourceLocation, catalog: Catalog): string =>
+  lowerFirst(modelNameIn(language, location, catalog).replace(/(?<=.) ?(?:model|モデル|모델)$/, ''))
 
 const modelText = (location: KvxResourceLocation, { catalog, language }: Holder): string =>
   language === undefined ? location.modelName : modelNameIn(language, location, catalog)

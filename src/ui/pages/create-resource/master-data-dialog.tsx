@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
 import { z } from 'zod'
+import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { AppRoutes } from '#core/contract/app-routes.ts'
 import { getUICompatibleMountPropertiesPerKey } from '#core/editing/bindings/key-compatibility.ts'
 import {
@@ -13,14 +14,17 @@ import { createMasterDataResource } from '#core/editing/resources/create/create-
 import { judgeNewResource } from '#core/editing/resources/create/judge-new-resource.ts'
 import { type KeyStates, ownKeysOf, proposeKeys } from '#core/editing/resources/create/key-proposals.ts'
 import { buildNewResource } from '#core/editing/resources/create/new-resource.ts'
-import { proposeRows, rowIdsAt } from '#core/editing/resources/create/propose-rows.ts'
+import { holdsEntries, proposeRows, rowIdsAt } from '#core/editing/resources/create/propose-rows.ts'
+import { entryNameIn } from '#core/messages/labels/resource-labels.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { selfAndAncestors } from '#core/model/references/parent-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { mountedBindableProperties } from '#core/rows/binding-analysis/sources/mount-shape.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
+import type { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 import { FormDialog } from '#ui/kit/dialogs/form-dialog.tsx'
 import {
@@ -36,7 +40,7 @@ import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import type { PackageDialogProps } from '#ui/pages/package/dialog-requests.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { useShowNew } from '#ui/pages/package/use-show-new.ts'
-import { RowTypeSelect } from '#ui/pages/resource/row-type-select.tsx'
+import { RowTypeSelect, rowsAboveText } from '#ui/pages/resource/row-type-select.tsx'
 import { useMountedRows } from '#ui/pages/resource/use-mounted-rows.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { usePackageCommand } from '#ui/shell/hooks/use-package-command.ts'
@@ -73,8 +77,7 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
   const mounts = resolveMountPathOptions(project, pkg)
   const bound = requirePackage(project, pkg.id)
   const above = resourcesAbove(place, pkg)
-  const hasRowsAbove =
-    above[0] !== undefined && pkg.masterDataResources.resolveEffectiveMountPath(above[0]) !== undefined
+  const mountPathAbove = above[0] && pkg.masterDataResources.resolveEffectiveMountPath(above[0])
   // An action is about the rows of the resource that it belongs to.
   const asksForRows = !isRoot && !offered.every(({ model }) => model.isTransactionValueModel)
 
@@ -88,7 +91,10 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
   const first = best === undefined ? '' : keyOfEntry(best)
   // Entries of a list come from rows; a type is only proposed where there is no doubt about it.
   const asksFirstForType =
-    asksForRows && !hasRowsAbove && place.kind !== 'directChild' && proposedRows(first)?.isUnsure !== false
+    asksForRows &&
+    mountPathAbove === undefined &&
+    place.kind !== 'directChild' &&
+    proposedRows(first)?.isUnsure !== false
 
   const choiceOf = (values: Values) => {
     const entry = entries.find((candidate) => keyOfEntry(candidate) === values.model)
@@ -97,7 +103,8 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
     const keys = ownKeysOf(catalog, location)
     const decision = decideMountOption(typeOf(values), mounts)
     const mountPath = 'mountPath' in decision ? decision.mountPath : undefined
-    const properties = mountPath && getUICompatibleMountPropertiesPerKey({ bound, mountPath, catalog, location, keys })
+    const read = mountPath ?? mountPathAbove
+    const properties = read && getUICompatibleMountPropertiesPerKey({ bound, mountPath: read, catalog, location, keys })
     const proposed = proposeKeys({ keys, location, structure: project.structure, above, properties })
     return { entry, location, keys, decision, mountPath, properties, states: new Map([...proposed, ...values.keys]) }
   }
@@ -105,7 +112,7 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
   const keyProblem = (values: Values): string | undefined => {
     const choice = choiceOf(values)
     if (choice === undefined) return undefined
-    const built = buildNewResource({ catalog, place, ...choice, keys: choice.states })
+    const built = buildNewResource({ catalog, place, ...choice, mountPathAbove, keys: choice.states })
     if (built === undefined) return t('dialogs:createResource.missingKey')
     const outcome = Result.valueOrUndefined(judgeNewResource(built, { project, pkg, catalog }))
     if (outcome?.kind !== 'bindingFailure') return undefined
@@ -143,7 +150,7 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
         const rows = mountRows(choice.decision)
         if (rows.kind === 'failure') return refuse(rows.error)
         const { location, states: keys } = choice
-        const built = buildNewResource({ catalog, place, location, mountPath: rows.value, keys })
+        const built = buildNewResource({ catalog, place, location, mountPath: rows.value, mountPathAbove, keys })
         if (built === undefined) return stay()
         const created = run(createMasterDataResource(built), { silent: true })
         if (created.kind === 'failure') return refuse(created.error)
@@ -178,7 +185,13 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
             {asksForRows && (
               <FormField form={form} name="type">
                 <FormItem>
-                  <FormLabel>{t('dialogs:createResource.rows')}</FormLabel>
+                  <FormLabel>
+                    {choice === undefined
+                      ? t('pages:resource.field.ownMountPath')
+                      : t('pages:masterDataResourceEditor.rowType.label', {
+                          entry: entryNameIn(language, choice.location, catalog),
+                        })}
+                  </FormLabel>
                   <FormControl>
                     <RowTypeSelect
                       value={typeOf(form.values)}
@@ -188,11 +201,13 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
                       }}
                       // The list gives the focus back first.
                       onClose={() => queueMicrotask(focusButton)}
-                      noneLabel={t(`pages:masterDataResourceEditor.rowType.${hasRowsAbove ? 'inherited' : 'none'}`)}
+                      noneLabel={rowsAboveText(above[0], bound, t)}
                       defaultOpen={asksFirstForType && entries.length === 1}
                     />
                   </FormControl>
-                  {choice?.mountPath !== undefined && <EntriesHint ids={rowIdsAt(bound, choice.mountPath)} />}
+                  {choice?.mountPath !== undefined && (
+                    <EntriesHint model={choice.entry.model} mountPath={choice.mountPath} />
+                  )}
                 </FormItem>
               </FormField>
             )}
@@ -232,9 +247,16 @@ function resourcesAbove(place: CreateLocation, { masterDataResources }: Package)
 const MAX_NAMED_ENTRIES = 4
 
 /** What a choice of rows comes to, before anything is made. */
-function EntriesHint({ ids }: { ids: readonly string[] | undefined }) {
+function EntriesHint({ model, mountPath }: { model: ModelCatalog; mountPath: MountPath }) {
   const t = useTranslate()
-  if (ids === undefined) return null
+  const language = languageOf(useLanguage())
+  const { project, pkg } = usePackagePage()
+  const catalog = useCatalogStore((state) => state.catalog)
+  const bound = requirePackage(project, pkg.id)
+  const ids = rowIdsAt(bound, mountPath)
+  const site = bound.resolveMountPathToSite(mountPath)
+  if (ids === undefined || site === undefined) return null
+  const entry = entryNameIn(language, { service: model.serviceName, modelName: model.name }, catalog)
   const names = NameList.formatCapped(t, {
     names: ids,
     maxListed: MAX_NAMED_ENTRIES,
@@ -243,8 +265,8 @@ function EntriesHint({ ids }: { ids: readonly string[] | undefined }) {
   return (
     <FormDescription>
       {ids.length === 0
-        ? t('dialogs:createResource.noEntries')
-        : t('dialogs:createResource.entries', { count: ids.length, names })}
+        ? t('dialogs:createResource.noEntries', { type: mountedBindableProperties(site).sourceTypeName })
+        : t(`dialogs:createResource.${holdsEntries(model, catalog) ? 'ownEntries' : 'entries'}`, { entry, names })}
     </FormDescription>
   )
 }

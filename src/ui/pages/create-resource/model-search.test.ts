@@ -20,6 +20,11 @@ test.each<[string, Language, string]>([
   ['가격', 'ko', 'exchange'],
   ['energy', 'en', 'stamina'],
   ['gold', 'en', 'inventory'],
+  ['coins', 'en', 'inventory'],
+  ['ゴールド', 'ja', 'inventory'],
+  ['コイン', 'ja', 'inventory'],
+  ['골드', 'ko', 'inventory'],
+  ['코인', 'ko', 'inventory'],
   ['gacha', 'en', 'lottery'],
   ['leaderboard', 'en', 'ranking2'],
   ['行動力', 'ja', 'stamina'],
@@ -29,4 +34,16 @@ test.each<[string, Language, string]>([
 ])('who looks for %s finds its service first', (search, language, expected) => {
   const entries = roots.map((offered) => modelEntryOf(offered, language))
   expect(searchModels(entries, search, language)[0]?.service.serviceName).toBe(expected)
+})
+
+test.each<[Language, readonly string[]]>([
+  ['en', ['money', 'currency', 'coin']],
+  ['ja', ['お金', '通貨']],
+  ['ko', ['돈', '재화', '화폐']],
+])('who looks for money is shown where players keep what they earn, in %s', (language, searches) => {
+  const entries = roots.map((offered) => modelEntryOf(offered, language))
+  for (const search of searches) {
+    const found = searchModels(entries, search, language).map(({ service }) => service.serviceName)
+    expect([search, found.slice(0, 3)]).toEqual([search, expect.arrayContaining(['inventory'])])
+  }
 })

@@ -182,9 +182,13 @@ export function CreateUserDataDialog({ request, onClose }: PackageDialogProps<'u
             {choice?.plan.kind === 'ready' && choice.chosen === undefined && (
               <FormField form={form} name="type">
                 <FormItem>
-                  <FormLabel>{t('dialogs:createResource.rows')}</FormLabel>
+                  <FormLabel>{t('pages:userDataResourceEditor.rowType')}</FormLabel>
                   <FormControl>
-                    <RowTypeSelect value={form.values.type} onChoose={(value) => change('type', value)} />
+                    <RowTypeSelect
+                      value={form.values.type}
+                      noneLabel={t('pages:userDataResourceEditor.noRows')}
+                      onChoose={(value) => change('type', value)}
+                    />
                   </FormControl>
                 </FormItem>
               </FormField>

@@ -7,9 +7,12 @@ import {
   resolveMountPathOptions,
 } from '#core/editing/bindings/mount-options.ts'
 import { type RowScopeOption, rowScopeKey, rowScopeOptions } from '#core/editing/bindings/row-scope-choice.ts'
+import { entryNameIn } from '#core/messages/labels/resource-labels.ts'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
+import { languageOf } from '#core/messages/language.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
+import { selfAndAncestors } from '#core/model/references/parent-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { mountedBindableProperties } from '#core/rows/binding-analysis/sources/mount-shape.ts'
 import { withMembers } from '#core/values/collections/collection.ts'
@@ -17,12 +20,13 @@ import { MountPath } from '#core/values/paths/mount-path.ts'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '#ui/kit/fields/select.tsx'
 import { Section } from '#ui/kit/layout/section.tsx'
 import { showError } from '#ui/kit/notices/toasts.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
-import { RowTypeSelect } from '#ui/pages/resource/row-type-select.tsx'
+import { RowTypeSelect, rowsAboveText } from '#ui/pages/resource/row-type-select.tsx'
 import { useMountedRows } from '#ui/pages/resource/use-mounted-rows.ts'
 import type { ResourceDraft } from '#ui/pages/resource/use-resource-draft.ts'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { activeTab } from '#ui/shell/workspace/workspace-store.ts'
 
 type RowsSectionProps = { draft: Pick<ResourceDraft<MasterDataResource, object>, 'resource' | 'edit'> }
@@ -33,9 +37,13 @@ export function RowsSection({ draft: { resource, edit } }: RowsSectionProps) {
   const { project, pkg, isEditable } = usePackagePage()
   const mountRows = useMountedRows()
   const bound = useMemo(() => requirePackageRevision(project, pkg), [project, pkg])
-  const { ownMountPath, rowSelection, parent } = resource
+  const { ownMountPath, rowSelection } = resource
   const scopes = rowScopeOptions({ resource, bound })
-  const typeText = rowTypeText(resource, resolveMountPathOptions(project, pkg), t)
+  const catalog = useCatalogStore((state) => state.catalog)
+  const noneText = rowsAboveText(selfAndAncestors(pkg.masterDataResources, resource)[1], bound, t)
+  const typeText = rowTypeText(ownMountPath, resolveMountPathOptions(project, pkg), t) ?? noneText
+  const entry = entryNameIn(languageOf(useLanguage()), resource.location, catalog)
+  const question = t('pages:masterDataResourceEditor.rowType.label', { entry })
 
   function read(mountPath: MountPath | undefined) {
     edit((shown) => {
@@ -59,14 +67,14 @@ export function RowsSection({ draft: { resource, edit } }: RowsSectionProps) {
       defaultCollapsed={ownMountPath === undefined}
       testId="rows-section"
     >
-      <FieldRow field={{ path: 'ownMountPath' }} label={t('pages:resource.field.ownMountPath')}>
+      <FieldRow field={{ path: 'ownMountPath' }} label={question}>
         {isEditable ? (
           <RowTypeSelect
             value={keyOfMountPath(ownMountPath)}
             valueLabel={typeText}
-            aria-label={`${t('pages:resource.field.ownMountPath')}: ${typeText}`}
+            aria-label={`${question}: ${typeText}`}
             onChoose={choose}
-            noneLabel={t(`pages:masterDataResourceEditor.rowType.${parent.kind === 'root' ? 'none' : 'inherited'}`)}
+            noneLabel={noneText}
             portaled
           />
         ) : (
@@ -91,13 +99,11 @@ export function RowsSection({ draft: { resource, edit } }: RowsSectionProps) {
 const FIXED_SCOPES = 2
 
 function rowTypeText(
-  { ownMountPath, parent }: MasterDataResource,
+  ownMountPath: MountPath | undefined,
   { localTypes, inlineElements }: MountPathOptions,
   t: Translate,
-): string {
-  if (ownMountPath === undefined) {
-    return t(`pages:masterDataResourceEditor.rowType.${parent.kind === 'root' ? 'none' : 'inherited'}`)
-  }
+): string | undefined {
+  if (ownMountPath === undefined) return undefined
   const key = keyOfMountPath(ownMountPath)
   const list = inlineElements.find((option) => option.key === key)
   if (list !== undefined) return [list.typeName, ...list.propertyNames].join('.')

@@ -1,5 +1,8 @@
 import { keyOfMountPath, type MountPathOptions, resolveMountPathOptions } from '#core/editing/bindings/mount-options.ts'
 import type { Translate } from '#core/messages/translator.ts'
+import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { mountedBindableProperties } from '#core/rows/binding-analysis/sources/mount-shape.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
 import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
@@ -46,6 +49,15 @@ export function RowTypeSelect({ value, valueLabel, noneLabel, onChoose, ...selec
       testId="row-type"
     />
   )
+}
+
+/** What master data reads without a type of its own: the rows of the resource above, or none. */
+export function rowsAboveText(above: MasterDataResource | undefined, bound: ProjectPackage, t: Translate): string {
+  const mountPath = above && bound.resolveEffectiveMountPath(above)
+  const site = mountPath && bound.resolveMountPathToSite(mountPath)
+  return site === undefined
+    ? t('pages:masterDataResourceEditor.rowType.none')
+    : t('pages:masterDataResourceEditor.rowType.inherited', { type: mountedBindableProperties(site).sourceTypeName })
 }
 
 function rowTypeOptions(

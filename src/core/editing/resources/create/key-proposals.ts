@@ -8,16 +8,28 @@ import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { KeyBindingState } from '#core/rows/binding-analysis/choices/key-bindings.ts'
-import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { lowerFirst } from '#core/values/names/letter-case.ts'
 import { freeName } from '#core/values/names/suggested-names.ts'
 
 /** By the field that holds the key. */
 export type KeyStates = ReadonlyMap<KvxPropertyName, KeyBindingState>
 
-/** The keys that a master data resource of the model has of its own; those of its parents come from the resources above. */
-export const ownKeysOf = (catalog: Catalog, location: KvxResourceLocation): readonly ModelKey[] =>
-  catalog.getModelFor(location)?.keys.filter(({ fieldName }) => !isDynamicCatalogKeyName(fieldName)) ?? []
+/**
+ * The keys that a master data resource of the model has of its own; those of its parents come from the resources above.
+ * Where the backend needs none, as for an object inside another, people still know the resource by its name.
+ */
+export function ownKeysOf(catalog: Catalog, location: KvxResourceLocation): readonly ModelKey[] {
+  const model = catalog.getModelFor(location)
+  if (model === undefined || model.keys.length > 0) {
+    return model?.keys.filter(({ fieldName }) => !isDynamicCatalogKeyName(fieldName)) ?? []
+  }
+  const name = model.getProperty(NAME)
+  const isNamed = name?.requirement.kind === 'always' && CatalogTypeParser.scalarPrimitive(name.parsedType) === 'string'
+  return isNamed ? [{ externalName: NAME, fieldName: NAME, parsedType: name.parsedType }] : []
+}
+
+const NAME = KvxPropertyName.trusted('name')
 
 /** With rows, the properties that can hold the keys, their id for the last one; without rows a name that is free. */
 export const proposeKeys = ({

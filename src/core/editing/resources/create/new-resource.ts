@@ -19,6 +19,8 @@ export type NewResourceForm = {
   readonly location: KvxResourceLocation
   /** The rows that it reads; without them those of the resource above, or none. */
   readonly mountPath?: MountPath | undefined
+  /** Those of the resource above, which it reads without rows of its own. */
+  readonly mountPathAbove?: MountPath | undefined
   readonly keys: KeyStates
 }
 
@@ -28,10 +30,16 @@ export function buildNewResource({
   place,
   location,
   mountPath,
+  mountPathAbove,
   keys: state,
 }: NewResourceForm): NewMasterDataResource | undefined {
   const id = MasterDataResourceId.generate()
-  const keys = evaluateKeyBindings({ keys: ownKeysOf(catalog, location), state, mountPath, allowSkip: false })
+  const keys = evaluateKeyBindings({
+    keys: ownKeysOf(catalog, location),
+    state,
+    mountPath: mountPath ?? mountPathAbove,
+    allowSkip: false,
+  })
   if (keys.kind !== 'ready') return undefined
   const schema = Result.valueOrUndefined(modelRowSchema(catalog, location))
   const resource = {

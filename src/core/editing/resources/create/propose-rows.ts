@@ -126,6 +126,18 @@ function rowIdsOf({ project, pkg }: ProjectPackage, site: MountedSite): readonly
   return rows?.kind === 'composed' ? Array.from(rows.composition.entries.values(), ({ id }) => id) : undefined
 }
 
+/** Whether resources stand below each entry, as items do in an inventory. Actions are no things that it would hold. */
+export function holdsEntries(model: ModelCatalog, catalog: Catalog): boolean {
+  const { arrayEntries } = CatalogChildResolution.resolveForModel({
+    catalog,
+    service: model.serviceName,
+    modelName: model.name,
+  })
+  return (Result.valueOrUndefined(arrayEntries) ?? []).some(
+    ({ service, modelName }) => catalog.getModel(service, modelName)?.isTransactionValueModel === false,
+  )
+}
+
 /**
  * Whether one entry alone would say little: it has nothing but texts, or it says what players pay or get without a value
  * of its own that somebody must choose.
