@@ -85,12 +85,13 @@ export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
   const toFollow = selectedNode && `${selectedNode.id} ${coveredHeight}`
   const [followed, setFollowed] = usePageState(`${viewKey}.followed`, toFollow)
   useEffect(() => {
-    if (toFollow === followed || view === undefined || size === undefined) return
+    // Before the cards are placed nobody knows what is selected.
+    if (nodes.length === 0 || toFollow === followed || view === undefined || size === undefined) return
     setFollowed(toFollow)
     if (selectedBox === undefined) return
     const moved = withCardInSight(view, { ...size, height: size.height - coveredHeight }, selectedBox)
     if (moved !== view) chooseView(moved)
-  }, [toFollow, followed, setFollowed, selectedBox, coveredHeight, view, size, chooseView])
+  }, [nodes.length, toFollow, followed, setFollowed, selectedBox, coveredHeight, view, size, chooseView])
 
   const selectEdge = useCallback((edge: Edge) => select({ kind: 'edge', id: edge.id }), [select])
   const selectNode = useCallback(
