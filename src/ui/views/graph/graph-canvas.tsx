@@ -50,7 +50,10 @@ export type GraphCanvasProps<Node extends GraphNode, Edge extends GraphEdge> = {
   nameOf: (node: Node) => string
 }
 
-/** Cards and lines, which the library moves and zooms. One Tab stop: arrows go from card to card, Enter selects, + and - zoom, 0 shows all. */
+/**
+ * Cards and lines, which the library moves and zooms. One Tab stop: arrows go from card to card, Enter selects, + and -
+ * zoom, 0 shows all.
+ */
 export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
   label,
   viewKey,

@@ -408,6 +408,14 @@ test('an item that exists twice is told with both', () => {
   expect(modelOf(twice).baseGraph.problems).toMatchObject([{ kind: 'targetAmbiguous', candidates }])
 })
 
+test('a resource of one entry counts among those that name what does not exist', () => {
+  const { masterData, ...core } = offering(acquire('static "gems"', 'static 1'), 'acquireActions')
+  const { mount: _, ...offers } = masterData?.Offers ?? expect.fail('the offers are there')
+  const single = { ...offers, bindings: { name: 'static "offer"' } }
+  const { problems } = modelOf({ ...core, masterData: { ...masterData, Offers: single } }).baseGraph
+  expect(problems).toMatchObject([{ kind: 'targetMissing', rows: [{ name: 'offer' }] }])
+})
+
 test('an offer that names no item has no line, and is told', () => {
   const request = { ...IN_BAG, itemName: 'Offer.goods', acquireCount: 'static 1' }
   const core = offering({ action: 'KvxInventory:AcquireItemSetByUserId', request })

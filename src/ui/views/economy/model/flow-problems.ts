@@ -22,11 +22,14 @@ export class ProblemLog {
       rows: [],
       ...cause,
     }))
-    if (row !== undefined && rows.at(-1)?.row?.instanceId !== row.row?.instanceId) rows.push(row)
+    if (row !== undefined && !isSameRow(rows.at(-1), row)) rows.push(row)
   }
 
   problems = (): readonly FlowProblem[] => [...this.#found.values()]
 }
+
+const isSameRow = (one: ConcernedRow | undefined, other: ConcernedRow): boolean =>
+  one?.name === other.name && one.row?.authorPackageId === other.row?.authorPackageId
 
 /** Why nobody can tell to which row of the parent a row belongs; nothing for all other reports. */
 export function parentCauseOf(report: MasterDataBuildWarning): ProblemCause | undefined {

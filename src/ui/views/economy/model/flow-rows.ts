@@ -109,25 +109,33 @@ function leftOutRowsOf({ trace, result }: TracedRootBuild, pkg: Package): Omit<C
     log.add(found.node, ofParent ?? { kind: 'rowsLeftOut', reason: reason.kind }, found.node)
     return [found]
   })
+  const concernedRow = concernedRows(trace)
   for (const report of result.warnings) {
     const resource = 'resourceId' in report && { packageId: pkg.id, resourceId: report.resourceId }
     if (!resource) continue
     const ofParent = parentCauseOf(report)
     if (ofParent !== undefined) log.add(resource, ofParent)
-    else if (isAboutAction(report)) log.add(resource, { kind: 'actionIncomplete' }, concernedRow(report, trace))
+    else if (isAboutAction(report)) log.add(resource, { kind: 'actionIncomplete' }, concernedRow(report))
   }
   return { leftOut, problems: log.problems() }
 }
 
-function concernedRow(report: MasterDataBuildWarning, { rows }: MasterDataRowTrace): ConcernedRow | undefined {
-  if (!('resourceId' in report && 'instanceId' in report) || report.instanceId === undefined) return undefined
-  const { resourceId, instanceId } = report
-  const traced = rows.find(
-    ({ scope: { resourceId: id, origin } }) =>
-      id === resourceId && origin.kind === 'mounted' && origin.instanceId === instanceId,
-  )
-  const row = traced && storedRowOf(traced.scope)
-  return { name: instanceId, ...(row === undefined ? {} : { row }) }
+/** Names the rows of reports. */
+function concernedRows({ rows }: MasterDataRowTrace): (report: MasterDataBuildWarning) => ConcernedRow | undefined {
+  const keyOf = (resourceId: string, instanceId: string) => `${resourceId}/${instanceId}`
+  let places: ReadonlyMap<string, CapturedResourceScope> | undefined
+  return (report) => {
+    if (!('resourceId' in report && 'instanceId' in report) || report.instanceId === undefined) return undefined
+    // Few builds report anything.
+    places ??= new Map(
+      rows.flatMap(({ scope }) =>
+        scope.origin.kind === 'mounted' ? [[keyOf(scope.resourceId, scope.origin.instanceId), scope] as const] : [],
+      ),
+    )
+    const scope = places.get(keyOf(report.resourceId, report.instanceId))
+    const row = scope && storedRowOf(scope)
+    return { name: report.instanceId, ...(row === undefined ? {} : { row }) }
+  }
 }
 
 const namespaceScope = (
