@@ -7,6 +7,7 @@ import { type Status, statusTextClass } from '#ui/kit/status/status-tokens.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { DeployAllEntries, type DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
+import { deployStatusText } from './deploy-status.ts'
 import { resourceText, serviceText } from './resource-names.ts'
 
 type Operation = (typeof STACK_OPERATIONS)[number]
@@ -25,8 +26,7 @@ export function ChangeSetStateBadge({ entry }: { entry: DeployAllEntry }) {
   const t = useTranslate()
   const { changeSetState: state, deployState } = entry
   if (deployState.status === 'completed') {
-    const status = deployState.result.action === 'created' ? 'statusCreated' : 'statusUpdated'
-    return <span className="text-muted">{t(`pages:deploy.kvx.${status}`)}</span>
+    return <span className="text-muted">{deployStatusText(t, entry, false)}</span>
   }
   if (state.status === 'skipped') return null
   if (state.status === 'failed') {

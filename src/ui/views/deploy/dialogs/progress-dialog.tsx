@@ -2,8 +2,6 @@ import { CircleCheck, CircleMinus, CircleX, Clock, LoaderCircle, type LucideIcon
 import { type ReactNode, useEffect, useRef } from 'react'
 import type { StackEvent } from '#core/contract/backend.ts'
 import { subjectUrl } from '#core/messages/findings/finding-places.ts'
-import type { TextBelow } from '#core/messages/text-key.ts'
-import type { Translate } from '#core/messages/translator.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { DialogHeader } from '#ui/kit/dialogs/dialog.tsx'
 import { DIALOG_BODY_CLASSES, DIALOG_FOOTER_CLASSES } from '#ui/kit/dialogs/dialog-frame.ts'
@@ -23,6 +21,7 @@ import {
 } from '#ui/views/deploy/flow/deploy-entries.ts'
 import type { DeployAllPhase } from '#ui/views/deploy/flow/deploy-phase.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
+import { deployStatusText } from './deploy-status.ts'
 import { focusOnMount } from './focus-on-mount.ts'
 import { resourceText } from './resource-names.ts'
 
@@ -179,42 +178,11 @@ function ProgressRow({ entry, name, isDeploying, flow }: ProgressRowProps) {
         <span title={name} className="min-w-0 flex-1 truncate">
           {name}
         </span>
-        <span className="text-right text-muted">{statusText(t, entry, isDeploying)}</span>
+        <span className="text-right text-muted">{deployStatusText(t, entry, isDeploying)}</span>
       </div>
       {entry.deployState.status === 'failed' && <Failure entry={entry} state={entry.deployState} flow={flow} />}
     </li>
   )
-}
-
-/** Those that the backend goes through on the way. */
-const POLLING_TEXTS: Readonly<Record<string, Exclude<TextBelow<'pages:deploy.kvx.polling'>, 'reported'>>> = {
-  CREATE_PROCESSING: 'creating',
-  UPDATE_PROCESSING: 'updating',
-  ROLLBACK_PROCESSING: 'rollingBack',
-}
-
-function statusText(t: Translate, { deployState: state }: DeployAllEntry, isDeploying: boolean): string {
-  switch (state.status) {
-    case 'pending':
-      return t('pages:deploy.kvx.statusPending')
-    case 'deploying':
-      return t(`pages:deploy.kvx.${isDeploying ? 'statusDeploying' : 'statusUnclear'}`)
-    case 'polling': {
-      if (!isDeploying) return t('pages:deploy.kvx.statusUnknown')
-      const { pollingStatus: status } = state
-      if (status === null) return t('pages:deploy.kvx.statusDeploying')
-      const known = POLLING_TEXTS[status]
-      return known === undefined
-        ? t('pages:deploy.kvx.polling.reported', { status })
-        : t(`pages:deploy.kvx.polling.${known}`)
-    }
-    case 'completed':
-      return t(`pages:deploy.kvx.${state.result.action === 'created' ? 'statusCreated' : 'statusUpdated'}`)
-    case 'failed':
-      return t('pages:deploy.kvx.statusFailed')
-    case 'skipped':
-      return t('pages:deploy.kvx.statusSkipped')
-  }
 }
 
 type FailureProps = {

@@ -1,0 +1,35 @@
+import type { TextBelow } from '#core/messages/text-key.ts'
+import type { Translate } from '#core/messages/translator.ts'
+import type { DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
+
+/** Those that the backend goes through on the way. */
+const POLLING_TEXTS: ReadonlyMap<string, Exclude<TextBelow<'pages:deploy.kvx.polling'>, 'reported'>> = new Map([
+  ['CREATE_PROCESSING', 'creating'],
+  ['UPDATE_PROCESSING', 'updating'],
+  ['ROLLBACK_PROCESSING', 'rollingBack'],
+])
+
+/** What has become of a package. */
+export function deployStatusText(t: Translate, { deployState: state }: DeployAllEntry, isDeploying: boolean): string {
+  switch (state.status) {
+    case 'pending':
+      return t('pages:deploy.kvx.statusPending')
+    case 'deploying':
+      return t(`pages:deploy.kvx.${isDeploying ? 'statusDeploying' : 'statusUnclear'}`)
+    case 'polling': {
+      if (!isDeploying) return t('pages:deploy.kvx.statusUnknown')
+      const { pollingStatus: status } = state
+      if (status === null) return t('pages:deploy.kvx.statusDeploying')
+      const known = POLLING_TEXTS.get(status)
+      return known === undefined
+        ? t('pages:deploy.kvx.polling.reported', { status })
+        : t(`pages:deploy.kvx.polling.${known}`)
+    }
+    case 'completed':
+      return t(`pages:deploy.kvx.${state.result.action === 'created' ? 'statusCreated' : 'statusUpdated'}`)
+    case 'failed':
+      return t('pages:deploy.kvx.statusFailed')
+    case 'skipped':
+      return t('pages:deploy.kvx.statusSkipped')
+  }
+}
