@@ -89,7 +89,7 @@ test.each<[string, () => void, RegExp]>([
   [
     'a namespace without its name',
     () => change('md_guilds', (stored) => ({ ...stored, declaredBindings: [] })),
-    /guilds: Namespace \(md_guilds\) › name: The key has no value\. Choose a property, or enter a value\.$/,
+    /guilds: Namespace \(md_guilds\) › name: The key has no value\. Fill it in\.$/,
   ],
   [
     'an action where none can be',

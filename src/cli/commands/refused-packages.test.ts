@@ -196,12 +196,12 @@ test.each<[string, ShortProject, string]>([
   [
     'an empty list inside an object that needs one',
     levelsWith({ 'rankThreshold.values': 'static []' }),
-    'player (md_Player) › rankThreshold.values: The backend needs this field, and it has no value. Enter a value.',
+    'player (md_Player) › rankThreshold.values: The backend needs this field, and it has no value. Fill it in.',
   ],
   [
     'a blank key',
     levelsWith({ name: 'static " "' }),
-    'ExperienceModel (md_Player) › name: The backend needs this field, and it has no value. Enter a value.',
+    'ExperienceModel (md_Player) › name: The backend needs this field, and it has no value. Fill it in.',
   ],
   [
     'an action that is not chosen yet, among others',

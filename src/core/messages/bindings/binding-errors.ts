@@ -82,7 +82,7 @@ export const BINDING_ERRORS: WordingTable<'findings:binding', BindingValidationE
   invalidPropertyKey: ['removeValue', ({ key }) => ({ key })],
   unknownProperty: ({ issue }, names) => wordPath(issue, names),
   unknownZuqKey: ['chooseOtherKey', ({ keyName }) => ({ key: keyName })],
-  keyBindingMissing: ['chooseProperty'],
+  keyBindingMissing: ['fillIn'],
   loaderConstructorLiteralInvalid: ({ problem }, names) => wordLoaderValue(problem, names),
   bindingTypeIncompatible: ({ incompatibility }, names) => wordIncompatibility(incompatibility, names),
   valueTypeMismatch: ({ mismatch }, names) => wordMismatch(mismatch, names),

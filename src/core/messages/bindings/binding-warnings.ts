@@ -38,7 +38,7 @@ const SOURCE_STATES: WordingTable<'findings:bindingValue', SourceStateWarning, '
   requiredValueNullInSampleRow: ['addMissingValues', ({ row }) => ({ row })],
   timestampValueIncompatible: ['chooseOtherProperty', ({ row }) => ({ row })],
   emptyRequiredPropertyValue: [
-    ({ row }) => (row === undefined ? 'enterValue' : 'addMissingValues'),
+    ({ row }) => (row === undefined ? 'fillIn' : 'addMissingValues'),
     ({ row }) => (row === undefined ? { context: 'unnamed' } : { row }),
   ],
   transformNotFound: ['chooseOtherTransform'],
@@ -115,8 +115,8 @@ const wordResourceWarning = wordedBy('findings:resourceWarning', RESOURCES, ({ c
 const WARNINGS: WordingTable<'findings:bindingWarning', BindingValidationWarning, 'kind'> = {
   sourceStateWarning: wordSourceState,
   transformValidationWarning: ({ transformError }, names) => wordTransformCall(transformError, names),
-  requiredPropertyMissing: ['chooseProperty'],
-  requiredPropertySkipped: ['chooseProperty'],
+  requiredPropertyMissing: ['fillIn'],
+  requiredPropertySkipped: ['fillIn'],
   typeCompatibilityWarning: ({ reason }, names) => wordIncompatibility(reason, names),
   orphanActionProperty: ['removeAction'],
   loaderConstructorLiteralIgnored: ['removeValue'],

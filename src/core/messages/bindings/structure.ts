@@ -64,7 +64,7 @@ const wordTransformCall = wordedBy('validation:structure', TRANSFORM_CALLS, ({ c
 const PROGRAMS: WordingTable<'validation:structure', ActionProgramIssue, 'code'> = {
   actionProgramMissing: ['chooseAction'],
   actionNameMissing: ['chooseAction'],
-  actionSourceMissing: ['chooseProperty'],
+  actionSourceMissing: ['fillIn'],
   actionEntriesEmpty: ['chooseAction'],
   actionNameInvalid: ['chooseOtherAction', ({ actionName }) => ({ action: actionName })],
   actionRequestIssue: ({ cause }, names) => wordBindingStructure(cause, names),

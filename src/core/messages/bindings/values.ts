@@ -80,7 +80,7 @@ const REQUESTS: WordingTable<'findings:request', ActionRequestIssue, 'kind'> = {
   unsupportedBody: ['chooseAction'],
   unknownAction: ['chooseOtherAction', ({ actionName = '' }) => ({ action: actionName })],
   schemaUnresolved: ['updateVarn', ({ actionName = '' }) => ({ action: actionName })],
-  requiredFieldMissing: ['enterValue', ({ path }) => ({ field: ValuePath.format(path) })],
+  requiredFieldMissing: ['fillIn', ({ path }) => ({ field: ValuePath.format(path) })],
   containerInvalid: ['enterOtherValue', ({ path }) => ({ field: ValuePath.format(path) })],
   valueInvalid: [
     'enterOtherValue',

@@ -24,7 +24,7 @@ const BUILD_ERRORS: WordingTable<'findings:build', SingleBuildError, 'kind'> = {
     'giveRowsOwnKeys',
     ({ keyValues }) => ({ keys: Array.from(keyValues, ([name, value]) => shownValue(value, [name])) }),
   ],
-  missingKeyField: ['chooseProperty'],
+  missingKeyField: ['fillIn'],
   compositeKeyMetadataUnsupported: ({ reason }, names) => wordKeyMetadata(reason, names),
   compositeKeyMetadataConflict: ['removeValue'],
   itemCountBelowMinimum: [

@@ -114,12 +114,12 @@ test.each<[string, ShortPackage, string]>([
   [
     'a field of a request without a value',
     paidWith({ ...ENERGY, staminaName: 'static ""' }),
-    'consumeActions › staminaName: The backend needs this field, and it has no value. Enter a value.',
+    'consumeActions › staminaName: The backend needs this field, and it has no value. Fill it in.',
   ],
   [
     'a field of a request that is left out',
     paidWith({ ...ENERGY, staminaName: { kind: 'skip' } }),
-    'consumeActions › staminaName: The backend needs this field, and it is left out. Choose a property, or enter a value.',
+    'consumeActions › staminaName: The backend needs this field, and it is left out. Fill it in.',
   ],
   [
     'a name without a value',
@@ -133,7 +133,7 @@ test.each<[string, ShortPackage, string]>([
         },
       },
     },
-    'name: The backend needs this field, and it has no value. Enter a value.',
+    'name: The backend needs this field, and it has no value. Fill it in.',
   ],
 ])('%s is told once, in the words of the field', (_, core, line) => {
   const project = buildProject({ core })

@@ -113,7 +113,7 @@ const REPORTS: WordingTable<'findings:report', MasterDataBuildWarning, 'kind'> =
     ({ requestParameter, issue }, names) => ({ field: requestParameter, cause: wordStaticValue(issue, names) }),
   ],
   requestSchemaUnresolved: ['updateVarn', ({ actionName }) => ({ action: actionName })],
-  requiredRequestFieldMissing: ['enterValue', ({ requestParameter }) => ({ field: requestParameter })],
+  requiredRequestFieldMissing: ['fillIn', ({ requestParameter }) => ({ field: requestParameter })],
   transformTargetShapeUnknown: [
     ({ reason }) => (reason === 'modelMissing' ? 'updateVarn' : 'removeTransform'),
     ({ reason, parameterName }) => ({ context: reason, field: parameterName }),
@@ -149,7 +149,7 @@ const REPORTS: WordingTable<'findings:report', MasterDataBuildWarning, 'kind'> =
     ({ actualLength = 0, minimumItems }) => ({ count: actualLength, minimum: minimumItems }),
   ],
   requiredFieldMissing: [
-    ({ fieldFill }) => (fieldFill === 'sameForEveryRow' ? 'chooseProperty' : 'enterValue'),
+    ({ fieldFill }) => (fieldFill === 'sameForEveryRow' ? 'fillIn' : 'enterValue'),
     ({ fieldFill }) => (fieldFill === 'sameForEveryRow' ? { context: 'resource' } : {}),
   ],
   requiredPropertiesMissing: ['enterValue', ({ fieldPaths }) => ({ fields: fieldPaths })],

@@ -111,7 +111,7 @@ const RESOURCE_NAMES: WordingTable<'findings:resourceName', ZuqAssemblyIssue, 'r
   zuqKeyNotString: ['enterOtherValue', ({ keyName }) => ({ key: keyName })],
   zuqKeyWithColon: ['enterOtherValue', ({ keyName }) => ({ key: keyName })],
   zuqFormatMissing: ['updateVarn'],
-  zuqKeysMissing: ['chooseProperty', ({ keyNames }) => ({ keys: keyNames })],
+  zuqKeysMissing: ['fillIn', ({ keyNames }) => ({ keys: keyNames })],
 }
 
 /** Why the name of a resource cannot be put together. */

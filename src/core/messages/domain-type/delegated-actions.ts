@@ -32,7 +32,7 @@ const OFFERED: WordingTable<'findings:offeredAction', DelegatedActionDiagnostic,
     wordUnresolved({ ...diagnostic, kind: diagnostic.reason.kind }, names),
   delegatedActionParameterOverrideUnknown: ['removeValue', parameter],
   delegatedActionParameterPropertyMissing: ['chooseOtherProperty', parameter],
-  delegatedActionParameterUnsupportedForGeneration: ['chooseProperty', parameter],
+  delegatedActionParameterUnsupportedForGeneration: ['fillIn', parameter],
   delegatedActionMethodNameCollidesWithBinderMember: ['enterOtherName', ({ memberName }) => ({ name: memberName })],
   delegatedActionMethodNameDuplicateInDomainType: ['renameOne', ({ methodName }) => ({ name: methodName })],
 }

@@ -120,7 +120,7 @@ const GAPS: WordingTable<'findings:transformGap', TransformGap, 'kind'> = {
   actionMissing: ['chooseAction'],
   transformMissing: ['chooseTransform'],
   sourceParameterMissing: ['chooseParameter'],
-  requiredFieldMissing: ['enterValue'],
+  requiredFieldMissing: ['fillIn'],
 }
 
 export const wordGap = wordedBy('findings:transformGap', GAPS, ({ kind }: TransformGap) => kind)

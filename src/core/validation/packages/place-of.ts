@@ -83,6 +83,10 @@ function typePlace(issue: TypeIssue): PlaceInside | undefined {
 }
 
 function placeOfProblem(source: MasterDataProblemSource): PlaceInside | undefined {
+  if (source.kind === 'bindingWarning' && 'bindingName' in source.issue) {
+    const { bindingName: parameterName, scope } = source.issue
+    return { kind: 'field', parameterName, program: scope.kind === 'modelBindings' ? undefined : scope }
+  }
   if (source.kind === 'bindingError' || source.kind === 'bindingWarning') return fieldPlace(source.issue, source.scope)
   if (source.kind === 'resourceStructure') {
     const { error, programSite } = source

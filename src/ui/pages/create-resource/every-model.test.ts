@@ -1,10 +1,15 @@
 import { expect, test } from 'vitest'
-import { getModelFormSchema } from '#core/catalog/schema/form-schema.ts'
+import { type FormField, getModelFormSchema } from '#core/catalog/schema/form-schema.ts'
+import { acceptsNull, nonNullDefaultOf } from '#core/catalog/schema/schema-slot-values.ts'
+import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
+import { withModelBindings } from '#core/editing/bindings/model-bindings.ts'
+import { putBinding } from '#core/editing/bindings/put-binding.ts'
 import { packFormModel } from '#core/editing/resources/create/create-form.ts'
 import type { CreateLocation } from '#core/editing/resources/create/create-location.ts'
 import { createMasterDataResource, type NewMasterDataResource } from '#core/editing/resources/create/create-resource.ts'
 import { judgeNewResource } from '#core/editing/resources/create/judge-new-resource.ts'
 import { ownKeysOf, proposeKeys } from '#core/editing/resources/create/key-proposals.ts'
+import { buildNewObject, isObjectOfItsOwn } from '#core/editing/resources/create/new-object.ts'
 import { buildNewResource } from '#core/editing/resources/create/new-resource.ts'
 import { openFields } from '#core/editing/resources/create/start-bindings.ts'
 import {
@@ -13,6 +18,7 @@ import {
   offeredUserData,
   planUserDataResourceCreation,
 } from '#core/editing/resources/create/user-data-plan.ts'
+import { judgeMasterDataEdit } from '#core/editing/resources/judge-edit.ts'
 import { loaderValues } from '#core/editing/resources/user-data/loader-values.ts'
 import { playerFields } from '#core/editing/resources/user-data/player-fields.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
@@ -20,14 +26,20 @@ import type { PackageCommand } from '#core/model/project/edits/package-command.t
 import { updateProjectPackage } from '#core/model/project/edits/project-revisions.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
-import { staticValueBinding } from '#core/rows/binding-analysis/initial-bindings/binding-defaults.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import {
+  resolveRequirements,
+  staticValueBinding,
+} from '#core/rows/binding-analysis/initial-bindings/binding-defaults.ts'
 import { userDataSaveErrors } from '#core/transforms/saving/user-data/user-data-errors.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
 import { MasterDataResourceId, PackageId, UserDataResourceId } from '#core/values/names/identifiers.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
+import { visibleFields } from '#ui/pages/master-data-resource/fields/visible-fields.ts'
 import { packageTreeModel } from '#ui/pages/package/tree/tree-model.ts'
 import type { TreeNode } from '#ui/pages/package/tree/tree-nodes.ts'
 
@@ -145,4 +157,64 @@ test('every model of the catalog can be created from the tree, with an editor fo
     ]
   })
   expect(lacking).toEqual([])
+})
+
+/** A value that fits, with all that is required inside it. Names of other resources are chosen, not typed. */
+function sampleOf(type: CatalogSchemaType): StaticValue {
+  switch (type.kind) {
+    case 'enum':
+      return type.values[0]?.value ?? ''
+    case 'array':
+      return [sampleOf(type.elementType)]
+    case 'innerModel': {
+      const required = resolveRequirements(type.properties, []).filter((member) => !acceptsNull(member))
+      return Object.fromEntries(required.map((member) => [member.name, sampleOf(member.type)]))
+    }
+    case 'primitive':
+      if (type.primitiveType === 'timestamp') return '2030-01-01T00:00:00Z'
+      return type.primitiveType === 'string' ? 'a' : (nonNullDefaultOf(type) ?? null)
+    default:
+      return 'a'
+  }
+}
+
+test('whatever is chosen on the page of a resource can be applied at once, and completed there', () => {
+  const project = everyMasterData()
+  const bound = requirePackage(project, packageId)
+  const { pkg } = bound
+  const refused = (edited: MasterDataResource) => {
+    const stored = pkg.masterDataResources.get(edited.id)
+    const outcome = judgeMasterDataEdit({ project, pkg, catalog, stored, edited })
+    return outcome.kind === 'admitted' ? [] : [JSON.stringify(outcome)]
+  }
+  let choices = 0
+  const problems = pkg.masterDataResources.toArray().flatMap((resource) => {
+    const fields = Result.unwrap(getModelFormSchema({ catalog, ...resource.location }))
+    const fill = (edited: MasterDataResource, { name, type }: FormField, value = sampleOf(type)) =>
+      withModelBindings(edited, fields, (all) =>
+        putBinding(all, staticValueBinding(BindingParameterPath.trusted(name), value)),
+      )
+    const offered = fields.flatMap((field) =>
+      field.type.kind === 'enum' ? field.type.values.map(({ value }) => ({ field, value })) : [],
+    )
+    return offered.flatMap(({ field, value }) => {
+      choices += 1
+      const chosen = fill(resource, field, value)
+      let whole = chosen
+      for (;;) {
+        const [open] = openFields(fields, whole.declaredBindings.toArray())
+        const next = fields.find(({ name }) => name === open?.name)
+        if (next === undefined || next.type.kind === 'zuqRef') break
+        whole = fill(whole, next)
+      }
+      const objects = visibleFields(fields, { bindings: chosen.declaredBindings.toArray() })
+        .filter((each) => isObjectOfItsOwn(each) && !acceptsNull(each))
+        .filter((each) => buildNewObject({ bound, catalog, parent: chosen, field: each }) === undefined)
+      return [...refused(chosen), ...refused(whole), ...objects.map(({ name }) => `${name} cannot be made`)].map(
+        (problem) => `${resource.location.modelName}.${field.name} = ${value}: ${problem}`,
+      )
+    })
+  })
+  expect(choices).toBeGreaterThan(100)
+  expect(problems).toEqual([])
 })

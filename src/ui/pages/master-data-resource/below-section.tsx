@@ -1,4 +1,6 @@
 import { Plus } from 'lucide-react'
+import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
+import type { Package } from '#core/model/packages/package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { actionPropertyFieldOf } from '#core/transforms/binding-checks/documents/action-property-infos.ts'
 import { Button } from '#ui/kit/button.tsx'
@@ -21,6 +23,8 @@ export function BelowSection({ resource: { id: resourceId, location } }: { resou
   const model = useCatalogStore((state) => state.catalog).getModelFor(location)
   const lists = (entries.get(resourceId)?.node.children ?? []).flatMap((node): readonly BelowList[] => {
     const { arrayProperty, add } = node
+    // An object that a choice asks for stands below that choice.
+    if (isInObject(node, pkg, model)) return []
     const isAction = arrayProperty !== undefined && model && actionPropertyFieldOf(model, arrayProperty) !== undefined
     const things = thingsIn(node)
     return isAction || (add === undefined && things.length === 0) ? [] : [{ node, things }]
@@ -45,6 +49,15 @@ export function BelowSection({ resource: { id: resourceId, location } }: { resou
       ))}
     </Section>
   )
+}
+
+/** Whether the tree shows an object of a field that not every resource of the model has, or a list inside it. */
+function isInObject({ add, subject }: TreeNode, { masterDataResources }: Package, model?: ModelCatalog): boolean {
+  if (add?.kind === 'masterDataResource' && add.location.kind === 'intermediateArrayChild') return true
+  const parent =
+    subject?.kind === 'masterDataResource' ? masterDataResources.get(subject.resourceId)?.parent : undefined
+  const field = parent?.kind === 'arrayElement' ? model?.getModelRef(parent.arrayProperty) : undefined
+  return field?.arrayDepth === 0 && field.ref.condition !== undefined
 }
 
 type BelowList = { readonly node: TreeNode; readonly things: readonly TreeNode[] }

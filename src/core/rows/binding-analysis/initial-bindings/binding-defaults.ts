@@ -119,6 +119,21 @@ export const findMissingOptionalNullBindings = (
     .filter(({ name }) => !bindings.some(({ parameterName }) => isSameOrDescendantPropertyPath(parameterName, name)))
     .map(({ name }) => staticValueBinding(BindingParameterPath.trusted(name), null))
 
+/** Without those that leave an object out which is required now: a choice has made it so, and null would be refused. */
+export function withoutRefusedNulls<Binding extends ValueBinding>(
+  schema: readonly CatalogSchemaSlot[],
+  bindings: readonly Binding[],
+): readonly Binding[] {
+  const nulls = bindings.filter((binding) => binding.kind === 'static' && binding.value === null)
+  if (nulls.length === 0) return bindings
+  const required = new Set<string>(
+    resolveRequirements(schema, bindings)
+      .filter((slot) => hasParts(slot.type) && !acceptsNull(slot))
+      .map(({ name }) => name),
+  )
+  return bindings.filter((binding) => !(nulls.includes(binding) && required.has(binding.parameterName)))
+}
+
 export type ActionParameterDefault = {
   readonly name: KvxPropertyName
   readonly kind: 'placeholder' | 'static'

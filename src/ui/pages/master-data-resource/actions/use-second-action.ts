@@ -3,12 +3,11 @@ import { addSecondAction } from '#core/editing/resources/second-action.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { MasterDataResourceId } from '#core/values/names/identifiers.ts'
-import { showWarning } from '#ui/kit/notices/toasts.tsx'
+import { applyFirst } from '#ui/pages/master-data-resource/apply-first.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { useShowNew } from '#ui/pages/package/use-show-new.ts'
 import type { ResourceDraft } from '#ui/pages/resource/use-resource-draft.ts'
 import { usePackageCommand } from '#ui/shell/hooks/use-package-command.ts'
-import { applyEntries, flushEntriesOfPage } from '#ui/shell/navigation/unsaved-changes-store.ts'
 
 /** Adds an action to a list that has some, and leads to its page. The draft is applied before. */
 export function useSecondAction({
@@ -18,11 +17,7 @@ export function useSecondAction({
   const run = usePackageCommand(pkg.id)
   const show = useShowNew()
   return (propertyName) => {
-    const [held] = applyEntries(flushEntriesOfPage())
-    if (held !== undefined) {
-      showWarning(held.reasons[0] ?? (() => held.label))
-      return
-    }
+    if (!applyFirst()) return
     const programs = resource.actionPropertyBindings.filter((group) => group.propertyName === propertyName)
     const ids = [...programs, undefined].map(() => MasterDataResourceId.generate())
     const added = run(addSecondAction({ edit: { base: resource, edited: resource }, propertyName, ids }))

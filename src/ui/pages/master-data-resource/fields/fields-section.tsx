@@ -3,9 +3,10 @@ import { isActionFieldsModel } from '#core/catalog/catalog-queries.ts'
 import { type FormField, getModelFormSchema } from '#core/catalog/schema/form-schema.ts'
 import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
 import { collectBindingExpressionCandidates } from '#core/editing/bindings/formula-suggestions.ts'
+import { withModelBindings } from '#core/editing/bindings/model-bindings.ts'
 import { fieldPresence } from '#core/editing/bindings/null-toggle.ts'
+import { isObjectOfItsOwn } from '#core/editing/resources/create/new-object.ts'
 import { languageOf } from '#core/messages/language.ts'
-import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { actionPropertyFieldOf } from '#core/transforms/binding-checks/documents/action-property-infos.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
@@ -23,6 +24,7 @@ import { type BindingEditing, BindingEditingContext, type RowProperties } from '
 import { BindingField } from './binding-field.tsx'
 import { useFieldGroups } from './field-groups.ts'
 import { fieldText } from './field-text.ts'
+import { ObjectField } from './object-field.tsx'
 import { ResourceNameField } from './resource-name-field.tsx'
 import { StrayFields } from './stray-fields.tsx'
 import { visibleFields } from './visible-fields.ts'
@@ -48,7 +50,8 @@ export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSection
   const model = catalog.getModelFor(location)
   const visible = visibleFields(fields, { bindings, mounts: resourceLinks.zuqMounts }).filter(
     ({ name, type }) =>
-      !(type.kind === 'innerModel' && type.isChildResource) &&
+      // Those that every resource of the model can have stand below it.
+      (!isObjectOfItsOwn({ type }) || model?.getProperty(name)?.requirement.kind === 'conditional') &&
       (model === undefined || actionPropertyFieldOf(model, name) === undefined),
   )
   const isNeeded = (field: FormField) =>
@@ -76,13 +79,7 @@ export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSection
     latest.current = { bindings, fields }
   })
   const editBindings = useCallback<BindingEditing['edit']>(
-    (change) =>
-      edit((shown) => {
-        const changed = change(shown.declaredBindings.toArray())
-        return changed.kind === 'failure'
-          ? shown
-          : { ...shown, declaredBindings: ValueBindingCollection.of(changed.value) }
-      }),
+    (change) => edit((shown) => withModelBindings(shown, latest.current.fields, change)),
     [edit],
   )
   const editing = useMemo<BindingEditing>(
@@ -96,6 +93,7 @@ export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSection
     [isEditable, location.service, rows, editBindings],
   )
   function rowOf(field: FormField) {
+    if (isObjectOfItsOwn(field)) return <ObjectField key={field.name} resource={resource} field={field} />
     const children = pkg.masterDataResources.getArrayElementChildren(resource.id, field.name)
     // Where both fill it, one of them has to go.
     if (children.length > 0 && groupOf(field.name).length === 0) {

@@ -1,0 +1,19 @@
+import type { CatalogSchemaSlot } from '#core/catalog/schema/schema-type.ts'
+import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
+import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { withoutRefusedNulls } from '#core/rows/binding-analysis/initial-bindings/binding-defaults.ts'
+import type { Result } from '#core/values/result.ts'
+
+type Bindings = readonly RuntimeValueBinding[]
+
+/** The resource with other values in the fields of its model; the same one when they cannot be changed so. */
+export function withModelBindings(
+  resource: MasterDataResource,
+  fields: readonly CatalogSchemaSlot[],
+  change: (bindings: Bindings) => Result<Bindings, unknown>,
+): MasterDataResource {
+  const changed = change(resource.declaredBindings.toArray())
+  if (changed.kind === 'failure') return resource
+  return { ...resource, declaredBindings: ValueBindingCollection.of(withoutRefusedNulls(fields, changed.value)) }
+}
