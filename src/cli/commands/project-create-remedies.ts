@@ -59,7 +59,6 @@ export async function directoryRefusalRemedy(
       return undefined
     case 'DIRECTORY_ALREADY_EXISTS': {
       const dirOption = optionText('dir', join(parentDir, projectName))
-      if (refusal.isDeletable) return 'Delete it, then run project create again'
       return refusal.existingProject
         ? `It already holds a project: work on that one with ${dirOption}, or ${ANOTHER_PLACE}`
         : `To make a new project, ${ANOTHER_PLACE}`

@@ -51,7 +51,6 @@ const long = (length: number) => 'ä'.repeat(length)
 
 test.each<[string, readonly [string, ...string[]], string]>([
   ['a folder that is taken', ['', '--name', 'taken'], 'To make a new project, run project create again with another'],
-  ['the rest of a killed command', ['', '--name', 'left'], 'project create. Delete it, then run project create again'],
   ['a missing parent', ['nowhere/x', '--name', 'a'], '/nowhere/x does not exist: create it first, or run project'],
   ['a parent below a file', ['file/x', '--name', 'a'], '/file is a file, not a folder: run project create again with'],
   ['a link to nothing', ['dangling', '--name', 'a'], 'to gone, which leads to nothing that exists: run project create'],
@@ -69,6 +68,11 @@ test.each<[string, readonly [string, ...string[]], string]>([
   const { status, err } = await create(parentDir, ...args)
   expect({ status, err }).toEqual({ status: 2, err: expect.stringContaining(message) })
   expect(readdirSync(folder, { recursive: true })).toEqual(before)
+})
+
+test('the rest of a killed command becomes the project', async () => {
+  expect(await create('', '--name', 'left')).toMatchObject({ status: 0, err: '' })
+  expect(readdirSync(join(folder, 'left')).toSorted()).toEqual(['packages', 'project.json'])
 })
 
 // The administrator may write everywhere.

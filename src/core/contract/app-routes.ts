@@ -60,6 +60,10 @@ export type RowTarget = {
 export const AppRoutes = {
   packageUrl: (packageId: PackageId): string => pathOf('packages', packageId),
 
+  /** Where a backend resource is added to the package. */
+  newResourceUrl: (packageId: PackageId): string =>
+    pathOf('packages', packageId) + queryOf({ [NEW_PARAMETER]: 'resource' }),
+
   domainTypeUrl: (packageId: PackageId, domainTypeId: DomainTypeId, property?: PropertyId): string =>
     pathOf('packages', packageId, 'types', domainTypeId) + queryOf({ property }),
 
@@ -84,6 +88,9 @@ export const AppRoutes = {
   resolvePackageBackUrl: (packageId: PackageId | undefined): string =>
     (packageId && linkTo(AppRoutes.packageUrl(packageId))) ?? ADVANCED_HOME_ROUTE,
 }
+
+/** Asks the pages of a package for something new. */
+export const NEW_PARAMETER = 'new'
 
 const pathOf = (...segments: readonly string[]): string => `/${segments.map(encodeURIComponent).join('/')}`
 

@@ -3,7 +3,7 @@ import { hostname, tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { writeFilesIn } from '#fixtures/project-folders.ts'
-import { createProjectDirectoryAt } from './create-project-directory.ts'
+import { createProjectDirectoryAt, placeOfProjectFolder } from './create-project-directory.ts'
 
 const GONE = String(2 ** 30)
 const LEFT = JSON.stringify({
@@ -59,12 +59,19 @@ test.each<[string, Readonly<Record<string, string>>, boolean]>([
   ['a package', { 'varn-save-staging/project.json': '', 'packages/game/package.json': '' }, false],
   ['a backup with a package', { 'varn-save-backup/packages/game/package.json': '' }, false],
   ['the lock of a program at work', { 'varn-save.lock': LEFT.replace(GONE, `${process.ppid}`) }, false],
-])('a folder with %s in it may be deleted: %s', (_, files, isDeletable) => {
-  mkdirSync(join(parent, 'duel'))
-  writeFilesIn(join(parent, 'duel'), files)
-  const refused = createProjectDirectoryAt(parent, 'duel')
-  expect(refused).toMatchObject({ error: { code: 'DIRECTORY_ALREADY_EXISTS' } })
-  expect('error' in refused && 'isDeletable' in refused.error).toBe(isDeletable)
+])('a folder with %s in it is taken: %s', (_, files, isTaken) => {
+  const path = join(parent, 'duel')
+  mkdirSync(path)
+  writeFilesIn(path, files)
+  const refused = { kind: 'failure', error: { code: 'DIRECTORY_ALREADY_EXISTS' } }
+  expect(createProjectDirectoryAt(parent, 'duel')).toMatchObject(isTaken ? { kind: 'success', path } : refused)
+  expect(placeOfProjectFolder(path, 'duel')).toBe(isTaken ? parent : path)
+  expect(placeOfProjectFolder(path, 'siege')).toBe(path)
+})
+
+test('a file of that name is no folder to take', () => {
+  writeFileSync(join(parent, 'duel'), '')
+  expect(createProjectDirectoryAt(parent, 'duel')).toMatchObject({ error: { code: 'DIRECTORY_ALREADY_EXISTS' } })
 })
 
 test('a parent that does not exist is not made', () => {

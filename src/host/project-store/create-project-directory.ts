@@ -1,5 +1,5 @@
 import { type BigIntStats, existsSync, lstatSync, mkdirSync, readdirSync, rmdirSync } from 'node:fs'
-import { dirname, join, resolve } from 'node:path'
+import { basename, dirname, join, resolve } from 'node:path'
 import type { DirectoryNameRefusal } from '#core/contract/failure-kinds.ts'
 import type { DirectoryCreationError } from '#core/contract/project-channels.ts'
 import { assertNever } from '#core/values/invariant.ts'
@@ -17,7 +17,10 @@ export type DirectoryCreationOutcome =
   | { readonly kind: 'success'; readonly path: string }
   | { readonly kind: 'failure'; readonly error: DirectoryCreationError }
 
-/** Makes the folder of a new project. `assertAuthorized` throws when the caller may no longer do so. */
+/**
+ * Makes the folder of a new project, or takes one in which nothing would be lost. `assertAuthorized` throws when the
+ * caller may no longer do so.
+ */
 export function createProjectDirectoryAt(
   parentDir: string,
   name: string,
@@ -33,6 +36,7 @@ export function createProjectDirectoryAt(
   try {
     mkdirSync(path)
   } catch (error) {
+    if (errorCode(error) === 'EEXIST' && holdsOnlyRemains(path)) return { kind: 'success', path }
     return { kind: 'failure', error: creationError(path, error) }
   }
   const created = lstatSync(path, { bigint: true })
@@ -43,6 +47,15 @@ export function createProjectDirectoryAt(
     throw refusal
   }
   return { kind: 'success', path }
+}
+
+/**
+ * Where the folder is to stand when somebody chose a place. Whoever made the folder while choosing means that one, and
+ * no second one of the same name inside.
+ */
+export function placeOfProjectFolder(chosenDir: string, name: string): string {
+  const isFolderItself = basename(chosenDir).normalize() === name.normalize() && holdsOnlyRemains(chosenDir)
+  return isFolderItself ? dirname(chosenDir) : chosenDir
 }
 
 function nameRefusal(name: string): DirectoryNameRefusal | undefined {
@@ -90,10 +103,7 @@ function invalidNameMessage(reason: DirectoryNameRefusal, name: string): string 
 function creationError(path: string, error: unknown): DirectoryCreationError {
   if (errorCode(error) === 'EEXIST') {
     const existing = { code: 'DIRECTORY_ALREADY_EXISTS', message: `Directory already exists: ${path}` } as const
-    if (existsSync(join(path, PROJECT_HEADER_FILE))) return { ...existing, existingProject: true }
-    if (!holdsOnlyRemains(path)) return existing
-    const message = `${path} is empty or holds only what is left of an interrupted project create`
-    return { ...existing, message, isDeletable: true }
+    return existsSync(join(path, PROJECT_HEADER_FILE)) ? { ...existing, existingProject: true } : existing
   }
   const failureKind = fileFailureKindOf(error)
   if (failureKind === 'accessDenied') {
@@ -104,8 +114,8 @@ function creationError(path: string, error: unknown): DirectoryCreationError {
 }
 
 /**
- * Whether nothing is lost with the folder. One that holds a package or another file may be a project whose header is in
- * a backup just now.
+ * Whether the folder is empty, but for what an interrupted creation has left. One that holds a package or another file
+ * may be a project whose header is in a backup just now.
  */
 function holdsOnlyRemains(projectDir: string): boolean {
   try {

@@ -106,6 +106,7 @@ test('a template is shown without its credentials, also those inside requests, a
   const properties = new Map<string, StaticValue>([
     ['Name', 'login'],
     ['AwsSecretAccessKey', 's3cret'],
+    ['GoogleSecret', null],
     ['Settings', { actions: [{ request }], password: ['s3cret'] }],
     ['Description', '{ "a": 1 }'],
   ])
@@ -119,6 +120,7 @@ test('a template is shown without its credentials, also those inside requests, a
   expect(shown).toEqual({
     Name: 'login',
     AwsSecretAccessKey: '(hidden)',
+    GoogleSecret: null,
     Settings: { actions: [{ request: '{"name":"a","clientSecret":"(hidden)"}' }], password: '(hidden)' },
     Description: '{ "a": 1 }',
   })

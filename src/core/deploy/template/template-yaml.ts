@@ -62,12 +62,12 @@ export const resourceTypesIn = (yaml: string): ReadonlyMap<string, string> =>
 /** A long name stands behind a question mark. All else in a resource is indented deeper. */
 const RESOURCE_HEAD = /^ {2}(?:\? )?(\w+)(?:\n {2})?:\n {4}Type: "([^"\n]+)"$/gm
 
-/** Members of properties begin with a capital letter, those of master data do not. */
+/** Members of properties begin with a capital letter, those of master data do not. One without a value is no secret. */
 const membersWithoutSecrets = (members: Iterable<readonly [string, YamlNode | undefined]>): YamlMap =>
   new Map(
-    Array.from(members, ([name, value]): [string, YamlNode] => [
+    Array.from(members, ([name, value = null]): [string, YamlNode] => [
       name,
-      namesSecret(lowerFirst(name)) ? HIDDEN : withoutSecrets(value ?? null),
+      value !== null && value !== '' && namesSecret(lowerFirst(name)) ? HIDDEN : withoutSecrets(value),
     ]),
   )
 

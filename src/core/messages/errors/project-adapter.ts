@@ -5,7 +5,6 @@ export const PROJECT_ADAPTER_MESSAGE_KEYS = {
   PROJECT_OPERATION_STALE: 'validation:adapters.project.operationStale',
   DIRECTORY_ALREADY_EXISTS: 'validation:adapters.project.directoryAlreadyExists',
   DIRECTORY_HOLDS_PROJECT: 'validation:adapters.project.directoryHoldsProject',
-  DIRECTORY_HOLDS_REMAINS: 'validation:adapters.project.directoryHoldsRemains',
   DIRECTORY_PERMISSION_DENIED: 'validation:adapters.project.directoryPermissionDenied',
   DIRECTORY_NAME_EMPTY: 'validation:adapters.project.directoryNameRefused.empty',
   DIRECTORY_NAME_PATH_SEPARATOR: 'validation:adapters.project.directoryNameRefused.pathSeparator',

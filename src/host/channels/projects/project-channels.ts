@@ -2,7 +2,7 @@ import type { OpenOutcome } from '#core/contract/project-channels.ts'
 import type { ChannelHandler, ChannelRegistry } from '#host/channels/channel-registry.ts'
 import type { HandlerContext } from '#host/channels/handler-context.ts'
 import { filesystemCapabilities } from '#host/files/directory-capabilities.ts'
-import { createProjectDirectoryAt } from '#host/project-store/create-project-directory.ts'
+import { createProjectDirectoryAt, placeOfProjectFolder } from '#host/project-store/create-project-directory.ts'
 import { probeProjectDirectory } from '#host/project-store/open-probe.ts'
 import { ProjectWatcher } from '#host/project-store/project-watcher.ts'
 import type { ShellWindow } from '#host/shell/desktop-shell.ts'
@@ -90,7 +90,7 @@ const createProjectDirectory: ChannelHandler<'createProjectDirectory'> = (
     parent.revalidate()
   }
   try {
-    const created = createProjectDirectoryAt(parent.path, dirName, assertAuthorized)
+    const created = createProjectDirectoryAt(placeOfProjectFolder(parent.path, dirName), dirName, assertAuthorized)
     // The parent stays usable for another name.
     if (created.kind === 'failure') return created
     assertAuthorized()

@@ -124,8 +124,16 @@ type MenuChoicesProps = {
   label: string
   value: string | undefined
   onChoose: (value: string) => void
-  choices: readonly { readonly value: string; readonly label: string; readonly disabled?: boolean }[]
+  choices: readonly MenuChoice[]
   testId?: string
+}
+
+type MenuChoice = {
+  readonly value: string
+  readonly label: string
+  /** What a label means that not everybody knows. */
+  readonly hint?: string | undefined
+  readonly disabled?: boolean
 }
 
 /** One of several values. The menu opens at the present one, also where several groups share it. */
@@ -146,6 +154,7 @@ export function MenuChoices({ label, value, onChoose, choices, testId }: MenuCho
         >
           <ChoiceTick />
           {choice.label}
+          {choice.hint !== undefined && <span className="ml-auto pl-4 text-muted text-sm">{choice.hint}</span>}
         </Primitive.RadioItem>
       ))}
     </Primitive.RadioGroup>

@@ -42,7 +42,7 @@ export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
   const { view, isEditable } = context
   const pane = useSidePane(grid, scope)
   const editing = useTableEditing(grid, { ...table, ensure }, onInsertions, pane.open)
-  const { edits, clipboard, selection, activeRow, active, range, addRow, showRow } = editing
+  const { edits, clipboard, selection, activeRow, active, range, addLastRow, showRow } = editing
   const activeColumn = active === null ? undefined : columns[active.col]
   const paneCell = usePaneCell(table, pane.isOpen ? activeRow : undefined, activeColumn)
   const menu = useRowMenu()
@@ -77,7 +77,7 @@ export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
           onEnd={showAll}
         />
         {isEditable && (
-          <Button size="small" testId="add-row" onClick={addRow}>
+          <Button size="small" testId="add-row" onClick={addLastRow}>
             {t('pages:masterDataEditor.addRow')}
           </Button>
         )}
@@ -116,7 +116,7 @@ export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
             <EmptyRows
               typeName={view.name}
               onShowAll={isFiltering(filter) ? showAll : undefined}
-              onAddRow={isEditable ? addRow : undefined}
+              onAddRow={isEditable ? addLastRow : undefined}
               onCommand={editing.onCommand}
               onClipboard={clipboard.onClipboard}
               onLeft={() => grid.current?.focus()}
@@ -136,7 +136,7 @@ export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
                     selected: editing.selectedRows(),
                     property: active === null ? undefined : table.properties[active.col],
                     copy: clipboard.copy,
-                    addRow,
+                    addRow: editing.addRowBelow,
                     copiedRows: clipboard.copiedRows,
                   })
                 : []

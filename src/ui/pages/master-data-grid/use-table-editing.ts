@@ -87,10 +87,10 @@ export function useTableEditing(
     language,
     edits,
   })
-  const addRow = () => edits.addRow(activeRow, properties)
+  const addRowBelow = () => edits.addRow(activeRow, properties)
   const onCommand = (command: GridKeyCommand) => {
     if (command === 'undo' || command === 'redo') edits.restore(command)
-    else if (command === 'addRow') addRow()
+    else if (command === 'addRow') addRowBelow()
     else if (command === 'delete' && selection.rows.keys.size > 0) edits.remove(selectedRows())
     else if (command === 'delete') clipboard.clear()
   }
@@ -131,7 +131,8 @@ export function useTableEditing(
     onCommand,
     selectAll,
     selectedRows,
-    addRow,
+    addLastRow: () => edits.addRow(allRows.at(-1), properties),
+    addRowBelow,
     showRow,
   }
 }

@@ -6,8 +6,11 @@ import {
   type ReactNode,
   Suspense,
   useCallback,
+  useEffect,
   useState,
 } from 'react'
+import { useSearchParams } from 'react-router'
+import { NEW_PARAMETER } from '#core/contract/app-routes.ts'
 import { requestNavigation } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import {
   AskForContext,
@@ -67,10 +70,22 @@ export function PackageDialogs({ children }: { readonly children: ReactNode }) {
     if (asked.kind.startsWith('delete')) open()
     else requestNavigation('packageDialog', open, () => {})
   }, [])
+  useAddressedRequest(ask)
   return (
     <AskForContext value={ask}>
       {children}
       {request !== null && <PackageDialog request={request} onClose={() => setRequest(null)} />}
     </AskForContext>
   )
+}
+
+/** Opens once what the address asks for, and takes it out of the address, so that "Back" does not open it again. */
+function useAddressedRequest(ask: (request: PackageDialogRequest) => void): void {
+  const [parameters, setParameters] = useSearchParams()
+  const isAsked = parameters.has(NEW_PARAMETER)
+  useEffect(() => {
+    if (!isAsked) return
+    ask({ kind: 'masterDataResource', location: { kind: 'root' } })
+    setParameters({}, { replace: true })
+  }, [isAsked, ask, setParameters])
 }

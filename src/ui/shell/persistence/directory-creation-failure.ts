@@ -38,8 +38,7 @@ export function directoryCreationFailure(
     case 'DIRECTORY_INVALID_NAME':
       return adapterError(DIRECTORY_NAME_REFUSAL_CODES[error.reason], message, { params })
     case 'DIRECTORY_ALREADY_EXISTS':
-      if (error.existingProject) return adapterError('DIRECTORY_HOLDS_PROJECT', message, { params })
-      return adapterError(error.isDeletable ? 'DIRECTORY_HOLDS_REMAINS' : code, message, { params })
+      return adapterError(error.existingProject ? 'DIRECTORY_HOLDS_PROJECT' : code, message, { params })
     case 'DIRECTORY_PERMISSION_DENIED':
       return adapterError(code, message, { params })
     case 'DIRECTORY_CREATE_FAILED': {

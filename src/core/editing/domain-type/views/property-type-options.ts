@@ -25,8 +25,12 @@ export type PropertyTypeOptionGroup = {
   readonly options: readonly PropertyTypeOption[]
 }
 
-/** Types of single values are called as in the code that is generated, so that they have no text. */
-type PropertyTypeOption = { readonly value: PropertyTypeChoice; readonly labelKey: TextKey | undefined }
+/** Types of single values are called as in the code that is generated; a hint says what they hold. */
+type PropertyTypeOption = {
+  readonly value: PropertyTypeChoice
+  readonly labelKey: TextKey | undefined
+  readonly hintKey: TextKey | undefined
+}
 
 /** Where the property stands. */
 export type PropertyTypeContext = { readonly excluded?: readonly PropertyTypeChoice[] }
@@ -54,7 +58,13 @@ export const buildPropertyTypeOptionGroups = ({
       labelKey: GROUPS[key].labelKey,
       options: GROUPS[key].choices
         .filter((value) => !excluded.includes(value))
-        .map((value) => ({ value, labelKey: choiceTextKey(value) })),
+        .map(
+          (value): PropertyTypeOption => ({
+            value,
+            labelKey: choiceTextKey(value),
+            hintKey: PrimitiveType.is(value) ? `pages:propertyList.typeHint.${value}` : undefined,
+          }),
+        ),
     }))
     .filter(({ options }) => options.length > 0)
 

@@ -98,9 +98,14 @@ export function rowIdChooser({
   }
 }
 
+const COUNTED_ID = /^(.*?)(\d{1,15})$/
+
+/** Whether the row below gets an id that goes on from this one, and not a makeshift. */
+export const isCountedId = (id: string): boolean => COUNTED_ID.test(id)
+
 /** "stage-9" goes on as "stage-10", and "007" as "008". */
 function nextFreeId(id: string, isFree: (id: DomainTypeInstanceId) => boolean): DomainTypeInstanceId | undefined {
-  const [, stem = '', digits] = /^(.*?)(\d{1,15})$/.exec(id) ?? []
+  const [, stem = '', digits] = COUNTED_ID.exec(id) ?? []
   if (digits === undefined) return undefined
   for (let number = Number(digits) + 1; ; number += 1) {
     const next = DomainTypeInstanceId.create(stem + String(number).padStart(digits.length, '0'))

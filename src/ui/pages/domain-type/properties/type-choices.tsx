@@ -44,6 +44,7 @@ export function TypeChoices({ type, excluded, onChoose }: TypeChoicesProps) {
           choices={options.map((option) => ({
             value: option.value,
             label: option.labelKey === undefined ? option.value : t(option.labelKey),
+            hint: option.hintKey && t(option.hintKey),
           }))}
           onChoose={(value) => {
             const chosen = options.find((option) => option.value === value)

@@ -17,6 +17,7 @@ type RowMenuOptions = {
   /** Of the cell with the keyboard. */
   readonly property: GridColumn | undefined
   readonly copy: () => void
+  /** Below the row with the keyboard. */
   readonly addRow: () => void
   /** Whole rows of this type. */
   readonly copiedRows: () => readonly InstanceValues[]

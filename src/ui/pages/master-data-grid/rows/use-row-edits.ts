@@ -16,7 +16,7 @@ import {
 import { confirmRowLocally } from '#core/editing/grid/planning/confirm-row.ts'
 import { deleteSelectionDisplayError, resolveGridDeleteSelection } from '#core/editing/grid/planning/delete-rows.ts'
 import type { ResolvedGridContext } from '#core/editing/grid/planning/editing-context.ts'
-import { planAddition, planCopiedRowsAfter, type RowAbove } from '#core/editing/grid/planning/new-rows.ts'
+import { isCountedId, planAddition, planCopiedRowsAfter, type RowAbove } from '#core/editing/grid/planning/new-rows.ts'
 import { partialEditError } from '#core/editing/grid/planning/partial-edits.ts'
 import { buildGridSetCellValueCommand } from '#core/editing/grid/planning/set-cell.ts'
 import type { RestoreDirection } from '#core/editing/grid/undo/restore-rows.ts'
@@ -179,10 +179,11 @@ export function useRowEdits({ table, context, language, allRows, typeName, onPla
       if (outcome.kind === 'failure') fail(outcome.error)
     },
 
-    /** The first cell to fill is then selected. */
-    addRow(above: MasterRow | undefined, properties: readonly GridColumn[]) {
+    /** The first cell to fill is then selected: the id, unless it follows from the rows. */
+    addRow(above: MasterRow | undefined, [id, firstValue]: readonly GridColumn[]) {
       const [member] = context.view.compositeKey ?? []
-      add(planAddition(context, undefined, above?.row), member ?? properties[1]?.key)
+      const isNamed = context.rowIdLock.fixedId !== undefined || (above !== undefined && isCountedId(above.id))
+      add(planAddition(context, undefined, above?.row), member ?? (isNamed ? firstValue?.key : id?.key))
     },
 
     insertCopies(above: RowAbove, [first, ...others]: readonly InstanceValues[]) {

@@ -17,8 +17,8 @@ export function CountCards({ packageId }: { packageId: PackageId }) {
   const findingsOf = usePackageValidation(packageId, { priority: true })?.details.findingsOf
   const cards: readonly (readonly [ProblemSubject['kind'], string])[] = [
     ['domainType', t('common:tree.domainModels')],
-    ['masterDataResource', t('common:tree.masterData')],
-    ['userDataResource', t('common:tree.userData')],
+    ['masterDataResource', t('pages:packageOverview.count.masterData')],
+    ['userDataResource', t('pages:packageOverview.count.userData')],
     ['actionTransform', t('common:tree.actionTransforms')],
     ['uiComponent', t('common:tree.uiComponents')],
   ]

@@ -264,7 +264,7 @@ export function DestinationUnavailable({ phase: { target, error }, flow }: Desti
   }
   return (
     <>
-      <DialogHeader title={t('pages:deploy.kvx.deployAllStopped')} />
+      <DialogHeader title={t('pages:deploy.kvx.nothingDeployed')} />
       <div className={DIALOG_BODY_CLASSES} data-testid="destination-unavailable">
         <StatusAlert severity="error" title={fact} description={description} items={items} />
       </div>

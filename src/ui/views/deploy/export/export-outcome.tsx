@@ -23,7 +23,9 @@ function RefusedExport({ gaps }: Extract<TemplateExportOutcome, { readonly kind:
   return <DeployLinesAlert severity="error" title={t('dialogs:deployRefused.description')} lines={useGapLines(gaps)} />
 }
 
-function BuiltExport({ project, entries, write }: Extract<TemplateExportOutcome, { readonly kind: 'built' }>) {
+type BuiltTemplates = Extract<TemplateExportOutcome, { readonly kind: 'built' }>
+
+function BuiltExport({ project, entries, write, holdsCredentials }: BuiltTemplates) {
   const t = useTranslate()
   const { refused, empty, written } = partitionExportFeedback(entries, write)
   const nameOf = useEntryNames(project)
@@ -32,7 +34,7 @@ function BuiltExport({ project, entries, write }: Extract<TemplateExportOutcome,
   const fileNames = refused.flatMap((entry) => fileNameLine(entry, nameOf, t) ?? [])
   return (
     <>
-      <WriteResult write={write} />
+      <WriteResult write={write} holdsCredentials={holdsCredentials} />
       <DeployLinesAlert
         severity="error"
         title={t('pages:deploy.exportResult.notSent', { count: refused.length })}
@@ -71,13 +73,13 @@ function fileNameLine(entry: DeployTemplateExportEntry, nameOf: EntryName, t: Tr
   return { key: `${packageId} file`, severity: 'error', message } as const
 }
 
-function WriteResult({ write }: { write: TemplateWriteResult }) {
+function WriteResult({ write, holdsCredentials }: Pick<BuiltTemplates, 'write' | 'holdsCredentials'>) {
   const t = useTranslate()
   const successOf = ({ writtenFiles, targetDir }: { writtenFiles: readonly string[]; targetDir: string }) => (
     <StatusAlert
       severity="success"
       title={t('pages:deploy.exportResult.success', { count: writtenFiles.length, folder: targetDir })}
-      description={t('pages:deploy.exportResult.secrets')}
+      description={holdsCredentials ? t('pages:deploy.exportResult.secrets') : undefined}
       testId="export-success"
     />
   )

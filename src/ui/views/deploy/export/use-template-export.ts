@@ -26,6 +26,8 @@ export type TemplateExportOutcome =
       readonly project: Project
       readonly entries: readonly DeployTemplateExportEntry[]
       readonly write: TemplateWriteResult
+      /** Whether somebody who reads a template learns a credential. */
+      readonly holdsCredentials: boolean
     }
 
 /** Writes the templates of the project as its folder holds it, into a folder that the user picks. */
@@ -61,12 +63,16 @@ async function exportTemplates(tabId: string, scope: DeployScope): Promise<Templ
   )
   if (entries.length === 0) return undefined
   const files = entries.flatMap((entry) => DeployTemplateExportEntry.fileOf(entry) ?? [])
-  if (files.length === 0) return { kind: 'built', project, entries, write: { kind: 'nothingToWrite' } }
+  const built = { kind: 'built', project, entries, holdsCredentials: entries.some(holdsCredentials) } as const
+  if (files.length === 0) return { ...built, write: { kind: 'nothingToWrite' } }
   try {
     const write = await requireHostBridge().exportDeployTemplates({ files })
-    return write.kind === 'cancelled' ? undefined : { kind: 'built', project, entries, write }
+    return write.kind === 'cancelled' ? undefined : { ...built, write }
   } catch (thrown) {
     showError(hostFailure(thrown, 'export'))
     return undefined
   }
 }
+
+const holdsCredentials = ({ preparation }: DeployTemplateExportEntry): boolean =>
+  preparation.kind === 'ready' && preparation.template.shownYaml !== preparation.template.yaml

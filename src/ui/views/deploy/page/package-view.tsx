@@ -28,7 +28,8 @@ type PackageViewProps = {
 /** What one package sends, and what is wrong with it. */
 export function PackageView({ pkg, templateExport }: PackageViewProps) {
   const t = useTranslate()
-  const { id, name } = pkg
+  const { id, name, masterDataResources } = pkg
+  const { project } = useProjectPage()
   const nameOf = usePackageDisplayNameLookup()
   const hasListColumn = useHasListColumn()
   const preview = usePackageDeployPreview(id, { priority: true })
@@ -39,9 +40,10 @@ export function PackageView({ pkg, templateExport }: PackageViewProps) {
       <PageHeader
         back={hasListColumn ? undefined : { label: t('common:nav.deploy'), to: APP_ROUTES.deploy }}
         title={nameOf(id) ?? name}
-        note={template && !isEmpty ? t('pages:deploy.resourceCount', { count: template.resourceCount }) : undefined}
+        note={isEmpty ? undefined : t('pages:deploy.resourceCount', { count: masterDataResources.size })}
         actions={
-          isEmpty ? undefined : (
+          // The buttons beside the page do the same for the only package.
+          isEmpty || (hasListColumn && project.packages.size === 1) ? undefined : (
             <>
               <Button
                 variant="quiet"
@@ -83,14 +85,22 @@ export function PackageView({ pkg, templateExport }: PackageViewProps) {
 
 function EmptyTemplate({ pkg }: { pkg: Package }) {
   const t = useTranslate()
+  // Without types there is nothing yet that a resource could send.
+  const canAdd = pkg.isEditable && !pkg.domainTypes.isEmpty
   return (
     <CenteredStateCard
       title={t('pages:deploy.empty.title')}
       description={t('pages:deploy.empty.hint')}
       actions={
-        <Link to={AppRoutes.packageUrl(pkg.id)} className={buttonClassName('primary')}>
-          {t('pages:deploy.empty.action')}
-        </Link>
+        canAdd ? (
+          <Link to={AppRoutes.newResourceUrl(pkg.id)} className={buttonClassName('primary')} data-testid="add-resource">
+            {t('pages:deploy.empty.addResource')}
+          </Link>
+        ) : (
+          <Link to={AppRoutes.packageUrl(pkg.id)} className={buttonClassName('primary')}>
+            {t('pages:deploy.empty.action')}
+          </Link>
+        )
       }
     />
   )
