@@ -79,6 +79,8 @@ export type CellLock = ColumnLock | 'hiddenRow' | 'disputedRow' | 'foreignId' | 
 export type GridColumn = {
   readonly key: PropertyId
   readonly name: string
+  /** What people call it, in any language. */
+  readonly labels?: readonly string[]
   readonly propertyType: PropertyType
   readonly lock?: ColumnLock
   readonly requirement: Requirement

@@ -30,9 +30,10 @@ export function gridColumnsOf({
     ...ordered
       .filter(({ id, isAuthoredOnMasterRow }) => id !== RESERVED_ID && isAuthoredOnMasterRow)
       .map(
-        ({ id, name, type, requirement }): GridColumn => ({
+        ({ id, name, localizedDisplay, type, requirement }): GridColumn => ({
           key: id,
           name,
+          labels: Object.values(localizedDisplay).flatMap(({ label }) => label ?? []),
           propertyType: type,
           requirement,
           ...lockedBy(transformReplacedPropertyIds.has(id) ? 'replacedByTransform' : undefined),

@@ -5,11 +5,14 @@ import {
   selectedRows,
   serializeGridClipboardSelection,
 } from '#core/editing/grid/clipboard/clipboard-selection.ts'
+import { followPastedTitles } from '#core/editing/grid/clipboard/pasted-titles.ts'
 import { parseTSV } from '#core/editing/grid/clipboard/tsv.ts'
 import type { GridColumn } from '#core/editing/grid/grid-payload.ts'
 import type { Language } from '#core/messages/language.ts'
+import { NameList } from '#core/messages/name-list.ts'
 import type { InstanceValues } from '#core/model/instances/instance-records.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { showSuccess } from '#ui/kit/notices/toasts.tsx'
 import type { MasterRow } from './display-order.ts'
 import type { RowEdits } from './use-row-edits.ts'
 
@@ -45,19 +48,26 @@ export function gridClipboard({ type, rows, hiddenRows, columns, selected, langu
     if (selection !== null) edits.clear(rows, columns, selection)
   }
   const paste = (text: string) => {
-    const cells = parseTSV(text)
-    if (cells.length === 0) return
+    const lines = parseTSV(text)
+    if (lines.length === 0) return
     const selection = selected() ?? FIRST_CELL
     const { range, targetRowIndices } = selection
+    const allRows = [...rows, ...hiddenRows()].map(({ row }) => row)
+    const { cells, unknownTitles, ...place } = followPastedTitles(
+      { cells: lines, columns, startCol: range.startColumn },
+      { language, hasRows: allRows.length > 0 },
+    )
     edits.paste({
+      ...place,
       cells: repeatedOver(cells, selection),
       startRow: range.startRow,
-      startCol: range.startColumn,
-      rows: [...rows, ...hiddenRows()].map(({ row }) => row),
+      rows: allRows,
       displayedCount: rows.length,
-      columns,
       targetRowIndices,
     })
+    if (unknownTitles !== undefined) {
+      showSuccess((t) => t('pages:masterDataEditor.titlesLeftOut', { titles: NameList.format(t, unknownTitles) }))
+    }
   }
 
   const copy = async () => {
