@@ -30,6 +30,15 @@ export function computeLocalizedDisplayEntry(
 export const textsInLanguage = (fields: LocalizedDisplayDto, language: string): LocalizedDisplayDto =>
   Object.fromEntries(Object.entries(fields).filter(([tag]) => canonicalizeLocale(tag)?.split('-')[0] === language))
 
+/** What people read beside a name, written in their language; nothing when it says the same once more. */
+export function labelBeside(name: string, fields: LocalizedDisplayDto, language: string): string | undefined {
+  const label = computeLocalizedDisplayEntry(textsInLanguage(fields, language), language)?.label
+  return label === undefined || lettersOf(label) === lettersOf(name) ? undefined : label
+}
+
+/** "Guild kind" says no more than "GuildKind". */
+export const lettersOf = (name: string): string => name.replaceAll(/\s/g, '').toLowerCase()
+
 /** The language with its script and region, then with less and less of them. */
 function lookupChain(language: string): readonly string[] {
   const subtags = (canonicalizeLocale(language) ?? '').split('-')

@@ -1,7 +1,9 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import { composeHostRows } from '#core/deploy/rows/host-rows.ts'
 import { type HostCandidate, storesRowsOf } from '#core/editing/hosting/editing-targets.ts'
 import type { TableIssue } from '#core/messages/rows/hosting.ts'
 import type { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
+import type { DomainType } from '#core/model/domain-types/domain-type.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
@@ -11,6 +13,7 @@ import type { RowComposition } from '#core/rows/composition/row-composition.ts'
 import { InstanceTypeResolution } from '#core/rows/identity/instance-type-resolution.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
+import type { LocalizedDisplayDto } from '#core/values/types/localized-display.ts'
 import { listedDeclarations, undeclaredRowTypes } from './select-tables.ts'
 import { resolveIndexTableEditing } from './table-editing.ts'
 import { type TableTarget, tableTargetIn, undeclaredTarget } from './table-target.ts'
@@ -22,6 +25,8 @@ export type IndexTable = {
   readonly rowType: PackageTypeKey
   /** What the package calls the type; absent when it does not know it any more. */
   readonly name?: string
+  /** What people call the type in their languages. */
+  readonly localizedDisplay?: LocalizedDisplayDto
   readonly declaration?: {
     readonly type: PackageTypeKey
     /** Of an extension that adds nothing of its own: several packages may have the same. */
@@ -36,7 +41,7 @@ export type IndexTable = {
   readonly issue?: TableIssue
 }
 
-/** How many of the rows a package writes. */
+/** How many rows a package has added to the type. */
 export type RowAuthor = {
   readonly packageId: PackageId
   readonly count: number
@@ -47,7 +52,7 @@ export type RowAuthor = {
 }
 
 export type MasterDataIndexEntry = IndexTable & {
-  /** Of the whole project. */
+  /** As many as the table shows, also those that its package hides. */
   readonly instanceCount: number
   /** Empty when the package has written all of them. */
   readonly rowAuthors: readonly RowAuthor[]
@@ -70,6 +75,7 @@ function declaredTable(project: Project, pkg: Package, snapshot: CompiledSnapsho
     packageId: pkg.id,
     rowType,
     name: snapshot.resolved.name,
+    localizedDisplay: snapshot.localizedDisplay,
     declaration: { type, ...(isPlain && { plainExtensionOf: extension?.source }) },
     hasRows: storesRowsOf(pkg, rowType),
     isEditable: pkg.isEditable,
@@ -84,12 +90,17 @@ function undeclaredTable(project: Project, rowPackage: Package, rowType: Package
   return {
     packageId,
     rowType,
-    ...(resolution.kind === 'resolved' && { name: resolution.context.definitionDomainType.name }),
+    ...(resolution.kind === 'resolved' && namesOf(resolution.context.definitionDomainType)),
     hasRows: true,
     isEditable,
     ...resolveIndexTableEditing({ project, packageId, domainTypeId, rowOwnerPackageId }),
   }
 }
+
+const namesOf = ({ name, localizedDisplay }: DomainType): Pick<IndexTable, 'name' | 'localizedDisplay'> => ({
+  name,
+  localizedDisplay: localizedDisplay.toSnapshotDto(),
+})
 
 /** Where a table of the list opens; nothing when its package does not know the type any more. */
 export function resolveMasterDataIndexEditorTarget({
@@ -118,25 +129,30 @@ export function countedEntry(project: Project, table: IndexTable): MasterDataInd
   const ofComposition = cachedCompute(countedTables, composition, () => new WeakMap())
   return cachedCompute(ofComposition, table, () => ({
     ...table,
-    instanceCount: composition.rows.length,
+    instanceCount: shownRowCount(project, table, composition),
     rowAuthors: authorsOf(project, composition, packageId),
     rowConflicts: composition.conflicts,
   }))
 }
 
-function authorsOf(project: Project, composition: RowComposition, packageId: PackageId): readonly RowAuthor[] {
+function shownRowCount(project: Project, table: IndexTable, composition: RowComposition): number {
+  const viewer = project.getPackage(table.host?.hostPackageId ?? table.packageId)
+  // What only one package writes looks the same from everywhere.
+  if (viewer === undefined || composition.participants.length < 2) return composition.rows.length
+  const seen = composeHostRows({ project, viewer, type: composition.type })
+  return seen.kind === 'composed' ? seen.composition.entries.size : composition.rows.length
+}
+
+function authorsOf(
+  project: Project,
+  { type, participants }: RowComposition,
+  packageId: PackageId,
+): readonly RowAuthor[] {
   const { facts } = project.dependencyGraph
-  const counts = new Map<PackageId, number>()
-  for (const { authorPackageId } of composition.rows) {
-    counts.set(authorPackageId, (counts.get(authorPackageId) ?? 0) + 1)
-  }
-  const isSole = counts.size === 0 || (counts.size === 1 && counts.has(packageId))
-  return isSole
-    ? []
-    : Array.from(counts, ([id, count]) => ({
-        packageId: id,
-        count,
-        isReached: facts.closureIncludes(packageId, id),
-        target: tableTargetIn(project, id, composition.type),
-      }))
+  const authors = participants.flatMap((id): readonly RowAuthor[] => {
+    const count = project.getPackage(id)?.authoredInstances.getByType(type).size ?? 0
+    const isReached = facts.closureIncludes(packageId, id)
+    return count === 0 ? [] : [{ packageId: id, count, isReached, target: tableTargetIn(project, id, type) }]
+  })
+  return authors.every((author) => author.packageId === packageId) ? [] : authors
 }

@@ -102,6 +102,19 @@ describe('the list of tables', () => {
     ).toHaveLength(1)
   })
 
+  test('counts what each table shows, also the rows that its package hides', () => {
+    const project = buildProject({
+      lib: item,
+      event: { on: ['lib'], rows: { 'lib.Item': { lamp: {} } }, changes: { 'lib.Item': { bow: 'hidden' } } },
+    })
+    expect(listed(project)).toEqual([['lib', ['lib.Item 2', 'event.Item 3']]])
+    const [{ entries: [lib] = [] } = {}] = buildMasterDataIndexGroups(project, smallCatalog)
+    expect(lib?.rowAuthors.map(({ packageId, count }) => [packageId, count])).toEqual([
+      ['lib', 2],
+      ['event', 1],
+    ])
+  })
+
   test('says why rows cannot be edited', () => {
     const [group] = buildMasterDataIndexGroups(buildProject({ lib: { ...item, from: 'npm' } }), smallCatalog)
     expect(group?.entries).toMatchObject([{ issue: { kind: 'noOwnPackage' } }])

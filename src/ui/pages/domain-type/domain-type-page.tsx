@@ -1,6 +1,8 @@
 import { type ReactNode, type RefObject, type SyntheticEvent, useCallback, useEffect, useRef, useState } from 'react'
 import { Link, useLocation, useParams, useSearchParams } from 'react-router'
 import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
+import { languageOf } from '#core/messages/language.ts'
+import { labelBeside } from '#core/messages/localized-entry.ts'
 import { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { buttonClassName } from '#ui/kit/button.tsx'
@@ -10,7 +12,7 @@ import { Section } from '#ui/kit/layout/section.tsx'
 import { SplitPanes } from '#ui/kit/layout/split-panes.tsx'
 import { MenuItem } from '#ui/kit/popups/menu.tsx'
 import { FindingsButton } from '#ui/kit/status/findings-button.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { useAskFor } from '#ui/pages/package/dialog-requests.ts'
 import { isRequestAnswered } from '#ui/pages/package/package-dialogs.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
@@ -60,6 +62,7 @@ type PropertyDialog = { readonly kind: 'texts' | 'deletion' | 'records'; readonl
 function DomainTypeEditor({ model }: { model: DomainTypeEditorModel }) {
   const t = useTranslate()
   const { pkg, isEditable } = usePackagePage()
+  const language = languageOf(useLanguage())
   const { typeId, view, ownProperties, inheritedProperties } = model
   const ask = useAskFor()
   const packageName = usePackageDisplayNameLookup()(pkg.id) ?? pkg.name
@@ -104,6 +107,7 @@ function DomainTypeEditor({ model }: { model: DomainTypeEditorModel }) {
             view.name
           )
         }
+        note={labelBeside(view.name, view.localizedDisplay, language)}
         marks={<TypeFindings model={model} />}
         actions={
           rowsUrl !== undefined && (

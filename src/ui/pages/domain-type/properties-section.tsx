@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import type { PropertyOwner } from '#core/editing/domain-type/commands/properties.ts'
 import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
+import { refTargetNames } from '#core/editing/domain-type/views/ref-target-choices.ts'
 import { BindingHintPolicy } from '#core/model/domain-types/properties/binding-hint-policy.ts'
 import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { Section } from '#ui/kit/layout/section.tsx'
@@ -22,7 +23,7 @@ type PropertiesSectionProps = {
 
 export function PropertiesSection({ model, ...tableProps }: PropertiesSectionProps) {
   const t = useTranslate()
-  const { isEditable } = usePackagePage()
+  const { isEditable, project, pkg } = usePackagePage()
   const nameOf = usePackageDisplayNameLookup()
   const { packageId, typeId, view, ownProperties, inheritedProperties, refTargets, issues } = model
   const owner = useMemo((): PropertyOwner => ({ typeId }), [typeId])
@@ -31,15 +32,12 @@ export function PropertiesSection({ model, ...tableProps }: PropertiesSectionPro
       inheritedProperties.filter(({ property }) => (property.id === RESERVED_ID) === isId),
     )
     const byPackage = Map.groupBy(others ?? [], ({ declaration }) => declaration.packageId)
-    const groups = Array.from(
-      byPackage,
-      ([declaring, properties]): InheritedGroup => ({
-        heading: t('pages:domainTypeEditor.sourceProperties', { package: nameOf(declaring) ?? declaring }),
-        properties,
-      }),
-    )
+    const groups = Array.from(byPackage, ([declaring, properties]): InheritedGroup => {
+      const heading = t('pages:domainTypeEditor.sourceProperties', { package: nameOf(declaring) ?? declaring })
+      return { heading, properties, targetNames: refTargetNames(project.getPackage(declaring) ?? pkg, project, pkg) }
+    })
     return ids === undefined ? groups : [{ properties: ids }, ...groups]
-  }, [inheritedProperties, nameOf, t])
+  }, [inheritedProperties, nameOf, t, project, pkg])
   const { compositeKey } = view
   const allowedHints = ({ id, type }: PropertyView) =>
     BindingHintPolicy.allowedHints(type, BindingHintPolicy.roleInDomainType(id, compositeKey ?? undefined))

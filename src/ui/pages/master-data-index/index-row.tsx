@@ -4,12 +4,13 @@ import {
   resolveMasterDataIndexEditorTarget,
 } from '#core/editing/master-index/index-entries.ts'
 import { tableUrl } from '#core/editing/master-index/table-target.ts'
+import { languageOf } from '#core/messages/language.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import type { RowFocusProps } from '#ui/kit/tables/use-row-focus.ts'
-import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
-import type { NameOf } from './listed-groups.ts'
+import { type NameOf, tableLabel, tableName } from './listed-groups.ts'
 import { MasterDataIndexRowComposition } from './row-composition.tsx'
 
 type IndexRowProps = {
@@ -25,13 +26,16 @@ type IndexRowProps = {
 export function MasterDataIndexRow({ entry, group, tellsAuthors, nameOf, focus }: IndexRowProps) {
   const t = useTranslate()
   const { tableIssueLine } = useFindingWording()
-  const { packageId, name = entry.rowType.domainTypeId, issue, instanceCount } = entry
+  const { packageId, issue, instanceCount } = entry
+  const name = tableName(entry)
+  const label = tableLabel(entry, languageOf(useLanguage()))
   const target = resolveMasterDataIndexEditorTarget(entry)
   const content = (
     <>
       <span title={name} className="min-w-0 truncate font-medium">
         {name}
       </span>
+      {label !== undefined && <span className="min-w-0 shrink-[9999] truncate text-muted">{label}</span>}
       {packageId !== group && <span className="min-w-0 shrink-[9999] truncate text-muted">{nameOf(packageId)}</span>}
       <span className="ml-auto shrink-0 pl-3 text-muted tabular-nums">
         {t('pages:masterDataEditor.rowCount', { count: instanceCount })}

@@ -4,13 +4,14 @@ import {
   resolveMasterDataIndexEditorTarget,
 } from '#core/editing/master-index/index-entries.ts'
 import { tableUrl } from '#core/editing/master-index/table-target.ts'
+import { languageOf } from '#core/messages/language.ts'
 import { Tree } from '#ui/kit/tree/tree.tsx'
 import { TreeNote } from '#ui/kit/tree/tree-note.tsx'
 import { TreeRow } from '#ui/kit/tree/tree-row.tsx'
 import { TreeCategorySection } from '#ui/kit/tree/tree-section.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { usePageScroll } from '#ui/shell/workspace/page-state.ts'
-import { masterDataIndexRowKey } from './listed-groups.ts'
+import { masterDataIndexRowKey, tableLabel, tableName } from './listed-groups.ts'
 import { TypeSearch } from './type-search.tsx'
 import { useListedGroups } from './use-listed-groups.ts'
 
@@ -61,7 +62,8 @@ type TypeLineProps = {
 const TypeLine = memo(function TypeLine({ entry, writer }: TypeLineProps) {
   const t = useTranslate()
   const target = resolveMasterDataIndexEditorTarget(entry)
-  const name = entry.name ?? entry.rowType.domainTypeId
+  const name = tableName(entry)
+  const label = tableLabel(entry, languageOf(useLanguage()))
   return (
     <TreeRow
       level={1}
@@ -72,6 +74,11 @@ const TypeLine = memo(function TypeLine({ entry, writer }: TypeLineProps) {
           <span title={name} className="min-w-0 truncate">
             {name}
           </span>
+          {label !== undefined && (
+            <span title={label} className="min-w-0 shrink-[9999] truncate text-muted text-sm">
+              {label}
+            </span>
+          )}
           {writer !== undefined && (
             <span title={writer} className="min-w-0 shrink-[9999] truncate text-muted text-sm">
               {writer}

@@ -44,3 +44,17 @@ function choicesOf(pkg: Package, { typeIndex, dependencyGraph }: Project): reado
     (a, b) => compareIdentifierOrdinal(a.name, b.name) || compareIdentifierOrdinal(a.displayName, b.displayName),
   )
 }
+
+/** What references of a package call their types. Those that `viewer` extends itself have the name that they have there. */
+export function refTargetNames(
+  pkg: Package,
+  project: Project,
+  viewer: Package = pkg,
+): ReadonlyMap<DomainTypeId, string> {
+  const extended = listRefTargetChoicesInPackage(viewer, project).filter(
+    ({ name, displayName }) => name !== displayName,
+  )
+  return new Map(
+    [...listRefTargetChoicesInPackage(pkg, project), ...extended].map(({ id, displayName }) => [id, displayName]),
+  )
+}

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { requirePackage } from '#core/model/project/project-package.ts'
-import { PackageId } from '#core/values/names/identifiers.ts'
+import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { DomainTypeOptionSession } from './option-session.ts'
@@ -10,7 +10,7 @@ import {
   formatAuthoringPropertyType,
   propertyTypeOfChoice,
 } from './property-type-options.ts'
-import { listRefTargetChoicesInPackage } from './ref-target-choices.ts'
+import { listRefTargetChoicesInPackage, refTargetNames } from './ref-target-choices.ts'
 
 const project = buildProject({
   base: { types: { Item: { properties: { price: 'int32', tags: 'ref Item[]' } }, Twin: {}, Note: {}, Seller: {} } },
@@ -32,6 +32,20 @@ test('references may point at own types and at types of others whose names are c
     ['Seller', 'Seller'],
   ])
   expect(choices.find(({ name }) => name === 'Note')?.id).toBe('dt_note')
+})
+
+test('an inherited reference calls its type as its package does, unless the reader extends that type', () => {
+  const names = (readerId: string) => {
+    const { pkg: reader } = requirePackage(later, PackageId.trusted(readerId))
+    return refTargetNames(requirePackage(later, game.id).pkg, later, reader).get(DomainTypeId.trusted('dt_Item'))
+  }
+  const later = buildProject({
+    base: { types: { Item: {} } },
+    game: { on: ['base'], overlays: { Thing: { of: 'base.Item' } } },
+    event: { on: ['game'] },
+    season: { on: ['game'], overlays: { Prize: { of: 'game.Thing' } } },
+  })
+  expect([names('event'), names('season')]).toEqual(['Thing', 'Prize'])
 })
 
 test('options of types are made once for a revision, and only for its own packages', () => {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { requirePackage } from '#core/model/project/project-package.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
-import { DomainTypeId } from '#core/values/names/identifiers.ts'
+import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { findTypeUsages } from './type-usages.ts'
 
@@ -43,4 +44,15 @@ test('a type is used by resources and references of its package and of those tha
   ])
   expect(found.undetermined).toEqual([])
   expect(found.references.map(pathOf)).toEqual(['base.next', 'base.ranks.ally', 'base.clans', 'season.clan'])
+})
+
+test('the rows of an extension are used where those of its type are', () => {
+  const project = buildProject({
+    base: { types: { Clan: {} }, masterData: { Clans: { model, mount: 'Clan' } } },
+    season: { on: ['base'], overlays: { SeasonClan: { of: 'base.Clan' } } },
+  })
+  const { pkg } = requirePackage(project, PackageId.trusted('season'))
+  const [extension] = pkg.domainTypes.getOverlayTypes()
+  const found = findTypeUsages({ project, pkg, typeId: extension?.id ?? expect.fail() })
+  expect(found.resources).toEqual([{ kind: 'masterDataResource', packageId: 'base', resourceId: 'md_Clans' }])
 })

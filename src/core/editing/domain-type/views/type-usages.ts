@@ -3,7 +3,7 @@ import { type DomainTypeProperty, elementSchemaOf } from '#core/model/domain-typ
 import type { Package } from '#core/model/packages/package.ts'
 import { mountedSiteRowSourceCoordinate } from '#core/model/project/mounted-site.ts'
 import type { Project } from '#core/model/project/project.ts'
-import { type ProjectPackage, requirePackageRevision } from '#core/model/project/project-package.ts'
+import { type ProjectPackage, requirePackage, requirePackageRevision } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
@@ -13,7 +13,7 @@ import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 
-/** Where a type is used: in its package, then in those that build on it. */
+/** Where a type is used: in the package that introduces it, then in those that build on that one. */
 export type TypeUsages = {
   /** Resources that read its rows, or elements of the lists in them. */
   readonly resources: readonly ProblemSubject[]
@@ -34,9 +34,9 @@ export function findTypeUsages({
 }): TypeUsages {
   const bound = requirePackageRevision(project, pkg)
   const type = bound.project.typeIndex.rowTypeOf({ packageId: pkg.id, domainTypeId: typeId })
-  const users = [bound.pkg, ...bound.project.dependencyGraph.getTransitiveReverseDependents(pkg.id)].map((user) =>
-    bound.withPackage(user),
-  )
+  // The rows of an extension are those of the type that it extends, whose package can use them too.
+  const userIds = new Set([...bound.project.dependencyGraph.facts.readersOf(type.packageId), pkg.id])
+  const users = [...userIds].map((id) => requirePackage(bound.project, id))
   const mounted = users.flatMap((user) => mountedResources(user, type))
   const subjectsThat = (use: 'reads' | 'mayRead') => mounted.flatMap((each) => (each.use === use ? [each.subject] : []))
   return {

@@ -56,6 +56,8 @@ type PropertyTableProps = {
 export type InheritedGroup = {
   readonly heading?: string
   readonly properties: readonly HeldPropertyView[]
+  /** As the package calls them that declares the properties. */
+  readonly targetNames?: ReadonlyMap<DomainTypeId, string>
 }
 
 /** An own property is about to take the place of an inherited one. */
@@ -136,9 +138,9 @@ export function PropertyTable(props: PropertyTableProps) {
     () => new Map(Array.from(findings, ([id, ofProperty]) => [id, propertyMarks(ofProperty, wording, owner)])),
     [findings, wording, owner],
   )
-  const targetNameOf = ({ type }: PropertyView) => {
+  const targetNameOf = ({ type }: PropertyView, names: InheritedGroup['targetNames'] = targetNames) => {
     const id = PropertyType.referencedTypeId(type, { includeInline: true })
-    return id && (targetNames.get(id) ?? id)
+    return id && (names.get(id) ?? id)
   }
 
   const ids = properties.map(({ id }) => id)
@@ -179,7 +181,7 @@ export function PropertyTable(props: PropertyTableProps) {
       <SortingArea ids={ids} onMove={(id, over) => move(id, ids.indexOf(over))}>
         <table aria-label={t('pages:propertyList.title')} data-testid="property-table" className="block">
           <TableHead hasKey={elementKey !== undefined} />
-          {inherited.map(({ heading, properties: rows }) => (
+          {inherited.map(({ heading, properties: rows, targetNames: names }) => (
             <tbody key={heading ?? ''} className="block">
               {heading !== undefined && <GroupHead>{heading}</GroupHead>}
               {rows.map((held) => (
@@ -187,7 +189,7 @@ export function PropertyTable(props: PropertyTableProps) {
                   key={held.property.id}
                   context={context}
                   held={held}
-                  targetName={targetNameOf(held.property)}
+                  targetName={targetNameOf(held.property, names)}
                   isCurrent={held.property.id === currentId}
                   isSelected={held.property.id === selectedId}
                 />

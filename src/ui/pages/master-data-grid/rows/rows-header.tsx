@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { useNavigate } from 'react-router'
 import { APP_ROUTES, AppRoutes } from '#core/contract/app-routes.ts'
+import { labelBeside } from '#core/messages/localized-entry.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
@@ -35,7 +36,9 @@ export function RowsHeader({ table, isHosted, subject, showRow, showAll, childre
   const count = allRows.length
   const navigate = useNavigate()
   const declaringId = context.definition.definition?.pkg.id ?? editPkg.id
-  const place = isHosted ? t('pages:masterDataEditor.host.keptIn', { package: packageName }) : packageName
+  const typeLabel = labelBeside(context.view.name, context.view.localizedDisplay, table.language)
+  const owner = isHosted ? t('pages:masterDataEditor.host.keptIn', { package: packageName }) : packageName
+  const place = typeLabel === undefined ? owner : `${typeLabel} · ${owner}`
   return (
     <PageHeader
       back={{ label: t('pages:masterDataIndex.title'), to: APP_ROUTES.masterData }}

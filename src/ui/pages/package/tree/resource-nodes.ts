@@ -7,6 +7,7 @@ import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
 import { firstLine } from '#core/messages/labels/catalog-names.ts'
 import { type CatalogResourceDisplayLabeler, modelNameIn } from '#core/messages/labels/resource-labels.ts'
 import type { Language } from '#core/messages/language.ts'
+import { lettersOf } from '#core/messages/localized-entry.ts'
 import type { PackageStructure } from '#core/model/packages/package.ts'
 import { resolveAllUserDataRoots } from '#core/model/packages/user-data-roots.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
@@ -16,7 +17,7 @@ import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { planArraySections } from './array-sections.ts'
 import { type ResourceForest, resourceForest } from './resource-forest.ts'
-import { lettersOf, type OfferedRequest, type TreeNode } from './tree-nodes.ts'
+import type { OfferedRequest, TreeNode } from './tree-nodes.ts'
 
 export type ResourceNodesContext = {
   readonly pkg: PackageStructure

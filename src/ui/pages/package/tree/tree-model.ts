@@ -3,7 +3,7 @@ import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
 import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
 import { formatActionCategory, formatUnresolvedId } from '#core/messages/labels.ts'
 import { type Language, languageOf } from '#core/messages/language.ts'
-import { computeLocalizedDisplayEntry, textsInLanguage } from '#core/messages/localized-entry.ts'
+import { labelBeside } from '#core/messages/localized-entry.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { resolveMountPathLabel } from '#core/model/canonical-types/mount-labels.ts'
 import { projectSnapshotReaderFor } from '#core/model/compiled-types/project-snapshot-reader.ts'
@@ -20,7 +20,7 @@ import { isRequestAnswered } from '#ui/pages/package/package-dialogs.tsx'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { resourceNodes } from './resource-nodes.ts'
-import { lettersOf, type OfferedRequest, type TreeNode, thingIdOf, toldApart } from './tree-nodes.ts'
+import { type OfferedRequest, type TreeNode, thingIdOf, toldApart } from './tree-nodes.ts'
 
 /** What a package holds, as its tree lists it. */
 export type PackageTreeModel = {
@@ -123,13 +123,11 @@ function typeNodes({ bound, t, language }: PackageTree, offered: OfferedRequest)
   const { pkg, project } = bound
   const snapshots = projectSnapshotReaderFor(project).getCompiledSnapshots(pkg)
   return pkg.domainTypes.toArray().map(({ id: domainTypeId, kind, name }) => {
-    const texts = textsInLanguage(snapshots.get(domainTypeId)?.localizedDisplay ?? {}, language)
-    const shownName = computeLocalizedDisplayEntry(texts, language)?.label
     return {
       kind: 'domainType',
       nodeId: `domain-type:${domainTypeId}`,
       label: kind === 'overlay' ? t('common:tree.extension', { name }) : name,
-      secondaryLabel: shownName !== undefined && lettersOf(shownName) !== lettersOf(name) ? shownName : undefined,
+      secondaryLabel: labelBeside(name, snapshots.get(domainTypeId)?.localizedDisplay ?? {}, language),
       children: [],
       to: linkTo(AppRoutes.domainTypeUrl(pkg.id, domainTypeId)),
       subject: { kind: 'domainType', packageId: pkg.id, domainTypeId },

@@ -79,9 +79,6 @@ function sharedLength(label: string, other: string): number {
   return Math.min(words ?? length, length)
 }
 
-/** "Guild kind" says no more than "GuildKind". */
-export const lettersOf = (name: string): string => name.replaceAll(/\s/g, '').toLowerCase()
-
 export function treeLineTestId({ kind, nodeId, children, notes }: TreeNode): string {
   const idInPackage = nodeId.slice(nodeId.indexOf(':') + 1)
   const isLink = children.length === 0 && notes === undefined

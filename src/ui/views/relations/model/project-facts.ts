@@ -16,9 +16,11 @@ export function collectProjectRelationsFacts({ structure }: Project) {
       } else builder.addDiagnostic({ kind: 'dependencyMissing', subject, packageId })
     }
     for (const { id: domainTypeId, source, name } of domainTypes.getOverlayTypes()) {
-      if (structure.has(source.packageId)) {
+      const extended = structure.get(source.packageId)
+      if (extended !== undefined) {
         const target = packageNodeId(source.packageId)
-        builder.addEdge({ kind: 'extension', source: packageNodeId(id), target, propertyName: name })
+        const propertyName = extended.domainTypes.get(source.domainTypeId)?.name ?? name
+        builder.addEdge({ kind: 'extension', source: packageNodeId(id), target, propertyName })
       } else {
         const type = { packageId: id, domainTypeId }
         builder.addDiagnostic({ kind: 'extendedPackageMissing', subject, type, packageId: source.packageId })

@@ -11,6 +11,7 @@ import { formatIssue } from './diagnostic-lines.ts'
 import type { FactGraph } from './fact-graph.ts'
 import { buildPackageFlowGraph, sortNodesWithParentsFirst, textsOfLine } from './flow-graph.ts'
 import { impliedDependencies } from './implied-dependencies.ts'
+import { collectProjectRelationsFacts } from './project-facts.ts'
 import { RelationsGraphReadModel } from './read-model.ts'
 
 const SHOP: ShortPackage = {
@@ -109,6 +110,12 @@ test.each<[string, Record<string, ShortPackage>]>([
     const names = findingNamesOf({ project, catalog, t, language, reader: 'window' })
     for (const diagnostic of diagnostics) expect(formatIssue(diagnostic, names, t)).not.toBe('')
   }
+})
+
+test('an extension names the type that it extends', () => {
+  const project = buildProject({ goods: GOODS, season: { on: ['goods'], overlays: { Prize: { of: 'goods.Item' } } } })
+  const { edges } = collectProjectRelationsFacts(project)
+  expect(edges.map(({ kind, propertyName }) => [kind, propertyName])).toContainEqual(['extension', 'Item'])
 })
 
 test('an edited row builds nothing anew', () => {
