@@ -48,7 +48,7 @@ const wordSourceState = wordedBy('findings:bindingValue', SOURCE_STATES, ({ code
 
 const PARENTS: WordingTable<'findings:parentRows', ParentProviderIssue, 'reason'> = {
   mountPathRequired: ['chooseRowType'],
-  parentResourceNotFound: ['chooseOtherParent'],
+  parentResourceNotFound: ['addElsewhere'],
   parentMissingMountPath: ['chooseOtherProperty'],
   parentNonLocalMountPath: ['chooseOtherProperty'],
   parentMountTypeMismatch: [
@@ -87,8 +87,8 @@ const wordExistence = wordedBy('findings:existence', EXISTENCE, ({ kind }: Exist
 const RESOURCES: WordingTable<'findings:resourceWarning', ResourceWarning, 'code'> = {
   mountPathUnresolved: ['chooseRowType'],
   rowScopeUnresolvable: ({ issue }, names) => wordRowScope(issue, names),
-  arrayElementLocationMismatch: ['chooseOtherParent', ({ parentProperty }) => ({ field: parentProperty })],
-  arrayElementParentPropertyUnresolved: ['chooseOtherParent', ({ parentProperty }) => ({ field: parentProperty })],
+  arrayElementLocationMismatch: ['addElsewhere', ({ parentProperty }) => ({ field: parentProperty })],
+  arrayElementParentPropertyUnresolved: ['addElsewhere', ({ parentProperty }) => ({ field: parentProperty })],
   zuqFieldMountIncompatible: ['chooseOtherResource', ({ zuqPropertyName }) => ({ field: zuqPropertyName })],
   resourceRefUnresolved: ['chooseOtherResource'],
   actionSchemaUnavailable: ['updateVarn'],

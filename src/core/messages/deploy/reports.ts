@@ -56,7 +56,7 @@ const REPORTS: WordingTable<'findings:report', MasterDataBuildWarning, 'kind'> =
       : wordStaticValue(StaticValueIssue.propertyValueDetail(issue), names),
   refTargetNotFound: wordReferenceRead,
   parentResourceNotFound: wordParentRead,
-  circularParentReference: ['chooseOtherParent'],
+  circularParentReference: ['addElsewhere'],
   ambiguousParentInstance: wordParentMatch,
   refValueTargetNotSent: ({ reason, refId, targetType }, names) =>
     reason.kind === 'missing'
@@ -159,8 +159,8 @@ const REPORTS: WordingTable<'findings:report', MasterDataBuildWarning, 'kind'> =
   ],
   listElementMissing: ['enterValue'],
   timestampValueUnconverted: ['enterOtherValue'],
-  directChildResourceDropped: ['chooseOtherParent'],
-  arrayElementResourceDropped: ['chooseOtherParent'],
+  directChildResourceDropped: ['addElsewhere'],
+  arrayElementResourceDropped: ['addElsewhere'],
 }
 
 /** What the build of master data reports of a resource or its rows. */

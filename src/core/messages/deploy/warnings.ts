@@ -15,7 +15,7 @@ const WARNINGS: WordingTable<'findings:deploy', SingleDeployWarning, 'kind'> = {
   noServiceCatalog: ['updateVarn', ({ serviceName }) => ({ service: serviceName })],
   noRootModel: ['removeResource', ({ serviceName }) => ({ service: serviceName })],
   unsupportedRootResource: ['moveBelowNamespace'],
-  parentOutsideNamespaces: ['chooseOtherParent', ({ reason }) => ({ context: reason })],
+  parentOutsideNamespaces: ['addElsewhere', ({ reason }) => ({ context: reason })],
   boundFieldInvalid: [
     ({ reason }) => FIELD_REMEDIES[reason],
     ({ reason, fieldName }) => ({ context: reason, field: fieldName }),

@@ -26,7 +26,7 @@ export const DEPLOY_REFUSALS: RefusalTable<'deployTemplate' | 'fkFanout' | 'host
   'fkFanout.notArrayElement': ['moveIntoList'],
   'fkFanout.notRef': ['chooseOtherProperty'],
   'fkFanout.parentMismatch': ['chooseOtherProperty'],
-  'fkFanout.parentNotLocal': ['chooseOtherParent'],
+  'fkFanout.parentNotLocal': ['addElsewhere'],
 
   'hostMapping.compositeKeyContested': ['keepOneVersion', carried('domainTypeName', 'packageNames')],
   'hostMapping.compositeRefDeclarationPackageMissing': ['addMissingPackage', carried('domainTypeName')],

@@ -33,6 +33,14 @@ export const packagesInvolved = (
 export type FieldHolder =
   ProblemSubject | KvxResourceLocation | { readonly actionName: KvxActionName | UnverifiedKvxActionName }
 
+/** What was probably meant by a name that nothing has, and how its reader can make it so. */
+export type NearestName = {
+  /** As the files have it. */
+  readonly name: string
+  readonly label: string
+  readonly remedy: 'changeTo' | 'addInstead' | 'enterThere'
+}
+
 /** What a project calls its things. Nothing for what it lacks. */
 export type NameLookups = {
   readonly isAdded: (packageId: PackageId) => boolean
@@ -45,7 +53,7 @@ export type NameLookups = {
   /** The action in whose request the place is. */
   readonly actionAt: (place: FindingPlace) => KvxActionName | UnverifiedKvxActionName | undefined
   /** What is probably meant at the place by a name that nothing has, such as by this argument of a call. */
-  readonly nearest: (place: FindingPlace, argument?: string) => string | undefined
+  readonly nearest: (place: FindingPlace, argument?: string) => NearestName | undefined
 }
 
 /** What the reader calls the things in findings and errors. What is gone meanwhile is called by its id. */
@@ -66,7 +74,7 @@ export type FindingNames = {
   /** The same for a field of the request in which the place is. */
   readonly requestField: (place: FindingPlace, path: string) => string
   /** What is probably meant at the place by a name that nothing has, such as by this argument of a call. */
-  readonly nearest: (place: FindingPlace, argument?: string) => string | undefined
+  readonly nearest: (place: FindingPlace, argument?: string) => NearestName | undefined
   /** The first names, and how many more there are. */
   readonly list: (names: readonly string[]) => string
 }

@@ -34,7 +34,7 @@ const texts = new WeakMap<FindingNames, WeakMap<WordedFinding, FindingText>>()
 /** What is wrong, and what to do about it. */
 export const findingText = (finding: WordedFinding, names: FindingNames): FindingText =>
   cachedComputeWeakPair(texts, names, finding, () =>
-    mendableText(wordFinding(finding, names), placeOf(finding), names, unknownArgumentOf(finding)),
+    mendableText(wordFinding(finding, names), placeOf(finding), names, argumentOf(finding, 'argumentWithoutParameter')),
   )
 
 /** The remedy can be followed, wherever the place is. */
@@ -48,11 +48,12 @@ export function mendableText(
   return remedy === undefined ? text : { ...text, remedy }
 }
 
-/** The fact behind its place, as lists have it. The remedy is told where the reader is not yet at the thing itself. */
+/** The fact behind its place, as lists have it. On the page of the thing itself, its fields tell the remedies. */
 export function placedLine(finding: WordedFinding, names: FindingNames, shown: ShownAround): string {
-  const isAtSubject = shown !== 'project' && shown !== 'package'
-  const text = isAtSubject ? findingText(finding, names).fact : findingLine(finding, names)
-  return placedText(placeText(placeOf(finding), names, shown), text, names.t)
+  const place = placeOf(finding)
+  const isToldAtField = shown !== 'project' && shown !== 'package' && place.inside !== undefined
+  const text = isToldAtField ? findingText(finding, names).fact : findingLine(finding, names)
+  return placedText(placeText(place, names, shown), text, names.t)
 }
 
 /** Both sentences. */
@@ -65,10 +66,13 @@ const wordFinding = <Family extends FindingFamily>(
 ): FindingText => FAMILIES[family](source, names)
 
 /** All arguments of a call stand in one place. */
-function unknownArgumentOf({ family, source }: WordedFinding): string | undefined {
+export function argumentOf(
+  { family, source }: WordedFinding,
+  kind: 'argumentWithoutParameter' | 'requiredArgumentMissing',
+): string | undefined {
   const issue = family === 'masterData' && source.kind === 'bindingError' ? source.issue : undefined
   const error = issue && 'transformError' in issue ? issue.transformError : undefined
-  return error?.kind === 'argumentWithoutParameter' ? error.where.parameter : undefined
+  return error?.kind === kind ? error.where.parameter : undefined
 }
 
 function remedyForMisspelling(
@@ -76,8 +80,8 @@ function remedyForMisspelling(
   names: FindingNames,
   argument: string | undefined,
 ): string | undefined {
-  const name = names.nearest(place, argument)
-  return name && names.t('validation:remedy.changeTo', { name })
+  const meant = names.nearest(place, argument)
+  return meant && names.t(`validation:remedy.${meant.remedy}`, { name: meant.label })
 }
 
 /** Nobody can edit an added package, but its values can be changed from another one. */

@@ -15,7 +15,27 @@ import { Result } from '#core/values/result.ts'
 /** What differs in more letters is another name: that of the type beside one that was deleted, for example. */
 const MOST_SLIPS = 2
 
-const misspelt = (text: string, names: Iterable<string>): string | undefined => nearestName(text, names, MOST_SLIPS)
+/** What a name stands for tells how it can be changed. */
+export type MeantKind = 'service' | 'model' | 'type' | 'field' | 'action' | 'transform' | 'argument' | 'parameter'
+
+/** What was probably meant, as the files name it. `label` is what people call it, if they do otherwise. */
+export type MeantName = { readonly kind: MeantKind; readonly name: string; readonly label?: string }
+
+function misspelt(kind: MeantKind, text: string, names: Iterable<string>): MeantName | undefined {
+  const name = nearestName(text, names, MOST_SLIPS)
+  return name === undefined ? undefined : { kind, name }
+}
+
+/** Among things that have ids in the files and names for people. */
+function misspeltId(
+  kind: MeantKind,
+  text: string,
+  things: Iterable<{ readonly id: string; readonly name: string }>,
+): MeantName | undefined {
+  const named = new Map(Array.from(things, ({ id, name }) => [id, name]))
+  const meant = misspelt(kind, text, named.keys())
+  return meant && { ...meant, label: named.get(meant.name) ?? meant.name }
+}
 
 type NamingProject = { readonly structure: ProjectStructure; readonly catalog: Catalog }
 
@@ -27,7 +47,7 @@ export function nearestNameAt(
   { subject, inside }: FindingPlace,
   { structure, catalog }: NamingProject,
   argument?: string,
-): string | undefined {
+): MeantName | undefined {
   const pkg = structure.get(subject.packageId)
   if (subject.kind === 'actionTransform') {
     const transform = pkg?.actionTransforms.get(subject.actionTransformId)
@@ -46,6 +66,7 @@ export function nearestNameAt(
   const service = catalog.getService(location.service)
   if (service === undefined) {
     return misspelt(
+      'service',
       location.service,
       Array.from(catalog, ({ serviceName }) => serviceName),
     )
@@ -53,6 +74,7 @@ export function nearestNameAt(
   const model = service.models.get(location.modelName)
   if (model === undefined) {
     return misspelt(
+      'model',
       location.modelName,
       Array.from(service.models, ({ name }) => name),
     )
@@ -60,10 +82,7 @@ export function nearestNameAt(
   if ('projectionBindings' in resource) return undefined
   if (inside?.kind === 'field') return nearestField(inside, resource, model, { structure, catalog }, argument)
   if (mount?.kind !== 'local' || pkg.domainTypes.get(mount.typeId) !== undefined) return undefined
-  return misspelt(
-    mount.typeId,
-    Array.from(pkg.domainTypes, ({ id }) => id),
-  )
+  return misspeltId('type', mount.typeId, pkg.domainTypes)
 }
 
 function nearestField(
@@ -72,7 +91,7 @@ function nearestField(
   model: ModelCatalog,
   { structure, catalog }: NamingProject,
   argument: string | undefined,
-): string | undefined {
+): MeantName | undefined {
   if (parameterName === ACTION_PROGRAM_PATH) {
     const filling = MasterDataResource.programAt(resource, program ?? { kind: 'rootProgram' })
     if (filling?.kind === 'concrete') return nearestAction(filling.actionName, catalog)
@@ -85,6 +104,7 @@ function nearestField(
       : { fields: model.getPropertyNames(), bindings: resource.declaredBindings }
   if (fields.some((field) => field === name)) return undefined
   return misspelt(
+    'field',
     name,
     fields.filter((field) => bindings?.getPreferredByParameterName(field) === undefined),
   )
@@ -92,10 +112,11 @@ function nearestField(
 
 type NamedFields = { readonly fields: readonly string[]; readonly bindings?: ValueBindingCollection }
 
-function nearestAction(actionName: string, catalog: Catalog): string | undefined {
+function nearestAction(actionName: string, catalog: Catalog): MeantName | undefined {
   const name = UnverifiedKvxActionName(actionName)
   if (catalog.getTransactionAction(name) !== undefined) return undefined
-  return misspelt(name, Array.from(catalog, ({ transactions }) => transactions.map(({ action }) => action)).flat())
+  const actions = Array.from(catalog, ({ transactions }) => transactions.map(({ action }) => action)).flat()
+  return misspelt('action', name, actions)
 }
 
 /** What the action takes, and what it gets. */
@@ -119,20 +140,17 @@ function nearestInCall(
   { target, arguments: given }: Call,
   structure: ProjectStructure,
   argument: string | undefined,
-): string | undefined {
+): MeantName | undefined {
   if (target.kind === 'unselected') return undefined
   const transforms = structure.get(target.transformPackageId)?.actionTransforms
   const called = transforms?.get(target.transformId)
-  if (called === undefined)
-    return misspelt(
-      target.transformId,
-      Array.from(transforms ?? [], ({ id }) => id),
-    )
+  if (called === undefined) return misspeltId('transform', target.transformId, transforms ?? [])
   const filled = new Set<string>(given.map(({ parameterName }) => parameterName))
   const open = called.parameters.toArray().filter(({ name }) => !filled.has(name))
   return argument === undefined || called.parameters.toArray().some(({ name }) => name === argument)
     ? undefined
     : misspelt(
+        'argument',
         argument,
         open.map(({ name }) => name),
       )
@@ -143,7 +161,7 @@ function nearestInOutput(
   { outputIndex, parameterName }: OutputPlace,
   transform: ActionTransform,
   { structure, catalog }: NamingProject,
-): string | undefined {
+): MeantName | undefined {
   const output = transform.outputs[outputIndex]
   if (output?.kind === 'delegation') return nearestInCall(output.invocation, structure, parameterName)
   if (output?.actionName === undefined) return undefined
@@ -153,6 +171,7 @@ function nearestInOutput(
   const mapped = output.parameterMappings.map((mapping) => topLevelNameOf(mapping.parameterName))
   if (!fields.includes(name)) {
     return misspelt(
+      'field',
       name,
       fields.filter((field) => !mapped.includes(field)),
     )
@@ -160,7 +179,7 @@ function nearestInOutput(
   const mapping = output.parameterMappings.find((each) => each.parameterName === parameterName)
   const source = mapping?.kind === 'parameter' ? mapping.sourceParameter : undefined
   const parameters = transform.parameters.toArray().map((parameter) => parameter.name)
-  return source === undefined || parameters.includes(source) ? undefined : misspelt(source, parameters)
+  return source === undefined || parameters.includes(source) ? undefined : misspelt('parameter', source, parameters)
 }
 
 const topLevelNameOf = (path: string): string => BindingParameterPath.topLevelName(BindingParameterPath.trusted(path))

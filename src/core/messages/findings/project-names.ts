@@ -3,7 +3,7 @@ import type { ModelProperty } from '#core/catalog/models/model-catalog.ts'
 import { zuqKeyTexts } from '#core/catalog/values/zuq-key-texts.ts'
 import { firstLine } from '#core/messages/labels/catalog-names.ts'
 import { buildPackageDisplayNameLookup } from '#core/messages/labels/package-names.ts'
-import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
+import { CatalogResourceDisplayLabeler, modelNameIn } from '#core/messages/labels/resource-labels.ts'
 import type { Language } from '#core/messages/language.ts'
 import { PLACE_SEPARATOR } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
@@ -13,7 +13,9 @@ import { requirePackage } from '#core/model/project/project-package.ts'
 import { structureTypeIndexOf } from '#core/model/project/types/type-index.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { ResourceId } from '#core/model/references/parent-ref.ts'
+import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { KvxModelName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import {
   actionInside,
@@ -21,8 +23,9 @@ import {
   type FieldHolder,
   type FindingNames,
   type NameLookups,
+  type NearestName,
 } from './finding-names.ts'
-import { nearestNameAt } from './nearest-names.ts'
+import { type MeantName, nearestNameAt } from './nearest-names.ts'
 
 /** The window uses its language and the catalog's words, commands what stands in the files. */
 type Reader =
@@ -63,7 +66,36 @@ function lookupsOf(named: NamedProject): NameLookups {
     return resources?.find(({ id }) => id === resourceId)
   }
 
-  return {
+  /** The window has no control that gives another name to a field or a model: their values are entered anew. */
+  function shownMeant({ kind, name, label = name }: MeantName, place: FindingPlace): NearestName {
+    if (named.reader === 'commands') return { name, label: name, remedy: 'changeTo' }
+    const { catalog, language } = named
+    switch (kind) {
+      case 'service':
+        return { name, label, remedy: 'addInstead' }
+      case 'model': {
+        const resource =
+          'resourceId' in place.subject ? resourceAt(place.subject.packageId, place.subject.resourceId) : undefined
+        const location = resource && { service: resource.location.service, modelName: KvxModelName.trusted(name) }
+        return { name, label: location ? modelNameIn(language, location, catalog) : name, remedy: 'addInstead' }
+      }
+      case 'argument':
+        return { name, label, remedy: 'enterThere' }
+      case 'field': {
+        const actionName = lookups.actionAt(place)
+        const holder = actionName === undefined ? place.subject : { actionName }
+        return { name, label: lookups.field(holder, name) ?? name, remedy: 'enterThere' }
+      }
+      case 'action': {
+        const action = catalog.getTransactionAction(UnverifiedKvxActionName(name))
+        return { name, label: (action && firstLine(action.description, language)) ?? name, remedy: 'changeTo' }
+      }
+      default:
+        return { name, label, remedy: 'changeTo' }
+    }
+  }
+
+  const lookups: NameLookups = {
     isAdded,
     package: buildPackageDisplayNameLookup(
       Array.from(structure.values(), ({ id, name, display }) => ({
@@ -93,8 +125,10 @@ function lookupsOf(named: NamedProject): NameLookups {
       const target = structure.get(packageId)?.uiComponents.get(definitionId)?.target
       return target && typeName({ packageId, domainTypeId: target.hostTypeId })
     },
-    nearest: (place, argument) =>
-      named.catalog && nearestNameAt(place, { structure, catalog: named.catalog }, argument),
+    nearest(place, argument) {
+      const meant = named.catalog && nearestNameAt(place, { structure, catalog: named.catalog }, argument)
+      return meant && shownMeant(meant, place)
+    },
     field(holder: FieldHolder, path) {
       if (named.reader === 'commands') return undefined
       const { catalog, language } = named
@@ -112,6 +146,7 @@ function lookupsOf(named: NamedProject): NameLookups {
       return resource && actionInside(resource, inside)
     },
   }
+  return lookups
 
   function fieldsOf(holder: FieldHolder, catalog: Catalog): NamedFields | undefined {
     if ('actionName' in holder) return catalog.getTransactionActionEntry(holder.actionName)?.action.parameters

@@ -28,7 +28,7 @@ const DEPLOY_PROBLEMS: WordingTable<'findings:deployProblem', DeployProblem, 'co
       keys: keyValues.map(({ keyName, value }) => shownValue(value, [keyName])),
     }),
   ],
-  childNotPlaced: ['chooseOtherParent'],
+  childNotPlaced: ['addElsewhere'],
   duplicateNamespaceName: ['giveOwnNames', ({ namespaceName }) => ({ namespaceName })],
   requiredFieldsUnsent: ['addMissingValues', ({ fields }) => ({ fields: fields.map(({ fieldName }) => fieldName) })],
   bindingPropertyReadsNothing: [
@@ -71,8 +71,8 @@ const PROBLEMS: WordingTable<'findings:resource', MasterDataProblemSource, 'kind
 export const wordResourceProblem = wordedBy('findings:resource', PROBLEMS, ({ kind }: MasterDataProblemSource) => kind)
 
 const TREE: WordingTable<'findings:resourceTree', HierarchyDiagnostic, 'code'> = {
-  hierarchyCycle: ['chooseOtherParent'],
-  hierarchyOrphanParent: ['chooseOtherParent'],
+  hierarchyCycle: ['addElsewhere'],
+  hierarchyOrphanParent: ['addElsewhere'],
   danglingUserDataMasterLink: ['chooseOtherResource'],
   duplicateKeyProjection: ['removeOne', ({ parameterName }) => ({ key: parameterName })],
   hierarchyArrayElementIndexCollision: [

@@ -19,8 +19,8 @@ const ROW_SCOPES: WordingTable<'findings:rowScope', RowScopeIssue, 'kind'> = {
   notRef: ['chooseRowsTogether'],
   targetUnresolvable: ['chooseRowsTogether'],
   targetMismatch: ['chooseRowsTogether'],
-  ancestorCycle: ['chooseOtherParent'],
-  ancestorMissing: ['chooseOtherParent'],
+  ancestorCycle: ['addElsewhere'],
+  ancestorMissing: ['addElsewhere'],
 }
 
 /** Why nobody can tell which rows of a resource belong to which rows of its parent. */

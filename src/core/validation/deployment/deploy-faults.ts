@@ -37,7 +37,7 @@ import { Result } from '#core/values/result.ts'
 import { placesOfBuildError } from './build-error-places.ts'
 import { type DeployFault, FaultCollector } from './fault-collector.ts'
 import { placeAround } from './fault-places.ts'
-import { resourcesLackingKeys } from './named-resources.ts'
+import { resourcesBehindReport } from './named-resources.ts'
 import { anyOf, placesOfWarning } from './warning-places.ts'
 
 export type DeployFaults = {
@@ -112,7 +112,7 @@ function collectReport({ report, consequences }: LeadingReport, tier: Validation
   const { field, row } = reportPlace(report, faults.built)
   const source = { kind: 'report', report } as const
   if (blockingCauseOfDeployReport(report) === 'resourceDefinition') {
-    faults.tell(source, tier, { place: field, follows: resourcesLackingKeys(report, faults.built.project) })
+    faults.tell(source, tier, { place: field, follows: resourcesBehindReport(report, faults.built) })
     return
   }
   const isExplained = row !== undefined && faults.explain(row, tier)

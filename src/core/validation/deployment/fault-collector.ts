@@ -71,14 +71,15 @@ export class FaultCollector {
     const unexplained = rows.filter((row) => !this.explain(row, tier, isToldBy))
     // Rows without a cell at fault share what the resource itself fills in.
     const isOfField = unexplained.every(({ inside }) => inside.path.length === 0)
-    const isExplained = (rows.length > 0 && unexplained.length === 0) || (isOfField && this.#explainField(place, tier))
+    const isExplained =
+      (rows.length > 0 && unexplained.length === 0) || (isOfField && this.#explainField(place, tier, follows))
     if (!isExplained) this.#faults.push({ source, tier, place, rows: unexplained, follows })
   }
 
   /** By what the resource shows at the field, or by what is wrong with the values that fill it. */
-  #explainField(place: FindingPlace, tier: ValidationTier): boolean {
+  #explainField(place: FindingPlace, tier: ValidationTier, follows: FaultPlaces['follows']): boolean {
     const ofField = fieldFindingsAt(place, this.built)
-    for (const finding of ofField) this.tellFinding(finding, tier)
+    for (const finding of ofField) this.tellFinding(finding, tier, follows)
     const behind = ofField.length === 0 ? propertiesBehindField(place, this.built) : undefined
     const ofValues = behind === undefined ? [] : this.#findings.errorsIn(behind.rowType, behind.propertyIds)
     this.#tellCells(ofValues, tier)
@@ -86,10 +87,10 @@ export class FaultCollector {
   }
 
   /** For findings that name their rows themselves, or have none. */
-  tellFinding(finding: Fault, tier: ValidationTier): void {
+  tellFinding(finding: Fault, tier: ValidationTier, follows?: FaultPlaces['follows']): void {
     if (this.#told.has(finding.source)) return
     this.#told.add(finding.source)
-    this.#faults.push({ source: { kind: 'finding', finding }, tier, place: placeOf(finding), rows: [] })
+    this.#faults.push({ source: { kind: 'finding', finding }, tier, place: placeOf(finding), rows: [], follows })
   }
 
   /** Tells what the findings have at the cell, in all rows that have it, and whether they have anything. */

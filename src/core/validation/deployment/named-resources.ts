@@ -1,4 +1,7 @@
+import { CatalogTypeParser } from '#core/catalog/schema/catalog-type.ts'
 import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
+import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
+import { resourcesWithoutParent } from '#core/model/bound-resources/lost-parents.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { ancestorsOf } from '#core/model/references/parent-ref.ts'
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
@@ -6,10 +9,21 @@ import type { ResourceRef } from '#core/model/references/resource-ref.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 
 /**
- * The resources whose keys a transform lacks, with those above them, by their subjects. Whoever mends one of them has
- * mended the transform.
+ * The resources whose faults may be the cause of the report, by their subjects: those whose keys a transform lacks, with
+ * all above them, or those that should fill a list but have lost their parent.
  */
-export function resourcesLackingKeys(report: MasterDataBuildWarning, project: Project): ReadonlySet<string> {
+export function resourcesBehindReport(
+  report: MasterDataBuildWarning,
+  { project, pkg }: Pick<DeployedPackage, 'project' | 'pkg'>,
+): ReadonlySet<string> {
+  if (report.kind === 'noResourceForElement') {
+    const lost = resourcesWithoutParent(pkg, CatalogTypeParser.parse(report.elementType))
+    return new Set(
+      lost.map(({ id: resourceId }) =>
+        ProblemSubject.toKeyString({ kind: 'masterDataResource', packageId: pkg.id, resourceId }),
+      ),
+    )
+  }
   if (report.kind !== 'transformResourceKeyMissing' && report.kind !== 'requiredRequestFieldMissing') return new Set()
   const { transformPackageId, transformId } = report
   const outputs = project.getPackage(transformPackageId)?.actionTransforms.get(transformId)?.outputs ?? []

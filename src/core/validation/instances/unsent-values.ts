@@ -65,7 +65,9 @@ export function unsentValues(judged: JudgedRows): UnsentValues {
     }
   }
   return {
-    errorsOf(record, undeclared) {
+    errorsOf(record, unread) {
+      // The type tells of properties whose name another one has.
+      const undeclared = unread.filter((id) => resolved.properties.getResolvedById(id)?.state !== 'nameTaken')
       if (outside.size + undeclared.length === 0) return NO_ERRORS
       const stored = storedValuesOf(record)
       const unsent = Array.from(stored.values.keys()).filter((id) => byId.has(id) && outside.has(id))

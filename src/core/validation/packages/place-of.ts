@@ -77,6 +77,11 @@ function typePlace(issue: TypeIssue): PlaceInside | undefined {
     })
     return { kind: 'property', path }
   }
+  if (issue.kind === 'authoredTypeInvalid') {
+    const { error } = issue
+    if (!('propertyName' in error) || !('propertyId' in error) || error.propertyId === undefined) return undefined
+    return { kind: 'property', path: [{ propertyId: error.propertyId, propertyName: error.propertyName }] }
+  }
   const isOfProperty =
     issue.kind === 'assetDeliveryInlineRefused' || issue.kind === 'assetDeliveryInlineUnrepresentable'
   return isOfProperty ? { kind: 'property', path: [issue] } : undefined

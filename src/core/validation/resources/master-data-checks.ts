@@ -1,4 +1,5 @@
 import { analyzeMasterDataResourceCandidate, packageMasterDataAnalysis } from '#core/deploy/rows/package-analysis.ts'
+import { resourcesWithoutParent } from '#core/model/bound-resources/lost-parents.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
@@ -6,6 +7,7 @@ import type { ResourceAnalysis } from '#core/transforms/binding-checks/analysis/
 import {
   type BindingValidationWarning,
   collectResourceLevelWarnings,
+  type SourceStateWarning,
 } from '#core/transforms/binding-checks/binding-warnings.ts'
 import { ResourceRefJudgementRules } from '#core/transforms/binding-checks/resources/reference-judgement.ts'
 import { resolveMasterDataResourceFacts } from '#core/transforms/binding-checks/resources/resource-diagnostics.ts'
@@ -70,11 +72,18 @@ function faultsOf(
       .map((issue) => ({ kind: 'bindingWarning' as const, issue })),
   ]
   return sources.flatMap((source): readonly Fault[] => {
-    if (source === undefined) return []
+    if (source === undefined || missesLostChildren(source, question)) return []
     const fault = { family: 'masterData', subject, tier: tierOf(source, analysis), source } as const
     // A mount that is taken over is mended where it is written.
     return [source === mount && mount.diagnostic.mountOwner !== undefined ? { ...fault, isCounted: false } : fault]
   })
+}
+
+/** The list is empty because the resources that fill it have lost their parent, and these tell it. */
+function missesLostChildren(source: MasterDataProblemSource, { catalog, pkg, resource }: ResourceQuestion): boolean {
+  if (source.kind !== 'bindingWarning' || source.issue.kind !== 'requiredPropertyMissing') return false
+  const field = catalog.getModelFor(resource.location)?.getProperty(source.issue.parameterName)
+  return resourcesWithoutParent(pkg, field?.parsedType).length > 0
 }
 
 function resourceWarnings(
@@ -107,8 +116,9 @@ function tierOf(source: MasterDataProblemSource, { hiddenModelFields }: Resource
     }
     case 'bindingWarning': {
       const { issue } = source
-      // The deployment refuses fields that read a property which is gone.
-      if (issue.kind !== 'sourceStateWarning' || issue.code !== 'bindingSourceUnresolvable') {
+      // The deployment refuses fields that read a property or call a transform which is gone.
+      const isRefused = issue.kind === 'sourceStateWarning' && REFUSED_STATES.includes(issue.code)
+      if (!isRefused) {
         return WARNING_TIERS[issue.kind] ?? 'warning'
       }
       return hiddenModelFields.has(BindingParameterPath.topLevelName(BindingParameterPath.trusted(issue.parameterName)))
@@ -119,6 +129,8 @@ function tierOf(source: MasterDataProblemSource, { hiddenModelFields }: Resource
       return assertNever(source)
   }
 }
+
+const REFUSED_STATES: readonly SourceStateWarning['code'][] = ['bindingSourceUnresolvable', 'transformNotFound']
 
 /** Other kinds are warnings. */
 const WARNING_TIERS: Partial<Record<BindingValidationWarning['kind'], ValidationTier>> = {

@@ -24,7 +24,9 @@ export const resourceTreeFaults = ({ bound: { pkg } }: CheckedPackage): readonly
       // The analysis of a resource tells its own faults, the check of player data a master that is gone.
       if (source.code === 'resourceStructure' || source.code === 'danglingUserDataMasterLink') return []
       const subject = subjectOfResource(pkg.id, source.anchor)
-      return [{ family: 'resourceTree', subject, tier: source.severity, source }]
+      // The deployment refuses master data whose parent is gone.
+      const isRefused = source.code === 'hierarchyOrphanParent' && subject.kind === 'masterDataResource'
+      return [{ family: 'resourceTree', subject, tier: isRefused ? 'error' : source.severity, source }]
     })
     return faults.length === 0 ? NO_FAULTS : faults
   })

@@ -64,7 +64,8 @@ function defectIssues(declaration: PackageTypeKey, type: DomainType, { structure
   return [
     ...errors.map((error): TypeIssue => {
       const name = 'propertyName' in error ? error.propertyName : undefined
-      const property = type.declared.toArray().find((declared) => declared.name === name)
+      // Of several with one name the first one keeps it.
+      const property = type.declared.toArray().findLast((declared) => declared.name === name)
       const named = property === undefined ? error : { ...error, propertyId: property.id }
       return { kind: 'authoredTypeInvalid', error: named }
     }),

@@ -88,7 +88,9 @@ export function detectUnboundBindingHintProperties(
   const found = Array.from(pkg.domainTypes).flatMap((type): [DomainTypeId, readonly UnboundHintProperty[]][] => {
     const key = project.typeIndex.resolvedTypeInPackage(pkg, type.id)?.resolved.identity.compositeKey ?? []
     // The ids of the rows carry the values of their key.
-    const unbound = unboundIn(type.declared.toArray(), MountPath.local(type.id), isBound).filter(
+    // Nobody can bind a property before it has a name of its own.
+    const named = type.declared.toArray().filter((property) => type.declared.nameErrorOf(property) === undefined)
+    const unbound = unboundIn(named, MountPath.local(type.id), isBound).filter(
       ({ propertyId, propertyPath }) => propertyPath !== undefined || !key.includes(propertyId),
     )
     return unbound.length === 0 ? [] : [[type.id, unbound]]
