@@ -144,6 +144,42 @@ test.each<[string, ShortPackage, string]>([
   expect(linesFor({ core })).toEqual(marks)
 })
 
+test('rows without the price that an exchange takes are named, in the package and when it is deployed', () => {
+  const core: ShortPackage = {
+    types: { Item: { properties: { price: 'int32' } } },
+    rows: { Item: { sword: { price: 5 }, gold: {}, silver: {} } },
+    masterData: {
+      Exchanges: { model: 'exchange/Namespace', bindings: { name: 'static exchange' } },
+      Rate: {
+        model: 'exchange/RateModel',
+        parent: 'Exchanges',
+        mount: 'Item',
+        bindings: { name: 'Item.id' },
+        groups: {
+          consumeActions: {
+            action: 'KvxInventory:ConsumeSimpleItemsByUserId',
+            request: {
+              namespaceName: 'static inventory',
+              inventoryName: 'static bag',
+              userId: 'static #{userId}',
+              'consumeCounts[0].itemName': 'static gold',
+              'consumeCounts[0].count': 'Item.price',
+            },
+          },
+        },
+      },
+    },
+  }
+  const remedy = 'Enter a value, or keep rows that need none in another type.'
+  const project = buildProject({ core })
+  const names = findingNamesOf({ project, t: translateFindings, reader: 'commands' })
+  const { subjects, findingsOf } = collectPackageValidationDetails({ ...requirePackage(project, CORE), catalog })
+  expect(subjects.flatMap(findingsOf).map((finding) => placedLine(finding, names, 'package'))).toEqual([
+    `RateModel (md_Rate) › consumeActions › consumeCounts[0].count: These rows have no "price": gold, silver. ${remedy}`,
+  ])
+  expect(linesFor({ core })).toEqual([`Item › price: The value is missing. ${remedy} Rows: gold, silver`])
+})
+
 test('a fault in an added package is mended from another one', () => {
   const core: ShortPackage = { ...guilds({ red: { ...whole, size: 'many' } }), from: 'npm' }
   const [line] = linesFor({ core, game: { on: ['core'] } })

@@ -20,6 +20,8 @@ export function wordReportedFault(fault: ReportedFault, names: FindingNames): Fi
       return wordDeployWarning(fault.warning, names)
     case 'report':
       return wordReport(fault.report, names)
+    case 'emptyCells':
+      return { fact: names.t('findings:cell.required'), remedy: names.t('validation:remedy.enterOrKeepApart') }
     case 'namespace':
       return wordNamespaceRows(fault.reason, names)
     case 'buildError':

@@ -39,6 +39,14 @@ const DEPLOY_PROBLEMS: WordingTable<'findings:deployProblem', DeployProblem, 'co
     'chooseOtherProperty',
     ({ cause }) => ({ package: cause.viewPackageName, property: cause.propertyName }),
   ],
+  emptyCells: [
+    'enterOrKeepApart',
+    ({ rows, propertyName }) => ({
+      count: rows.length,
+      property: propertyName,
+      rows: rows.map(({ inside }) => inside.instanceId),
+    }),
+  ],
   rowChecksUnchecked: ({ cause }, { t }) =>
     cause.kind === 'notUnderNamespace'
       ? { fact: t('findings:deploy.unsupportedRootResource'), remedy: t('validation:remedy.moveBelowNamespace') }

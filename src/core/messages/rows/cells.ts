@@ -43,7 +43,7 @@ const CELLS: WordingTable<'findings:cell', InstanceCellCause, 'kind'> = {
     'enterValue',
     ({ transformPackageId, transformId }, names) => ({ transform: names.transform(transformPackageId, transformId) }),
   ],
-  catalogRequired: ['enterValue'],
+  catalogRequired: ['enterOrKeepApart'],
   catalogRequiredUnbound: [
     'fillFieldOrChooseValue',
     ({ fieldName, path = [], resource }, names) => ({

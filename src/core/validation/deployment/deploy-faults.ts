@@ -7,6 +7,7 @@ import {
   isReportGroupWarning,
   type ReportGroupWarning,
 } from '#core/deploy/template/deploy-warnings.ts'
+import { emptyCellsBehind } from '#core/deploy/template/preflight/empty-cells.ts'
 import {
   type FormulaReads,
   type LeadingReport,
@@ -113,6 +114,15 @@ function collectReport({ report, consequences }: LeadingReport, tier: Validation
   const source = { kind: 'report', report } as const
   if (blockingCauseOfDeployReport(report) === 'resourceDefinition') {
     faults.tell(source, tier, { place: field, follows: resourcesBehindReport(report, faults.built) })
+    return
+  }
+  const cells = emptyCellsBehind(report, faults.built)
+  if (cells !== undefined) {
+    const [first] = cells.rows
+    faults.tell({ kind: 'emptyCells' }, tier, {
+      place: first === undefined ? field : placeAround(first),
+      rows: cells.rows,
+    })
     return
   }
   const isExplained = row !== undefined && faults.explain(row, tier)

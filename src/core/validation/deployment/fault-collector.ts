@@ -24,6 +24,8 @@ export type DeployFaultSource =
   | { readonly kind: 'finding'; readonly finding: Fault }
   | { readonly kind: 'warning'; readonly warning: SingleDeployWarning }
   | { readonly kind: 'report'; readonly report: MasterDataBuildWarning }
+  /** Of rows whose cells an action needs. */
+  | { readonly kind: 'emptyCells' }
   | {
       readonly kind: 'namespace'
       readonly reason: Exclude<NamespaceNotBuiltReason, { readonly kind: 'expansionFailed' }>

@@ -3,6 +3,7 @@ import type { MasterDataKeyDuplicate } from '#core/deploy/build/namespaces/build
 import type { UncheckedRootReason } from '#core/deploy/build/namespaces/unchecked-roots.ts'
 import type { OutsideViewFinding } from '#core/deploy/rows/views/outside-view-inspector.ts'
 import type { DeployTemplateWarning } from '#core/deploy/template/deploy-warnings.ts'
+import type { EmptyCells } from '#core/deploy/template/preflight/empty-cells.ts'
 import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { MasterDataChildDrop } from '#core/transforms/binding-checks/resources/array-elements.ts'
 import type { FieldFill } from '#core/transforms/resource-facts/field-sources/field-source.ts'
@@ -32,6 +33,8 @@ type ProblemFields = {
     readonly cause: RefusedRead<'valuesRefused'>
     readonly deployRefusal: ApplicationError
   }
+  /** An action needs what these cells lack. */
+  readonly emptyCells: EmptyCells
   readonly rowChecksUnchecked: { readonly cause: UncheckedRootReason }
   readonly deployRowsUnreadable: { readonly error: ApplicationError }
   /** Whatever else keeps the resource from being sent. */

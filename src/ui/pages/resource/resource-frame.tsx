@@ -125,8 +125,8 @@ function DraftButtons({ draft: { label, onShowRefusal }, findings: { refusals, f
         {t('pages:resource.discard')}
       </Button>
       <Button
-        variant="primary"
         size="small"
+        title={t('pages:resource.applyHint')}
         aria-disabled={refusals.length > 0 || failure !== undefined || hasUnfinished}
         onClick={apply}
         testId="apply-draft"

@@ -43,8 +43,9 @@ export function useFindingGroups<Resource extends EditedResource, Problem extend
   const { contested, takenOver, takeStored, isDirty } = draft
 
   const ofFields = useMemo(
-    () => findingsOfFields([...refusals, ...toCorrect], findingLine),
-    [refusals, toCorrect, findingLine],
+    // What a deployment found may not be true of a field that has been changed since.
+    () => findingsOfFields([...refusals, ...toCorrect, ...(isDirty ? [] : whenDeploying)], findingLine),
+    [refusals, toCorrect, whenDeploying, isDirty, findingLine],
   )
 
   const groups = useMemo(() => {
