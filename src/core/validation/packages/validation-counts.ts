@@ -1,13 +1,3 @@
-import {
-  type DiagnosticTypeLabel,
-  diagnosticTypeLabel,
-  projectCanonicalTypeLabel,
-} from '#core/model/canonical-types/type-labels.ts'
-import type { Project } from '#core/model/project/project.ts'
-import type { UnresolvedRowsReason } from '#core/rows/composition/row-composition.ts'
-import { assertNever } from '#core/values/invariant.ts'
-import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
-
 /** How many errors a package has, by what people open to mend them. */
 export type PackageValidationCounts = {
   readonly resourceErrorCount: number
@@ -53,26 +43,3 @@ export const PackageValidationCounts = {
 }
 
 export const validationVerdictOf = (count: number): ValidationVerdict => (count > 0 ? 'issues' : 'clear')
-
-/** How messages name a type whose rows cannot be put together. */
-export function unresolvedRowsTypeLabel(
-  project: Project,
-  typeId: DomainTypeId,
-  reason: UnresolvedRowsReason,
-): DiagnosticTypeLabel {
-  const labelIn = (packageId: PackageId): DiagnosticTypeLabel => {
-    const definer = project.getPackage(packageId)
-    return definer === undefined ? { kind: 'unresolved', typeId } : diagnosticTypeLabel(definer, typeId, project)
-  }
-  switch (reason.kind) {
-    case 'definerMissing':
-      return labelIn(reason.definerPackageId)
-    case 'definerDoesNotDefine':
-      return labelIn(reason.definer.packageId)
-    case 'noDefinerInScope':
-    case 'multipleDefinersInScope':
-      return projectCanonicalTypeLabel(project, typeId)
-    default:
-      return assertNever(reason)
-  }
-}

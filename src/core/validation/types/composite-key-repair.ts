@@ -1,8 +1,7 @@
-import type { Catalog } from '#core/catalog/catalog.ts'
 import type { LocalDomainType } from '#core/model/domain-types/domain-type.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
-import { requirePackage, requirePackageRevision } from '#core/model/project/project-package.ts'
+import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import {
   type CompositeKeyRename,
@@ -13,10 +12,8 @@ import {
   type CompositeKeyResolvabilityIssue,
   validateCompositeKeyResolvability,
 } from '#core/rows/identity/keys/composite-key-resolvability.ts'
-import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
-import type { CompositeKeyIssue } from './composite-key-issues.ts'
-import { typeFaults } from './type-checks.ts'
 
 /** New ids for the rows of a type whose key has changed, as far as the package that declares the type writes them. */
 export type CompositeKeyRepair = {
@@ -60,25 +57,4 @@ export function planCompositeKeyRepair({
     compositeKey,
   })
   return Result.map(renames, (moves) => ({ type, definition: target.domainType, renames: moves }))
-}
-
-/** What keeps the keys of a package's types from giving ids, by type. */
-export function collectPackageCompositeKeyEditIssues(
-  project: Project,
-  packageId: PackageId,
-  catalog: Catalog,
-): {
-  readonly typeIds: readonly DomainTypeId[]
-  readonly issuesByTypeId: ReadonlyMap<DomainTypeId, readonly CompositeKeyIssue[]>
-} {
-  const issues = typeFaults({ bound: requirePackage(project, packageId), catalog }).flatMap(({ subject, source }) =>
-    subject.kind === 'domainType' && 'kind' in source && source.kind === 'compositeKeyUnresolvable'
-      ? [{ typeId: subject.domainTypeId, issue: source }]
-      : [],
-  )
-  const byType = Map.groupBy(issues, ({ typeId }) => typeId)
-  return {
-    typeIds: [...byType.keys()],
-    issuesByTypeId: new Map(Array.from(byType, ([id, ofType]) => [id, ofType.map(({ issue }) => issue)])),
-  }
 }

@@ -34,11 +34,7 @@ export const planAddition = (
   above?: RowAbove,
 ): AddRows => planNewRows(context, [{ values }], above)
 
-/** The copy of a row stands below it. It gets an id of its own, and so no values of the key. */
-export const planRowCopyAt = (context: ResolvedGridContext, row: RowAbove & Pick<ViewerRow, 'values'>): AddRows =>
-  planCopiedRowsAfter(context, row, [row.values])
-
-/** Whole rows that were copied, in their order, with ids of their own. */
+/** Whole rows that were copied, in their order, with ids of their own and so without values of their key. */
 export function planCopiedRowsAfter(
   context: ResolvedGridContext,
   above: RowAbove,

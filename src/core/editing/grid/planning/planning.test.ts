@@ -11,7 +11,7 @@ import { buildProject } from '#fixtures/project-builder.ts'
 import { confirmRowLocally } from './confirm-row.ts'
 import { resolveGridDeleteSelection } from './delete-rows.ts'
 import { type ResolvedGridContext, resolveGridEditingContext } from './editing-context.ts'
-import { planAddition, planCopiedRowsAfter, planRowCopyAt } from './new-rows.ts'
+import { planAddition, planCopiedRowsAfter } from './new-rows.ts'
 import { buildMasterDataRefCandidateIndex } from './reference-candidates.ts'
 import { applyGridRowOrder } from './row-order.ts'
 import { buildGridSetCellValueCommand } from './set-cell.ts'
@@ -76,7 +76,8 @@ describe('new rows', () => {
 
   test('the copy of a row with a key waits for a key of its own', () => {
     const ofFloors = contextOf(project, 'game', floors)
-    const [copy] = planRowCopyAt(ofFloors, rowOf(ofFloors, '1')).rows
+    const cellar = rowOf(ofFloors, '1')
+    const [copy] = planCopiedRowsAfter(ofFloors, cellar, [cellar.values]).rows
     expect(copy).toMatchObject({ instanceId: 'floor-1', values: { prop_name: 'Cellar' } })
     expect(copy.values).not.toHaveProperty('prop_number')
     const complete: InstanceValues = new Map([[PropertyId.trusted('prop_number'), 7]])

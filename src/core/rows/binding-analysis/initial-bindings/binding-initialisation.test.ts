@@ -20,7 +20,6 @@ import {
   masterDataBindingInitializationPolicy,
   repeatUntilStable,
 } from './binding-initialisation.ts'
-import { applyNullToggleAtPath, resetBindingsAtPath } from './null-toggle.ts'
 
 const required = (type: string, more: object = {}) => storedProperty(type, { required: true, ...more })
 const zuqFormat = 'zuq:kvx:{region}:{ownerId}:quest:{namespaceName}:event:{eventName}'
@@ -155,41 +154,4 @@ test('every model of the catalog starts with values that fit, and needs no secon
     return errors.length > 0 || isUnstable ? [`${model.serviceName}/${model.name}`] : []
   })
   expect(faults).toEqual([])
-})
-
-test.each<[string, Values, Values]>([
-  ['fee', { kind: 'a', 'fee.amount': 5, 'fee.note': 'b' }, { kind: 'a', 'fee.amount': 0, 'fee.note': '' }],
-  ['fee.amount', { 'fee.amount': 5, 'fee.note': 'b' }, { 'fee.note': 'b' }],
-  ['event', { event: 'zuq:a' }, { [eventKeys[0]]: '', [eventKeys[1]]: '' }],
-])('resets %s', (path, values, expected) => {
-  expect(valuesOf(resetBindingsAtPath({ path, bindings: bindingsOf(values), schema: quest }))).toEqual(expected)
-})
-
-test.each([
-  ['fee', true, { kind: 'a', 'fee.amount': 5 }, { kind: 'a', fee: null }],
-  ['fee', false, { fee: null }, { 'fee.amount': 0, 'fee.note': '' }],
-  ['fee.taxes', true, { fee: { amount: 5, taxes: [] } }, { 'fee.amount': 5, 'fee.taxes': null }],
-  ['fee.taxes', false, { fee: null }, { 'fee.taxes': [] }],
-])('leaves out %s: %s', (path, setNull, values: Values, expected) => {
-  const toggled = applyNullToggleAtPath({
-    path,
-    setNull,
-    representation: 'staticNull',
-    bindings: bindingsOf(values),
-    schema: quest,
-  })
-  expect(valuesOf(Result.unwrap(toggled))).toEqual(expected)
-})
-
-test('an optional field can be skipped, a required one cannot', () => {
-  const skip = (path: string) =>
-    applyNullToggleAtPath({
-      path,
-      setNull: true,
-      representation: 'skip',
-      bindings: bindingsOf({ 'fee.amount': 5 }),
-      schema: quest,
-    })
-  expect(skip('fee')).toEqual(Result.success([{ kind: 'skip', parameterName: 'fee' }]))
-  expect(skip('kind')).toEqual(Result.failure({ kind: 'requiredPropertyCannotBeSkipped', propertyPath: 'kind' }))
 })
