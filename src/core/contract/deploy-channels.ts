@@ -49,6 +49,15 @@ export const deploySessionReply = replyWith(z.strictObject({ sessionId: z.string
 
 export const STACK_OPERATIONS = ['create', 'update', 'delete'] as const
 
+const changedRow = z.strictObject({
+  operation: z.enum(STACK_OPERATIONS),
+  /** Its name, behind those of the rows in which it stands. */
+  path: z.array(z.string()).readonly(),
+})
+
+/** A row inside the master data of a resource. */
+export type ChangedRow = Readonly<z.output<typeof changedRow>>
+
 const changeSetItem = z.strictObject({
   operation: z.enum(STACK_OPERATIONS),
   /** Key in the template. */
@@ -56,6 +65,8 @@ const changeSetItem = z.strictObject({
   resourceType: z.string(),
   /** Another stack that declares what this one is to create. The creation fails as long as it does. */
   heldBy: z.string().optional(),
+  /** What an update does to the rows of the resource; absent where that cannot be told. */
+  rows: z.array(changedRow).readonly().optional(),
 })
 
 /** What a template would change in a stack. */

@@ -218,6 +218,29 @@ test('a comparison tells what a template changes, and which other stack has what
   expect(listings() - before).toBe(1)
 })
 
+test('a comparison tells which rows change, as long as the stack has the template that it lists', async () => {
+  const window = await signedInWindow()
+  const sessionId = await acquire(window)
+  const withRows = (...rows: readonly string[]): string =>
+    `${templateOf('a')}\n      Rows:\n${rows.map((row) => `        - name: "${row}"`).join('\n')}\n`
+  const send = async (yaml: string) => {
+    await ask(window, 'deploySendTemplate', { sessionId, stackName: 'quests', yaml })
+    await ask(window, 'deployGetStackStatus', { sessionId, stackName: 'quests' })
+  }
+  const compared = () =>
+    ask(window, 'deployPreviewChangeSet', { sessionId, stackName: 'quests', yaml: withRows('boss', 'intro') })
+  await send(withRows('boss', 'old'))
+  const update = { operation: 'update', ...quest('a') }
+  const rows = [
+    { operation: 'create', path: ['intro'] },
+    { operation: 'delete', path: ['old'] },
+  ]
+  expect(await compared()).toMatchObject({ data: { items: [{ ...update, rows }] } })
+  await ask(window, 'deploySendTemplate', { sessionId, stackName: 'other', yaml: templateOf('b') })
+  await send(templateOf('a', 'b'))
+  expect(await compared()).toEqual({ success: true, data: { isNewStack: false, items: [update] } })
+})
+
 test.each([
   ['no list', {}],
   ['an operation that nobody knows', { items: [{ ...quest('a'), operation: 'replace' }] }],

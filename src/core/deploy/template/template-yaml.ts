@@ -59,6 +59,12 @@ export function serializeDeployTemplate(
 export const resourceTypesIn = (yaml: string): ReadonlyMap<string, string> =>
   new Map(Array.from(yaml.matchAll(RESOURCE_HEAD), ([, name = '', type = '']) => [name, type]))
 
+/** What a template says about each of its resources, by their names, as far as Varn has written it. */
+export function resourceTextsIn(yaml: string): ReadonlyMap<string, string> {
+  const heads = [...yaml.matchAll(RESOURCE_HEAD)]
+  return new Map(heads.map((head, at) => [head[1] ?? '', yaml.slice(head.index, heads[at + 1]?.index)]))
+}
+
 /** A long name stands behind a question mark. All else in a resource is indented deeper. */
 const RESOURCE_HEAD = /^ {2}(?:\? )?(\w+)(?:\n {2})?:\n {4}Type: "([^"\n]+)"$/gm
 

@@ -1,4 +1,4 @@
-import type { ChangeSetItem, STACK_OPERATIONS } from '#core/contract/deploy-channels.ts'
+import type { STACK_OPERATIONS } from '#core/contract/deploy-channels.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { Badge } from '#ui/kit/status/badge.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
@@ -7,8 +7,9 @@ import { type Status, statusTextClass } from '#ui/kit/status/status-tokens.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { DeployAllEntries, type DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
+import { StackChange } from '#ui/views/deploy/flow/stack-changes.ts'
 import { deployStatusText } from './deploy-status.ts'
-import { resourceText, serviceText } from './resource-names.ts'
+import { changeText, isMasterData, serviceText } from './resource-names.ts'
 
 type Operation = (typeof STACK_OPERATIONS)[number]
 
@@ -34,12 +35,20 @@ export function ChangeSetStateBadge({ entry }: { entry: DeployAllEntry }) {
   }
   if (state.status !== 'loaded') return <span className="text-muted">{t('common:loading')}</span>
   const { isNewStack, items } = state.result
-  if (isNewStack) return <Badge variant="success">{t('dialogs:kvxDeployAllConfirm.new')}</Badge>
+  if (isNewStack) {
+    const isFirst = items.every(({ heldBy }) => heldBy === undefined)
+    return (
+      <>
+        <Badge variant="success">{t('dialogs:kvxDeployAllConfirm.new')}</Badge>
+        {isFirst && <span className="text-muted">{t('dialogs:kvxDeployAllConfirm.firstDeployment')}</span>}
+      </>
+    )
+  }
   if (items.length === 0) return <span className="text-muted">{t('dialogs:kvxDeployAllConfirm.noChanges')}</span>
-  const count = DeployAllEntries.changesOf(entry, 'delete').length
+  const count = DeployAllEntries.deletionsOf(entry).length
   return (
     <>
-      <span className="tabular-nums">{items.length}</span>
+      <span className="tabular-nums">{DeployAllEntries.shownChangesOf(entry).length}</span>
       {count > 0 && <Badge variant="destructive">{t('dialogs:changeSetOperationSummary.delete', { count })}</Badge>}
     </>
   )
@@ -71,31 +80,37 @@ export function ChangeSetDetails({ entry, onRetry }: ChangeSetDetailsProps) {
   if (state.status !== 'loaded') {
     return <p className="text-muted">{t('dialogs:kvxDeployAllConfirm.loadingChangeSet')}</p>
   }
-  const items = SHOWN_ORDER.flatMap((operation) => DeployAllEntries.changesOf(entry, operation))
-  const more = items.length - DRAWN_CHANGES
+  const byOperation = Map.groupBy(DeployAllEntries.shownChangesOf(entry), ({ operation }) => operation)
+  const changes = SHOWN_ORDER.flatMap((operation) => byOperation.get(operation) ?? [])
+  const more = changes.length - DRAWN_CHANGES
   return (
     <ul className="flex flex-col">
-      {items.slice(0, DRAWN_CHANGES).map((item) => (
-        <ChangeLine key={`${item.operation} ${item.resourceName}`} item={item} />
+      {changes.slice(0, DRAWN_CHANGES).map((change) => (
+        <ChangeLine key={StackChange.keyOf(change)} change={change} />
       ))}
       {more > 0 && <li className="text-muted">{t('common:label.nameListMore', { count: more })}</li>}
     </ul>
   )
 }
 
-function ChangeLine({ item }: { item: ChangeSetItem }) {
+function ChangeLine({ change }: { change: StackChange }) {
   const t = useTranslate()
-  const tone = TONES[item.operation]
-  const name = resourceText(t, item.resourceName)
+  const { operation, item } = change
+  const tone = TONES[operation]
+  const name = changeText(t, change)
+  const hidesRows = operation === 'update' && item.rows === undefined && isMasterData(item)
   return (
-    <li className="flex min-h-6 items-center gap-2" data-operation={item.operation}>
-      <span className={`w-14 shrink-0 ${tone === undefined ? 'text-muted' : statusTextClass(tone)}`}>
-        {t(`dialogs:operationBadge.${item.operation}`)}
-      </span>
-      <span title={name} className="min-w-0 flex-1 truncate">
-        {name}
-      </span>
-      <span className="w-1/3 truncate text-muted text-sm">{serviceText(item)}</span>
+    <li data-operation={operation}>
+      <div className="flex min-h-6 items-center gap-2">
+        <span className={`w-14 shrink-0 ${tone === undefined ? 'text-muted' : statusTextClass(tone)}`}>
+          {t(`dialogs:operationBadge.${operation}`)}
+        </span>
+        <span title={name} className="min-w-0 flex-1 truncate">
+          {name}
+        </span>
+        <span className="w-1/3 truncate text-muted text-sm">{serviceText(item)}</span>
+      </div>
+      {hidesRows && <p className="pl-16 text-muted">{t('dialogs:kvxDeployAllConfirm.rowsUnknown')}</p>}
     </li>
   )
 }

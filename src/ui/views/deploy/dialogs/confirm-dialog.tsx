@@ -11,6 +11,7 @@ import { useFindingWordingOf } from '#ui/shell/hooks/use-finding-wording.ts'
 import { DeployAllEntries, type DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
 import type { DeployAllPhase } from '#ui/views/deploy/flow/deploy-phase.ts'
 import type { DeployPlan } from '#ui/views/deploy/flow/deploy-plan.ts'
+import { StackChange } from '#ui/views/deploy/flow/stack-changes.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
 import { EntryRow } from './entry-row.tsx'
 import { planSentence } from './plan-sentence.ts'
@@ -113,8 +114,8 @@ export function ConfirmDialog({ phase: { review, outdatedPackage }, flow }: Conf
 }
 
 /**
- * Open from the start: what is refused, deletes something, could not be compared or has to be ticked. What keeps several
- * packages back is shown at the first of them.
+ * Open from the start: what is refused, deletes or changes something, could not be compared or has to be ticked. What
+ * keeps several packages back is shown at the first of them.
  */
 function entriesToLookAt(entries: readonly DeployAllEntry[]): ReadonlySet<DeployAllEntry> {
   const shown = new Set<PackageId>()
@@ -126,10 +127,20 @@ function entriesToLookAt(entries: readonly DeployAllEntry[]): ReadonlySet<Deploy
         (DeployAllEntries.isRefused(entry) && (isNews || !DeployAllEntries.waitsForOthers(entry))) ||
         entry.hasWarnings ||
         entry.changeSetState.status === 'failed' ||
-        DeployAllEntries.changesOf(entry, 'delete').length > 0
+        DeployAllEntries.deletionsOf(entry).length > 0 ||
+        changesLittle(entry)
       )
     }),
   )
+}
+
+const FEW_CHANGES = 10
+
+/** What the running game gets is worth a look as long as it can be taken in at one. */
+function changesLittle(entry: DeployAllEntry): boolean {
+  const { changeSetState: state } = entry
+  const { length } = DeployAllEntries.shownChangesOf(entry)
+  return state.status === 'loaded' && !state.result.isNewStack && length > 0 && length <= FEW_CHANGES
 }
 
 function ConfirmFooter({ flow, sentence }: { readonly flow: DeployAllFlow; readonly sentence: string | undefined }) {
@@ -171,7 +182,7 @@ function ConfirmFooter({ flow, sentence }: { readonly flow: DeployAllFlow; reado
 }
 
 const lossKeyOf = ({ losses }: Extract<DeployPlan, { readonly kind: 'ready' }>): string =>
-  losses.map(({ entry, item }) => `${entry.packageId} ${item.resourceName}`).join()
+  losses.map((loss) => `${loss.entry.packageId} ${StackChange.keyOf(loss)}`).join()
 
 function PlanSentence({ plan, children }: { readonly plan: DeployPlan; readonly children: string }) {
   const isCalm = plan.kind === 'nothingToSend' || (plan.kind === 'blocked' && plan.blocker.kind === 'comparing')

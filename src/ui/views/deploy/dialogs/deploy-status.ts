@@ -1,6 +1,7 @@
-import type { TextBelow } from '#core/messages/text-key.ts'
+import type { TextBelow, TextKey } from '#core/messages/text-key.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
+import type { StackEffect } from '#ui/views/deploy/flow/stack-changes.ts'
 
 /** Those that the backend goes through on the way. */
 const POLLING_TEXTS: ReadonlyMap<string, Exclude<TextBelow<'pages:deploy.kvx.polling'>, 'reported'>> = new Map([
@@ -9,8 +10,15 @@ const POLLING_TEXTS: ReadonlyMap<string, Exclude<TextBelow<'pages:deploy.kvx.pol
   ['ROLLBACK_PROCESSING', 'rollingBack'],
 ])
 
+const EFFECT_TEXTS = {
+  created: 'pages:deploy.kvx.statusCreated',
+  updated: 'pages:deploy.kvx.statusUpdated',
+  unchanged: 'pages:deploy.kvx.statusUnchanged',
+} as const satisfies Record<StackEffect, TextKey>
+
 /** What has become of a package. */
-export function deployStatusText(t: Translate, { deployState: state }: DeployAllEntry, isDeploying: boolean): string {
+export function deployStatusText(t: Translate, entry: DeployAllEntry, isDeploying: boolean): string {
+  const { deployState: state } = entry
   switch (state.status) {
     case 'pending':
       return t('pages:deploy.kvx.statusPending')
@@ -26,10 +34,11 @@ export function deployStatusText(t: Translate, { deployState: state }: DeployAll
         : t(`pages:deploy.kvx.polling.${known}`)
     }
     case 'completed':
-      return t(`pages:deploy.kvx.${state.result.action === 'created' ? 'statusCreated' : 'statusUpdated'}`)
+      return t(EFFECT_TEXTS[state.effect])
     case 'failed':
       return t('pages:deploy.kvx.statusFailed')
     case 'skipped':
-      return t('pages:deploy.kvx.statusSkipped')
+      if (entry.keepsStack) return t('pages:deploy.kvx.statusKeepsStack')
+      return t(`pages:deploy.kvx.${entry.hasRowsForOthers ? 'statusRowsElsewhere' : 'statusSkipped'}`)
   }
 }

@@ -17,6 +17,7 @@ import type { HeldResource } from '#ui/views/deploy/flow/stack-claims.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
 import { useDeployLines } from '#ui/views/deploy/use-deploy-lines.ts'
 import { ChangeSetDetails, ChangeSetStateBadge } from './change-set-view.tsx'
+import { deployStatusText } from './deploy-status.ts'
 import { namespaceName, resourceText } from './resource-names.ts'
 import { Tick } from './tick.tsx'
 
@@ -111,7 +112,7 @@ export function EntryRow({ entry, nameOf, review, flow, isOpen, onToggle, stackR
             ) : DeployAllEntries.isRefused(entry) ? (
               <Badge variant="destructive">{t('dialogs:kvxDeployAllConfirm.refused')}</Badge>
             ) : (
-              <span className="text-muted">{t('dialogs:kvxDeployAllConfirm.nothingToSend')}</span>
+              <span className="text-muted">{deployStatusText(t, entry, false)}</span>
             )}
           </td>
         )}

@@ -4,7 +4,7 @@ import type { StackNameRefusal } from '#core/model/package-sources/stack-name.ts
 import { assertNever } from '#core/values/invariant.ts'
 import type { DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
 import { type DeployBlocker, type DeployPlan, isNamespace, type StackLoss } from '#ui/views/deploy/flow/deploy-plan.ts'
-import { namespaceName, resourceText } from './resource-names.ts'
+import { changeText, namespaceName, resourceText } from './resource-names.ts'
 
 type PlanWords = {
   readonly t: Translate
@@ -75,9 +75,10 @@ function blockerSentence(blocker: DeployBlocker, { t, nameOf, stackNameLine }: P
   }
 }
 
-function lossSentence({ item, movesTo }: StackLoss, count: number, { t, nameOf }: PlanWords): string {
+function lossSentence(loss: StackLoss, count: number, { t, nameOf }: PlanWords): string {
+  const { item, movesTo } = loss
   if (!isNamespace(item)) {
-    const resource = resourceText(t, item.resourceName)
+    const resource = changeText(t, loss)
     return count === 0
       ? t('dialogs:kvxDeployAllConfirm.loss.resource', { resource })
       : t('dialogs:kvxDeployAllConfirm.loss.resourceMore', { resource, count })

@@ -69,10 +69,11 @@ function titleOf({ kind, review }: ReviewedPhase, t: ReturnType<typeof useTransl
 function OutcomeSummary({ entries }: { entries: readonly DeployAllEntry[] }) {
   const t = useTranslate()
   const byOutcome = Map.groupBy(entries, DeployAllEntries.outcomeOf)
-  return DEPLOY_OUTCOMES.flatMap((outcome) => {
+  const outcomes = DEPLOY_OUTCOMES.flatMap((outcome) => {
     const count = byOutcome.get(outcome)?.length ?? 0
     return count === 0 ? [] : t(`pages:deploy.kvx.outcome.${outcome}`, { count })
-  }).join(t('common:label.listSeparator'))
+  })
+  return t('pages:deploy.kvx.packages', { outcomes: outcomes.join(t('common:label.listSeparator')) })
 }
 
 type FooterProps = ProgressDialogProps & { readonly nameOf: (entry: DeployAllEntry) => string }
@@ -144,6 +145,7 @@ type StateLook = { readonly icon: LucideIcon; readonly className: string }
 const LOOKS: Readonly<Record<DeployOutcome, StateLook>> = {
   created: { icon: CircleCheck, className: 'text-success' },
   updated: { icon: CircleCheck, className: 'text-success' },
+  unchanged: { icon: CircleCheck, className: 'text-muted' },
   failed: { icon: CircleX, className: 'text-destructive' },
   running: { icon: LoaderCircle, className: 'text-muted' },
   waiting: { icon: Clock, className: 'text-muted' },

@@ -2,6 +2,7 @@ import type { ChangeSetItem } from '#core/contract/deploy-channels.ts'
 import { type NamedResource, resourceIdentityOfName } from '#core/deploy/template/resource-identities.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { isNamespace } from '#ui/views/deploy/flow/deploy-plan.ts'
+import type { StackChange } from '#ui/views/deploy/flow/stack-changes.ts'
 
 /** A resource by the words that designers know, such as "events, Namespace". Names that other tools gave stay as they are. */
 export function resourceText(t: Translate, resourceName: string): string {
@@ -9,6 +10,16 @@ export function resourceText(t: Translate, resourceName: string): string {
   if (named === undefined) return resourceName
   return t('dialogs:kvxDeployAllConfirm.resourceOf', { name: nameOf(named), model: modelText(t, named) })
 }
+
+/** A row stands beside its namespace, such as "house, guilds". */
+export function changeText(t: Translate, { item, rowPath }: StackChange): string {
+  if (rowPath === undefined) return resourceText(t, item.resourceName)
+  return t('dialogs:kvxDeployAllConfirm.resourceOf', { name: rowPath.join(' › '), model: namespaceName(item) })
+}
+
+/** All rows of a namespace are one resource. */
+export const isMasterData = ({ resourceName, resourceType }: ChangeSetItem): boolean =>
+  resourceIdentityOfName(resourceName)?.names.length === 1 && !isNamespace({ resourceType })
 
 export const namespaceName = ({ resourceName }: ChangeSetItem): string =>
   resourceIdentityOfName(resourceName)?.names[0] ?? resourceName

@@ -24,7 +24,7 @@ export function TargetDialog({ phase: { account, rememberedTargetFailure }, flow
   const { onKeyDown, rowProps } = useRowFocus(targets.map(keyOf))
   return (
     <>
-      <DialogHeader title={t('dialogs:deployTarget.title')} />
+      <DialogHeader title={t('dialogs:deployTarget.title')} description={t('dialogs:deployTarget.description')} />
       <div className={DIALOG_BODY_CLASSES}>
         {rememberedTargetFailure !== null && <RememberedTargetFailure failure={rememberedTargetFailure} />}
         {targets.length === 0 ? (

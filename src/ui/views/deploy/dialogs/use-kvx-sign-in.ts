@@ -4,7 +4,10 @@ import { adapterErrorCode } from '#core/deploy/sending/stack-status-watch.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 import type { DeployAllActions } from '#ui/views/deploy/flow/flow-actions.ts'
 
-export type SignInField = 'email' | 'password' | 'otp' | 'region'
+/** Most accounts don't need them. */
+type AskedField = 'otp' | 'region'
+
+export type SignInField = 'email' | 'password' | AskedField
 
 type SignInState =
   | { readonly kind: 'idle' | 'signingIn' }
@@ -16,15 +19,14 @@ type SignInState =
       readonly field: SignInField | undefined
     }
 
-type FieldsOfCodes = Readonly<Partial<Record<string, SignInField>>>
+type FieldsOfCodes<Field> = Readonly<Partial<Record<string, Field>>>
 
-/** Fields that only some sign-ins need. */
-const NEEDED_FIELDS: FieldsOfCodes = {
+const NEEDED_FIELDS: FieldsOfCodes<AskedField> = {
   [DeployUiErrorCode.RegionRequired]: 'region',
   [DeployUiErrorCode.RegionInvalid]: 'region',
 }
 
-const REFUSED_FIELDS: FieldsOfCodes = {
+const REFUSED_FIELDS: FieldsOfCodes<SignInField> = {
   AUTH_FAILED: 'password',
   [DeployUiErrorCode.RegionUnreachable]: 'region',
 }
@@ -32,8 +34,9 @@ const REFUSED_FIELDS: FieldsOfCodes = {
 /** The state of a sign-in form. Nothing that was typed is in it: the credentials go from the fields to the host. */
 export function useKvxSignIn(signIn: DeployAllActions['signIn']) {
   const [state, setState] = useState<SignInState>({ kind: 'idle' })
-  /** Of the fields that most accounts don't need. */
-  const [asked, setAsked] = useState<ReadonlySet<SignInField>>(new Set())
+  const [asked, setAsked] = useState<ReadonlySet<AskedField>>(new Set())
+  /** Asked for by the last answer, which refused nothing that was typed. */
+  const [missing, setMissing] = useState<AskedField>()
   const isRunning = useRef(false)
 
   async function login(credentials: Parameters<typeof signIn>[0]): Promise<void> {
@@ -47,6 +50,7 @@ export function useKvxSignIn(signIn: DeployAllActions['signIn']) {
       const needed = DeployUiErrorCode.isOtpRequired(code) ? 'otp' : NEEDED_FIELDS[code]
       const isFirstRequest = needed !== undefined && !asked.has(needed)
       if (isFirstRequest) setAsked(new Set([...asked, needed]))
+      setMissing(isFirstRequest ? needed : undefined)
       setState({ kind: 'refused', error: isFirstRequest ? undefined : error, field: needed ?? REFUSED_FIELDS[code] })
     } finally {
       isRunning.current = false
@@ -54,5 +58,5 @@ export function useKvxSignIn(signIn: DeployAllActions['signIn']) {
     }
   }
 
-  return { state, asked, login }
+  return { state, asked, missing, login }
 }

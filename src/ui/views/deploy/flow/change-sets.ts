@@ -1,4 +1,6 @@
+import { DELETED_STACK_STATUS } from '#core/deploy/sending/stack-status.ts'
 import { isSignInExpired } from '#core/deploy/sending/stack-status-watch.ts'
+import { DeployStackName } from '#core/model/package-sources/stack-name.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { type ChangeSetState, DeployAllEntries } from './deploy-entries.ts'
@@ -15,11 +17,29 @@ const TYPING_PAUSE_MS = 500
 /** Compares all packages of a review that are still to be sent with their stacks. */
 export async function fetchReviewChangeSets(flow: DeployAllFlowContext, review: DeployReview): Promise<void> {
   flow.previewGeneration += 1
+  void findKeptStacks(flow)
   await compareAll(
     flow,
     review,
     DeployAllEntries.previewTargetsOf(flow.entries).map(({ packageId }) => packageId),
   )
+}
+
+/** Who has taken the last resource out of a package may think that its stack goes with it. */
+async function findKeptStacks(flow: DeployAllFlowContext): Promise<void> {
+  const { session, previewGeneration } = flow
+  for (const { packageId, stackName, preparation } of flow.entries) {
+    if (preparation.kind !== 'noResources' || session === undefined) continue
+    const read = await session.stack(DeployStackName.normalize(stackName)).getStackStatus()
+    if (flow.previewGeneration !== previewGeneration) return
+    const isThere = read.kind === 'success' && read.value.status !== DELETED_STACK_STATUS
+    flow.setEntries((entries) =>
+      // Another package may have got the stack meanwhile.
+      DeployAllEntries.updateIn(entries, packageId, (entry) => ({
+        keepsStack: isThere && entry.stackName === stackName,
+      })),
+    )
+  }
 }
 
 async function compareAll(

@@ -1,4 +1,3 @@
-import type { StackUpsertOutcome } from '#core/contract/backend.ts'
 import type { ChangeSetItem, StackChangeSet } from '#core/contract/deploy-channels.ts'
 import type { FailedDeployState } from '#core/deploy/sending/stack-send-refusal.ts'
 import type { DeployProjectEntry } from '#core/deploy/template/preparation/project-preparation.ts'
@@ -6,6 +5,7 @@ import { DeployStackName, type StackCandidate } from '#core/model/package-source
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
+import { StackChange, type StackEffect } from './stack-changes.ts'
 
 /** What a package would change in its stack, as far as that is known. */
 export type ChangeSetState =
@@ -18,15 +18,19 @@ export type ChangeSetState =
 export type EntryDeployState =
   | { readonly status: 'pending' }
   /** The template is being sent, or was sent without an answer: it may have arrived. */
-  | { readonly status: 'deploying' }
+  | {
+      readonly status: 'deploying'
+      /** By the comparison directly before; nothing for a package that is sent without one. */
+      readonly effect: StackEffect | undefined
+    }
   /** It has arrived, and only the stack says what comes of it. */
   | {
       readonly status: 'polling'
-      readonly action: StackUpsertOutcome['action']
+      readonly effect: StackEffect
       /** As the backend reports it; nothing before the first read. */
       readonly pollingStatus: string | null
     }
-  | { readonly status: 'completed'; readonly result: Pick<StackUpsertOutcome, 'action'> }
+  | { readonly status: 'completed'; readonly effect: StackEffect }
   | FailedDeployState
   | { readonly status: 'skipped' }
 
@@ -43,6 +47,10 @@ export type DeployAllEntry = DeployProjectEntry & {
   /** The package has warnings that the user has to tick. */
   readonly hasWarnings: boolean
   readonly warningsAcknowledged: boolean
+  /** Nothing is sent, and yet the package has rows: others send them. */
+  readonly hasRowsForOthers: boolean
+  /** Nothing is sent, and yet the backend has the stack from an earlier time. */
+  readonly keepsStack: boolean
   readonly changeSetState: ChangeSetState
   readonly deployState: EntryDeployState
   /** For a review of one package: the others, which are not sent. */
@@ -57,7 +65,7 @@ export type DeployOperation = {
 }
 
 /** For the summary, in its order. */
-export const DEPLOY_OUTCOMES = ['created', 'updated', 'failed', 'running', 'waiting', 'skipped'] as const
+export const DEPLOY_OUTCOMES = ['created', 'updated', 'unchanged', 'failed', 'running', 'waiting', 'skipped'] as const
 
 export type DeployOutcome = (typeof DEPLOY_OUTCOMES)[number]
 
@@ -125,10 +133,18 @@ export const DeployAllEntries = {
       ? changeSetState.result.items.filter((item) => item.operation === operation)
       : NO_ITEMS,
 
+  /** As the user reads them. */
+  shownChangesOf: ({ changeSetState }: DeployAllEntry): readonly StackChange[] =>
+    changeSetState.status === 'loaded' ? StackChange.listOf(changeSetState.result.items) : [],
+
+  /** Resources, and rows of those that stay. */
+  deletionsOf: (entry: DeployAllEntry): readonly StackChange[] =>
+    DeployAllEntries.shownChangesOf(entry).filter(({ operation }) => operation === 'delete'),
+
   outcomeOf({ deployState }: DeployAllEntry): DeployOutcome {
     switch (deployState.status) {
       case 'completed':
-        return deployState.result.action
+        return deployState.effect
       case 'deploying':
       case 'polling':
         return 'running'
@@ -146,7 +162,7 @@ export const DeployAllEntries = {
   inConfirmationOrder(entries: readonly DeployAllEntry[]): readonly DeployAllEntry[] {
     const rankOf = (entry: DeployAllEntry): number => {
       if (DeployAllEntries.isRefused(entry)) return DeployAllEntries.waitsForOthers(entry) ? 1 : 0
-      return DeployAllEntries.changesOf(entry, 'delete').length > 0 ? 2 : 3
+      return DeployAllEntries.deletionsOf(entry).length > 0 ? 2 : 3
     }
     return entries.toSorted((a, b) => rankOf(a) - rankOf(b))
   },

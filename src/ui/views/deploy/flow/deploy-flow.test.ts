@@ -182,7 +182,46 @@ test('a stack that is being changed for a colleague is waited for by "Continue w
   expect(flow.phase).toMatchObject({ error: { code: 'DEPLOY_STACK_BUSY', params: { stack: 'items' } } })
   actions.continueDeploy()
   await until(() => flow.phase.kind === 'completed')
-  expect(outcomes(flow.entries)).toEqual({ items: 'updated' })
+  // The colleague has sent the same.
+  expect(outcomes(flow.entries)).toEqual({ items: 'unchanged' })
+})
+
+test('a package is reported as what the comparison has announced, also when its answer got lost', async () => {
+  const { flow, backend, actions, until, review } = openFlow(projectOf({ a: ['a'], b: ['b'] }))
+  await review()
+  backend.accidents = { accidentOf: (request) => (request === 'send' ? 'lostAnswer' : undefined) }
+  actions.confirmDeployAll()
+  await until(() => flow.phase.kind === 'stopped')
+  backend.accidents = {}
+  actions.continueDeploy()
+  await until(() => flow.phase.kind === 'completed')
+  expect(outcomes(flow.entries)).toEqual({ a: 'created', b: 'created' })
+  await review()
+  actions.confirmDeployAll()
+  await until(() => flow.phase.kind === 'completed')
+  expect(outcomes(flow.entries)).toEqual({ a: 'unchanged', b: 'unchanged' })
+})
+
+test('a row that goes is a loss like any other, and one that a colleague has added is not deleted unseen', async () => {
+  const { flow, backend, actions, until, review } = openFlow(projectOf({ items: ['items'] }))
+  const withRows = (...names: readonly string[]) =>
+    `${templateOf('items')}      Rows:\n${names.map((name) => `        - name: "${name}"\n`).join('')}`
+  backend.deploy('items', withRows('old'))
+  expect(await review()).toMatchObject({ losses: [{ rowPath: ['old'] }] })
+  backend.deploy('items', withRows('old', 'new'))
+  actions.confirmDeployAll()
+  await until(() => flow.phase.kind === 'previewing' && !isComparing(flow.entries))
+  expect(backend.sent).toEqual([])
+  expect(planDeployment(flow.entries)).toMatchObject({ losses: [{ rowPath: ['old'] }, { rowPath: ['new'] }] })
+})
+
+test('a package without resources says so, and whether its stack is still there', async () => {
+  const { flow, backend, until, review } = openFlow(projectOf({ empty: [], emptied: [], items: ['items'] }))
+  backend.deploy('emptied', templateOf('old'))
+  await review()
+  const keeping = () => flow.entries.filter(({ keepsStack }) => keepsStack).map(({ packageName }) => packageName)
+  await until(() => keeping().length > 0)
+  expect(keeping()).toEqual(['emptied'])
 })
 
 test('a session that comes after the user has gone to another project is released', async () => {

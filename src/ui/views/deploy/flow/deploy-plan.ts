@@ -3,6 +3,7 @@ import { resourceIdentityOfName } from '#core/deploy/template/resource-identitie
 import { DeployStackName, type StackNameRefusal } from '#core/model/package-sources/stack-name.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { DeployAllEntries, type DeployAllEntry, type DeployOperation } from './deploy-entries.ts'
+import type { StackChange } from './stack-changes.ts'
 import { exchangesOf, type HeldResource, heldResourcesOf, type ResourceMove, resourceMovesOf } from './stack-claims.ts'
 
 /** Why nothing is deployed yet. The first that applies is told. */
@@ -17,10 +18,9 @@ export type DeployBlocker =
   | { readonly kind: 'heldResources'; readonly held: readonly HeldResource[] }
   | { readonly kind: 'warnings'; readonly entries: readonly DeployAllEntry[] }
 
-/** A resource that is deleted, in most cases with the data that players have in it. */
-export type StackLoss = {
+/** A resource that is deleted, in most cases with the data that players have in it, or a row of master data. */
+export type StackLoss = StackChange & {
   readonly entry: DeployAllEntry
-  readonly item: ChangeSetItem
   /** The package that makes it anew, without that data. */
   readonly movesTo?: DeployAllEntry
 }
@@ -92,9 +92,10 @@ function inSendingOrder(entries: readonly DeployAllEntry[], moves: readonly Reso
 
 function lossesOf(entries: readonly DeployAllEntry[], moves: readonly ResourceMove[]): readonly StackLoss[] {
   const losses = entries.flatMap((entry): StackLoss[] => {
-    return DeployAllEntries.changesOf(entry, 'delete').map((item) => {
-      const move = moves.find(({ from, resourceName }) => from === entry && resourceName === item.resourceName)
-      return { entry, item, ...(move && { movesTo: move.to }) }
+    return DeployAllEntries.deletionsOf(entry).map((change) => {
+      const { resourceName: deleted } = change.item
+      const move = moves.find(({ from, resourceName }) => from === entry && resourceName === deleted)
+      return { ...change, entry, ...(move && { movesTo: move.to }) }
     })
   })
   return outermostOf(losses)

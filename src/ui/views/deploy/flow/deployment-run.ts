@@ -16,12 +16,13 @@ import { assertNever } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { DeploySession } from '#ui/shell/backend/deploy-session.ts'
 import type { DeployOperation, EntryDeployState } from './deploy-entries.ts'
+import { StackChange, type StackEffect, stackEffectOf } from './stack-changes.ts'
 
 /** One package of a run. */
 export type RunStep = DeployOperation & {
   /** Where an earlier run has left it. */
   readonly deployState: EntryDeployState
-  /** Names of what the user has seen that it deletes; nothing for a package that is sent without a comparison. */
+  /** Keys of what the user has seen that it deletes; nothing for a package that is sent without a comparison. */
   readonly reviewedDeletions: ReadonlySet<string> | undefined
 }
 
@@ -70,26 +71,33 @@ export async function runDeployment(run: DeploymentRun): Promise<void> {
 /** Why the run ends; nothing when the next package may follow. Here and below. */
 async function deploy(run: DeploymentRun, step: RunStep): Promise<RunEnd | undefined> {
   const { session, leaving } = run
+  let effect: StackEffect | undefined
   if (step.deployState.status === 'deploying') {
     const unclear = await awaitEarlierTemplate(run, step)
     if (unclear !== undefined) return unclear
+    // Where the earlier template has arrived after all, nothing is left to change.
+    effect = step.deployState.effect
   }
-  const outdated = await compareOnceMore(run, step)
-  if (outdated !== undefined) return outdated
+  const compared = await compareOnceMore(run, step)
+  if (typeof compared === 'object') return compared
+  effect ??= compared
   // The last moment at which the user can keep it from being sent.
   if (leaving.aborted) return { kind: 'cancelled' }
   if (run.stopping.aborted) return STOPPED
 
-  update(run, step, { status: 'deploying' })
+  update(run, step, { status: 'deploying', effect })
   const sent = refuseOversizedTemplate(await session.send(step), step)
   if (leaving.aborted) return { kind: 'cancelled' }
   if (sent.kind === 'failure') {
-    if (adapterErrorCode(sent.error) === 'CONFLICT') return endWith(stackBusy(step))
+    if (adapterErrorCode(sent.error) === 'CONFLICT') {
+      update(run, step, { status: 'deploying', effect: undefined })
+      return endWith(stackBusy(step))
+    }
     if (!hasNotArrived(sent.error)) return endWith(sent.error)
     update(run, step, failedDeployState(sent.error))
     return STOPPED
   }
-  return watch(run, step, { status: 'polling', action: sent.value.action, pollingStatus: null })
+  return watch(run, step, { status: 'polling', effect: effect ?? sent.value.action, pollingStatus: null })
 }
 
 /** A template that was sent without an answer may be under way: KVX takes no other one before the stack has settled. */
@@ -100,15 +108,15 @@ async function awaitEarlierTemplate(run: DeploymentRun, step: RunStep): Promise<
 }
 
 /** Colleagues deploy too, and a review may have stayed open over lunch. */
-async function compareOnceMore({ session }: DeploymentRun, step: RunStep): Promise<RunEnd | undefined> {
+async function compareOnceMore({ session }: DeploymentRun, step: RunStep): Promise<RunEnd | StackEffect | undefined> {
   const { reviewedDeletions } = step
   if (reviewedDeletions === undefined) return undefined
   const compared = await session.compare(step)
   if (compared.kind === 'failure') return endWith(compared.error)
-  const isSeen = compared.value.items.every(
-    ({ operation, resourceName }) => operation !== 'delete' || reviewedDeletions.has(resourceName),
+  const isSeen = StackChange.listOf(compared.value.items).every(
+    (change) => change.operation !== 'delete' || reviewedDeletions.has(StackChange.keyOf(change)),
   )
-  return isSeen ? undefined : { kind: 'reviewOutdated', packageId: step.packageId }
+  return isSeen ? stackEffectOf(compared.value) : { kind: 'reviewOutdated', packageId: step.packageId }
 }
 
 /** The next run waits until the stack has settled. */
@@ -125,7 +133,7 @@ async function watch(run: DeploymentRun, step: RunStep, polling: Polling): Promi
     update(run, step, failedDeployState(settledError(end, step), end.failureEvents, end.eventsTruncated))
     return STOPPED
   }
-  update(run, step, { status: 'completed', result: { action: polling.action } })
+  update(run, step, { status: 'completed', effect: polling.effect })
   return undefined
 }
 

@@ -7,6 +7,7 @@ import { planDeployment } from './deploy-plan.ts'
 import { type DeployRunEvent, type RunStep, runDeployment } from './deployment-run.ts'
 import type { DeployAllFlowContext } from './flow-store.ts'
 import { acquireDeploySession, openReview, startFlow } from './sessions.ts'
+import { StackChange } from './stack-changes.ts'
 
 /** Sends what is still to be sent; a plan that is blocked leads back to the review. */
 export async function startDeployment(
@@ -47,8 +48,8 @@ function stepsOf(operations: readonly DeployOperation[], entries: readonly Deplo
   return operations.flatMap((operation) => {
     const entry = byPackage.get(operation.packageId)
     if (entry === undefined) return []
-    const deleted = DeployAllEntries.changesOf(entry, 'delete').map(({ resourceName }) => resourceName)
-    const reviewedDeletions = entry.isPreviewWaived ? undefined : new Set(deleted)
+    const deletions = DeployAllEntries.deletionsOf(entry).map(StackChange.keyOf)
+    const reviewedDeletions = entry.isPreviewWaived ? undefined : new Set(deletions)
     return [{ ...operation, deployState: entry.deployState, reviewedDeletions }]
   })
 }

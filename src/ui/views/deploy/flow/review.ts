@@ -61,7 +61,12 @@ function entryOfPackage(built: DeployedPackage): Omit<DeployAllEntry, 'previewOp
     toCorrect: [...new Set(faults.blocking.map(({ place }) => place.subject.packageId))],
     hasWarnings: isSent && faults.others.some(({ tier }) => tier !== 'notice'),
     warningsAcknowledged: false,
+    hasRowsForOthers: preparation.kind === 'noResources' && hasRows(built.pkg),
+    keepsStack: false,
     changeSetState: { status: isSent ? 'idle' : 'skipped' },
     deployState: { status: isSent ? 'pending' : 'skipped' },
   }
 }
+
+const hasRows = ({ authoredInstances, overlayInstances }: Package): boolean =>
+  authoredInstances.size + overlayInstances.size > 0

@@ -132,6 +132,7 @@ export function claimStacks(entries: readonly DeployAllEntry[]): readonly Deploy
       ...entry,
       stackName,
       stackNameFrom: 'backend',
+      keepsStack: false,
       changeSetState: isCompared ? { status: 'idle' } : changeSetState,
     }
   })

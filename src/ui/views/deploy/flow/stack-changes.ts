@@ -1,0 +1,29 @@
+import type { ChangeSetItem, StackChangeSet } from '#core/contract/deploy-channels.ts'
+
+/** One line of a comparison: a resource, or a row inside the master data of one. */
+export type StackChange = {
+  readonly operation: ChangeSetItem['operation']
+  readonly item: ChangeSetItem
+  /** The names of the row, behind those of the rows in which it stands. */
+  readonly rowPath?: readonly string[]
+}
+
+export const StackChange = {
+  /** Where it is known which rows change, these stand in place of their resource. */
+  listOf: (items: readonly ChangeSetItem[]): readonly StackChange[] =>
+    items.flatMap((item): readonly StackChange[] => {
+      const { operation, rows = [] } = item
+      return rows.length === 0
+        ? [{ operation, item }]
+        : rows.map((row) => ({ operation: row.operation, item, rowPath: row.path }))
+    }),
+
+  keyOf: ({ operation, item, rowPath = [] }: StackChange): string =>
+    JSON.stringify([operation, item.resourceName, ...rowPath]),
+}
+
+/** What becomes of a stack that gets a template. */
+export type StackEffect = 'created' | 'updated' | 'unchanged'
+
+export const stackEffectOf = ({ isNewStack, items }: StackChangeSet): StackEffect =>
+  isNewStack ? 'created' : items.length === 0 ? 'unchanged' : 'updated'
