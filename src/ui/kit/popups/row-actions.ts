@@ -6,6 +6,8 @@ import { isKeyOfRow } from '#ui/kit/tables/use-row-focus.ts'
 export type RowAction = {
   readonly key?: keyof typeof KEY_LABELS
   readonly text: string
+  /** What follows from it that its name doesn't say. */
+  readonly note?: string | undefined
   readonly run: () => void
   /** Else its key does nothing, and the menu leaves it out. */
   readonly isAllowed: boolean

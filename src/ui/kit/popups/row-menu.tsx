@@ -109,11 +109,17 @@ export function RowMenu({ menu, actions, label, testId }: RowMenuProps) {
     >
       {actions
         .filter(({ isAllowed }) => isAllowed)
-        .map(({ key, text, run, isDestructive = false, testId: itemTestId }, index) => (
+        .map(({ key, text, note, run, isDestructive = false, testId: itemTestId }, index) => (
           <Fragment key={text}>
             {isDestructive && index > 0 && <MenuSeparator />}
             <MenuItem destructive={isDestructive} onSelect={run} shortcut={key && rowKeyLabel(key)} testId={itemTestId}>
-              {text}
+              {note === undefined ? (
+                text
+              ) : (
+                <span className="flex flex-col">
+                  {text} <span className="text-muted text-sm">{note}</span>
+                </span>
+              )}
             </MenuItem>
           </Fragment>
         ))}

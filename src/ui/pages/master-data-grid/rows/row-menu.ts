@@ -72,6 +72,7 @@ export function buildRowMenuItems(options: RowMenuOptions): readonly RowAction[]
       text: areOthers
         ? t('pages:masterDataEditor.hideHere')
         : t('pages:masterDataEditor.deleteRow', { count: selected.length }),
+      note: areOthers ? t('pages:masterDataEditor.hideHereEffect') : undefined,
       run: () => edits.remove(selected),
       isAllowed: isShown,
       isDestructive: true,

@@ -77,7 +77,12 @@ export function PackageView({ pkg, templateExport }: PackageViewProps) {
           <PackageDeployWarnings pkg={pkg} preparation={preview.sendPreparation} />
         )}
         {isEmpty && <EmptyTemplate pkg={pkg} />}
-        {template !== undefined && !isEmpty && <TemplateText key={id} template={template} />}
+        {template !== undefined && !isEmpty && (
+          <>
+            <p className="text-muted">{t('pages:deploy.templateHint')}</p>
+            <TemplateText key={id} template={template} />
+          </>
+        )}
       </main>
     </>
   )
