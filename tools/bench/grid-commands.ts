@@ -79,10 +79,10 @@ export const gridCommands: readonly Bench[] = [
   },
   {
     name: '10,000 cells pasted by one command',
-    floorName: 'one cell',
-    bar: 15,
+    floorName: 'copying a map of 10,000 entries',
+    bar: 100,
     rounds: 15,
-    floor: async () => timeOfCommand(paste(1)),
+    floor: async () => timeOfCopying(),
     measured: async () => timeOfCommand(paste(10_000)),
   },
 ]

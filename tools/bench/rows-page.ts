@@ -1,6 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
+import { busyTime, type TimedPage, timedPage } from './busy-time.ts'
 import type { Bench } from './ratio.ts'
 import { type OpenedRows, openRows } from './rows-window.ts'
 
@@ -48,20 +49,29 @@ async function letter(): Promise<number> {
   return time
 }
 
-/** The same elements once more, over the page. */
-async function plainRows(): Promise<number> {
+/** Processor time of the page's thread: whatever else the machine does falls on neither. */
+async function busyTimeOf(act: (page: Page) => Promise<unknown>): Promise<number> {
   const { page } = await openRows()
-  return page.evaluate(`(async () => {
-    const box = document.querySelector('.grid-box')
-    const copy = document.createElement('div')
-    copy.className = box.className
-    copy.style.cssText = 'position:fixed;inset:0;background:white'
-    const texts = box.innerHTML
-    const time = await timeOf(() => { copy.innerHTML = texts; document.body.append(copy) })
-    copy.remove()
-    return time
-  })()`)
+  timed ??= timedPage(page)
+  return busyTime(await timed, () => act(page))
 }
+
+let timed: Promise<TimedPage> | undefined
+
+/** The same elements once more, over the page. */
+const plainRows = (): Promise<number> =>
+  busyTimeOf((page) =>
+    page.evaluate(`(async () => {
+      const box = document.querySelector('.grid-box')
+      const copy = document.createElement('div')
+      copy.className = box.className
+      copy.style.cssText = 'position:fixed;inset:0;background:white'
+      copy.innerHTML = box.innerHTML
+      document.body.append(copy)
+      await painted()
+      copy.remove()
+    })()`),
+  )
 
 const show = (page: Page, type: string): Promise<number> =>
   page.evaluate(`timeOf(
@@ -70,9 +80,8 @@ const show = (page: Page, type: string): Promise<number> =>
   )`)
 
 async function firstPaint(): Promise<number> {
-  const { page } = await openRows()
-  await show(page, 'P1Type2')
-  return show(page, 'P1Type1')
+  await show((await openRows()).page, 'P1Type2')
+  return busyTimeOf((page) => show(page, 'P1Type1'))
 }
 
 const UNSAVED_EDITS = 500
