@@ -47,7 +47,10 @@ export const StaticValue = {
   },
 }
 
-/** The same for data that nobody has checked, such as a snapshot from the other process. */
+/**
+ * The same for data that nobody has checked, such as a snapshot from the other process. Whole projects are compared: to
+ * list the members of each object would fill the memory.
+ */
 export function isSameData(a: unknown, b: unknown): boolean {
   if (a === b) return true
   if (Array.isArray(a) || Array.isArray(b)) {
@@ -55,9 +58,14 @@ export function isSameData(a: unknown, b: unknown): boolean {
     return a.every((item, index) => isSameData(item, b[index]))
   }
   if (!isPlainObject(a) || !isPlainObject(b)) return false
-  const names = definedMembers(a)
-  if (names.length !== definedMembers(b).length) return false
-  return names.every((name) => Object.hasOwn(b, name) && isSameData(a[name], b[name]))
+  let left = 0
+  for (const name in b) if (b[name] !== undefined) left += 1
+  for (const name in a) {
+    if (a[name] === undefined) continue
+    if (!Object.hasOwn(b, name) || !isSameData(a[name], b[name])) return false
+    left -= 1
+  }
+  return left === 0
 }
 
 type ContainerCheck = (container: object) => boolean
@@ -171,9 +179,6 @@ const isJsonPrimitive = (value: unknown): value is null | boolean | number | str
 /** An absent member of an object counts as missing; a list has no absent elements. */
 const childrenOf = (container: Container): readonly unknown[] =>
   isList(container) ? container : Object.values(container).filter((member) => member !== undefined)
-
-const definedMembers = (object: Readonly<Record<string, unknown>>): string[] =>
-  Object.keys(object).filter((name) => object[name] !== undefined)
 
 /** Normalized form of a measured value. `settled` keeps shared what two branches share. */
 function settle(value: unknown, heights: Map<object, number>, settled: Map<object, StaticValue>): StaticValue {
