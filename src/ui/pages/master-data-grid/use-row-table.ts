@@ -53,7 +53,7 @@ export function useRowTable(context: ResolvedGridContext, editPkg: Package) {
   const scope = `rows/${editPkg.id}/${PackageTypeKey.toKeyString(type)}`
 
   const findings = useRowFindings(tabId, { project, pkg: editPkg, type })
-  const { rows: allRows, onInsertions } = useDisplayRows(context, editPkg, findings.index)
+  const { rows: allRows, onInsertions } = useDisplayRows(context, editPkg, findings.index, scope)
 
   const reader = useMemo(
     () => cellReaderIn(language, t, recordTextsOf(context.view, { language, t })),

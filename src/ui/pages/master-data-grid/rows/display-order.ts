@@ -44,7 +44,7 @@ type DisplayedRows = {
   readonly previousState?: DisplayOrder | undefined
 }
 
-/** Rows keep their places as long as the grid is open; only then the sort of the type counts. */
+/** Rows keep their places as long as the project is open; the sort of the type counts when the grid first opens. */
 export function orderGridDisplayRows(displayed: DisplayedRows): DisplayOrder {
   const { previousState: before } = displayed
   const source = [...displayed.rows.values()]

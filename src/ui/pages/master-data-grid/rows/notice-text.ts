@@ -1,9 +1,11 @@
 import type { GridNotice, PlacedRow } from '#core/editing/grid/grid-payload.ts'
+import { joinSentences, NameList } from '#core/messages/name-list.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { latePackageNames } from '#ui/shell/hooks/package-display-names.ts'
 import { activeTab } from '#ui/shell/workspace/workspace-store.ts'
+import type { MasterRow } from './display-order.ts'
 
 /** What an edit of rows broke elsewhere. */
 export function noticeText(notice: GridNotice, type: string, [deleted, ...others]: readonly PlacedRow[]): LateText {
@@ -27,6 +29,27 @@ export function noticeText(notice: GridNotice, type: string, [deleted, ...others
       return assertNever(notice)
   }
 }
+
+const MOST_NAMED = 3
+
+/** Names the rows that were taken away: a package deletes its own and hides those of others. */
+export const removedRowsText =
+  (rows: readonly MasterRow[]): LateText =>
+  (t) => {
+    const { deleted = [], hidden = [] } = Object.groupBy(rows, ({ row }) =>
+      row.origin === 'local' ? 'deleted' : 'hidden',
+    )
+    const listOf = (named: readonly MasterRow[]) =>
+      NameList.formatCapped(t, {
+        names: named.map(({ id }) => id),
+        maxListed: MOST_NAMED,
+        formatRemainder: (count) => t('common:label.nameListMore', { count }),
+      })
+    return joinSentences(t, [
+      ...(deleted.length > 0 ? [t('pages:masterDataEditor.notice.deleted', { rows: listOf(deleted) })] : []),
+      ...(hidden.length > 0 ? [t('pages:masterDataEditor.notice.hidden', { rows: listOf(hidden) })] : []),
+    ])
+  }
 
 /** Those that the project still has. */
 const packagesNow = (packageIds: Iterable<PackageId>): LateText =>

@@ -34,7 +34,7 @@ import { StoreMutationError } from '#ui/shell/workspace/store-mutation-error.ts'
 import { applyGridCommandResult, type RowEditFailure, type RowEditHooks } from './command-results.ts'
 import type { MasterRow } from './display-order.ts'
 import { type EditedTable, editRows, restoreRowsOf } from './edited-table.ts'
-import { noticeText } from './notice-text.ts'
+import { noticeText, removedRowsText } from './notice-text.ts'
 
 /** Of the toast that offers to take the last edit back, and goes with the next one. */
 const LAST_EDIT = 'last-row-edit'
@@ -71,17 +71,17 @@ export function useRowEdits({ table, context, language, allRows, typeName, onPla
     const deleted = payload?.type === 'DELETE_ROWS' ? payload.rows : []
     for (const notice of notices) {
       const takeBack = notice.kind === 'referencesLost' ? notice.takeBack : undefined
-      showWarning(noticeText(notice, typeName, deleted), {
-        ...(takeBack && {
-          id: LAST_EDIT,
-          action: {
-            label: createElement(TranslatedText, { textKey: `common:menu.${takeBack}` }),
-            onClick: () => restore(takeBack),
-          },
-        }),
-      })
+      showWarning(noticeText(notice, typeName, deleted), takeBack && offerOf(takeBack))
     }
   }
+
+  const offerOf = (takeBack: RestoreDirection) => ({
+    id: LAST_EDIT,
+    action: {
+      label: createElement(TranslatedText, { textKey: `common:menu.${takeBack}` }),
+      onClick: () => restore(takeBack),
+    },
+  })
 
   const fail = (failure: RowEditFailure) => showError(displayErrorOf(failure))
 
@@ -176,7 +176,11 @@ export function useRowEdits({ table, context, language, allRows, typeName, onPla
       )
       if (planned.kind === 'failure') return showError(deleteSelectionDisplayError(planned.error))
       const outcome = run(planned.value)
-      if (outcome.kind === 'failure') fail(outcome.error)
+      if (outcome.kind === 'failure') return fail(outcome.error)
+      const { noop, notices } = outcome.value
+      // A toast about lost references offers the same step.
+      const isOffered = notices.some(({ kind }) => kind === 'referencesLost')
+      if (!noop && !isOffered) showSuccess(removedRowsText(selected), offerOf('undo'))
     },
 
     /** The first cell to fill is then selected: the id, unless it follows from the rows. */
