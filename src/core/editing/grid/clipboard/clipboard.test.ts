@@ -174,14 +174,13 @@ describe('a table that comes back from a spreadsheet', () => {
 
 describe('the titles of a pasted table', () => {
   const columns = gridColumnsOf(contextOf(items))
-  const follow = (text: string, startCol = 0, hasRows = false) =>
-    followPastedTitles({ cells: parseTSV(text), columns, startCol }, { language: 'en', hasRows })
+  const follow = (text: string, startCol = 0) => followPastedTitles({ cells: parseTSV(text), columns, startCol })
 
   test.each([
     ['say where the values go', 'Price\tid\n5\thorn', 0, ['price', 'ID']],
     ['may name the one column below them', 'price\n5', 2, ['price']],
   ])('%s', (_, text, startCol, names) => {
-    const { cells, columns: followed } = follow(text, startCol, true)
+    const { cells, columns: followed } = follow(text, startCol)
     expect(followed.map(({ name }) => name)).toEqual(names)
     expect(cells).toHaveLength(1)
   })
@@ -190,15 +189,9 @@ describe('the titles of a pasted table', () => {
     ['a single line', 'id\tname', 0],
     ['the name of another column as a value', 'price\nHorn', 1],
     ['the same title twice', 'name\tname\nHorn\tHorn', 0],
+    ['a first row with a faulty value', 'horn\tHorn\tfree\naxe\tAxe\t5', 0],
   ])('are not seen in %s', (_, text, startCol) => {
     expect(follow(text, startCol).cells).toEqual(parseTSV(text))
-  })
-
-  test('in other words are left out of the first table, and told', () => {
-    const text = '아이디\t이름\t가격\nhorn\tHorn\t5'
-    expect(follow(text)).toMatchObject({ cells: [['horn', 'Horn', '5']], unknownTitles: ['아이디', '이름', '가격'] })
-    expect(follow(text, 0, true).cells).toHaveLength(2)
-    expect(follow('horn\tHorn\tfree\naxe\tAxe\tfree').cells).toHaveLength(2)
   })
 })
 

@@ -9,10 +9,8 @@ import { followPastedTitles } from '#core/editing/grid/clipboard/pasted-titles.t
 import { parseTSV } from '#core/editing/grid/clipboard/tsv.ts'
 import type { GridColumn } from '#core/editing/grid/grid-payload.ts'
 import type { Language } from '#core/messages/language.ts'
-import { NameList } from '#core/messages/name-list.ts'
 import type { InstanceValues } from '#core/model/instances/instance-records.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import { showSuccess } from '#ui/kit/notices/toasts.tsx'
 import type { MasterRow } from './display-order.ts'
 import type { RowEdits } from './use-row-edits.ts'
 
@@ -52,22 +50,15 @@ export function gridClipboard({ type, rows, hiddenRows, columns, selected, langu
     if (lines.length === 0) return
     const selection = selected() ?? FIRST_CELL
     const { range, targetRowIndices } = selection
-    const allRows = [...rows, ...hiddenRows()].map(({ row }) => row)
-    const { cells, unknownTitles, ...place } = followPastedTitles(
-      { cells: lines, columns, startCol: range.startColumn },
-      { language, hasRows: allRows.length > 0 },
-    )
+    const { cells, ...place } = followPastedTitles({ cells: lines, columns, startCol: range.startColumn })
     edits.paste({
       ...place,
       cells: repeatedOver(cells, selection),
       startRow: range.startRow,
-      rows: allRows,
+      rows: [...rows, ...hiddenRows()].map(({ row }) => row),
       displayedCount: rows.length,
       targetRowIndices,
     })
-    if (unknownTitles !== undefined) {
-      showSuccess((t) => t('pages:masterDataEditor.titlesLeftOut', { titles: NameList.format(t, unknownTitles) }))
-    }
   }
 
   const copy = async () => {
