@@ -35,10 +35,10 @@ const wordUnresolvableSource = wordedBy(
 const SOURCE_STATES: WordingTable<'findings:bindingValue', SourceStateWarning, 'code'> = {
   bindingSourceUnresolvable: wordUnresolvableSource,
   zuqFormatMismatch: ['enterOtherValue'],
-  requiredValueNullInSampleRow: ['addMissingValues', ({ row }) => ({ row })],
+  requiredValueNullInSampleRow: ['enterOrKeepApart', ({ row }) => ({ row })],
   timestampValueIncompatible: ['chooseOtherProperty', ({ row }) => ({ row })],
   emptyRequiredPropertyValue: [
-    ({ row }) => (row === undefined ? 'fillIn' : 'addMissingValues'),
+    ({ row }) => (row === undefined ? 'fillIn' : 'enterOrKeepApart'),
     ({ row }) => (row === undefined ? { context: 'unnamed' } : { row }),
   ],
   transformNotFound: ['chooseOtherTransform'],

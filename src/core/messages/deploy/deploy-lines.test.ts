@@ -147,7 +147,7 @@ test.each<[string, ShortPackage, string]>([
 test('rows without the price that an exchange takes are named, in the package and when it is deployed', () => {
   const core: ShortPackage = {
     types: { Item: { properties: { price: 'int32' } } },
-    rows: { Item: { sword: { price: 5 }, gold: {}, silver: {} } },
+    rows: { Item: { gold: {}, sword: { price: 5 }, silver: {} } },
     masterData: {
       Exchanges: { model: 'exchange/Namespace', bindings: { name: 'static exchange' } },
       Rate: {

@@ -4,6 +4,27 @@ import { type ProjectPackage, requirePackage } from '#core/model/project/project
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { isOfCalledTransform } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import { type Fault, isCounted } from './findings.ts'
+import { placeOf } from './place-of.ts'
+
+/**
+ * The faults of a package's checks without those that a deployment tells more exactly: bindings are tried with one row,
+ * and what it lacks may be missing in others too.
+ */
+export function withoutSampled(faults: readonly Fault[], ofDeployment: readonly Fault[]): readonly Fault[] {
+  const told = new Set(ofDeployment.flatMap((fault) => (isOfEmptyCells(fault) ? placeKey(fault) : [])))
+  return told.size === 0 ? faults : faults.filter((fault) => !(isOfSampleRow(fault) && told.has(placeKey(fault))))
+}
+
+const isOfEmptyCells = ({ source }: Fault): boolean => 'code' in source && source.code === 'emptyCells'
+
+const isOfSampleRow = ({ family, source }: Fault): boolean =>
+  family === 'masterData' &&
+  source.kind === 'bindingWarning' &&
+  source.issue.kind === 'sourceStateWarning' &&
+  'row' in source.issue
+
+const placeKey = (fault: Fault): string =>
+  JSON.stringify([ProblemSubject.toKeyString(fault.subject), placeOf(fault).inside])
 
 /** The faults that the checks of a package find without a deployment. */
 type ToldIn = (bound: ProjectPackage) => readonly Fault[]

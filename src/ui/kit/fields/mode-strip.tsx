@@ -27,7 +27,8 @@ export function ModeStrip<Mode extends string>({ label, value, modes, onChange, 
             key={mode.value}
             title={isDisabled ? mode.disabledReason : undefined}
             className={classNames(
-              'flex h-6 select-none items-center rounded-sm border px-2 outline-accent transition-colors has-focus-visible:outline-2',
+              // Holds the hidden input, which would otherwise make the whole window scroll.
+              'relative flex h-6 select-none items-center rounded-sm border px-2 outline-accent transition-colors has-focus-visible:outline-2',
               mode.value === value ? 'border-border bg-surface' : 'border-transparent text-muted',
               isDisabled ? 'opacity-50' : 'hover:text-foreground',
             )}

@@ -32,8 +32,17 @@ export function BelowSection({ resource: { id: resourceId, location } }: { resou
   if (lists.length === 0) return null
   return (
     <Section title={t('pages:masterDataResourceEditor.below')} testId="below-section">
-      {lists.map(({ node: { nodeId, label, arrayProperty, add }, things }) => (
-        <FieldRow key={nodeId} field={{ path: arrayProperty ?? nodeId }} label={label}>
+      {lists.map(({ node: { kind, nodeId, label, arrayProperty, add }, things }) => (
+        <FieldRow
+          key={nodeId}
+          field={{ path: arrayProperty ?? nodeId }}
+          label={label}
+          note={
+            (kind === 'masterSection' || kind === 'userSection') && things.length === 0
+              ? t(`pages:masterDataResourceEditor.sectionNote.${kind}`)
+              : undefined
+          }
+        >
           <div className="flex flex-col items-start">
             {things.map(
               ({ nodeId: id, to, label: name }) => to !== undefined && <ChildLink key={id} to={to} label={name} />,
