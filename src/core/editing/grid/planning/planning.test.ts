@@ -63,6 +63,14 @@ describe('new rows', () => {
     ])
   })
 
+  test('are read from their files in the order in which they were added', () => {
+    const keysOf = ({ rows }: ReturnType<typeof planAddition>) => rows.map(({ rowKey }) => rowKey)
+    const two = planCopiedRowsAfter(context, rowOf(context, 'tower'), [new Map(), new Map()])
+    const { project: after } = stages.apply(project, two)
+    const keys = [...keysOf(two), ...keysOf(planAddition(contextOf(after, 'game', stages)))]
+    expect(keys).toEqual(keys.toSorted())
+  })
+
   test('copied rows stand below each other, with ids of their own', () => {
     const { values } = rowOf(context, 'stage-9')
     const payload = planCopiedRowsAfter(context, rowOf(context, 'stage-10'), [values, values])
