@@ -31,6 +31,8 @@ export type IndexTable = {
     readonly type: PackageTypeKey
     /** Of an extension that adds nothing of its own: several packages may have the same. */
     readonly plainExtensionOf?: PackageTypeKey
+    /** What the type extends, as that package calls it. */
+    readonly source?: { readonly packageId: PackageId; readonly typeName: string }
   }
   readonly hasRows: boolean
   /** Whether the package itself is. */
@@ -71,12 +73,17 @@ function declaredTable(project: Project, pkg: Package, snapshot: CompiledSnapsho
   const rowType = snapshot.canonicalType ?? type
   const extension = snapshot.overlay?.declaration
   const isPlain = extension?.declared.isEmpty
+  const sourceLink = snapshot.overlay?.sourceLink
   return {
     packageId: pkg.id,
     rowType,
     name: snapshot.resolved.name,
     localizedDisplay: snapshot.localizedDisplay,
-    declaration: { type, ...(isPlain && { plainExtensionOf: extension?.source }) },
+    declaration: {
+      type,
+      ...(isPlain && { plainExtensionOf: extension?.source }),
+      ...(sourceLink && { source: { packageId: sourceLink.packageId, typeName: sourceLink.resolved.name } }),
+    },
     hasRows: storesRowsOf(pkg, rowType),
     isEditable: pkg.isEditable,
     ...resolveIndexTableEditing({ project, packageId: pkg.id, domainTypeId: snapshot.id }),

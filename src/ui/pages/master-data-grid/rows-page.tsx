@@ -16,6 +16,7 @@ import type { MasterRow } from './rows/display-order.ts'
 import { EmptyRows } from './rows/empty-rows.tsx'
 import { FilterField } from './rows/filter-field.tsx'
 import { isFiltering } from './rows/row-filter.ts'
+import { RowLegend } from './rows/row-legend.tsx'
 import { buildRowMenuItems } from './rows/row-menu.ts'
 import { drawRowNumber, rowMarks } from './rows/row-number-cell.tsx'
 import { RowsHeader } from './rows/rows-header.tsx'
@@ -83,6 +84,7 @@ export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
         )}
       </RowsHeader>
       {banner}
+      <RowLegend table={table} />
       <div className="relative flex min-h-0 flex-1">
         <main className="relative min-w-0 flex-1" {...TAKES_EDIT_COMMANDS}>
           <ColumnFiltersContext value={filters}>

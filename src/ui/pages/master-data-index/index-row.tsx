@@ -28,6 +28,7 @@ export function MasterDataIndexRow({ entry, group, tellsAuthors, nameOf, focus }
   const { tableIssueLine } = useFindingWording()
   const { packageId, issue, instanceCount } = entry
   const name = tableName(entry)
+  const source = entry.declaration?.source
   const label = tableLabel(entry, languageOf(useLanguage()))
   const target = resolveMasterDataIndexEditorTarget(entry)
   const content = (
@@ -36,6 +37,11 @@ export function MasterDataIndexRow({ entry, group, tellsAuthors, nameOf, focus }
         {name}
       </span>
       {label !== undefined && <span className="min-w-0 shrink-[9999] truncate text-muted">{label}</span>}
+      {source !== undefined && (
+        <span className="min-w-0 shrink-[9999] truncate text-muted">
+          {t('pages:domainTypeEditor.sourceInfo', { name: source.typeName, alias: nameOf(source.packageId) })}
+        </span>
+      )}
       {packageId !== group && <span className="min-w-0 shrink-[9999] truncate text-muted">{nameOf(packageId)}</span>}
       <span className="ml-auto shrink-0 pl-3 text-muted tabular-nums">
         {t('pages:masterDataEditor.rowCount', { count: instanceCount })}

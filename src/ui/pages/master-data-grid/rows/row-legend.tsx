@@ -1,0 +1,37 @@
+import { useMemo } from 'react'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import type { RowTable } from '#ui/pages/master-data-grid/use-row-table.ts'
+import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
+import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
+
+/** Above rows of several packages: which type they belong to, and what their looks mean. */
+export function RowLegend({ table: { allRows, context } }: { readonly table: RowTable }) {
+  const t = useTranslate()
+  const nameOf = usePackageDisplayNameLookup()
+  const { project } = useProjectPage()
+  const isShared = useMemo(() => allRows.some(({ row }) => row.origin !== 'local'), [allRows])
+  if (!isShared) return null
+  const source = context.view.overlay?.source
+  const extended = source && project.getPackage(source.packageId)?.domainTypes.get(source.domainTypeId)
+  return (
+    <p
+      data-testid="row-legend"
+      className="flex h-7 shrink-0 items-center gap-4 overflow-hidden whitespace-nowrap border-border border-b px-4 text-muted text-sm"
+    >
+      {source !== undefined && extended !== undefined && (
+        <span>
+          {t('pages:domainTypeEditor.sourceInfo', {
+            name: extended.name,
+            alias: nameOf(source.packageId) ?? source.packageId,
+          })}
+        </span>
+      )}
+      <span>{t('pages:masterDataEditor.legend.others')}</span>
+      <span className="flex items-center gap-1.5">
+        <span aria-hidden="true" className="size-1 rounded-full bg-accent" />
+        {t('pages:masterDataEditor.legend.changed')}
+      </span>
+      <span>{t('pages:masterDataEditor.legend.hidden')}</span>
+    </p>
+  )
+}
