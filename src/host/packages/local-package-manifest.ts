@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { z } from 'zod'
+import { ownKeyRecord } from '#core/values/grammars/own-key-record.ts'
 import { parseJson } from '#core/values/json/parse-json.ts'
 import type { Result } from '#core/values/result.ts'
 import { asError } from '#host/files/error-code.ts'
@@ -12,7 +13,7 @@ const MAX_MANIFEST_BYTES = 1024 * 1024
 const localPackageManifest = z.object({
   id: z.string(),
   /** Specs by package id. */
-  dependencies: z.record(z.string(), z.string()).default({}),
+  dependencies: ownKeyRecord(z.string()).default({}),
 })
 
 export type LocalPackageManifest = Readonly<z.output<typeof localPackageManifest>>

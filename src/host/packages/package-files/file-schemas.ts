@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { varnRequirement } from '#core/model/package-sources/version-requirement.ts'
 import { APP_VERSION } from '#core/values/app-identity.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'
+import { ownKeyRecord } from '#core/values/grammars/own-key-record.ts'
 
 // Forms of the files in a package folder, as far as a reader must know them before it restores what they hold. The
 // restores of the model check the rest, and name what is wrong by its path.
@@ -23,7 +24,7 @@ const manifestMembers = {
   name: z.string(),
   version: z.string(),
   /** Specs by package id. */
-  dependencies: z.record(z.string(), z.string()).optional(),
+  dependencies: ownKeyRecord(z.string()).optional(),
   varn2: z.strictObject({ source: storedSource.optional() }).optional(),
   display: z.unknown().optional(),
 }

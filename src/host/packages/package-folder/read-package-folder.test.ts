@@ -225,13 +225,15 @@ test.each<[string, () => void, readonly string[]]>([
 })
 
 test('a missing dependency stays declared, and strays are named', async () => {
-  packageDir = writePackageFolder(root, stored)
+  const declared = [{ packageId: '__proto__', source: { kind: 'project' } }, ...STORED_PACKAGE.dependencies]
+  const dependent = Result.unwrap(restorePackage({ ...STORED_PACKAGE, dependencies: declared }))
+  packageDir = writePackageFolder(root, dependent)
   for (const name of ['.git', '.DS_Store', 'domain-types/notes.txt', 'instances/overlay/._a']) write(name, '')
-  const folder = Result.unwrap(await read(['event']))
+  const folder = Result.unwrap(await read(['event', '__proto__']))
   expect(folder.errors).toMatchObject([
     { kind: 'dependency_not_found', localization: { params: { packageId: 'base' } } },
   ])
-  expect(folder.package.dependencies.toArray()).toEqual(stored.dependencies.toArray())
+  expect(folder.package.dependencies.toArray()).toEqual(dependent.dependencies.toArray())
   expect(folder.strays.map((path) => relative(packageDir, path))).toEqual(['.git', join('domain-types', 'notes.txt')])
 })
 
