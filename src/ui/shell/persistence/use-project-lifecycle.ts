@@ -14,7 +14,7 @@ import { readOperationTabState, useWorkspaceStore, type Workspace } from '#ui/sh
 import { type ChosenFolder, createProjectFolder, FIRST_PACKAGE_ID, type NewProject } from './create-project.ts'
 import { hidesChanges, mayWriteOverHiddenChanges, takeInChanges } from './disk-changes-notice.ts'
 import { type OpeningOutcome, openProjectFolder, openSelection, type ProjectSelection } from './open-project.ts'
-import { isChangedOnDisk, saveOperationTab } from './save-operation-tab.ts'
+import { isChangedOnDisk, type SaveNotices, saveOperationTab } from './save-operation-tab.ts'
 
 export type CreationOutcome =
   | Exclude<OpeningOutcome, { readonly kind: 'failed' }>
@@ -58,13 +58,18 @@ function goOnInPage(outcome: OpeningOutcome): OpeningOutcome {
   return outcome
 }
 
+type SaveOptions = {
+  /** For a save that the user has not asked for. */
+  readonly showSaved?: SaveNotices['showSuccess']
+}
+
 /** True when all is on disk that the user has entered; else it is told why not. */
-export async function saveActiveTab(): Promise<boolean> {
+export async function saveActiveTab(options: SaveOptions = {}): Promise<boolean> {
   commitOpenEditor()
   const { activeTabId: tabId } = useWorkspaceStore.getState()
   if (tabId === null) return false
   const held = applyEntries(flushEntriesOfPage())
-  const error = await saveTab(tabId)
+  const error = await saveTab(tabId, options)
   if (error !== null) {
     showSaveFailure(tabId, error)
     return false
@@ -92,14 +97,18 @@ const textOfHeldEntries =
   }
 
 /** Gives the error to who shows it; null when the project is on disk, or the user would rather not save now. */
-export async function saveTab(tabId: string): Promise<DisplayError | null> {
+export async function saveTab(
+  tabId: string,
+  { showSaved = showSuccess }: SaveOptions = {},
+): Promise<DisplayError | null> {
   let refusal: DisplayError | null = null
   const showError = (error: DisplayError) => {
     refusal = error
   }
   do {
     if (!(await mayWriteOverHiddenChanges(tabId))) return null
-    if (await saveOperationTab(tabId, { showError, showWarning, showSuccess })) dismissToast(saveToast(tabId))
+    if (await saveOperationTab(tabId, { showError, showWarning, showSuccess: showSaved }))
+      dismissToast(saveToast(tabId))
   } while (refusal === null && hidesChanges(tabId))
   return refusal
 }

@@ -3,7 +3,7 @@ import { requirePackage } from '#core/model/project/project-package.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
-import { findTypeUsages } from './type-usages.ts'
+import { findTypeUsages, sendersOfRows } from './type-usages.ts'
 
 const model = 'guild/GuildModel'
 
@@ -44,6 +44,15 @@ test('a type is used by resources and references of its package and of those tha
   ])
   expect(found.undetermined).toEqual([])
   expect(found.references.map(pathOf)).toEqual(['base.next', 'base.ranks.ally', 'base.clans', 'season.clan'])
+})
+
+test('the rows of a package are sent by others that read them', () => {
+  const project = buildProject({
+    base: { types: { Clan: {} }, masterData: { Clans: { model, mount: 'Clan' } } },
+    season: { on: ['base'], overlays: { SeasonClan: { of: 'base.Clan' } }, rows: { SeasonClan: { festival: {} } } },
+    empty: { on: ['base'], overlays: { EmptyClan: { of: 'base.Clan' } } },
+  })
+  expect(Array.from(project, (pkg) => [...sendersOfRows(project, pkg)])).toEqual([[], ['base'], []])
 })
 
 test('the rows of an extension are used where those of its type are', () => {

@@ -9,7 +9,7 @@ import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
 import type { FindingPlace, PropertyPlace } from '#core/rows/checks/finding-place.ts'
 import { keyTargetsOf } from '#core/rows/identity/references/key-targets.ts'
-import type { DomainTypeId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 
@@ -44,6 +44,16 @@ export function findTypeUsages({
     undetermined: subjectsThat('mayRead'),
     references: users.flatMap((user) => referencesTo(user, type)),
   }
+}
+
+/** Other packages whose master data has rows of this one. */
+export function sendersOfRows(project: Project, pkg: Package): ReadonlySet<PackageId> {
+  if (pkg.authoredInstances.isEmpty && pkg.overlayInstances.isEmpty) return new Set()
+  const subjects = pkg.domainTypes
+    .toArray()
+    .flatMap(({ id: typeId }) => findTypeUsages({ project, pkg, typeId }).resources)
+  const senders = subjects.flatMap(({ kind, packageId }) => (kind === 'masterDataResource' ? packageId : []))
+  return new Set(senders.filter((packageId) => packageId !== pkg.id))
 }
 
 type MountedResource = { readonly subject: ProblemSubject; readonly use: 'reads' | 'mayRead' }

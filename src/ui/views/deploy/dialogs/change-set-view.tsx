@@ -8,7 +8,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { DeployAllEntries, type DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
 import { StackChange } from '#ui/views/deploy/flow/stack-changes.ts'
-import { deployStatusText } from './deploy-status.ts'
+import { deployStatusText, type NameOfEntry } from './deploy-status.ts'
 import { changeText, isMasterData, serviceText } from './resource-names.ts'
 
 type Operation = (typeof STACK_OPERATIONS)[number]
@@ -22,12 +22,17 @@ const TONES: Readonly<Record<Operation, Status | undefined>> = {
 /** What people look at first. */
 const SHOWN_ORDER: readonly Operation[] = ['delete', 'update', 'create']
 
+type ChangeSetStateBadgeProps = {
+  readonly entry: DeployAllEntry
+  readonly nameOf: NameOfEntry
+}
+
 /** In the column "Changes". */
-export function ChangeSetStateBadge({ entry }: { entry: DeployAllEntry }) {
+export function ChangeSetStateBadge({ entry, nameOf }: ChangeSetStateBadgeProps) {
   const t = useTranslate()
   const { changeSetState: state, deployState } = entry
   if (deployState.status === 'completed') {
-    return <span className="text-muted">{deployStatusText(t, entry, false)}</span>
+    return <span className="text-muted">{deployStatusText(entry, { t, nameOf })}</span>
   }
   if (state.status === 'skipped') return null
   if (state.status === 'failed') {

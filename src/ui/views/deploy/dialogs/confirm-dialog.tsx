@@ -13,6 +13,7 @@ import type { DeployAllPhase } from '#ui/views/deploy/flow/deploy-phase.ts'
 import type { DeployPlan } from '#ui/views/deploy/flow/deploy-plan.ts'
 import { StackChange } from '#ui/views/deploy/flow/stack-changes.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
+import type { NameOfEntry } from './deploy-status.ts'
 import { EntryRow } from './entry-row.tsx'
 import { planSentence } from './plan-sentence.ts'
 import { Tick } from './tick.tsx'
@@ -28,7 +29,7 @@ export function ConfirmDialog({ phase: { review, outdatedPackage }, flow }: Conf
   const { target, project } = review
   const { plan } = flow
   const displayName = usePackageDisplayNamesOf(project)
-  const nameOf = ({ packageId }: Pick<DeployAllEntry, 'packageId'>): string => displayName(packageId) ?? packageId
+  const nameOf: NameOfEntry = ({ packageId }) => displayName(packageId) ?? packageId
   const { stackNameLine } = useFindingWordingOf(project)
   const [toggled, setToggled] = useState<ReadonlyMap<PackageId, boolean>>(new Map())
   const entries = DeployAllEntries.inConfirmationOrder(flow.entries)

@@ -1,3 +1,4 @@
+import { NameList } from '#core/messages/name-list.ts'
 import type { TextBelow, TextKey } from '#core/messages/text-key.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
@@ -16,8 +17,17 @@ const EFFECT_TEXTS = {
   unchanged: 'pages:deploy.kvx.statusUnchanged',
 } as const satisfies Record<StackEffect, TextKey>
 
+/** As the user calls its package. */
+export type NameOfEntry = (entry: Pick<DeployAllEntry, 'packageId'>) => string
+
+type StatusWords = {
+  readonly t: Translate
+  readonly nameOf: NameOfEntry
+  readonly isDeploying?: boolean
+}
+
 /** What has become of a package. */
-export function deployStatusText(t: Translate, entry: DeployAllEntry, isDeploying: boolean): string {
+export function deployStatusText(entry: DeployAllEntry, { t, nameOf, isDeploying = false }: StatusWords): string {
   const { deployState: state } = entry
   switch (state.status) {
     case 'pending':
@@ -39,6 +49,15 @@ export function deployStatusText(t: Translate, entry: DeployAllEntry, isDeployin
       return t('pages:deploy.kvx.statusFailed')
     case 'skipped':
       if (entry.keepsStack) return t('pages:deploy.kvx.statusKeepsStack')
-      return t(`pages:deploy.kvx.${entry.hasRowsForOthers ? 'statusRowsElsewhere' : 'statusSkipped'}`)
+      return nothingToSendText(
+        t,
+        entry.rowSenders.map((packageId) => nameOf({ packageId })),
+      )
   }
 }
+
+/** `senders` are the packages that send the rows of this one. */
+export const nothingToSendText = (t: Translate, senders: readonly string[]): string =>
+  senders.length === 0
+    ? t('pages:deploy.kvx.statusSkipped')
+    : t('pages:deploy.kvx.statusRowsElsewhere', { packages: NameList.format(t, senders) })

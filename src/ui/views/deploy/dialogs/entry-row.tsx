@@ -17,13 +17,13 @@ import type { HeldResource } from '#ui/views/deploy/flow/stack-claims.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
 import { useDeployLines } from '#ui/views/deploy/use-deploy-lines.ts'
 import { ChangeSetDetails, ChangeSetStateBadge } from './change-set-view.tsx'
-import { deployStatusText } from './deploy-status.ts'
+import { deployStatusText, type NameOfEntry } from './deploy-status.ts'
 import { namespaceName, resourceText } from './resource-names.ts'
 import { Tick } from './tick.tsx'
 
 type EntryRowProps = {
   readonly entry: DeployAllEntry
-  readonly nameOf: (entry: Pick<DeployAllEntry, 'packageId'>) => string
+  readonly nameOf: NameOfEntry
   readonly review: DeployReview
   readonly flow: DeployAllFlow
   readonly isOpen: boolean
@@ -37,12 +37,14 @@ type EntryRowProps = {
 export function EntryRow({ entry, nameOf, review, flow, isOpen, onToggle, stackRefusal, held }: EntryRowProps) {
   const t = useTranslate()
   const detailsId = useId()
-  const { packageId, toCorrect } = entry
+  const { packageId, toCorrect, changeSetState } = entry
   const name = nameOf(entry)
   const lines = useDeployLines(review.project, entry)
   const hasTemplate = DeployAllEntries.hasTemplate(entry)
   const isSent = entry.deployState.status === 'completed'
-  const hasDetails = !isSent && (entry.preparation.kind !== 'noResources' || lines.others.length > 0)
+  const isUnchanged = changeSetState.status === 'loaded' && changeSetState.result.items.length === 0
+  const hasNothingToShow = entry.preparation.kind === 'noResources' || isUnchanged
+  const hasDetails = !isSent && (!hasNothingToShow || lines.others.length > 0)
   return (
     <tbody data-testid={`entry-${packageId}`} className="border-border border-b last:border-b-0">
       <tr className="h-9">
@@ -94,7 +96,7 @@ export function EntryRow({ entry, nameOf, review, flow, isOpen, onToggle, stackR
             </td>
             <td>
               <span className="flex flex-wrap items-center gap-2">
-                <ChangeSetStateBadge entry={entry} />
+                <ChangeSetStateBadge entry={entry} nameOf={nameOf} />
               </span>
             </td>
           </>
@@ -112,7 +114,7 @@ export function EntryRow({ entry, nameOf, review, flow, isOpen, onToggle, stackR
             ) : DeployAllEntries.isRefused(entry) ? (
               <Badge variant="destructive">{t('dialogs:kvxDeployAllConfirm.refused')}</Badge>
             ) : (
-              <span className="text-muted">{deployStatusText(t, entry, false)}</span>
+              <span className="text-muted">{deployStatusText(entry, { t, nameOf })}</span>
             )}
           </td>
         )}

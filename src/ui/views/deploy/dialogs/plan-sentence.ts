@@ -4,11 +4,12 @@ import type { StackNameRefusal } from '#core/model/package-sources/stack-name.ts
 import { assertNever } from '#core/values/invariant.ts'
 import type { DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
 import { type DeployBlocker, type DeployPlan, isNamespace, type StackLoss } from '#ui/views/deploy/flow/deploy-plan.ts'
+import type { NameOfEntry } from './deploy-status.ts'
 import { changeText, namespaceName, resourceText } from './resource-names.ts'
 
 type PlanWords = {
   readonly t: Translate
-  readonly nameOf: (entry: Pick<DeployAllEntry, 'packageId'>) => string
+  readonly nameOf: NameOfEntry
   readonly stackNameLine: (refusal: StackNameRefusal) => string
 }
 

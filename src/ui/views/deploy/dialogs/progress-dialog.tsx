@@ -21,7 +21,7 @@ import {
 } from '#ui/views/deploy/flow/deploy-entries.ts'
 import type { DeployAllPhase } from '#ui/views/deploy/flow/deploy-phase.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
-import { deployStatusText } from './deploy-status.ts'
+import { deployStatusText, type NameOfEntry } from './deploy-status.ts'
 import { focusOnMount } from './focus-on-mount.ts'
 import { resourceText } from './resource-names.ts'
 
@@ -34,7 +34,7 @@ type ProgressDialogProps = { readonly phase: ReviewedPhase; readonly flow: Deplo
 export function ProgressDialog({ phase, flow }: ProgressDialogProps) {
   const t = useTranslate()
   const displayName = usePackageDisplayNamesOf(phase.review.project)
-  const nameOf = ({ packageId, packageName }: DeployAllEntry): string => displayName(packageId) ?? packageName
+  const nameOf: NameOfEntry = ({ packageId }) => displayName(packageId) ?? packageId
   const isDeploying = phase.kind === 'deploying'
   const unsettled = flow.entries.find((entry) => DeployAllEntries.outcomeOf(entry) === 'running')
   return (
@@ -42,7 +42,7 @@ export function ProgressDialog({ phase, flow }: ProgressDialogProps) {
       <DialogHeader title={titleOf(phase, t)} description={<OutcomeSummary entries={flow.entries} />} />
       <ul className="min-h-0 overflow-y-auto border-border border-t" data-testid="deploy-progress">
         {flow.entries.map((entry) => (
-          <ProgressRow key={entry.packageId} entry={entry} name={nameOf(entry)} isDeploying={isDeploying} flow={flow} />
+          <ProgressRow key={entry.packageId} entry={entry} nameOf={nameOf} isDeploying={isDeploying} flow={flow} />
         ))}
       </ul>
       {phase.kind === 'stopped' && phase.error !== null && (
@@ -76,7 +76,7 @@ function OutcomeSummary({ entries }: { entries: readonly DeployAllEntry[] }) {
   return t('pages:deploy.kvx.packages', { outcomes: outcomes.join(t('common:label.listSeparator')) })
 }
 
-type FooterProps = ProgressDialogProps & { readonly nameOf: (entry: DeployAllEntry) => string }
+type FooterProps = ProgressDialogProps & { readonly nameOf: NameOfEntry }
 
 function ProgressFooter({ phase, flow, nameOf }: FooterProps) {
   const t = useTranslate()
@@ -154,13 +154,14 @@ const LOOKS: Readonly<Record<DeployOutcome, StateLook>> = {
 
 type ProgressRowProps = {
   readonly entry: DeployAllEntry
-  readonly name: string
+  readonly nameOf: NameOfEntry
   readonly isDeploying: boolean
   readonly flow: DeployAllFlow
 }
 
-function ProgressRow({ entry, name, isDeploying, flow }: ProgressRowProps) {
+function ProgressRow({ entry, nameOf, isDeploying, flow }: ProgressRowProps) {
   const t = useTranslate()
+  const name = nameOf(entry)
   const row = useRef<HTMLLIElement>(null)
   const outcome = DeployAllEntries.outcomeOf(entry)
   const isRunning = isDeploying && outcome === 'running'
@@ -180,7 +181,7 @@ function ProgressRow({ entry, name, isDeploying, flow }: ProgressRowProps) {
         <span title={name} className="min-w-0 flex-1 truncate">
           {name}
         </span>
-        <span className="text-right text-muted">{deployStatusText(t, entry, isDeploying)}</span>
+        <span className="text-right text-muted">{deployStatusText(entry, { t, nameOf, isDeploying })}</span>
       </div>
       {entry.deployState.status === 'failed' && <Failure entry={entry} state={entry.deployState} flow={flow} />}
     </li>

@@ -47,8 +47,8 @@ export type DeployAllEntry = DeployProjectEntry & {
   /** The package has warnings that the user has to tick. */
   readonly hasWarnings: boolean
   readonly warningsAcknowledged: boolean
-  /** Nothing is sent, and yet the package has rows: others send them. */
-  readonly hasRowsForOthers: boolean
+  /** For a package without resources: others that send its rows. */
+  readonly rowSenders: readonly PackageId[]
   /** Nothing is sent, and yet the backend has the stack from an earlier time. */
   readonly keepsStack: boolean
   readonly changeSetState: ChangeSetState

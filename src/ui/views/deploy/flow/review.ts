@@ -1,6 +1,7 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { prepareDeployTemplatePreview } from '#core/deploy/template/preparation/template-preview.ts'
 import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
+import { sendersOfRows } from '#core/editing/domain-type/views/type-usages.ts'
 import type { StackCandidate } from '#core/model/package-sources/stack-name.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -61,12 +62,9 @@ function entryOfPackage(built: DeployedPackage): Omit<DeployAllEntry, 'previewOp
     toCorrect: [...new Set(faults.blocking.map(({ place }) => place.subject.packageId))],
     hasWarnings: isSent && faults.others.some(({ tier }) => tier !== 'notice'),
     warningsAcknowledged: false,
-    hasRowsForOthers: preparation.kind === 'noResources' && hasRows(built.pkg),
+    rowSenders: preparation.kind === 'noResources' ? [...sendersOfRows(built.project, built.pkg)] : [],
     keepsStack: false,
     changeSetState: { status: isSent ? 'idle' : 'skipped' },
     deployState: { status: isSent ? 'pending' : 'skipped' },
   }
 }
-
-const hasRows = ({ authoredInstances, overlayInstances }: Package): boolean =>
-  authoredInstances.size + overlayInstances.size > 0

@@ -1,4 +1,6 @@
 import { projectGapsOf } from '#core/deploy/template/preparation/project-gaps.ts'
+import { showSuccess } from '#ui/kit/notices/toasts.tsx'
+import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { kvxAccountAdapter } from '#ui/shell/backend/account-adapter.ts'
 import { useKvxDeployTargetStore } from '#ui/shell/backend/deploy-stores.ts'
 import { scheduleSequentialCompute } from '#ui/shell/compute-queue/sequential-compute.ts'
@@ -55,6 +57,10 @@ export const WINDOW_SERVICES: DeployFlowServices = {
 
 const pathOf = ({ tabId }: FlowOwner): string | undefined => readOperationTabState(tabId)?.projectPath
 
+/** Somebody who only wanted to look would wonder about a save. */
+const showSaved = (saved: LateText): void =>
+  showSuccess((t, words) => t('pages:deploy.savedFirst', { saved: saved(t, words) }))
+
 /**
  * Saves the active tab as Ctrl+S does and reads its folder once more, for deployments and exports: colleagues and
  * terminals would send the same. Nothing when one of the two has failed or was cancelled, which the window tells.
@@ -62,7 +68,7 @@ const pathOf = ({ tabId }: FlowOwner): string | undefined => readOperationTabSta
 export async function readProjectToDeploy({ tabId }: Pick<FlowOwner, 'tabId'>): Promise<ProjectToDeploy | undefined> {
   // Reading the folder may bring pins along that have to be saved as well.
   for (let reads = 0; reads < 2; reads += 1) {
-    if (!(await saveActiveTab())) return undefined
+    if (!(await saveActiveTab({ showSaved }))) return undefined
     const outcome = await loadMissingPackages(tabId)
     const tab = readOperationTabState(tabId)
     if (tab === null || (outcome !== 'updated' && outcome !== 'unchanged')) return undefined

@@ -2,6 +2,8 @@ import { Download } from 'lucide-react'
 import { Link } from 'react-router'
 import { APP_ROUTES, AppRoutes } from '#core/contract/app-routes.ts'
 import type { DeployTemplatePreparation } from '#core/deploy/template/preparation/template-preparation.ts'
+import { sendersOfRows } from '#core/editing/domain-type/views/type-usages.ts'
+import { NameList } from '#core/messages/name-list.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import { Button, buttonClassName } from '#ui/kit/button.tsx'
 import { CenteredStateCard } from '#ui/kit/layout/centered-state-card.tsx'
@@ -92,6 +94,17 @@ function EmptyTemplate({ pkg }: { pkg: Package }) {
   const t = useTranslate()
   // Without types there is nothing yet that a resource could send.
   const canAdd = pkg.isEditable && !pkg.domainTypes.isEmpty
+  const nameOf = usePackageDisplayNameLookup()
+  const senders = Array.from(sendersOfRows(useProjectPage().project, pkg), (id) => nameOf(id) ?? id)
+  if (senders.length > 0) {
+    const packages = NameList.format(t, senders)
+    return (
+      <CenteredStateCard
+        title={t('pages:deploy.empty.title')}
+        description={t('pages:deploy.empty.rowsSent', { packages })}
+      />
+    )
+  }
   return (
     <CenteredStateCard
       title={t('pages:deploy.empty.title')}
