@@ -6,8 +6,15 @@ test('a listing that goes on and on ends after some minutes', async () => {
   onTestFinished(() => void vi.useRealTimers())
   const readPage = vi.fn(async () => {
     vi.advanceTimersByTime(50_000)
-    return { items: ['stack'], nextPageToken: 'more' }
+    return { items: [{ name: 'stack' }], nextPageToken: 'more' }
   })
   await expect(readPages(readPage, 1000)).rejects.toMatchObject({ code: 'TIMEOUT' })
   expect(readPage).toHaveBeenCalledTimes(7)
+})
+
+test('a listing that would fill the memory ends before that', async () => {
+  const template = ' '.repeat(30 * 1024 * 1024)
+  const readPage = vi.fn(async () => ({ items: [{ name: 'stack', template }], nextPageToken: 'more' }))
+  await expect(readPages(readPage, 1000)).rejects.toMatchObject({ code: 'ANSWER_UNREADABLE' })
+  expect(readPage).toHaveBeenCalledTimes(9)
 })

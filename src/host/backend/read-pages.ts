@@ -10,21 +10,32 @@ export type PagedItems<Item> = {
 /** Each page may take as long as any request; all together would keep somebody waiting for hours. */
 const MAX_LISTING_MS = 300_000
 
+/** In characters. A listing is held in memory as a whole, and one of stacks has all their templates. */
+const MAX_LISTING_LENGTH = 256 * 1024 * 1024
+
 /** Items of a listing's first pages; one page is read whatever the cap. Throws what a request threw. */
-export async function readPages<Item>(
+export async function readPages<Item extends object>(
   readPage: (pageToken: string | undefined) => Promise<Page<Item>>,
   pageCap: number,
 ): Promise<PagedItems<Item>> {
   const items: Item[] = []
   let pageToken: string | undefined
   let pages = 0
+  let length = 0
   const begun = performance.now()
   do {
     if (performance.now() - begun > MAX_LISTING_MS) throw backendFailure('TIMEOUT')
     const page = await readPage(pageToken)
-    for (const item of page.items ?? []) items.push(item)
+    for (const item of page.items ?? []) {
+      items.push(item)
+      length += textLengthOf(item)
+    }
+    if (length > MAX_LISTING_LENGTH) throw backendFailure('ANSWER_UNREADABLE')
     pageToken = page.nextPageToken
     pages += 1
   } while (pageToken !== undefined && pages < pageCap)
   return { items, truncated: pageToken !== undefined }
 }
+
+const textLengthOf = (item: object): number =>
+  Object.values(item).reduce((length, value) => (typeof value === 'string' ? length + value.length : length), 0)

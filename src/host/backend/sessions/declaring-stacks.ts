@@ -94,7 +94,7 @@ async function unlessDeleted<Value>(read: () => Promise<Value>, otherwise: Value
   }
 }
 
-async function readAll<Item>(readPage: Parameters<typeof readPages<Item>>[0]): Promise<readonly Item[]> {
+async function readAll<Item extends object>(readPage: Parameters<typeof readPages<Item>>[0]): Promise<readonly Item[]> {
   const { items, truncated } = await readPages(readPage, MAX_PAGES)
   if (truncated) throw backendFailure('ANSWER_UNREADABLE')
   return items

@@ -39,6 +39,8 @@ export function EntryRow({ entry, nameOf, review, flow, isOpen, onToggle, stackR
   const detailsId = useId()
   const { packageId, toCorrect, changeSetState } = entry
   const name = nameOf(entry)
+  // As on the pages of the package. Its template has others: all master data of a namespace is one.
+  const resourceCount = review.project.getPackage(packageId)?.masterDataResources.size
   const lines = useDeployLines(review.project, entry)
   const hasTemplate = DeployAllEntries.hasTemplate(entry)
   const isSent = entry.deployState.status === 'completed'
@@ -92,7 +94,7 @@ export function EntryRow({ entry, nameOf, review, flow, isOpen, onToggle, stackR
               />
             </td>
             <td className="text-right tabular-nums @xl:pr-3">
-              <span className="sr-only @xl:not-sr-only">{DeployAllEntries.resourceCountOf(entry)}</span>
+              <span className="sr-only @xl:not-sr-only">{resourceCount}</span>
             </td>
             <td>
               <span className="flex flex-wrap items-center gap-2">

@@ -11,10 +11,10 @@ export function resourceText(t: Translate, resourceName: string): string {
   return t('dialogs:kvxDeployAllConfirm.resourceOf', { name: nameOf(named), model: modelText(t, named) })
 }
 
-/** A row stands beside its namespace, such as "house, guilds". */
+/** A row with its namespace, such as "clan in guilds". */
 export function changeText(t: Translate, { item, rowPath }: StackChange): string {
   if (rowPath === undefined) return resourceText(t, item.resourceName)
-  return t('dialogs:kvxDeployAllConfirm.resourceOf', { name: rowPath.join(' › '), model: namespaceName(item) })
+  return t('dialogs:kvxDeployAllConfirm.rowOf', { row: rowPath.join(' › '), namespace: namespaceName(item) })
 }
 
 /** All rows of a namespace are one resource. */
