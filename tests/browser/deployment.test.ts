@@ -7,6 +7,7 @@ import { describe } from 'vitest'
 import { filesIn } from '#fixtures/project-folders.ts'
 import { SAMPLE_TEMPLATES_DIR } from '#fixtures/sample-project.ts'
 import { ACCOUNT, startBackend } from '#test-backend/backend-server.ts'
+import { accessibilityFindings } from './accessibility.ts'
 import { canOpenPages } from './find-browser.ts'
 import { copiedSampleProject, openInTab, renamePackage, savedMark } from './project-tabs.ts'
 import { test as base } from './shown-application.ts'
@@ -84,6 +85,7 @@ describe.skipIf(!canOpenPages())('a deployment from the window', { concurrent: t
     for (const lost of ['md_market', 'md_offer']) {
       rmSync(join(folder, 'packages/goods/master-data', lost), { recursive: true })
     }
+    rmSync(join(folder, 'packages/guilds/instances/authored/p-guilds/dt_GuildKind/row_friends.json'))
 
     const answer = holdAnswers('deployPreviewChangeSet')
     await page.getByTestId('deploy-all').press('Enter')
@@ -93,6 +95,9 @@ describe.skipIf(!canOpenPages())('a deployment from the window', { concurrent: t
     await focused(page, 'deploy-cancel').waitFor()
     expect(await page.getByTestId('deploy-sentence').textContent()).toContain('namespace "market"')
     expect(await page.getByTestId('entry-stack-guilds').inputValue()).toBe('Guilds')
+    const deletions = page.getByTestId('entry-guilds').locator('[data-operation=delete]')
+    expect(await deletions.allTextContents()).toEqual([expect.stringContaining('friends in guilds')])
+    expect(await accessibilityFindings(page)).toEqual([])
     await deployButton(page).click()
     await page.getByTestId('deploy-close').waitFor()
     expect(changes.slice(2)).toEqual([
