@@ -1,7 +1,8 @@
-import { useMemo } from 'react'
+import { useCallback, useMemo } from 'react'
 import { modelNameIn } from '#core/messages/labels/resource-labels.ts'
 import { languageOf } from '#core/messages/language.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
+import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { useLanguage } from '#ui/kit/use-translate.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { useFindingWording } from './use-finding-wording.ts'
@@ -17,8 +18,7 @@ export type ThingName = {
 export function useThingNames(): (subject: ProblemSubject) => ThingName {
   const { project } = useProjectPage()
   const { placeText } = useFindingWording()
-  const language = languageOf(useLanguage())
-  const catalog = useCatalogStore((state) => state.catalog)
+  const modelNameOf = useModelNames()
   // biome-ignore lint/correctness/useExhaustiveDependencies: names follow from the structure alone
   return useMemo(
     () => (subject) => {
@@ -30,9 +30,16 @@ export function useThingNames(): (subject: ProblemSubject) => ThingName {
           : subject.kind === 'userDataResource'
             ? pkg?.userDataResources.get(subject.resourceId)
             : undefined
-      const modelName = resource && modelNameIn(language, resource.location, catalog)
+      const modelName = resource && modelNameOf(resource.location)
       return modelName === undefined || label.includes(modelName) ? { label } : { label, modelName }
     },
-    [project.structure, placeText, language, catalog],
+    [project.structure, placeText, modelNameOf],
   )
+}
+
+/** Names models of the backend as its catalog does. */
+export function useModelNames(): (location: KvxResourceLocation) => string {
+  const language = languageOf(useLanguage())
+  const catalog = useCatalogStore((state) => state.catalog)
+  return useCallback((location) => modelNameIn(language, location, catalog), [language, catalog])
 }

@@ -95,9 +95,9 @@ type DetailRow = { readonly label: string; readonly value: string }
 
 export function economyNodeDetailRows(node: FlowNode, names: EconomyNames, t: Translate): readonly DetailRow[] {
   const packageRow = (value: string): DetailRow => ({ label: t('pages:economy.details.package'), value })
-  const modelRows = ({ service, modelName }: RowNode['location']): readonly DetailRow[] => [
-    { label: t('pages:economy.details.service'), value: service },
-    { label: t('pages:economy.details.model'), value: modelName },
+  const modelRows = (location: RowNode['location']): readonly DetailRow[] => [
+    { label: t('pages:economy.details.service'), value: location.service },
+    { label: t('pages:economy.details.model'), value: names.model(location) },
   ]
   switch (node.kind) {
     case 'row':

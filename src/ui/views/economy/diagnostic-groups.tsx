@@ -15,10 +15,16 @@ import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
 import { type Candidate, CandidateRowsDisclosure } from './candidate-rows.tsx'
 import { rowUrl } from './details.tsx'
 import type { FlowProblem } from './model/flow-graph.ts'
+import type { EconomyNames } from './use-economy-names.ts'
 
 const MOST_GROUPS = 10
 
-type Wording = { readonly t: Translate; readonly words: FindingNames; readonly project: Project }
+type Wording = {
+  readonly t: Translate
+  readonly words: FindingNames
+  readonly project: Project
+  readonly entryName: EconomyNames['entry']
+}
 
 /** What the picture lacks, a line for each resource and cause with its first rows. Leads to the first of them. */
 export function diagnosticGroups(problems: readonly FlowProblem[], wording: Wording): readonly DiagnosticLine[] {
@@ -31,7 +37,10 @@ export function diagnosticGroups(problems: readonly FlowProblem[], wording: Word
   return [...lines, { key: 'more', severity: 'info', message: t('common:label.nameListMore', { count: more }) }]
 }
 
-function lineOf(problem: FlowProblem, { t, words, project }: Wording): Omit<DiagnosticLine, 'key' | 'severity'> {
+function lineOf(
+  problem: FlowProblem,
+  { t, words, project, entryName }: Wording,
+): Omit<DiagnosticLine, 'key' | 'severity'> {
   const { packageId, resourceId, rows } = problem
   const subject = { kind: 'masterDataResource', packageId, resourceId } as const
   const resource = placeText({ subject }, words, 'package')
@@ -72,11 +81,11 @@ function lineOf(problem: FlowProblem, { t, words, project }: Wording): Omit<Diag
       return { message: placedLine(problem.fault, words, 'package'), to: placeUrl(placeOf(problem.fault)) }
     case 'targetMissing':
     case 'targetUndecided': {
-      const model = problem.location.modelName
+      const model = entryName(problem.location)
       return { message: ofRows(t(`pages:economy.problem.${problem.kind}`, { resource, count, model })), to }
     }
     case 'targetAmbiguous': {
-      const model = problem.location.modelName
+      const model = entryName(problem.location)
       const candidates = problem.candidates.map(({ row, name, ...resource }): Candidate => {
         const owner = { kind: 'masterDataResource', ...resource } as const
         const packageIds = [row?.authorPackageId ?? resource.packageId]

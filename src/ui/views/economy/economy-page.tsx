@@ -99,8 +99,8 @@ export function EconomyPage() {
     () =>
       model === undefined || words === undefined
         ? []
-        : diagnosticGroups(model.baseGraph.problems, { t, words, project }),
-    [model, t, words, project],
+        : diagnosticGroups(model.baseGraph.problems, { t, words, project, entryName: names.entry }),
+    [model, t, words, project, names],
   )
   const hint = visible?.isByRole ? 'hintRoles' : isRowLevel ? 'hintRows' : 'hintOthers'
   const state = graphViewState({

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import { firstLine } from '#core/messages/labels/catalog-names.ts'
+import { entryNameIn, modelNameIn } from '#core/messages/labels/resource-labels.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
@@ -17,6 +18,9 @@ export type EconomyNames = {
   readonly resource: (resource: Pick<RowNode, 'packageId' | 'resourceId'>) => ThingName
   readonly package: (packageId: PackageId) => string
   readonly action: (name: UnverifiedKvxActionName) => string
+  readonly model: (location: KvxResourceLocation) => string
+  /** What one row of the model is. */
+  readonly entry: (location: KvxResourceLocation) => string
   readonly field: (location: KvxResourceLocation, name: string) => string
 }
 
@@ -35,6 +39,8 @@ export function useEconomyNames(): EconomyNames {
         const description = catalog.getTransactionAction(name)?.description
         return (description && firstLine(description, language)) ?? name
       },
+      model: (location) => modelNameIn(language, location, catalog),
+      entry: (location) => entryNameIn(language, location, catalog),
       field(location, name) {
         const description = catalog.getModelFor(location)?.getProperty(name)?.description
         return (description && firstLine(description, language)) ?? name
@@ -47,7 +53,7 @@ export function useEconomyNames(): EconomyNames {
             if (node.isLeftOut) return { label: name, note: t('pages:economy.leftOut') }
             return {
               label: name === '' ? names.resource(node).label : name,
-              note: isActor && type ? thingName({ kind: 'domainType', ...type }).label : location.modelName,
+              note: isActor && type ? thingName({ kind: 'domainType', ...type }).label : names.entry(location),
             }
           }
           case 'cluster': {
@@ -71,7 +77,7 @@ export function useEconomyNames(): EconomyNames {
           }
           case 'placeholder':
             return {
-              label: node.location.modelName,
+              label: names.entry(node.location),
               note: t(node.isAmbiguous ? 'pages:economy.ambiguous' : 'pages:economy.notInProject'),
             }
           case 'realtime':

@@ -11,6 +11,7 @@ import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
 import { useFindingNames } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
+import { useModelNames } from '#ui/shell/hooks/use-thing-names.ts'
 import { type RelationsCard, type RelationsEdge, type RelationsNode, textsOfLine } from './model/flow-graph.ts'
 import { TypeUses } from './type-uses.tsx'
 
@@ -62,6 +63,7 @@ function LineDetails({ line, nodes }: { line: RelationsEdge; nodes: readonly Rel
 function CardDetails({ card, onShowPackage }: { card: RelationsCard; onShowPackage: (packageId: PackageId) => void }) {
   const t = useTranslate()
   const packageName = usePackageDisplayNameLookup()
+  const modelName = useModelNames()
   const { structure } = useProjectPage().project
   const { subject, label, location } = card
   const url = subjectUrl(subject)
@@ -101,7 +103,7 @@ function CardDetails({ card, onShowPackage }: { card: RelationsCard; onShowPacka
         )}
         {location !== undefined && (
           <>
-            <Row label={t('pages:relations.details.model')}>{location.modelName}</Row>
+            <Row label={t('pages:relations.details.model')}>{modelName(location)}</Row>
             <Row label={t('pages:relations.details.service')}>{location.service}</Row>
           </>
         )}

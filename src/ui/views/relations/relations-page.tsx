@@ -9,6 +9,7 @@ import { useScheduledComputation } from '#ui/shell/compute-queue/use-scheduled-c
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
 import { useFindingNames } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
+import { useModelNames } from '#ui/shell/hooks/use-thing-names.ts'
 import { inSlices } from '#ui/shell/in-slices.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
@@ -102,14 +103,15 @@ function Relations({ packageId, stateKey, title, controls, showPackage }: Relati
   const t = useTranslate()
   const { project } = useProjectPage()
   const names = useFindingNames(project)
+  const modelName = useModelNames()
   const facts = useRelationsFacts(project, packageId)
   const graph = useMemo(() => {
     if (facts === undefined || names === undefined) return undefined
-    const named = { names, t, structure: project.structure }
+    const named = { names, t, structure: project.structure, modelName }
     return packageId === undefined
       ? buildProjectFlowGraph(facts, named)
       : buildPackageFlowGraph(facts, packageId, named)
-  }, [facts, names, t, project.structure, packageId])
+  }, [facts, names, t, project.structure, modelName, packageId])
   const layout = useGraphLayout({
     nodes: graph?.nodes,
     edges: graph?.edges,

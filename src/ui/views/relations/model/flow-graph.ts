@@ -43,6 +43,7 @@ export type RelationsNames = {
   readonly names: FindingNames
   readonly t: Translate
   readonly structure: ProjectStructure
+  readonly modelName: (location: KvxResourceLocation) => string
 }
 
 export function buildProjectFlowGraph({ nodes, edges }: FactGraph, { names }: RelationsNames): RelationsGraph {
@@ -64,7 +65,7 @@ export function buildProjectFlowGraph({ nodes, edges }: FactGraph, { names }: Re
 export function buildPackageFlowGraph(
   { nodes: facts, edges }: FactGraph,
   packageId: PackageId,
-  { names, t, structure }: RelationsNames,
+  { names, t, structure, modelName }: RelationsNames,
 ): RelationsGraph {
   const boxes = new Map<string, RelationsNode>()
   const frame = nodeId({ kind: 'package', packageId })
@@ -108,7 +109,7 @@ export function buildPackageFlowGraph(
           : undefined
     const id = nodeId(subject)
     const card = { ...cardOf(subject, names, noteOf(node, t, packageId, names)), location: resource?.location }
-    boxes.set(id, boxNode(id, withModel(card), containerOf(node)))
+    boxes.set(id, boxNode(id, withModel(card, modelName), containerOf(node)))
   }
   return {
     nodes: sortNodesWithParentsFirst([...boxes.values()]),
@@ -132,8 +133,8 @@ const cardOf = (subject: ProblemSubject, names: FindingNames, note?: string): Re
 })
 
 /** The model of a resource, unless its label says it already. */
-function withModel(card: RelationsCard): RelationsCard {
-  const modelName = card.location?.modelName
+function withModel(card: RelationsCard, modelNameOf: RelationsNames['modelName']): RelationsCard {
+  const modelName = card.location && modelNameOf(card.location)
   return modelName === undefined || card.label.includes(modelName) ? card : { ...card, note: modelName }
 }
 

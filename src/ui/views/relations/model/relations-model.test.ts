@@ -42,6 +42,7 @@ test('a resource is connected with the types that it reads and the transforms th
     names,
     t,
     structure: project.structure,
+    modelName: (location) => location.modelName,
   })
   const labelOf = (id: string | undefined) => graph.nodes.find((node) => node.id === id)?.data.label
   expect(graph.nodes.map(({ id, parentId }) => [labelOf(parentId), labelOf(id)].join(' > '))).toEqual([
