@@ -92,12 +92,8 @@ test.each<[string, Readonly<Record<string, object>>, readonly string[]]>([
   expect(linesFor({ core: guilds(rows) })).toEqual(lines)
 })
 
-const ENERGY = {
-  namespaceName: 'static stamina',
-  staminaName: 'static energy',
-  userId: 'static #{userId}',
-  consumeValue: 'static 1',
-}
+const STAMINA = { namespaceName: 'static stamina', staminaName: 'static energy', userId: 'static #{userId}' }
+const ENERGY = { ...STAMINA, consumeValue: 'static 1' }
 const paidWith = (request: Readonly<Record<string, string | { readonly kind: string }>>): ShortPackage => ({
   masterData: {
     Exchanges: { model: 'exchange/Namespace', bindings: { name: 'static exchange' } },
@@ -144,41 +140,87 @@ test.each<[string, ShortPackage, string]>([
   expect(linesFor({ core })).toEqual(marks)
 })
 
-test('rows without the price that an exchange takes are named, in the package and when it is deployed', () => {
-  const core: ShortPackage = {
-    types: { Item: { properties: { price: 'int32' } } },
-    rows: { Item: { gold: {}, sword: { price: 5 }, silver: {} } },
-    masterData: {
+const payGold = (count: string | { readonly kind: string }) => ({
+  consumeActions: {
+    action: 'KvxInventory:ConsumeSimpleItemsByUserId',
+    request: {
+      namespaceName: 'static inventory',
+      inventoryName: 'static bag',
+      userId: 'static #{userId}',
+      'consumeCounts[0].itemName': 'static gold',
+      'consumeCounts[0].count': count,
+    },
+  },
+})
+
+/** A sales item reads the row of its place in the showcase. */
+const priceAbove = {
+  kind: 'domainProperty',
+  source: {
+    scopes: [{ kind: 'parent', parentResourceId: 'md_Place' }],
+    terminal: { kind: 'direct', mountPath: { kind: 'local', typeId: 'dt_Item' }, propertyId: 'prop_price' },
+  },
+}
+
+test.each<[string, string, ShortPackage['masterData']]>([
+  [
+    'an exchange',
+    'RateModel (md_Rate)',
+    {
       Exchanges: { model: 'exchange/Namespace', bindings: { name: 'static exchange' } },
       Rate: {
         model: 'exchange/RateModel',
         parent: 'Exchanges',
         mount: 'Item',
         bindings: { name: 'Item.id' },
+        groups: payGold('Item.price'),
+      },
+    },
+  ],
+  [
+    'a shop',
+    'SalesItem (md_Sale)',
+    {
+      Shop: { model: 'showcase/Namespace', bindings: { name: 'static shop' } },
+      Window: { model: 'showcase/Showcase', parent: 'Shop', bindings: { name: 'static main' } },
+      Place: {
+        model: 'showcase/DisplayItem',
+        parent: 'Window.displayItems.0',
+        mount: 'Item',
+        bindings: { displayItemId: 'Item.id', type: 'static salesItem' },
+      },
+      Sale: {
+        model: 'showcase/SalesItem',
+        parent: 'Place.salesItem.0',
+        bindings: { name: 'Item.id' },
         groups: {
-          consumeActions: {
-            action: 'KvxInventory:ConsumeSimpleItemsByUserId',
-            request: {
-              namespaceName: 'static inventory',
-              inventoryName: 'static bag',
-              userId: 'static #{userId}',
-              'consumeCounts[0].itemName': 'static gold',
-              'consumeCounts[0].count': 'Item.price',
-            },
+          ...payGold(priceAbove),
+          acquireActions: {
+            action: 'KvxStamina:RecoverStaminaByUserId',
+            request: { ...STAMINA, recoverValue: 'static 1' },
           },
         },
       },
     },
-  }
-  const remedy = 'Enter a value, or keep rows that need none in another type.'
-  const project = buildProject({ core })
-  const names = findingNamesOf({ project, t: translateFindings, reader: 'commands' })
-  const { subjects, findingsOf } = collectPackageValidationDetails({ ...requirePackage(project, CORE), catalog })
-  expect(subjects.flatMap(findingsOf).map((finding) => placedLine(finding, names, 'package'))).toEqual([
-    `RateModel (md_Rate) › consumeActions › consumeCounts[0].count: These rows have no "price": gold, silver. ${remedy}`,
-  ])
-  expect(linesFor({ core })).toEqual([`Item › price: The value is missing. ${remedy} Rows: gold, silver`])
-})
+  ],
+])(
+  'rows without the price that %s takes are named, in the package and when it is deployed',
+  (_, resource, masterData) => {
+    const core: ShortPackage = {
+      types: { Item: { properties: { price: 'int32' } } },
+      rows: { Item: { gold: {}, sword: { price: 5 }, silver: {} } },
+      masterData: masterData ?? {},
+    }
+    const remedy = 'Enter a value, or keep rows that need none in another type.'
+    const project = buildProject({ core })
+    const names = findingNamesOf({ project, t: translateFindings, reader: 'commands' })
+    const { subjects, findingsOf } = collectPackageValidationDetails({ ...requirePackage(project, CORE), catalog })
+    expect(subjects.flatMap(findingsOf).map((finding) => placedLine(finding, names, 'package'))).toEqual([
+      `${resource} › consumeActions › consumeCounts[0].count: These rows have no "price": gold, silver. ${remedy}`,
+    ])
+    expect(linesFor({ core })).toEqual([`Item › price: The value is missing. ${remedy} Rows: gold, silver`])
+  },
+)
 
 test('a fault in an added package is mended from another one', () => {
   const core: ShortPackage = { ...guilds({ red: { ...whole, size: 'many' } }), from: 'npm' }

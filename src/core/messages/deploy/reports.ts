@@ -139,7 +139,7 @@ const REPORTS: WordingTable<'findings:report', MasterDataBuildWarning, 'kind'> =
       actual: actualService,
     }),
   ],
-  noResourceForElement: ['addResource', ({ elementName }) => ({ list: elementName })],
+  noResourceForElement: ['addEntry', ({ elementName }) => ({ list: elementName })],
   conditionModelUnresolved: ['updateVarn', ({ modelName }) => ({ model: modelName })],
   actionValueInvalid: ['chooseAction'],
   actionRequestIssue: ({ issue }, names) => wordRequest(issue, names),

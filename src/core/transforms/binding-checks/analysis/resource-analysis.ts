@@ -232,7 +232,9 @@ function rowWarningOf(
     (isMounted ? undefined : mountPathRequiredWarning(resource)) ?? resourceProviderWarning(resource, bound)
   // A mount that leads nowhere has a finding of its own.
   if (provider !== undefined || sample !== undefined || resourceMountOccurrence(question) !== undefined) return provider
-  const readsRows = sourceSites(resource).some(({ binding }) => binding !== undefined)
+  // Elements of lists, and the rows of the resource above, have no sample, though there may be some.
+  const hasSamples = resource.ownMountPath === undefined ? !isMounted : resource.ownMountPath.kind === 'local'
+  const readsRows = hasSamples && sourceSites(resource).some(({ binding }) => binding !== undefined)
   return readsRows ? { kind: 'domainInstanceUnavailable' } : undefined
 }
 

@@ -7,6 +7,7 @@ import { bindMasterDataResource } from '#core/model/bound-resources/bound-resour
 import { type MountedSite, mountedSiteEffectiveProperties } from '#core/model/project/mounted-site.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { selfAndAncestors } from '#core/model/references/parent-ref.ts'
 import { PropertyValueRead } from '#core/rows/checks/cell-rules.ts'
 import { ACTION_FIELDS, programFieldSource } from '#core/transforms/binding-checks/documents/program-fields.ts'
 import type {
@@ -95,7 +96,7 @@ export class ResourceFieldSources {
 
   /** What a binding takes from a property that it reads. */
   directSource({ scopes, terminal }: BindingSource): FieldSource {
-    if (scopes.length > 0 || terminal.kind !== 'direct') return UNKNOWN
+    if (terminal.kind !== 'direct' || !this.#staysInRow(scopes)) return UNKNOWN
     const { bound } = this.#question
     const { mountPath, propertyId } = terminal
     const site = bound.resolveMountPathToSite(mountPath)
@@ -105,6 +106,16 @@ export class ResourceFieldSources {
     return propertyId === RESERVED_ID
       ? { kind: 'rowId' }
       : { kind: 'rowProperty', propertyId, cell: this.#cellAuthor(site, propertyId) }
+  }
+
+  /** A resource without rows of its own reads those of the nearest one above that has some. */
+  #staysInRow(scopes: BindingSource['scopes']): boolean {
+    const last = scopes.at(-1)
+    if (last === undefined) return true
+    const { resource, bound } = this.#question
+    const holders = selfAndAncestors(bound.pkg.masterDataResources, resource)
+    const provider = holders.find(({ ownMountPath }) => ownMountPath !== undefined)
+    return last.kind === 'parent' && provider !== resource && provider?.id === last.parentResourceId
   }
 
   #resolveFields(): ResourceFields {
