@@ -200,6 +200,20 @@ describe.skipIf(!canOpenPages())('tables and the clipboard', () => {
     expect(await page.locator('.grid-row').count()).toBe(0)
   })
 
+  test('lines that cannot be pasted are named, and however many they are, the notice can be closed', async ({
+    openTable,
+  }) => {
+    const { page } = await openTable(buildProject({ game: { types: { Item: ITEM } } }), 'game', 'Item')
+    await copyText(page, ['good\tName', ...Array.from({ length: 100 }, (_, index) => `no ${index}\tName`)].join('\n'))
+    await page.getByText('paste a table from a spreadsheet').click()
+    await press(page, 'Control+v')
+    await cell(page, 'good').waitFor()
+    const notice = page.getByTestId('toast-error')
+    await notice.getByText('"no 7"').waitFor()
+    await notice.getByRole('button', { name: 'Close' }).click()
+    await notice.waitFor({ state: 'detached' })
+  })
+
   test('sorted lines find their rows, and those that are new stand where they were pasted', async ({
     openTable,
     expect,

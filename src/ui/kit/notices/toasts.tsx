@@ -74,15 +74,22 @@ export function dismissToast(id: string): void {
 /** A function gives an error whose reasons are texts. */
 type ShownError = DisplayError | ((t: Translate, words: ErrorWording) => DisplayError)
 
+/** A pasted table can have thousands of faults. */
+const MOST_DETAILS = 50
+
 function ErrorToast({ error }: { error: ShownError }) {
   const t = useTranslate()
   const words = useWords()
   const { description, items } = words.errorAlert(error instanceof Function ? error(t, words) : error)
   const id = useId()
+  const count = items.length - MOST_DETAILS
+  const details = count > 0 ? [...items.slice(0, MOST_DETAILS), t('common:label.nameListMore', { count })] : items
   return (
     <div role="alert" aria-labelledby={id} className="flex min-w-0 flex-col gap-1">
       <span id={id}>{description}</span>
-      {items.length > 0 && <ErrorDetailList details={items} className="font-normal text-muted" />}
+      {details.length > 0 && (
+        <ErrorDetailList details={details} className="max-h-[40dvh] overflow-y-auto font-normal text-muted" />
+      )}
     </div>
   )
 }

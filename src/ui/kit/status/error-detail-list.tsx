@@ -4,7 +4,7 @@ type ErrorDetailListProps = { details: readonly string[]; className?: string; te
 
 export function ErrorDetailList({ details, className, testId }: ErrorDetailListProps) {
   return (
-    <ul data-testid={testId} className={classNames('flex list-disc flex-col gap-0.5 pl-4 text-left', className)}>
+    <ul data-testid={testId} className={classNames('flex list-disc flex-col gap-0.5 pl-5 text-left', className)}>
       {details.map((detail, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: plain lines, which may repeat
         <li key={index} className="break-words">
