@@ -48,7 +48,7 @@ export function Toaster() {
             'grid w-(--width) grid-cols-[auto_1fr_auto] items-start gap-x-2 gap-y-1.5 rounded-lg border border-border bg-raised py-2 pr-2 pl-3 font-sans text-base text-foreground shadow-raised',
           icon: 'col-start-1 row-start-1 mt-1',
           content: 'col-start-2 row-start-1 mt-0.5 flex min-w-0 flex-col gap-0.5',
-          title: 'whitespace-pre-line font-medium',
+          title: 'max-h-[50dvh] overflow-y-auto wrap-anywhere whitespace-pre-line font-medium',
           description: 'whitespace-pre-line text-muted',
           actionButton: classNames(
             buttonClassName('plain', 'small'),
