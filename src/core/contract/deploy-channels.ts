@@ -53,6 +53,8 @@ const changedRow = z.strictObject({
   operation: z.enum(STACK_OPERATIONS),
   /** Its name, behind those of the rows in which it stands. */
   path: z.array(z.string()).readonly(),
+  /** The same with the lists between them: two may have rows of one name. */
+  place: z.string(),
 })
 
 /** A row inside the master data of a resource. */

@@ -232,8 +232,8 @@ test('a comparison tells which rows change, as long as the stack has the templat
   await send(withRows('boss', 'old'))
   const update = { operation: 'update', ...quest('a') }
   const rows = [
-    { operation: 'create', path: ['intro'] },
-    { operation: 'delete', path: ['old'] },
+    { operation: 'create', path: ['intro'], place: '/Rows/intro' },
+    { operation: 'delete', path: ['old'], place: '/Rows/old' },
   ]
   expect(await compared()).toMatchObject({ data: { items: [{ ...update, rows }] } })
   await ask(window, 'deploySendTemplate', { sessionId, stackName: 'other', yaml: templateOf('b') })

@@ -17,24 +17,27 @@ type TextRow = {
  * seconds. What stands inside a new or a deleted row is not listed.
  */
 export const changedRowsOf = (held: string, next: string): readonly ChangedRow[] =>
-  changesBetween(rowsIn(held), rowsIn(next), [])
+  changesBetween(rowsIn(held), rowsIn(next), { path: [], place: '' })
 
-function changesBetween(held: TextRow, next: TextRow, outer: readonly string[]): readonly ChangedRow[] {
-  const heldRows = byKey(held)
-  const nextRows = byKey(next)
+type RowPlace = Pick<ChangedRow, 'path' | 'place'>
+
+function changesBetween(held: TextRow, next: TextRow, outer: RowPlace): readonly ChangedRow[] {
+  const heldRows = byPlace(held, outer)
+  const nextRows = byPlace(next, outer)
+  const placeOf = (place: string, { name = '' }: TextRow): RowPlace => ({ path: [...outer.path, name], place })
   const present = Array.from(nextRows).flatMap(([key, row]): readonly ChangedRow[] => {
-    const path = [...outer, row.name ?? '']
+    const place = placeOf(key, row)
     const before = heldRows.get(key)
-    if (before === undefined) return [{ operation: 'create', path }]
-    const inside = changesBetween(before, row, path)
-    return before.text === row.text ? inside : [{ operation: 'update', path }, ...inside]
+    if (before === undefined) return [{ operation: 'create', ...place }]
+    const inside = changesBetween(before, row, place)
+    return before.text === row.text ? inside : [{ operation: 'update', ...place }, ...inside]
   })
   const gone = Array.from(heldRows).filter(([key]) => !nextRows.has(key))
-  return [...present, ...gone.map(([, { name = '' }]): ChangedRow => ({ operation: 'delete', path: [...outer, name] }))]
+  return [...present, ...gone.map(([key, row]): ChangedRow => ({ operation: 'delete', ...placeOf(key, row) }))]
 }
 
-const byKey = ({ rows }: TextRow): ReadonlyMap<string, TextRow> =>
-  new Map(rows.map((row) => [`${row.list}/${row.name}`, row]))
+const byPlace = ({ rows }: TextRow, { place }: RowPlace): ReadonlyMap<string, TextRow> =>
+  new Map(rows.map((row) => [`${place}/${row.list}/${row.name}`, row]))
 
 /** Indentation, the dash of a list, a key and its value. */
 const LINE = /^( *)(- )?(?:([\w.$/-]+):(?: (.*))?$)?/
@@ -51,8 +54,7 @@ function rowsIn(text: string): TextRow {
     const [, { length: column } = '', dash, key, value] = LINE.exec(line) ?? []
     if (column <= textColumn && line !== '') {
       while (row.outer !== undefined && row.column >= column) row = closed(row, row.outer)
-      if (dash !== undefined)
-        row = { outer: row, column, list: keys[column - 2] ?? '', name: undefined, text: '', rows: [] }
+      if (dash !== undefined) row = rowWithin(row, column, keys[column - 2])
       const keyColumn = dash === undefined ? column : column + 2
       if (key !== undefined) keys[keyColumn] = key
       if (key === 'name' && row.column === keyColumn - 2) row.name = quotedText(value)
@@ -64,6 +66,15 @@ function rowsIn(text: string): TextRow {
   while (row.outer !== undefined) row = closed(row, row.outer)
   return resource
 }
+
+const rowWithin = (outer: TextRow, column: number, list = ''): TextRow => ({
+  outer,
+  column,
+  list,
+  name: undefined,
+  text: '',
+  rows: [],
+})
 
 /** What has no name belongs to the row around it. */
 function closed(row: TextRow, outer: TextRow): TextRow {

@@ -12,9 +12,9 @@ export function resourceText(t: Translate, resourceName: string): string {
 }
 
 /** A row with its namespace, such as "clan in guilds". */
-export function changeText(t: Translate, { item, rowPath }: StackChange): string {
-  if (rowPath === undefined) return resourceText(t, item.resourceName)
-  return t('dialogs:kvxDeployAllConfirm.rowOf', { row: rowPath.join(' › '), namespace: namespaceName(item) })
+export function changeText(t: Translate, { item, row }: StackChange): string {
+  if (row === undefined) return resourceText(t, item.resourceName)
+  return t('dialogs:kvxDeployAllConfirm.rowOf', { row: row.path.join(' › '), namespace: namespaceName(item) })
 }
 
 /** All rows of a namespace are one resource. */

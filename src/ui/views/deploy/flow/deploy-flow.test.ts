@@ -207,12 +207,14 @@ test('a row that goes is a loss like any other, and one that a colleague has add
   const withRows = (...names: readonly string[]) =>
     `${templateOf('items')}      Rows:\n${names.map((name) => `        - name: "${name}"\n`).join('')}`
   backend.deploy('items', withRows('old'))
-  expect(await review()).toMatchObject({ losses: [{ rowPath: ['old'] }] })
+  expect(await review()).toMatchObject({ losses: [{ row: { path: ['old'] } }] })
   backend.deploy('items', withRows('old', 'new'))
   actions.confirmDeployAll()
   await until(() => flow.phase.kind === 'previewing' && !isComparing(flow.entries))
   expect(backend.sent).toEqual([])
-  expect(planDeployment(flow.entries)).toMatchObject({ losses: [{ rowPath: ['old'] }, { rowPath: ['new'] }] })
+  expect(planDeployment(flow.entries)).toMatchObject({
+    losses: [{ row: { path: ['old'] } }, { row: { path: ['new'] } }],
+  })
 })
 
 test('a package without resources says so, and whether its stack is still there', async () => {

@@ -1,11 +1,10 @@
-import type { ChangeSetItem, StackChangeSet } from '#core/contract/deploy-channels.ts'
+import type { ChangedRow, ChangeSetItem, StackChangeSet } from '#core/contract/deploy-channels.ts'
 
 /** One line of a comparison: a resource, or a row inside the master data of one. */
 export type StackChange = {
   readonly operation: ChangeSetItem['operation']
   readonly item: ChangeSetItem
-  /** The names of the row, behind those of the rows in which it stands. */
-  readonly rowPath?: readonly string[]
+  readonly row?: ChangedRow
 }
 
 export const StackChange = {
@@ -13,13 +12,10 @@ export const StackChange = {
   listOf: (items: readonly ChangeSetItem[]): readonly StackChange[] =>
     items.flatMap((item): readonly StackChange[] => {
       const { operation, rows = [] } = item
-      return rows.length === 0
-        ? [{ operation, item }]
-        : rows.map((row) => ({ operation: row.operation, item, rowPath: row.path }))
+      return rows.length === 0 ? [{ operation, item }] : rows.map((row) => ({ operation: row.operation, item, row }))
     }),
 
-  keyOf: ({ operation, item, rowPath = [] }: StackChange): string =>
-    JSON.stringify([operation, item.resourceName, ...rowPath]),
+  keyOf: ({ operation, item, row }: StackChange): string => `${operation} ${item.resourceName} ${row?.place ?? ''}`,
 }
 
 /** What becomes of a stack that gets a template. */
