@@ -159,8 +159,12 @@ export function EconomyPage() {
           <EdgeDetails edge={selectedEdge.data.edge} graph={visible} names={names} onSelect={onSelect} />
         ) : (
           <div className="flex flex-col gap-2">
-            <p className="text-muted">{t('pages:economy.nothingSelected')}</p>
-            <p className="text-muted">{t(`pages:economy.${hint}`)}</p>
+            {graph?.nodes.length !== 0 && (
+              <>
+                <p className="text-muted">{t('pages:economy.nothingSelected')}</p>
+                <p className="text-muted">{t(`pages:economy.${hint}`)}</p>
+              </>
+            )}
             {heldThings !== undefined && <HeldThings things={heldThings} names={names} onSelect={onSelect} />}
           </div>
         )
