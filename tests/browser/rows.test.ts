@@ -89,6 +89,56 @@ describe.skipIf(!canOpenPages())('the rows of a type', { concurrent: true }, () 
     await expect.poll(() => tableOf(page)).toHaveLength(3)
     await page.locator('[data-active]').getByText('mates').waitFor()
   })
+
+  test('go over rows with the same IDs when pasted, which is told, or are inserted once more', async ({
+    openRows,
+    expect,
+  }) => {
+    const page = await openRows('guilds', 'GuildKind')
+    const before = await tableOf(page)
+    const number = (index: number) => page.locator('.grid-row .grid-number').nth(index)
+    const notice = (text: string) => page.getByTestId('toast-success').filter({ hasText: text })
+    await number(0).click()
+    await press(page, 'Control+c')
+    await number(1).click()
+    await press(page, 'Control+v')
+    await notice('Nothing changed').waitFor()
+    await page.locator('.grid-row').first().locator('.grid-cell').nth(1).click()
+    await page.keyboard.type('7')
+    await press(page, 'Enter')
+    const changed = await tableOf(page)
+    await number(1).click()
+    await press(page, 'Control+v')
+    await expect.poll(() => tableOf(page)).toEqual(before)
+    await notice('Pasted over').getByRole('button', { name: 'Insert copied rows' }).click()
+    await expect.poll(async () => (await tableOf(page)).length).toBe(before.length + 1)
+    expect(await tableOf(page)).toEqual(expect.arrayContaining([...changed]))
+  })
+
+  test('are taken back wherever the focus stands, and a title has no menu of a row', async ({ openRows, expect }) => {
+    const page = await openRows('guilds', 'GuildKind')
+    const before = await tableOf(page)
+    await page.locator('.grid-row .grid-number').nth(0).click()
+    await page
+      .locator('.grid-row .grid-number')
+      .nth(1)
+      .click({ modifiers: ['Shift'] })
+    await page.locator('.grid-title').last().click({ button: 'right' })
+    expect(await page.getByTestId('row-menu').count()).toBe(0)
+    await page.locator('.grid-row .grid-number').nth(1).click({ button: 'right' })
+    await page.getByTestId('menu-duplicate-row').click()
+    await expect.poll(async () => (await tableOf(page)).length).toBe(before.length + 2)
+    // The menu gives the focus back to the cell.
+    await page.getByText('Edit', { exact: true }).click()
+    await press(page, 'Escape', 'Control+z')
+    await expect.poll(() => tableOf(page)).toEqual(before)
+    await press(page, 'Control+y')
+    await expect.poll(async () => (await tableOf(page)).length).toBe(before.length + 2)
+    await page.getByTestId('nav-master-data').focus()
+    await press(page, 'Control+z')
+    await expect.poll(() => tableOf(page)).toEqual(before)
+  })
+
   test('stand where they stood when the user comes back, and a deleted one is named and can be taken back', async ({
     openRows,
     expect,

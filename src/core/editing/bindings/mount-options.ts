@@ -7,6 +7,7 @@ import { inNaturalOrder } from '#core/values/collections/ordinal-order.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 import { type DependencyMountPath, MountPath } from '#core/values/paths/mount-path.ts'
+import type { LocalizedDisplayDto } from '#core/values/types/localized-display.ts'
 import { type InlineList, inlineListsOf } from './inline-mount-options.ts'
 
 /** Stands for a resource without rows of its own. */
@@ -15,26 +16,29 @@ export const MOUNT_PATH_NONE_KEY = 'none'
 export const keyOfMountPath = (mountPath: MountPath | undefined): string =>
   mountPath === undefined ? MOUNT_PATH_NONE_KEY : MountPath.toResolutionKey(mountPath)
 
-export type LocalMountOption = {
-  readonly key: string
+type NamedType = {
   readonly typeName: DomainTypeName
+  readonly localizedDisplay: LocalizedDisplayDto
+}
+
+export type LocalMountOption = NamedType & {
+  readonly key: string
   readonly mountPath: MountPath
 }
 
 export type InlineMountOption = LocalMountOption & { readonly propertyNames: InlineList['propertyNames'] }
 
 /** A type of another package, whose rows are sent through an extension that choosing it makes. */
-export type DependencyMountOption = {
+export type DependencyMountOption = NamedType & {
   readonly key: string
-  readonly typeName: DomainTypeName
   readonly packageId: PackageId
 } & (
-  | { readonly kind: 'extend'; readonly mountPath: DependencyMountPath }
-  /** A type of the package has the name that the extension would get. */
-  | { readonly kind: 'nameTaken' }
-  /** Several packages have a type of that id, or its source is broken. */
-  | { readonly kind: 'unclear' }
-)
+    | { readonly kind: 'extend'; readonly mountPath: DependencyMountPath }
+    /** A type of the package has the name that the extension would get. */
+    | { readonly kind: 'nameTaken' }
+    /** Several packages have a type of that id, or its source is broken. */
+    | { readonly kind: 'unclear' }
+  )
 
 export type MountPathOptions = {
   readonly localTypes: readonly LocalMountOption[]
@@ -48,14 +52,22 @@ const optionsOfPackages = new WeakMap<ProjectPackage, MountPathOptions>()
 /** The types, and lists inside them, whose rows a resource of the package can read. */
 export function resolveMountPathOptions(project: Project, pkg: Package): MountPathOptions {
   return cachedCompute(optionsOfPackages, requirePackageRevision(project, pkg), (bound) => {
-    const localTypes = inNaturalOrder(bound.pkg.domainTypes.toArray(), ({ name }) => name).map(({ id, name }) => {
-      const mountPath = MountPath.local(id)
-      return { key: keyOfMountPath(mountPath), typeName: name, mountPath }
+    const localTypes = inNaturalOrder(bound.pkg.domainTypes.toArray(), ({ name }) => name).map((type) => {
+      const mountPath = MountPath.local(type.id)
+      const root = project.typeIndex.canonicalType(pkg, type.id)
+      const extended = root && project.typeIndex.resolveCanonicalType(pkg, root)?.domainType
+      const localizedDisplay = type.localizedDisplay.textsOver(extended?.localizedDisplay.texts ?? {})
+      return { key: keyOfMountPath(mountPath), typeName: type.name, localizedDisplay, mountPath }
     })
     return {
       localTypes,
-      inlineElements: localTypes.flatMap(({ mountPath: host, typeName }) =>
-        inlineListsOf(host, bound).map((list) => ({ ...list, key: keyOfMountPath(list.mountPath), typeName })),
+      inlineElements: localTypes.flatMap(({ mountPath: host, typeName, localizedDisplay }) =>
+        inlineListsOf(host, bound).map((list) => ({
+          ...list,
+          key: keyOfMountPath(list.mountPath),
+          typeName,
+          localizedDisplay,
+        })),
       ),
       dependencyTypes: dependencyTypesOf(bound),
     }
@@ -67,7 +79,8 @@ function dependencyTypesOf(bound: ProjectPackage): readonly DependencyMountOptio
   const options = extendableTypes(project, pkg).map(({ pkg: source, domainType }): DependencyMountOption => {
     const mountPath = mountPathTo(bound, source.id, domainType.id)
     const typeName = (mountPath && bound.resolveMountPath(mountPath)?.domainType.name) ?? domainType.name
-    const named = { key: `${source.id}/${domainType.id}`, typeName, packageId: source.id }
+    const localizedDisplay = domainType.localizedDisplay.texts
+    const named = { key: `${source.id}/${domainType.id}`, typeName, localizedDisplay, packageId: source.id }
     if (mountPath === undefined) return { ...named, kind: 'unclear' }
     return pkg.domainTypes.findByDeclarationName(typeName) === undefined
       ? { ...named, kind: 'extend', mountPath }

@@ -39,6 +39,8 @@ export type GridColumn<Row extends GridRow> = {
   readonly marks?: (row: Row) => readonly GridMark[] | undefined
   /** Findings and other notes in words. The tip shows them and a screen reader says them after the value. */
   readonly notes?: (row: Row) => string | undefined
+  /** What the text stands for, when that is not to be seen from it. Only the tip shows it. */
+  readonly meaning?: (row: Row) => string | undefined
   /** A pane beside the grid edits or shows the value. */
   readonly hasPane?: boolean
 }

@@ -222,7 +222,7 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
         if (isInGrid(event) && !isInEditor(event.target) && place.hitAt(event)?.kind === 'cell') field.current?.open()
       }}
       onContextMenu={(event) => {
-        if (isInGrid(event) && !isInEditor(event.target)) props.onContextMenu?.(event)
+        if (isInGrid(event) && !isInEditor(event.target) && isOnRow(event)) props.onContextMenu?.(event)
       }}
       onKeyDown={keepFromReloading}
       onFocus={() => {
@@ -255,6 +255,12 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
     if (isInGrid(event) && !isInEditor(event.target) && !isInControl(event.target)) props.onClipboard?.(event)
   }
 
+  /** The menu key comes from the field, which may be out of sight. */
+  function isOnRow(event: MouseEvent<HTMLDivElement>): boolean {
+    const hit = place.hitAt(event)
+    return event.target === field.current?.element() || (hit !== undefined && hit.kind !== 'corner')
+  }
+
   function tipOf(cell: HTMLElement): string | undefined {
     const row = rows[Number(cell.parentElement?.closest('[role=row]')?.getAttribute('aria-rowindex')) - 2]
     if (row === undefined) return undefined
@@ -262,7 +268,9 @@ export function Grid<Row extends GridRow>(props: GridProps<Row>) {
     const column = columns[Number(cell.getAttribute('aria-colindex')) - 2]
     if (column === undefined) return props.rowNotes?.(row)
     const text = column.text(row)
-    return column.notes?.(row) ?? (cell.scrollWidth > cell.clientWidth || text.includes('\n') ? text : undefined)
+    const isCutOff = cell.scrollWidth > cell.clientWidth || text.includes('\n')
+    const said = column.notes?.(row) ?? (isCutOff ? text : undefined)
+    return [said, column.meaning?.(row)].filter(Boolean).join('\n') || undefined
   }
 }
 

@@ -11,13 +11,13 @@ import {
 import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
 import type { ActionTransformDirectOutput } from '#core/model/action-transforms/transform-output.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
-import { ResourceRef } from '#core/model/references/resource-ref.ts'
 import { mappingConditions } from '#core/transforms/transform-checks/outputs/mapping-validation.ts'
 import { type KvxActionName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { RequestResourceSelect, useRequestResources } from '#ui/pages/master-data-grid/panes/action-request.tsx'
 import {
+  isNamedBy,
   onlyFullestOf,
   type RequestResource,
   requestResourcesOf,
@@ -48,8 +48,7 @@ export function SentAction({ output, index, isNew }: SentActionProps) {
   const scope = outputScope(index)
   const rankOf = useActionRank()
   const resources = useRequestResources(pkg.id, actionName)
-  const isChosen = (each: RequestResource) =>
-    resourceRef !== undefined && ResourceRef.equals(keysOf(each, pkg.id).ref, resourceRef)
+  const isChosen = (each: RequestResource) => resourceRef !== undefined && isNamedBy(resourceRef, each, pkg.id)
   const resource = resources.find(isChosen)
   const schema = getTransactionActionFormSchema(catalog, actionName)
   const fields = schema.kind === 'success' ? schema.value : NO_FIELDS

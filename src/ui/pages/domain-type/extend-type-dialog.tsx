@@ -1,10 +1,12 @@
 import { z } from 'zod'
 import { importDomainType } from '#core/editing/domain-type/commands/import-domain-type.ts'
 import { extendableTypes } from '#core/editing/domain-type/views/extendable-types.ts'
+import { languageOf } from '#core/messages/language.ts'
+import { labelBeside } from '#core/messages/localized-entry.ts'
 import { DomainTypeId } from '#core/values/names/identifiers.ts'
 import { FormDialog } from '#ui/kit/dialogs/form-dialog.tsx'
 import { FormChoiceField } from '#ui/kit/fields/form-choice-field.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import type { PackageDialogProps } from '#ui/pages/package/dialog-requests.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
@@ -14,6 +16,7 @@ import { useShowType } from './use-show-type.ts'
 /** Asks which type of another package is to be extended. The extension is called like what it builds on. */
 export function ExtendTypeDialog({ onClose }: PackageDialogProps<'extendDomainType'>) {
   const t = useTranslate()
+  const language = languageOf(useLanguage())
   const nameOf = usePackageDisplayNameLookup()
   const { project, pkg } = usePackagePage()
   const run = usePackageCommand(pkg.id)
@@ -21,7 +24,12 @@ export function ExtendTypeDialog({ onClose }: PackageDialogProps<'extendDomainTy
   const options = extendableTypes(project, pkg).map(({ pkg: source, domainType }) => ({
     value: `${source.id}/${domainType.id}`,
     label: domainType.name,
-    description: nameOf(source.id) ?? source.name,
+    description: [
+      labelBeside(domainType.name, domainType.localizedDisplay.texts, language),
+      nameOf(source.id) ?? source.name,
+    ]
+      .filter(Boolean)
+      .join(' · '),
   }))
   return (
     <FormDialog

@@ -38,6 +38,7 @@ type RowsPageProps = {
 export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
   const t = useTranslate()
   const grid = useRef<GridHandle>(null)
+  const place = useRef<HTMLElement>(null)
   const { table, onInsertions, onColumnResize } = useRowTable(context, editPkg)
   const { rows, allRows, columns, filter, onFilter, scope } = table
   const { view, isEditable } = context
@@ -54,7 +55,7 @@ export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
   const rowNotes = useRowNotes(subject)
   const isRowSelected = useCallback(({ rowKey }: MasterRow) => selection.rows.keys.has(rowKey), [selection])
   const filters = useMemo(() => ({ filter, rows: allRows, onFilter }), [filter, allRows, onFilter])
-  useEditMenu(grid, {
+  useEditMenu(place, {
     undo: () => edits.restore('undo'),
     redo: () => edits.restore('redo'),
     cut: clipboard.cut,
@@ -86,7 +87,7 @@ export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
       {banner}
       <RowLegend table={table} />
       <div className="relative flex min-h-0 flex-1">
-        <main className="relative min-w-0 flex-1" {...TAKES_EDIT_COMMANDS}>
+        <main ref={place} className="relative min-w-0 flex-1" {...TAKES_EDIT_COMMANDS}>
           <ColumnFiltersContext value={filters}>
             <Grid
               ref={grid}

@@ -1,4 +1,11 @@
-import { keyOfMountPath, type MountPathOptions, resolveMountPathOptions } from '#core/editing/bindings/mount-options.ts'
+import {
+  keyOfMountPath,
+  type LocalMountOption,
+  type MountPathOptions,
+  resolveMountPathOptions,
+} from '#core/editing/bindings/mount-options.ts'
+import { type Language, languageOf } from '#core/messages/language.ts'
+import { labelBeside } from '#core/messages/localized-entry.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
@@ -6,7 +13,7 @@ import { mountedBindableProperties } from '#core/rows/binding-analysis/sources/m
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
 import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
 
@@ -29,12 +36,13 @@ type RowTypeSelectProps = {
 /** The types, and lists inside their rows, from which a resource can make its entries. */
 export function RowTypeSelect({ value, valueLabel, noneLabel, onChoose, ...select }: RowTypeSelectProps) {
   const t = useTranslate()
+  const language = languageOf(useLanguage())
   const none = noneLabel ?? t('pages:masterDataResourceEditor.rowType.none')
   const { project, pkg } = usePackagePage()
   const packageName = usePackageDisplayNameLookup()
   const options = () => [
     { value: keyOfMountPath(undefined), label: none },
-    ...rowTypeOptions(resolveMountPathOptions(project, pkg), t, (id) => packageName(id) ?? id),
+    ...rowTypeOptions(resolveMountPathOptions(project, pkg), t, language, (id) => packageName(id) ?? id),
   ]
   return (
     <SearchableSelect
@@ -63,23 +71,35 @@ export function rowsAboveText(above: MasterDataResource | undefined, bound: Proj
 function rowTypeOptions(
   { localTypes, inlineElements, dependencyTypes }: MountPathOptions,
   t: Translate,
+  language: Language,
   packageName: (id: PackageId) => string,
 ): readonly SearchableOption[] {
+  const labelled = ({ typeName, localizedDisplay }: LocalMountOption) => {
+    const description = labelBeside(typeName, localizedDisplay, language)
+    return description === undefined ? {} : { description }
+  }
   return [
-    ...localTypes.map(({ key, typeName }) => ({
-      value: key,
-      label: typeName,
+    ...localTypes.map((option) => ({
+      value: option.key,
+      label: option.typeName,
+      ...labelled(option),
       group: t('pages:masterDataResourceEditor.rowType.ownTypes'),
     })),
-    ...inlineElements.map(({ key, typeName, propertyNames }) => ({
-      value: key,
-      label: [typeName, ...propertyNames].join('.'),
+    ...inlineElements.map((option) => ({
+      value: option.key,
+      label: [option.typeName, ...option.propertyNames].join('.'),
+      ...labelled(option),
       group: t('pages:masterDataResourceEditor.rowType.lists'),
     })),
-    ...dependencyTypes.map(({ key, typeName, packageId, kind }) => ({
+    ...dependencyTypes.map(({ key, typeName, localizedDisplay, packageId, kind }) => ({
       value: key,
       label: typeName,
-      description: t(`pages:masterDataResourceEditor.rowType.${kind}`, { package: packageName(packageId) }),
+      description: [
+        labelBeside(typeName, localizedDisplay, language),
+        t(`pages:masterDataResourceEditor.rowType.${kind}`, { package: packageName(packageId) }),
+      ]
+        .filter(Boolean)
+        .join(' · '),
       group: t('pages:masterDataResourceEditor.rowType.otherPackages'),
       isDisabled: kind !== 'extend',
     })),

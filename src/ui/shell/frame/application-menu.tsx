@@ -11,7 +11,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
 import { runFrameCommand, useFrameCommands } from '#ui/shell/navigation/frame-commands.ts'
 import { shortcutText } from '#ui/shell/navigation/shortcuts.ts'
-import { takesEditCommands } from './edit-commands.ts'
+import { type EditCommand, takesEditCommand } from './edit-commands.ts'
 import { closeOnQuit, type MenuEntry, readMenus } from './menu-actions.ts'
 
 /** The menu that the host has made for this platform; nothing where the system shows one itself. */
@@ -43,7 +43,7 @@ export function ApplicationMenu() {
               className={MENU_BOX_CLASSES}
             >
               {entries.map((entry) => (
-                <Entry key={entry.key} entry={entry} canEdit={editing.isTextField} onSelect={editing.act} />
+                <Entry key={entry.key} entry={entry} takes={editing.takes} onSelect={editing.act} />
               ))}
             </Primitive.Content>
           </Primitive.Portal>
@@ -55,20 +55,24 @@ export function ApplicationMenu() {
 
 type EntryProps = {
   readonly entry: MenuEntry
-  /** A text field had the focus before the menu. */
-  readonly canEdit: boolean
+  /** Whether something is there that the command acts on. */
+  readonly takes: (command: EditCommand) => boolean
   readonly onSelect: (run: () => void) => void
 }
 
-function Entry({ entry, canEdit, onSelect }: EntryProps) {
+function Entry({ entry, takes, onSelect }: EntryProps) {
   const t = useTranslate()
   const possible = useFrameCommands()
   if (entry.kind === 'separator') return <Primitive.Separator className={MENU_SEPARATOR_CLASSES} />
   const { action } = entry
   if ('run' in action) {
-    const { run, isEdit = false, keys } = action
+    const { run, edits, keys } = action
     return (
-      <Primitive.Item disabled={isEdit && !canEdit} onSelect={() => onSelect(run)} className={MENU_ITEM_CLASSES}>
+      <Primitive.Item
+        disabled={edits !== undefined && !takes(edits)}
+        onSelect={() => onSelect(run)}
+        className={MENU_ITEM_CLASSES}
+      >
         {t(action.textKey)}
         {keys !== undefined && <kbd className={MENU_KEYS_CLASSES}>{keys}</kbd>}
       </Primitive.Item>
@@ -89,25 +93,25 @@ function Entry({ entry, canEdit, onSelect }: EntryProps) {
 
 /** Entries such as "Cut" act on the element that had the focus before the menu took it. */
 function useEditedElement() {
-  const edited = useRef<HTMLElement | null>(null)
-  const [isTextField, setIsTextField] = useState(false)
+  const [edited, setEdited] = useState<HTMLElement | null>(null)
   const chosen = useRef<(() => void) | null>(null)
   return {
-    isTextField,
+    takes: (command: EditCommand) => takesEditCommand(edited, command),
     remember({ relatedTarget }: FocusEvent) {
       if (relatedTarget instanceof Element && relatedTarget.closest('[role=menubar],[role=menu]') !== null) return
-      edited.current = relatedTarget instanceof HTMLElement ? relatedTarget : null
-      setIsTextField(takesEditCommands(edited.current))
+      setEdited(relatedTarget instanceof HTMLElement ? relatedTarget : null)
     },
     act(run: () => void) {
       chosen.current = run
     },
     resume(event: Event) {
-      if (chosen.current === null) return
-      event.preventDefault()
-      edited.current?.focus()
-      chosen.current()
+      const act = chosen.current
       chosen.current = null
+      // Nothing was chosen, and another menu or what was pressed outside has the focus.
+      if (act === null && (edited === null || document.activeElement !== document.body)) return
+      event.preventDefault()
+      edited?.focus()
+      act?.()
     },
   }
 }

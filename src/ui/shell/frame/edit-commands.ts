@@ -7,12 +7,22 @@ const ATTRIBUTE = 'data-takes-edit-commands'
 /** For elements that carry the commands out themselves, also where there is no text to edit. */
 export const TAKES_EDIT_COMMANDS = { [ATTRIBUTE]: true } as const
 
-export const takesEditCommands = (element: Element | null): boolean =>
-  element !== null && (element.matches(':read-write') || element.closest(`[${ATTRIBUTE}]`) !== null)
+export const takesEditCommand = (element: Element | null, command: EditCommand): boolean =>
+  takerOf(element, command) !== null
 
-/** Whether what has the focus has carried the command out, in place of the browser. */
+/** Whether what has the focus, or else the page, has carried the command out in place of the browser. */
 export const offerEditCommand = (detail: EditCommand): boolean =>
-  document.activeElement?.dispatchEvent(new CustomEvent(EVENT, { detail, bubbles: true, cancelable: true })) === false
+  takerOf(document.activeElement, detail)?.dispatchEvent(
+    new CustomEvent(EVENT, { detail, bubbles: true, cancelable: true }),
+  ) === false
+
+/** Steps are taken back wherever the focus stands, as long as that is no text with steps of its own. */
+function takerOf(element: Element | null, command: EditCommand): Element | null {
+  if (element !== null && (isText(element) || element.closest(`[${ATTRIBUTE}]`) !== null)) return element
+  return command === 'undo' || command === 'redo' ? document.querySelector(`[${ATTRIBUTE}]`) : null
+}
+
+export const isText = (element: Element): boolean => element.matches(':read-write')
 
 /** `carryOut` says whether it has done so. Gives back what ends it. */
 export function onEditCommand(

@@ -9,8 +9,8 @@ import { type EditCommand, offerEditCommand } from './edit-commands.ts'
 type MenuAction = { readonly textKey: TextKey } & (
   | {
       readonly run: () => void
-      /** Disabled unless a text field had the focus before the menu. */
-      readonly isEdit?: boolean
+      /** Disabled unless something takes it: what had the focus before the menu, or the page. */
+      readonly edits?: EditCommand
       /** That do the same, as every keyboard has them. */
       readonly keys?: string
     }
@@ -52,12 +52,12 @@ const OWN_ACTIONS: Readonly<Record<MenuItemId, MenuAction>> = {
 
 /** Of the standard roles, those that a window can fill. */
 const STANDARD_ACTIONS: ReadonlyMap<string, MenuAction> = new Map<string, MenuAction>([
-  ['undo', { textKey: 'common:menu.undo', run: edit('undo'), isEdit: true }],
-  ['redo', { textKey: 'common:menu.redo', run: edit('redo'), isEdit: true }],
-  ['cut', { textKey: 'common:menu.cut', run: edit('cut'), isEdit: true }],
+  ['undo', { textKey: 'common:menu.undo', run: edit('undo'), edits: 'undo' }],
+  ['redo', { textKey: 'common:menu.redo', run: edit('redo'), edits: 'redo' }],
+  ['cut', { textKey: 'common:menu.cut', run: edit('cut'), edits: 'cut' }],
   ['copy', { textKey: 'common:menu.copy', run: edit('copy') }],
-  ['paste', { textKey: 'common:menu.paste', run: edit('paste', paste), isEdit: true }],
-  ['selectAll', { textKey: 'common:menu.selectAll', run: edit('selectAll'), isEdit: true }],
+  ['paste', { textKey: 'common:menu.paste', run: edit('paste', paste), edits: 'paste' }],
+  ['selectAll', { textKey: 'common:menu.selectAll', run: edit('selectAll'), edits: 'selectAll' }],
   ['nextRegion', { textKey: 'common:menu.nextRegion', run: () => focusNextRegion(1), keys: 'F6' }],
   ['previousRegion', { textKey: 'common:menu.previousRegion', run: () => focusNextRegion(-1), keys: 'Shift+F6' }],
   ['reload', { textKey: 'common:menu.reload', run: () => location.reload() }],

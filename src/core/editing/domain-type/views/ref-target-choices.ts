@@ -5,6 +5,7 @@ import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
+import type { LocalizedDisplayDto } from '#core/values/types/localized-display.ts'
 
 /** A type that references of a package may point at. */
 export type RefTargetChoice = {
@@ -14,6 +15,7 @@ export type RefTargetChoice = {
   readonly name: DomainTypeName
   /** As the package itself calls it. */
   readonly displayName: DomainTypeName
+  readonly localizedDisplay: LocalizedDisplayDto
 }
 
 const choicesOfStructure = new WeakChainCache<readonly RefTargetChoice[]>()
@@ -32,11 +34,16 @@ function choicesOf(pkg: Package, { typeIndex, dependencyGraph }: Project): reado
   const others = new Map<DomainTypeName, RefTargetChoice[]>()
   for (const id of ids) {
     const type = typeIndex.canonicalType(pkg, id)
-    const name = type && typeIndex.resolveCanonicalType(pkg, type)?.domainType.name
+    const root = type && typeIndex.resolveCanonicalType(pkg, type)?.domainType
     const naming = typeIndex.resolveClosureTypeNaming(pkg, id)
-    if (type === undefined || name === undefined || naming === undefined) continue
-    if (naming.kind === 'hosted') hosted.push({ id, type, name, displayName: naming.declaration.name })
-    else others.set(name, [...(others.get(name) ?? []), { id, type, name, displayName: name }])
+    if (type === undefined || root === undefined || naming === undefined) continue
+    const { name } = root
+    const localizedDisplay = root.localizedDisplay.texts
+    if (naming.kind === 'hosted') {
+      const { declaration } = naming
+      const texts = declaration.localizedDisplay.textsOver(localizedDisplay)
+      hosted.push({ id, type, name, displayName: declaration.name, localizedDisplay: texts })
+    } else others.set(name, [...(others.get(name) ?? []), { id, type, name, displayName: name, localizedDisplay }])
   }
   const ownNames = new Set(pkg.domainTypes.toArray().map(({ name }) => name))
   const named = Array.from(others, ([name, choices]) => (ownNames.has(name) || choices.length > 1 ? [] : choices))

@@ -32,8 +32,8 @@ export type LinePlace =
 
 export type PastedLinePlaces = {
   readonly places: readonly LinePlace[]
-  /** How many lines went to another row than the one at their place. */
-  readonly movedCount: number
+  /** Positions of the rows that got a line by their name and not by its place. */
+  readonly movedTo: readonly number[]
 }
 
 /**
@@ -42,7 +42,7 @@ export type PastedLinePlaces = {
  */
 export function placePastedLines(table: PastedTable): PastedLinePlaces {
   const names = nameColumnsOf(table)
-  return names === undefined ? { places: placesInOrder(table), movedCount: 0 } : placesByName(table, names)
+  return names === undefined ? { places: placesInOrder(table), movedTo: [] } : placesByName(table, names)
 }
 
 const isBlank = (line: readonly string[]): boolean => line.every((text) => text.trim() === '')
@@ -95,12 +95,12 @@ function placesByName(table: PastedTable, { names, others }: NameColumns): Paste
   const known = cells.map((line) => rowsByName.get(nameOf(line))?.shift())
   const taken = new Set(known)
   const newNames = new Set<string>()
-  let movedCount = 0
+  const movedTo: number[] = []
   const places = cells.map((line, position): LinePlace => {
     const index = known[position]
     const inPlace = startRow + position
     if (index !== undefined) {
-      if (index !== inPlace) movedCount += 1
+      if (index !== inPlace) movedTo.push(index)
       return { kind: 'row', index }
     }
     if (isBlank(line)) return { kind: 'blank' }
@@ -121,5 +121,5 @@ function placesByName(table: PastedTable, { names, others }: NameColumns): Paste
     if (isNamed) newNames.add(name)
     return { kind: 'new' }
   })
-  return { places, movedCount }
+  return { places, movedTo }
 }

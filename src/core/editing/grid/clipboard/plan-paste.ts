@@ -29,13 +29,15 @@ export type PlannedCells = {
 export type PlannedPaste = Pick<PlannedCells, 'refusals'> & {
   /** Absent when nothing changes. */
   readonly payload?: Extract<GridCommandPayload, { readonly type: 'PASTE_CELLS' }>
-  /** Lines that went to rows elsewhere. */
+  /** Lines that went to rows elsewhere, by their names. */
   readonly movedCount: number
+  /** Those of these rows that change. */
+  readonly changedElsewhere: readonly DomainTypeInstanceId[]
 }
 
 /** Everything that a pasted table does, in one command. */
 export function planGridPaste(context: ResolvedGridContext, table: PastedTable): PlannedPaste {
-  const { places, movedCount } = placePastedLines(table)
+  const { places, movedTo } = placePastedLines(table)
   const targetRowIndices = places.map((place) => (place.kind === 'row' ? place.index : undefined))
   const { changes, refusals } = planGridPasteChanges({ ...table, targetRowIndices })
   const added = newRowsOf(table, places)
@@ -45,10 +47,13 @@ export function planGridPaste(context: ResolvedGridContext, table: PastedTable):
     filterGridChangesByCondition({ changes, columns: table.columns, rows: table.rows }),
   )
   const isEmpty = payload.renames.length + payload.changes.length === 0 && newRows === undefined
+  const changedRows = new Set(payload.changes.map(({ target }) => target.rowKey))
+  const movedRows = movedTo.flatMap((index) => table.rows[index] ?? [])
   const refusedLines = places.flatMap((place) => (place.kind === 'refused' ? [place.refusal] : []))
   return {
     refusals: [...refusedLines, ...refusals, ...added.refusals],
-    movedCount,
+    movedCount: movedTo.length,
+    changedElsewhere: movedRows.filter(({ rowKey }) => changedRows.has(rowKey)).map(({ id }) => id),
     ...(!isEmpty && { payload: { ...payload, ...(newRows && { newRows }) } }),
   }
 }

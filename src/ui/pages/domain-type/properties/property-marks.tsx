@@ -5,7 +5,7 @@ import { DiagnosticBadge } from '#ui/kit/status/diagnostic-badge.tsx'
 import type { Severity } from '#ui/kit/status/status-tokens.ts'
 import type { FindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 
-/** What is wrong with a property, in words, and the cell that has to change. */
+/** What is wrong with a property, in words, and the cell that has the error. */
 export type PropertyMarks = {
   readonly severity: Severity
   readonly summary: string
@@ -25,14 +25,15 @@ export function propertyMarks(
     severity: first.tier === 'notice' ? 'info' : first.tier,
     summary: findingLine(first),
     details: others.map(findingLine),
-    // What is wrong inside the elements of a list is mended behind its type.
-    cell: propertyPathOf(first).length > (propertyPath?.length ?? 0) + 1 ? 'type' : cellOf(first),
+    cell: first.tier === 'error' ? cellOf(first, propertyPath?.length ?? 0) : undefined,
   }
 }
 
 /** Nothing when another page ends the finding. */
-function cellOf({ family, source }: Finding): PropertyMarks['cell'] {
-  if (family === 'unboundHint') return 'binding'
+function cellOf(finding: Finding, ownerDepth: number): PropertyMarks['cell'] {
+  const { family, source } = finding
+  // What is wrong inside the elements of a list is mended behind its type.
+  if (propertyPathOf(finding).length > ownerDepth + 1) return 'type'
   if (family === 'typeDefinition') return 'type'
   if (family !== 'typeIssue') return undefined
   // The same faults, of properties of list elements.

@@ -1,12 +1,14 @@
 import { type ReactNode, useEffect, useRef } from 'react'
 import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
 import type { RefTargetChoice } from '#core/editing/domain-type/views/ref-target-choices.ts'
+import { type Language, languageOf } from '#core/messages/language.ts'
+import { labelBeside } from '#core/messages/localized-entry.ts'
 import type { DomainPropertyType } from '#core/model/domain-types/properties/property-tree.ts'
 import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import { QuietSelect } from '#ui/kit/fields/quiet-field.tsx'
 import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
-import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import type { OpeningCell, PropertyTableContext } from './table-context.ts'
 import { typeDetailText, typeText } from './type-text.ts'
 
@@ -131,10 +133,11 @@ type TargetSelectProps = {
 /** The type whose rows a reference names. It appears because its list is wanted. */
 export function TargetSelect({ name, type, targets, isInDialog = false, onChoose, onClose }: TargetSelectProps) {
   const t = useTranslate()
+  const language = useLanguage()
   return (
     <SearchableSelect
       value={PropertyType.referencedTypeId(type, { includeInline: true })}
-      options={targetOptions(targets)}
+      options={targetOptions(targets, languageOf(language))}
       onValueChange={(id) => {
         const chosen = targets.find((target) => target.id === id)
         if (chosen !== undefined) onChoose(chosen.id)
@@ -151,9 +154,10 @@ export function TargetSelect({ name, type, targets, isInDialog = false, onChoose
   )
 }
 
-const targetOptions = (targets: readonly RefTargetChoice[]) =>
-  targets.map(({ id, name, displayName }) => ({
-    value: id,
-    label: displayName,
-    ...(name !== displayName && { description: name }),
-  }))
+/** By what people call a type, too. */
+const targetOptions = (targets: readonly RefTargetChoice[], language: Language) =>
+  targets.map(({ id, name, displayName, localizedDisplay }) => {
+    const label = labelBeside(displayName, localizedDisplay, language)
+    const description = [name === displayName ? undefined : name, label].filter(Boolean).join(' · ')
+    return { value: id, label: displayName, ...(description !== '' && { description }) }
+  })

@@ -94,6 +94,12 @@ function masterColumn(property: GridProperty, context: GridColumnsContext, pinne
         return refOptionsOf(property, cellValueOf(row, property))
       },
     }),
+    ...(propertyType.kind === 'ref' && {
+      meaning({ row }) {
+        const named = cellValueOf(row, property)
+        return refOptionsOf(property, undefined).find(({ value }) => value === named)?.description
+      },
+    }),
     ...(isBool && { toggled: (row) => (textOf(row) === 'true' ? 'false' : 'true') }),
   }
 }

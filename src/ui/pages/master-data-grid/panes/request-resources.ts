@@ -9,6 +9,7 @@ import { bindPackage } from '#core/model/project/project-package.ts'
 import { ExternalResourceRef, ResourceRef } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { resolveResourceRefKeyParameterValues } from '#core/transforms/requests/output-resource-keys.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { type StaticObject, StaticValue } from '#core/values/json/static-value.ts'
 import { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
@@ -20,7 +21,15 @@ export type RequestResource = {
   readonly resource: MasterDataResource
   /** Its keys and those of its parents, as far as they are the same for all rows. */
   readonly fields: StaticObject
+  /** Keys of all resources for which it stands, its own among them. */
+  readonly standsFor: ReadonlySet<string>
 }
+
+/** Whether a reference of the package names it, or one that would fill in the same. */
+export const isNamedBy = (ref: ResourceRef, { standsFor }: RequestResource, ownPackageId: PackageId): boolean =>
+  standsFor.has(
+    ExternalResourceRef.keyOf(ref.kind === 'external' ? ref : ExternalResourceRef.fromTarget(ownPackageId, ref)),
+  )
 
 type ResourceRequest = {
   readonly project: Project
@@ -40,7 +49,7 @@ export function requestResourcesOf(request: ResourceRequest): readonly RequestRe
   const entry = catalog.getTransactionActionEntry(actionName)
   if (entry === undefined) return []
   const { serviceName: service } = entry.service
-  const found = new Map<string, RequestResource>()
+  const found = new Map<string, RequestResource & { readonly standsFor: Set<string> }>()
   for (const pkg of project.dependencyGraph.getDependencyClosurePackages(editedPkg)) {
     const resources = pkg.masterDataResources.toArray().filter(({ location }) => location.service === service)
     const models = resources.map(({ location }) => location.modelName)
@@ -61,13 +70,15 @@ export function requestResourcesOf(request: ResourceRequest): readonly RequestRe
         }),
       )
       const text = JSON.stringify(fields)
-      if (text === '{}' || found.has(text)) continue
-      found.set(text, {
-        key: ExternalResourceRef.masterDataKey(pkg.id, resource.id),
+      if (text === '{}') continue
+      const key = ExternalResourceRef.masterDataKey(pkg.id, resource.id)
+      entryOf(found, text, () => ({
+        key,
         packageId: pkg.id,
         resource,
         fields,
-      })
+        standsFor: new Set<string>(),
+      })).standsFor.add(key)
     }
   }
   return [...found.values()].sort((a, b) => countOf(b) - countOf(a))

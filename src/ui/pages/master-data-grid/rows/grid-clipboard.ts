@@ -26,7 +26,9 @@ type GridClipboard = {
 }
 
 /** Whole rows as they were copied last, with what no text can hold. */
-let copiedRows: { readonly type: PackageTypeKey; readonly rows: readonly InstanceValues[] } | undefined
+let copiedRows:
+  | { readonly type: PackageTypeKey; readonly rows: readonly InstanceValues[]; readonly text: string }
+  | undefined
 
 const FIRST_CELL: GridClipboardSelection = { range: { startRow: 0, endRow: 0, startColumn: 0, endColumn: 0 } }
 
@@ -38,9 +40,16 @@ export function gridClipboard({ type, rows, hiddenRows, columns, selected, langu
     const selection = selected()
     if (selection === null) return undefined
     const isWholeRows = selection.selectedRowKeys !== undefined
-    copiedRows = isWholeRows ? { type, rows: selectedRows(shown(), selection).map(({ values }) => values) } : undefined
-    return serializeGridClipboardSelection(shown(), columns, selection, language)
+    const taken = serializeGridClipboardSelection(shown(), columns, selection, language)
+    const { text } = taken
+    copiedRows = isWholeRows
+      ? { type, rows: selectedRows(shown(), selection).map(({ values }) => values), text }
+      : undefined
+    return taken
   }
+  /** Rows of this type that can be inserted once more. */
+  const copiedHere = () =>
+    copiedRows !== undefined && PackageTypeKey.equals(copiedRows.type, type) ? copiedRows.rows : []
   const clear = () => {
     const selection = selected()
     if (selection !== null) edits.clear(rows, columns, selection)
@@ -51,14 +60,15 @@ export function gridClipboard({ type, rows, hiddenRows, columns, selected, langu
     const selection = selected() ?? FIRST_CELL
     const { range, targetRowIndices } = selection
     const { cells, ...place } = followPastedTitles({ cells: lines, columns, startCol: range.startColumn })
-    edits.paste({
+    const table = {
       ...place,
       cells: repeatedOver(cells, selection),
       startRow: range.startRow,
       rows: [...rows, ...hiddenRows()].map(({ row }) => row),
       displayedCount: rows.length,
       targetRowIndices,
-    })
+    }
+    edits.paste(table, copiedRows !== undefined && isSameText(copiedRows.text, text) ? copiedHere() : [])
   }
 
   const copy = async () => {
@@ -92,7 +102,10 @@ export function gridClipboard({ type, rows, hiddenRows, columns, selected, langu
       if (event.type === 'cut') clear()
     },
 
-    /** Rows of this type that can be inserted once more. */
-    copiedRows: () => (copiedRows !== undefined && PackageTypeKey.equals(copiedRows.type, type) ? copiedRows.rows : []),
+    copiedRows: copiedHere,
   }
 }
+
+/** Some systems end the lines of a text in their own way while it is in the clipboard. */
+const isSameText = (copied: string, pasted: string): boolean =>
+  copied.replaceAll('\r\n', '\n') === pasted.replaceAll('\r\n', '\n')

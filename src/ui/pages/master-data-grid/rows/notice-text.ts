@@ -1,5 +1,6 @@
 import type { GridNotice, PlacedRow } from '#core/editing/grid/grid-payload.ts'
 import { joinSentences, NameList } from '#core/messages/name-list.ts'
+import type { Translate } from '#core/messages/translator.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
@@ -40,16 +41,28 @@ export const removedRowsText =
       row.origin === 'local' ? 'deleted' : 'hidden',
     )
     const listOf = (named: readonly MasterRow[]) =>
-      NameList.formatCapped(t, {
-        names: named.map(({ id }) => id),
-        maxListed: MOST_NAMED,
-        formatRemainder: (count) => t('common:label.nameListMore', { count }),
-      })
+      listedIds(
+        t,
+        named.map(({ id }) => id),
+      )
     return joinSentences(t, [
       ...(deleted.length > 0 ? [t('pages:masterDataEditor.notice.deleted', { rows: listOf(deleted) })] : []),
       ...(hidden.length > 0 ? [t('pages:masterDataEditor.notice.hidden', { rows: listOf(hidden) })] : []),
     ])
   }
+
+/** A table that was pasted by the ids of its rows may have written far from where it was put. */
+export const overwrittenRowsText =
+  (ids: readonly string[]): LateText =>
+  (t) =>
+    t('pages:masterDataEditor.notice.overwritten', { rows: listedIds(t, ids) })
+
+const listedIds = (t: Translate, names: readonly string[]): string =>
+  NameList.formatCapped(t, {
+    names,
+    maxListed: MOST_NAMED,
+    formatRemainder: (count) => t('common:label.nameListMore', { count }),
+  })
 
 /** Those that the project still has. */
 const packagesNow = (packageIds: Iterable<PackageId>): LateText =>

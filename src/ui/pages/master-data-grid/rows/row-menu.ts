@@ -32,6 +32,7 @@ export function buildRowMenuItems(options: RowMenuOptions): readonly RowAction[]
   const isSettled = isEditable && origin !== 'conflict'
   const isShown = isSettled && origin !== 'suppressed'
   const canAdd = isSettled && !isSingleEntryFull
+  const copied = selected.map((each) => each.row).filter((each) => each.origin !== 'conflict')
   const areOthers = selected.every((each) => each.row.origin !== 'local')
   return [
     { text: t('common:menu.copy'), run: options.copy, isAllowed: true },
@@ -42,8 +43,12 @@ export function buildRowMenuItems(options: RowMenuOptions): readonly RowAction[]
     },
     { text: t('pages:masterDataEditor.addRow'), run: options.addRow, isAllowed: canAdd, testId: 'menu-add-row' },
     {
-      text: t('pages:masterDataEditor.duplicateRow'),
-      run: () => edits.insertCopies(row.row, [row.row.values]),
+      text: t('pages:masterDataEditor.duplicateRow', { count: copied.length }),
+      run: () =>
+        edits.insertCopies(
+          copied.at(-1) ?? row.row,
+          copied.map(({ values }) => values),
+        ),
       isAllowed: canAdd,
       testId: 'menu-duplicate-row',
     },

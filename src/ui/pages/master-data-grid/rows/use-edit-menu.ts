@@ -1,10 +1,15 @@
 import { type RefObject, useEffect, useRef } from 'react'
-import type { GridHandle } from '#ui/kit/grid/grid.tsx'
-import { type EditCommand, onEditCommand } from '#ui/shell/frame/edit-commands.ts'
+import { isMac } from '#ui/kit/is-mac.ts'
+import { gridCommandOf } from '#ui/pages/master-data-grid/selection/clipboard-keys.ts'
+import { type EditCommand, isText, onEditCommand } from '#ui/shell/frame/edit-commands.ts'
+import { isDialogOpen } from '#ui/shell/navigation/shortcuts.ts'
 
-/** "Edit > Paste" and its neighbours act on the cells, unless an editor is open in one of them. */
+/**
+ * "Edit > Paste" and its neighbours act on the cells, unless an editor is open in one of them. The keys of "Undo" and
+ * "Redo" do so too wherever the focus stands, such as in the list of tables.
+ */
 export function useEditMenu(
-  grid: RefObject<GridHandle | null>,
+  place: RefObject<HTMLElement | null>,
   commands: Readonly<Record<EditCommand, () => unknown>>,
 ): void {
   const latest = useRef(commands)
@@ -12,12 +17,23 @@ export function useEditMenu(
     latest.current = commands
   })
   useEffect(() => {
-    const box = grid.current?.box()
-    if (!box) return
-    return onEditCommand(box, (command, target) => {
+    if (place.current === null) return
+    return onEditCommand(place.current, (command, target) => {
       if (target.matches('[data-editing]')) return false
       latest.current[command]()
       return true
     })
-  }, [grid])
+  }, [place])
+  useEffect(() => {
+    const onKeyDown = (event: KeyboardEvent) => {
+      const command = gridCommandOf(event, isMac())
+      if (event.defaultPrevented || (command !== 'undo' && command !== 'redo') || isDialogOpen()) return
+      const { target } = event
+      if (target instanceof Element && (isText(target) || target.closest('[role=menu]') !== null)) return
+      event.preventDefault()
+      latest.current[command]()
+    }
+    window.addEventListener('keydown', onKeyDown)
+    return () => window.removeEventListener('keydown', onKeyDown)
+  }, [])
 }

@@ -34,7 +34,7 @@ import { StoreMutationError } from '#ui/shell/workspace/store-mutation-error.ts'
 import { applyGridCommandResult, type RowEditFailure, type RowEditHooks } from './command-results.ts'
 import type { MasterRow } from './display-order.ts'
 import { type EditedTable, editRows, restoreRowsOf } from './edited-table.ts'
-import { noticeText, removedRowsText } from './notice-text.ts'
+import { noticeText, overwrittenRowsText, removedRowsText } from './notice-text.ts'
 
 /** Of the toast that offers to take the last edit back, and goes with the next one. */
 const LAST_EDIT = 'last-row-edit'
@@ -129,6 +129,23 @@ export function useRowEdits({ table, context, language, allRows, typeName, onPla
     }
   }
 
+  const insertCopies = (above: RowAbove, [first, ...others]: readonly InstanceValues[]) => {
+    if (first !== undefined) add(planCopiedRowsAfter(context, above, [first, ...others]))
+  }
+
+  /** Takes a paste back that went to the copied rows themselves, and adds their copies. */
+  const offerCopies = (above: RowAbove, copied: readonly InstanceValues[], hasChanged: boolean) => ({
+    id: LAST_EDIT,
+    action: {
+      label: createElement(TranslatedText, { textKey: 'pages:masterDataEditor.insertCopiedRows' }),
+      onClick() {
+        dismissToast(LAST_EDIT)
+        if (hasChanged) restore('undo')
+        insertCopies(above, copied)
+      },
+    },
+  })
+
   const restore = (direction: RestoreDirection) => {
     dismissToast(LAST_EDIT)
     const outcome = restoreRowsOf(table, direction)
@@ -190,15 +207,22 @@ export function useRowEdits({ table, context, language, allRows, typeName, onPla
       add(planAddition(context, undefined, above?.row), member ?? (isNamed ? firstValue?.key : id?.key))
     },
 
-    insertCopies(above: RowAbove, [first, ...others]: readonly InstanceValues[]) {
-      if (first !== undefined) add(planCopiedRowsAfter(context, above, [first, ...others]))
-    },
+    insertCopies,
 
-    paste(pasted: Omit<PastedTable, 'language' | 'keyMembers'>) {
+    /** `copied` are the rows of this type from which the table was made, if it was. */
+    paste(pasted: Omit<PastedTable, 'language' | 'keyMembers'>, copied: readonly InstanceValues[]) {
       const keyMembers = context.view.compositeKey ?? []
-      const { payload, refusals, movedCount } = planGridPaste(context, { ...pasted, language, keyMembers })
+      const planned = planGridPaste(context, { ...pasted, language, keyMembers })
+      const { payload, refusals, movedCount, changedElsewhere } = planned
       const isDone = runInParts(ROW_EDIT_CODES.partialPaste, payload, refusals)
-      if (isDone && movedCount > 0) showSuccess((t) => t('pages:masterDataEditor.pastedById', { count: movedCount }))
+      const above = pasted.rows[pasted.startRow]
+      const canInsert = copied.length > 0 && context.isEditable && !context.isSingleEntryFull
+      const copies = canInsert && above !== undefined ? offerCopies(above, copied, isDone) : undefined
+      if (isDone && changedElsewhere.length > 0) {
+        showSuccess(overwrittenRowsText(changedElsewhere), copies ?? offerOf('undo'))
+      } else if (payload === undefined && refusals.length === 0 && movedCount + copied.length > 0) {
+        showSuccess((t) => t('pages:masterDataEditor.notice.nothingPasted'), copies)
+      }
     },
 
     showAgain({ row }: MasterRow) {

@@ -22,6 +22,7 @@ import { Button } from '#ui/kit/button.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { RequestResourceSelect, useRequestResources } from '#ui/pages/master-data-grid/panes/action-request.tsx'
 import {
+  isNamedBy,
   onlyFullestOf,
   type RequestResource,
   requestResourcesOf,
@@ -155,7 +156,7 @@ function keyResourceOf(
   ownPackageId: PackageId,
 ): RequestResource | undefined {
   if (resourceRef !== undefined && bindings.some(({ kind }) => kind === 'resourceKey')) {
-    return resources.find((each) => ResourceRef.equals(keysOf(each, ownPackageId).ref, resourceRef))
+    return resources.find((each) => isNamedBy(resourceRef, each, ownPackageId))
   }
   const fixed = bindings.flatMap((binding) =>
     binding.kind === 'static' ? [[binding.parameterName, binding.value] as const] : [],
