@@ -200,6 +200,13 @@ test('a request whose values cannot be tried is told like a field', () => {
   expect(findingsOf(analysis)).toEqual(['domainInstanceUnavailable'])
 })
 
+test('a resource that reads the rows of the one above never says that there are none', () => {
+  const price = { model: 'shop/Price', parent: 'Checked.prices.0', bindings: { currency: 'Item.code' } }
+  const { whole } = analysisOf(named({}), {}, { Price: price })
+  const below = whole.analyses.get(MasterDataResourceId.trusted('md_Price'))
+  expect(below && findingsOf(below)).not.toContain('domainInstanceUnavailable')
+})
+
 test('an edit of a row leaves the analysis of resources alone that another row stands for', () => {
   const project = largeProject({ packages: 4, types: 12, rows: 120 })
   const analysesOf = (revision: Project) =>
