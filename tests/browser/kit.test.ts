@@ -17,7 +17,7 @@ beforeAll(async () => {
 })
 afterAll(() => look?.close())
 
-/** Opens a sheet of widgets. */
+/** Opens a sheet of widgets, such as "graphs" or "graphs&page=/economy". */
 const test = sharedTest.extend('open', ({ newContext }) => async (sheet: string, height = 720): Promise<Page> => {
   const context = await newContext({
     colorScheme: 'light',
@@ -65,8 +65,8 @@ const colorsSettle = (page: Page) =>
 describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: true }, () => {
   test.for(PHOTOGRAPHS)(
     'an accessibility check finds nothing serious: $name',
-    async ({ name, sheet, prepare }, { open }) => {
-      const page = await open(sheet)
+    async ({ name, sheet, address, prepare }, { open }) => {
+      const page = await open(address === undefined ? sheet : `${sheet}&page=${address}`)
       await prepare?.(page)
       await page.evaluate(axe)
       // The open list of a select keeps the focus to itself, which the rule only expects of dialogs.
