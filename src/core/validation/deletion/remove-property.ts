@@ -63,7 +63,7 @@ export function withoutOldValues(
 }
 
 /** Changes one value in all rows of a type that the package writes, and in what it changes in rows of others. */
-function withChangedValues(
+export function withChangedValues(
   pkg: EditablePackage,
   type: PackageTypeKey,
   propertyId: PropertyId,

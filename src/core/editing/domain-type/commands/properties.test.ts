@@ -179,6 +179,22 @@ test('a deleted property takes its values, its sort and its part of the key alon
   expect([...after].map(packageToSnapshotDto)[0]?.authoredInstances[0]?.values).toEqual({ prop_kind: 'a' })
 })
 
+test('values that read the same stay when a property gets another type', () => {
+  const project = buildProject({
+    game: {
+      types: { Item: { properties: { price: 'string' } } },
+      rows: { Item: { a: { price: '5' }, b: { price: '05' }, c: { price: 'x' } } },
+    },
+  })
+  const pricesAfter = (...types: readonly ('int32' | 'string')[]) => {
+    const edits = types.map((primitiveType) => update('price', { type: { kind: 'primitive', primitiveType } }))
+    const pkg = afterPackageCommands(project, 'game', ...edits).getPackage(PackageId.trusted('game'))
+    return pkg?.authoredInstances.toArray().map(({ values }) => values.get(idOf('price')))
+  }
+  expect(pricesAfter('int32')).toEqual([5, '05', 'x'])
+  expect(pricesAfter('int32', 'string')).toEqual(['5', '05', 'x'])
+})
+
 test('values of properties that a file has lost are taken out of the rows', () => {
   const lost = buildProject({
     game: {

@@ -30,9 +30,14 @@ import {
   authoringPropertyTypeInput,
   type PropertyTypeInput,
 } from '#core/model/domain-types/properties/property-type-input.ts'
+import type { EditablePackage } from '#core/model/packages/editable-package.ts'
 import type { PackageCommandContext } from '#core/model/project/edits/package-command.ts'
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
-import { removePropertyFromPackage, withoutOldValues } from '#core/validation/deletion/remove-property.ts'
+import {
+  removePropertyFromPackage,
+  withChangedValues,
+  withoutOldValues,
+} from '#core/validation/deletion/remove-property.ts'
 import { type ListChange, withListChange } from '#core/values/collections/list-change.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
 import { ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
@@ -48,6 +53,7 @@ import { freeName } from '#core/values/names/suggested-names.ts'
 import { Result } from '#core/values/result.ts'
 import type { BindingHint } from '#core/values/types/binding-hint.ts'
 import { LocalizedDisplay, type LocalizedDisplayDto } from '#core/values/types/localized-display.ts'
+import { parsePrimitiveText } from '#core/values/types/primitive-text.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 import {
   type DomainTypeCommand,
@@ -128,8 +134,8 @@ export const updatePropertyInPackage =
     readonly propertyId: PropertyId
     readonly update: PropertyUpdate
   }): DomainTypeCommand<PropertyId> =>
-  (context) =>
-    editProperties(context, owner, propertyId, (schema, names) => {
+  (context) => {
+    const edited = editProperties(context, owner, propertyId, (schema, names) => {
       const current = schema.declared.get(propertyId)
       if (current === undefined) return Result.failure(ApplicationError.notFound('Property', propertyId))
       const input = Result.combine({
@@ -152,6 +158,32 @@ export const updatePropertyInPackage =
         )
       })
     })
+    return Result.flatMap(edited, (outcome) =>
+      update.type === undefined || owner.propertyPath !== undefined || !('edit' in outcome)
+        ? Result.success(outcome)
+        : Result.map(requireEditable(outcome.edit), (pkg) => ({
+            ...outcome,
+            edit: withReadableValues(context, pkg, { typeId: owner.typeId, propertyId }),
+          })),
+    )
+  }
+
+/** The text "5" is the number 5 once the property holds numbers. What does not read the same stays, and is told. */
+function withReadableValues(
+  { project }: PackageCommandContext,
+  pkg: EditablePackage,
+  { typeId, propertyId }: { readonly typeId: DomainTypeId; readonly propertyId: PropertyId },
+): EditablePackage {
+  const type = pkg.domainTypes.get(typeId)?.declared.get(propertyId)?.type
+  if (type?.kind !== 'primitive') return pkg
+  const { primitiveType } = type
+  const rowType = project.typeIndex.rowTypeOf({ packageId: pkg.id, domainTypeId: typeId })
+  return withChangedValues(pkg, rowType, propertyId, (value) => {
+    if (typeof value !== 'string' && typeof value !== 'number' && typeof value !== 'boolean') return value
+    const read = Result.valueOrUndefined(parsePrimitiveText(String(value), primitiveType))
+    return String(read) === String(value) ? read : value
+  })
+}
 
 /** Properties that the order does not name follow their former neighbour. */
 export const reorderPropertiesInPackage =

@@ -126,7 +126,7 @@ function rowIdsOf({ project, pkg }: ProjectPackage, site: MountedSite): readonly
   return rows?.kind === 'composed' ? Array.from(rows.composition.entries.values(), ({ id }) => id) : undefined
 }
 
-/** Whether resources stand below each entry, as items do in an inventory. Actions are no things that it would hold. */
+/** Whether other master data stands below each entry, as items do in an inventory. */
 export function holdsEntries(model: ModelCatalog, catalog: Catalog): boolean {
   const { arrayEntries } = CatalogChildResolution.resolveForModel({
     catalog,
@@ -134,7 +134,7 @@ export function holdsEntries(model: ModelCatalog, catalog: Catalog): boolean {
     modelName: model.name,
   })
   return (Result.valueOrUndefined(arrayEntries) ?? []).some(
-    ({ service, modelName }) => catalog.getModel(service, modelName)?.isTransactionValueModel === false,
+    ({ service, modelName }) => catalog.getModel(service, modelName)?.dataKind === 'masterData',
   )
 }
 

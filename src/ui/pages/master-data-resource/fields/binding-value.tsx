@@ -5,6 +5,7 @@ import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import { DomainPropertyBinding, type RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import { staticValueBinding } from '#core/rows/binding-analysis/initial-bindings/binding-defaults.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import { FieldRowContext } from '#ui/pages/resource/field-row.tsx'
 import { FormulaField } from '#ui/pages/resource/formula-field.tsx'
 import { PropertyField } from '#ui/pages/resource/property-list.tsx'
@@ -12,6 +13,7 @@ import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-edit
 import { TextValueEditor } from '#ui/pages/value-editors/text-value-editor.tsx'
 import { BindingEditingContext } from './binding-editing.ts'
 import { NameValue } from './name-value.tsx'
+import { propertyOptions } from './property-options.ts'
 import { ResourceKeyText } from './resource-key-text.tsx'
 
 type BindingValueProps = {
@@ -32,6 +34,7 @@ const TEXT: CatalogSchemaType = { kind: 'primitive', primitiveType: 'string' }
 
 /** The editor for what the source of a field needs. */
 export function BindingValue({ field, name, binding, isChoosing, onChange, onChosen }: BindingValueProps) {
+  const t = useTranslate()
   const { label, isInvalid } = useContext(FieldRowContext)
   const { rows, parametersFor, service } = useContext(BindingEditingContext)
   const { path, type } = field
@@ -43,7 +46,7 @@ export function BindingValue({ field, name, binding, isChoosing, onChange, onCho
         <PropertyField
           value={source && BindingSource.identityKey(source)}
           valueLabel={source && rows.labelOf(source)}
-          optionsOf={() => rows.optionsOf(rows.choicesFor(field))}
+          optionsOf={() => propertyOptions(field, rows, t)}
           onChoose={(key) => {
             const chosen = rows.choicesFor(field).find(({ identityKey }) => identityKey === key)
             if (chosen !== undefined) onChange(DomainPropertyBinding.of(path, chosen.source))

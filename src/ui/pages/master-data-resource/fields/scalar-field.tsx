@@ -1,14 +1,11 @@
 import { useContext, useEffect, useRef, useState } from 'react'
 import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
-import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import { createBindingDraftReader } from '#core/editing/bindings/draft-reader.ts'
 import { isSwitchableBindingKind, resolveBindingKindSwitch } from '#core/editing/bindings/kind-switch.ts'
 import { clearPlace, putBinding, putBindingsAt } from '#core/editing/bindings/put-binding.ts'
 import { languageOf } from '#core/messages/language.ts'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
-import type { BindableProperty } from '#core/rows/binding-analysis/choices/bindable-properties.ts'
 import { staticValueBinding } from '#core/rows/binding-analysis/initial-bindings/binding-defaults.ts'
-import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
 import { Switch } from '#ui/kit/fields/check-box.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
@@ -23,6 +20,7 @@ import { BindingValue } from './binding-value.tsx'
 import { fieldText } from './field-text.ts'
 import { isFilled } from './filled-binding.ts'
 import { offeredSources } from './offered-sources.ts'
+import { sensibleChoices } from './property-options.ts'
 
 /** A field that one value fills. */
 export function ScalarField({ field: slot, path, bindings, level = 0, label, note, end }: BindingFieldProps) {
@@ -112,11 +110,4 @@ export function ScalarField({ field: slot, path, bindings, level = 0, label, not
       )}
     </FieldRow>
   )
-}
-
-/** Ids are sent as numbers where they are some, but nobody counts with them. */
-function sensibleChoices(choices: readonly BindableProperty[], type: CatalogSchemaType): readonly BindableProperty[] {
-  const isNumber = type.kind === 'primitive' && PrimitiveType.isNumeric(type.primitiveType)
-  const others = isNumber ? choices.filter(({ isId }) => !isId) : []
-  return others.length === 0 ? choices : others
 }

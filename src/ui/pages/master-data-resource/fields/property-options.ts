@@ -1,0 +1,41 @@
+import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
+import type { FilledField } from '#core/editing/bindings/property-choices.ts'
+import type { Translate } from '#core/messages/translator.ts'
+import type { BindableProperty } from '#core/rows/binding-analysis/choices/bindable-properties.ts'
+import { PrimitiveType } from '#core/values/types/primitive-type.ts'
+import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
+import type { RowProperties } from './binding-editing.ts'
+
+const isNumber = (type: CatalogSchemaType): boolean =>
+  type.kind === 'primitive' && PrimitiveType.isNumeric(type.primitiveType)
+
+/** What "Property" may take by itself. Ids are sent as numbers where they are some, but nobody counts with them. */
+export const sensibleChoices = (
+  choices: readonly BindableProperty[],
+  type: CatalogSchemaType,
+): readonly BindableProperty[] => (isNumber(type) ? choices.filter(({ isId }) => !isId) : choices)
+
+/** The list for a field. Where it takes a number, it also says why a property that holds text is not among them. */
+export function propertyOptions(field: FilledField, rows: RowProperties, t: Translate): readonly SearchableOption[] {
+  const choices = rows.choicesFor(field)
+  if (!isNumber(field.type)) return rows.optionsOf(choices)
+  const texts = rows
+    .offered()
+    .filter(
+      ({ propertyType, isId, refDisplayPath }) =>
+        propertyType.kind === 'primitive' &&
+        propertyType.primitiveType === 'string' &&
+        !isId &&
+        refDisplayPath.length === 0,
+    )
+  const numbers = sensibleChoices(choices, field.type)
+  const ids = choices.filter(({ isId }) => isId)
+  const refused = new Set(texts.map(({ identityKey }) => identityKey))
+  return rows
+    .optionsOf([...numbers, ...texts, ...ids])
+    .map((option) =>
+      refused.has(option.value)
+        ? { ...option, isDisabled: true, description: t('pages:resource.property.holdsText') }
+        : option,
+    )
+}
