@@ -26,7 +26,7 @@ type ParsedCell = Result<StaticValue, GridCellRefusal>
  */
 export function parseGridCellValue({ value: text, ...cell }: CellValue & { readonly value: string }): ParsedCell {
   const { propertyType: type, present = null, language } = cell
-  if (isSameCellText(text, gridCellText(cell))) return Result.success(present)
+  if (isSameCellText(text, gridCellText(cell))) return Result.success(meantValue(type, present))
   switch (type.kind) {
     case 'primitive': {
       const { primitiveType } = type
@@ -61,6 +61,12 @@ export function parseGridCellValue({ value: text, ...cell }: CellValue & { reado
     default:
       return assertNever(type)
   }
+}
+
+/** A column that held texts before may hold the text "5", which whoever types it again means as a number. */
+function meantValue(type: PropertyType, present: StaticValue): StaticValue {
+  if (typeof present !== 'string' || type.kind !== 'primitive' || type.primitiveType === 'timestamp') return present
+  return Result.valueOrUndefined(parsePrimitiveText(present, type.primitiveType)) ?? present
 }
 
 /** What a cell is edited and copied with. A value of another type than the column's is given as JSON. */

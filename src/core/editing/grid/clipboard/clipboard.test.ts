@@ -60,6 +60,7 @@ test.each<[string, PropertyType, string, StaticValue | undefined, StaticValue]>(
   ['another date', timestamp, '2026/8/1 15:00', undefined, '2026-08-01T15:00:00Z'],
   ['a text of this language', localized, 'Sword', { en: 'Blade', 'ja-JP': '剣' }, { en: 'Sword', 'ja-JP': '剣' }],
   ['the only text of a cell, taken away', localized, '', { en: 'Blade' }, null],
+  ['a number over the same text', PropertyType.primitive('int32'), '5', '5', 5],
   ['an unchanged list', list, '[1,2]', [1, 2], [1, 2]],
 ])('%s', (_, propertyType, value, present, expected) => {
   expect(parseGridCellValue({ value, propertyType, present, language: 'en' })).toEqual({
