@@ -10,7 +10,9 @@ export const NameList = {
   formatPackages(t: Translate, packages: readonly NamedPackage[]): string {
     const uses = Map.groupBy(packages, ({ packageName }) => packageName)
     const label = ({ packageId, packageName }: NamedPackage): string =>
-      (uses.get(packageName)?.length ?? 0) > 1 ? `${packageName} (${packageId})` : packageName
+      (uses.get(packageName)?.length ?? 0) > 1
+        ? t('common:label.noted', { name: packageName, note: packageId })
+        : packageName
     return NameList.format(t, packages.map(label))
   },
 

@@ -118,7 +118,8 @@ type Holder = {
 type BaseLabel = { readonly text: string } & Pick<ResourceLabel, 'icon'>
 
 function baseLabelOf(resource: Resource, holder: Holder): BaseLabel {
-  const { bound, catalog } = holder
+  const { bound, catalog, t } = holder
+  const noted = (name: string, note: string): string => t('common:label.noted', { name, note })
   const program = 'actionProgram' in resource ? resource.actionProgram : undefined
   const { location, declaredBindings: bindings } = resource
   const identity = resolveResourceDisplayIdentity({ catalog, location, bindings, program })
@@ -132,10 +133,10 @@ function baseLabelOf(resource: Resource, holder: Holder): BaseLabel {
     case 'action':
       return { text: actionText(identity.selection, holder) }
     case 'enumQualifier':
-      return { text: `${modelText(location, holder)} (${choiceText(identity.qualifier, location, holder)})` }
+      return { text: noted(modelText(location, holder), choiceText(identity.qualifier, location, holder)) }
     case 'modelName': {
       const master = 'projectionBindings' in resource && holder.language && masterText(resource, holder)
-      return { text: master ? `${modelText(location, holder)} (${master})` : modelText(location, holder) }
+      return { text: master ? noted(modelText(location, holder), master) : modelText(location, holder) }
     }
     default:
       return assertNever(identity)

@@ -37,11 +37,18 @@ export function TreeSectionHeader({ sharedStart, icon: Icon, level = 0, ...props
   return <Section {...props} level={level} heading={heading} />
 }
 
-type TreeCategorySectionProps = SectionProps & { collapsible: boolean }
+type TreeCategorySectionProps = SectionProps & {
+  collapsible: boolean /** Says what stands in it. */
+  tip?: string | undefined
+}
 
 /** A section of the whole tree; one that cannot be collapsed is a heading without a toggle. */
-export function TreeCategorySection({ collapsible, ...props }: TreeCategorySectionProps) {
-  const heading = <span className="truncate font-semibold">{props.label}</span>
+export function TreeCategorySection({ collapsible, tip, ...props }: TreeCategorySectionProps) {
+  const heading = (
+    <span title={tip} className="truncate font-semibold">
+      {props.label}
+    </span>
+  )
   return <Section {...props} level={0} collapsible={collapsible} heading={heading} className="mt-2" />
 }
 

@@ -1,9 +1,9 @@
 import { useContext } from 'react'
+import { typeText } from '#core/editing/domain-type/views/property-type-text.ts'
 import type { ActionTransformParameter } from '#core/model/action-transforms/transform-parameter.ts'
 import type { TransformParameterName } from '#core/values/names/names.ts'
 import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
-import { typeText } from '#ui/pages/domain-type/properties/type-text.ts'
 import { FieldRowContext } from '#ui/pages/resource/field-row.tsx'
 
 type ParameterSelectProps = {

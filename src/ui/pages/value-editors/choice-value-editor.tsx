@@ -32,7 +32,7 @@ export function ChoiceValueEditor(props: ChoiceValueEditorProps) {
         <SelectContent>
           {choices.map((choice) => (
             <SelectItem key={choice.value} value={choice.value}>
-              {choice.label ? `${choice.label} (${choice.value})` : choice.value}
+              {choice.label ? t('common:label.noted', { name: choice.label, note: choice.value }) : choice.value}
             </SelectItem>
           ))}
         </SelectContent>

@@ -114,7 +114,10 @@ function Tab({ tab: { id, path, isUnsaved }, label, isActive, onSelect, onClose 
           {label}
         </Toolbar.Button>
       </Tooltip>
-      <Tooltip content={isActive ? `${closing} (${shortcutText('closeProject')})` : closing} side="bottom">
+      <Tooltip
+        content={isActive ? t('common:label.noted', { name: closing, note: shortcutText('closeProject') }) : closing}
+        side="bottom"
+      >
         <Toolbar.Button
           aria-label={closing}
           onClick={onClose}

@@ -1,7 +1,9 @@
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
+import { typeDetailText, typeText } from '#core/editing/domain-type/views/property-type-text.ts'
 import { subjectUrl } from '#core/messages/findings/finding-places.ts'
 import { computeLocalizedDisplayEntry } from '#core/messages/localized-entry.ts'
+import type { DomainPropertyType } from '#core/model/domain-types/properties/property-tree.ts'
 import type { PackageStructure } from '#core/model/packages/package.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
@@ -147,6 +149,10 @@ function DomainTypeDetailsView({
   const { texts } = resolution.domainType.localizedDisplay
   const { description } = computeLocalizedDisplayEntry(texts, language) ?? {}
   const properties = [...resolution.resolved.effectiveProperties.byId.values()]
+  const targetNameOf = (type: DomainPropertyType) => {
+    const domainTypeId = PropertyType.referencedTypeId(type, { includeInline: true })
+    return domainTypeId && names?.type({ packageId: pkg.id, domainTypeId })
+  }
   return (
     <>
       {resolution.kind === 'overlay' && <p className="pt-2 text-muted">{t('pages:relations.extension')}</p>}
@@ -160,7 +166,7 @@ function DomainTypeDetailsView({
               <li key={id} className="break-words py-0.5">
                 {name}{' '}
                 <span className="text-muted text-sm">
-                  {PropertyType.format(type, (domainTypeId) => names?.type({ packageId: pkg.id, domainTypeId }) ?? '')}
+                  {[typeText(t, type), typeDetailText(type, targetNameOf(type))].filter(Boolean).join(' ')}
                 </span>
               </li>
             ))}

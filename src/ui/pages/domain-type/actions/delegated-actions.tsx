@@ -127,7 +127,8 @@ function TargetSelect({ candidates, value, disabled, onChoose, testId }: TargetS
       options={candidates.map(({ stableKey, actionLabel, resourceLabel, support }) => ({
         value: stableKey,
         label: actionLabel,
-        description: support === 'supported' ? resourceLabel : `${resourceLabel} (${unavailable})`,
+        description:
+          support === 'supported' ? resourceLabel : t('common:label.noted', { name: resourceLabel, note: unavailable }),
       }))}
       onValueChange={onChoose}
       placeholder={t('pages:domainTypeEditor.delegatedActions.add')}

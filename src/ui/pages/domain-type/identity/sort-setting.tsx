@@ -48,7 +48,7 @@ export function SortSetting({ model: { packageId, typeId, view }, isEditable }: 
           <SelectContent>
             {options.map(({ value, label, disabledReason }) => (
               <SelectItem key={value} value={value} disabled={disabledReason !== undefined} testId={`sort-by-${label}`}>
-                {disabledReason === undefined ? label : `${label} (${disabledReason})`}
+                {disabledReason === undefined ? label : t('common:label.noted', { name: label, note: disabledReason })}
               </SelectItem>
             ))}
           </SelectContent>

@@ -295,7 +295,12 @@ const TableHead = ({ hasKey }: { hasKey: boolean }) => {
       <tr className={`${hasKey ? KEYED_ROW_CLASSES : ROW_CLASSES} h-8 text-left text-muted`}>
         <td />
         {(hasKey ? KEYED_COLUMNS : COLUMNS).map((column) => (
-          <th key={column} scope="col" className={`${CELL_CLASSES[column]} truncate px-[9px] font-normal`}>
+          <th
+            key={column}
+            scope="col"
+            title={column === 'binding' ? t('pages:propertyList.bindingTip') : undefined}
+            className={`${CELL_CLASSES[column]} truncate px-[9px] font-normal`}
+          >
             {t(`pages:propertyList.tableHeader.${column}`)}
           </th>
         ))}

@@ -1,4 +1,5 @@
 import { memo, type ReactNode } from 'react'
+import { typeDetailText, typeText } from '#core/editing/domain-type/views/property-type-text.ts'
 import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
 import { propertyNamesOf } from '#core/values/conditions/condition-evaluation.ts'
 import { RESERVED_ID } from '#core/values/names/identifiers.ts'
@@ -6,7 +7,6 @@ import { displayTextIn } from '#ui/pages/domain-type/display-text.ts'
 import { CELL_CLASSES, KEYED_ROW_CLASSES, ROW_CLASSES } from './property-cells.tsx'
 import { PropertyMark, type PropertyMarks } from './property-marks.tsx'
 import type { PropertyTableContext } from './table-context.ts'
-import { typeDetailText, typeText } from './type-text.ts'
 
 type ReadOnlyRowProps = {
   context: PropertyTableContext

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef } from 'react'
+import { typeDetailText, typeText } from '#core/editing/domain-type/views/property-type-text.ts'
 import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
 import type { RefTargetChoice } from '#core/editing/domain-type/views/ref-target-choices.ts'
 import { type Language, languageOf } from '#core/messages/language.ts'
@@ -10,7 +11,6 @@ import { QuietSelect } from '#ui/kit/fields/quiet-field.tsx'
 import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import type { OpeningCell, PropertyTableContext } from './table-context.ts'
-import { typeDetailText, typeText } from './type-text.ts'
 
 type TypeCellProps = {
   context: PropertyTableContext

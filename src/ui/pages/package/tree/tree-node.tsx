@@ -92,7 +92,14 @@ export const PackageTreeNode = memo(function PackageTreeNode({ node, depth = 0 }
   const onAdd = add && (() => state.ask(add))
   switch (LOOKS[node.kind]) {
     case 'category':
-      return <TreeCategorySection {...shared} onAdd={onAdd} collapsible={children.length > 0 || state.isEditable} />
+      return (
+        <TreeCategorySection
+          {...shared}
+          tip={isExplained(node.kind) ? t(`common:tree.tip.${node.kind}`) : undefined}
+          onAdd={onAdd}
+          collapsible={children.length > 0 || state.isEditable}
+        />
+      )
     case 'section':
       return <TreeSectionHeader {...shared} sharedStart={sharedStart} onAdd={onAdd} level={level} />
     case 'thing': {
@@ -113,6 +120,11 @@ export const PackageTreeNode = memo(function PackageTreeNode({ node, depth = 0 }
     }
   }
 })
+
+const EXPLAINED = ['domainModels', 'kvxCategory', 'actionTransforms'] as const
+
+const isExplained = (kind: TreeNodeKind): kind is (typeof EXPLAINED)[number] =>
+  EXPLAINED.some((explained) => explained === kind)
 
 const ICONS = { boundKeys: KeyRound, action: Zap }
 

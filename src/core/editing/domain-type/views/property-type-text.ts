@@ -1,6 +1,6 @@
-import { choiceOfType, choiceTextKey } from '#core/editing/domain-type/views/property-type-options.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { DomainPropertyType } from '#core/model/domain-types/properties/property-tree.ts'
+import { choiceOfType, choiceTextKey } from './property-type-options.ts'
 
 /** The kind of a type as the window calls it. */
 export function typeText(t: Translate, type: DomainPropertyType): string {
