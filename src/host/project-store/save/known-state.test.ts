@@ -97,6 +97,20 @@ test('what was saved is known, and a change since then is not', async () => {
   expect(await save('a=4')).toBe('changed_on_disk')
 })
 
+test('what a save has just put in place is no news, unless the save fails after all', async () => {
+  await load()
+  const isKnown = async () => (await knownState.compare(projectDir)).isKnown
+  const found: boolean[] = []
+  await knownState.whileSaving(projectDir, async ({ seeStaged }) => {
+    writeFileSync(inProject(ROW), 'a=2')
+    found.push(await isKnown())
+    await seeStaged(projectDir)
+    found.push(await isKnown())
+    return { kind: 'failure' }
+  })
+  expect([...found, await isKnown()]).toEqual([false, true, false])
+})
+
 test('a load that fails leaves the earlier state known', async () => {
   await load()
   writeFileSync(inProject(ROW), '<<<<<<< HEAD')

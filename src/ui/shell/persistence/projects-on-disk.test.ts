@@ -5,6 +5,7 @@ import type { GridCommandPayload } from '#core/editing/grid/grid-payload.ts'
 import { applyResourceEdit } from '#core/editing/resources/resource-commands.ts'
 import { createTranslator } from '#core/messages/translator.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
+import { OverlayInstanceCollection } from '#core/model/instances/instance-collections.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { toProjectSnapshotDto } from '#core/model/project/project-snapshot-codec.ts'
 import { ADAPTER_ERROR_CODES } from '#core/values/errors/display-error.ts'
@@ -354,6 +355,28 @@ test('an edit follows its package to the id that it got on disk', async () => {
   expect(tab().packageIdChanges).toEqual([{ oldId: 'season', newId: 'event' }])
 })
 
+test('what others write about rows of a package is there once the package has another id', async () => {
+  const festivalAt = (price: number, version = '1.0.0') => ({
+    ...GAME,
+    guilds: { version, on: ['season'], changes: { 'season.Event': { festival: { price } } } },
+  })
+  await reopen(festivalAt(6))
+  packageManagementOf().renameLocalPackage({ packageId: season, nextPackageId: 'event' })
+  onDisk(festivalAt(7))
+  await takeInChanges(tabId)
+  const [change] = packageOf(guilds)?.overlayInstances ?? []
+  expect([change?.type.packageId, ...(change?.overrides.values() ?? [])]).toEqual(['event', 7])
+
+  const overlayInstances = OverlayInstanceCollection.empty()
+  executePackageCommand(guilds, ({ pkg }) =>
+    Result.success({ edit: pkg.withFields({ overlayInstances }), result: null }),
+  )
+  onDisk(festivalAt(7, '2.0.0'))
+  await takeInChanges(tabId)
+  expect(packageOf(guilds)).toMatchObject({ version: '2.0.0', overlayInstances: { size: 0 } })
+  expect([isUnsaved(), condition().hiddenChanges]).toEqual([true, 0])
+})
+
 const events = new EditedRows('season.Event', 'season')
 const inEvents = (payload: GridCommandPayload) =>
   executeRowCommand(
@@ -635,8 +658,9 @@ test('where an edit cannot be made again, the user chooses a version before anyt
   const reloading = reloadProject(tabId)
   await held.payload
   await addFetched()
-  onDisk(WITH_TYPE)
-  held.release(loaded(buildProject(WITH_TYPE)))
+  const theirs = { ...WITH_TYPE, event: {} }
+  onDisk(theirs)
+  held.release(loaded(buildProject(theirs)))
   expect(await reloading).toBe('undecided')
 
   // The host has read the changes by now and would no longer refuse to write over them.
@@ -650,7 +674,7 @@ test('where an edit cannot be made again, the user chooses a version before anyt
   expect(useNoticeDialog.getState().dialog).toEqual({ tabId, kind: 'versionConflict' })
   expect(tab().folder.versionConflict).toMatchObject({
     unfitting: null,
-    overwritten: [{ package: { packageId: 'roles' } }],
+    overwritten: [{ package: { packageId: 'roles' } }, { package: { packageId: 'event' }, missingPackage: 'new' }],
   })
 
   await keepOwnVersion(tabId)
