@@ -1,6 +1,7 @@
 import { type FindingNames, packagesInvolved } from '#core/messages/findings/finding-names.ts'
 import { type FindingText, type Remedy, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
+import { formatRowCompositionConflict } from '#core/messages/rows/row-conflicts.ts'
 import type { DuplicateCanonicalOverlay } from '#core/model/project/types/declaration-roots.ts'
 import type { AssetStorageReason } from '#core/validation/types/asset-issues.ts'
 import type { CompositeKeyIssue } from '#core/validation/types/composite-key-issues.ts'
@@ -49,6 +50,24 @@ const wordSecondExtension = wordedBy(
   SECOND_EXTENSION,
   ({ kind }: DuplicateCanonicalOverlay) => kind,
 )
+
+type RowConflicts = Extract<TypeIssue, { readonly kind: 'rowCompositionConflicts' }>
+
+function conflictRemedy([conflict]: RowConflicts['conflicts']): Remedy {
+  if (conflict?.kind === 'siblingAuthored') return 'keepOneRow'
+  return conflict?.kind === 'siblingOverlay' && conflict.propertyId !== 'suppression'
+    ? 'agreeOnValue'
+    : 'keepOneVersion'
+}
+
+const ROW_CONFLICTS: WordingTable<'findings:typeIssue', RowConflicts, 'kind'> = {
+  rowCompositionConflicts: [
+    ({ conflicts }) => conflictRemedy(conflicts),
+    ({ conflicts }) => ({ rows: [...new Set(conflicts.map(({ rowId }) => rowId))] }),
+  ],
+}
+
+const wordRowConflicts = wordedBy('findings:typeIssue', ROW_CONFLICTS, ({ kind }: RowConflicts) => kind)
 
 type LostSource = Pick<
   Extract<TypeIssue, { readonly kind: 'overlaySourceUnresolved' }>,
@@ -119,10 +138,14 @@ const TYPE_ISSUES: WordingTable<'findings:typeIssue', TypeIssue, 'kind'> = {
     'deleteChanges',
     ({ suppressedBy, rowIds }, names) => ({ package: names.package(suppressedBy), rows: rowIds }),
   ],
-  rowCompositionConflicts: [
-    'keepOneVersion',
-    ({ conflicts }) => ({ rows: [...new Set(conflicts.map(({ rowId }) => rowId))] }),
-  ],
+  rowCompositionConflicts({ conflicts }, names) {
+    const [first, ...others] = conflicts
+    const text = wordRowConflicts({ kind: 'rowCompositionConflicts', conflicts }, names)
+    // Where one row alone is disputed, its place names it.
+    return first === undefined || others.length > 0
+      ? text
+      : { ...text, fact: formatRowCompositionConflict(first, names).fact }
+  },
   valuesOfAbsentMembers: ['removeOldValues', ({ members }) => ({ properties: members.map(({ key }) => key) })],
   valuesOfAbsentProperties: [
     ({ removableProperties }) => (removableProperties.length === 0 ? 'restoreProperty' : 'removeOldValues'),

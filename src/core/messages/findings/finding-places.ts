@@ -65,7 +65,8 @@ const stepText = (step: CellStep): string => ('index' in step ? String(step.inde
 export const subjectUrl = (subject: ProblemSubject): string | undefined => placeUrl({ subject })
 
 /** The page on which the place has the focus; nothing as long as there is none. */
-export function placeUrl({ subject, inside, rowType }: FindingPlace): string | undefined {
+export function placeUrl(place: FindingPlace, field = fieldTarget(place.inside)): string | undefined {
+  const { subject, inside, rowType } = place
   const { packageId } = subject
   switch (subject.kind) {
     case 'package': {
@@ -81,13 +82,13 @@ export function placeUrl({ subject, inside, rowType }: FindingPlace): string | u
       return linkTo(AppRoutes.domainTypeUrl(packageId, domainTypeId, property))
     }
     case 'masterDataResource':
-      return linkTo(AppRoutes.masterResourceUrl(packageId, subject.resourceId, fieldTarget(inside)))
+      return linkTo(AppRoutes.masterResourceUrl(packageId, subject.resourceId, field))
     case 'userDataResource':
-      return linkTo(AppRoutes.userResourceUrl(packageId, subject.resourceId, fieldTarget(inside)))
+      return linkTo(AppRoutes.userResourceUrl(packageId, subject.resourceId, field))
     case 'uiComponent':
       return linkTo(AppRoutes.uiComponentUrl(packageId, subject.definitionId))
     case 'actionTransform':
-      return linkTo(AppRoutes.transformUrl(packageId, subject.actionTransformId, fieldTarget(inside)))
+      return linkTo(AppRoutes.transformUrl(packageId, subject.actionTransformId, field))
     default:
       return assertNever(subject)
   }

@@ -67,13 +67,21 @@ const CELLS: WordingTable<'findings:cell', InstanceCellCause, 'kind'> = {
     ({ refId, authorPackages }, names) => ({ row: refId, package: names.packages(authorPackages.slice(0, 1)) }),
   ],
   refTargetTypeOutsideDependencies: [
-    'dependOnPackage',
+    'correctProperty',
     ({ targetType, definerPackage }, names) => ({
-      type: names.type(targetType),
+      type: names.type(
+        targetType.kind === 'unresolved'
+          ? { packageId: definerPackage.packageId, domainTypeId: targetType.typeId }
+          : targetType,
+      ),
       package: names.package(definerPackage),
     }),
   ],
-  dependencyTypeUncomposable: ({ failure }, names) => wordCompositionFailure(failure, names),
+  dependencyTypeUncomposable({ failure }, names) {
+    const text = wordCompositionFailure(failure, names)
+    const isGone = failure.kind === 'rowsUnresolved' && failure.typeLabel.kind === 'unresolved'
+    return isGone ? { ...text, remedy: names.t('validation:remedy.correctProperty') } : text
+  },
   ambiguousRef: [
     'giveOwnIds',
     ({ refId, targetType, matchCount }, names) => ({ row: refId, type: names.type(targetType), count: matchCount }),

@@ -1,4 +1,5 @@
 import type { CompositeKeyFailureReason } from '#core/rows/identity/keys/composite-key-failure.ts'
+import type { PropertyId } from '#core/values/names/identifiers.ts'
 import type {
   CellAnchor,
   GradedCellError,
@@ -142,6 +143,20 @@ export function dropConsequences(errors: readonly GradedCellError[]): readonly G
   )
   return dropped.size === 0 ? errors : errors.filter((error) => !dropped.has(error))
 }
+
+/** Without ids that differ from their key because a value of the key is wrong: they may be right once it is mended. */
+export function dropIdsOfFaultyKeys(
+  errors: readonly GradedCellError[],
+  key: readonly PropertyId[],
+): readonly GradedCellError[] {
+  if (!errors.some(isDrift)) return errors
+  const faultyRows = new Set(
+    errors.flatMap((error) => (error.tier === 'error' && key.includes(error.propertyId) ? [error.rowKey] : [])),
+  )
+  return faultyRows.size === 0 ? errors : errors.filter((error) => !(isDrift(error) && faultyRows.has(error.rowKey)))
+}
+
+const isDrift = ({ cause }: GradedCellError): boolean => cause.kind === 'compositeKeyIdDrift'
 
 const placeKeyOf = (error: GradedCellError): string => {
   const { element, inlineMember } = error

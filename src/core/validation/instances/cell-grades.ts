@@ -115,6 +115,9 @@ const weightOf = (cause: InstanceCellCause): Weight =>
     ? 'elsewhere'
     : WEIGHTS[cause.kind]
 
+/** Whether the finding only follows from one that stands elsewhere. Its cell shows it, lists do not repeat it. */
+export const isToldElsewhere = ({ cause }: InstanceCellError): boolean => weightOf(cause) === 'elsewhere'
+
 /** The readers of one cell, and of the row that holds it. */
 type Readers = { readonly ofCell: () => CellReader; readonly isRowSent: () => boolean }
 

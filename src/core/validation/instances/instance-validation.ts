@@ -4,7 +4,7 @@ import { type ProjectPackage, requirePackage, requirePackageRevision } from '#co
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { GradedCellError, InstanceCellError } from '#core/rows/checks/cell-causes.ts'
-import { dropConsequences, dropRedundantKeyCauses } from '#core/rows/checks/redundant-causes.ts'
+import { dropConsequences, dropIdsOfFaultyKeys, dropRedundantKeyCauses } from '#core/rows/checks/redundant-causes.ts'
 import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
 import type { RowComposition } from '#core/rows/composition/row-composition.ts'
 import { writerViewsOf } from '#core/rows/composition/writer-views.ts'
@@ -89,7 +89,8 @@ function judgementOf(written: WrittenRows): Judgement | InstanceValidation {
       const judged = { project, catalog, pkg, type, resolved, plan, composition }
       const records = [...authored, ...changesInEffect(judged, changes)]
       const ofRecords = yield* errorsOfRecords(judged, records, { references, ids, assets })
-      const errors = dropConsequences(dropRedundantKeyCauses([...ofRecords, ...errorsInRowsOfOthers(judged)]))
+      const found = dropConsequences(dropRedundantKeyCauses([...ofRecords, ...errorsInRowsOfOthers(judged)]))
+      const errors = dropIdsOfFaultyKeys(found, resolved.identity.compositeKey ?? [])
       return errors.length === 0 ? SOUND : { errors }
     },
   }

@@ -14,6 +14,7 @@ import {
   WeakChainCache,
 } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
+import { isToldElsewhere } from './cell-grades.ts'
 import { cachedInstanceValidation } from './instance-validation.ts'
 
 /** What is wrong with a cell, with the package that can end it. */
@@ -41,7 +42,9 @@ export function rowFaults({ bound, catalog }: CheckedPackage): readonly Fault[] 
   if (found.length === 0) return NO_FAULTS
   const inputs = found.flatMap(({ subject, errors }) => [subject, errors])
   return cachedComputeWeakChain(faultsOfRows, inputs, '', () =>
-    found.flatMap(({ subject, errors }) => errors.map((error) => cellFaultOf(subject, error))),
+    found.flatMap(({ subject, errors }) =>
+      errors.filter((error) => !isToldElsewhere(error)).map((error) => cellFaultOf(subject, error)),
+    ),
   )
 }
 

@@ -4,6 +4,7 @@ import type { Package } from '#core/model/packages/package.ts'
 import { editProjectPackage } from '#core/model/project/edits/project-package-edits.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { restoreProjectSnapshot, toProjectSnapshotDto } from '#core/model/project/project-snapshot-codec.ts'
+import { cachedInstanceValidation } from '#core/validation/instances/instance-validation.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
@@ -129,41 +130,42 @@ test.each<[string, string, object, string]>([
   ['a property that the type has lost', 'string', { title: 'a', old: 1 }, 'unknownAuthoredProperty'],
   ['a reference to a type that is gone', 'ref Gone', { title: 'a' }, 'dependencyTypeUncomposable'],
   ['a member that elements have lost', 'string', { ranks: [{ name: 'a', old: 1 }] }, 'elementUnknownProperty'],
-])('%s counts once, whatever the number of rows that have a value there', (_, title, row, kind) => {
+])('%s is told once, whatever the number of rows that have a value there', (_, title, row, kind) => {
   const rows = Object.fromEntries(Array.from({ length: 3000 }, (_, index) => [`clan${index}`, { ...row }]))
-  const { details } = detailsOf(
-    buildProject({
-      game: {
-        types: { Clan: { properties: { title, ranks: { elements: { name: 'string' }, key: ['name'] } } } },
-        rows: { Clan: rows },
-        masterData: {
-          Levels: { model: 'experience/Namespace', bindings: { name: 'static levels' } },
-          Clans: {
-            model: 'experience/ExperienceModel',
-            parent: 'Levels',
-            mount: 'Clan',
-            bindings: {
-              name: 'Clan.id',
-              defaultRankCap: 'static 1',
-              maxRankCap: 'static 1',
-              'rankThreshold.values': 'static [1]',
-            },
-          },
-          Ranks: {
-            model: 'experience/AcquireActionRate',
-            parent: 'Clans',
-            mount: 'Clan/ranks',
-            bindings: { name: 'Clan/ranks.name', mode: 'static double', rates: 'static [1]' },
+  const project = buildProject({
+    game: {
+      types: { Clan: { properties: { title, ranks: { elements: { name: 'string' }, key: ['name'] } } } },
+      rows: { Clan: rows },
+      masterData: {
+        Levels: { model: 'experience/Namespace', bindings: { name: 'static levels' } },
+        Clans: {
+          model: 'experience/ExperienceModel',
+          parent: 'Levels',
+          mount: 'Clan',
+          bindings: {
+            name: 'Clan.id',
+            defaultRankCap: 'static 1',
+            maxRankCap: 'static 1',
+            'rankThreshold.values': 'static [1]',
           },
         },
+        Ranks: {
+          model: 'experience/AcquireActionRate',
+          parent: 'Clans',
+          mount: 'Clan/ranks',
+          bindings: { name: 'Clan/ranks.name', mode: 'static double', rates: 'static [1]' },
+        },
       },
-    }),
-  )
+    },
+  })
+  const { pkg, details } = detailsOf(project)
   expect(details.counts).toEqual({ ...PackageValidationCounts.zero, domainTypeErrorCount: 1 })
-  const [subject] = details.subjects
-  const cells = subject === undefined ? [] : details.findingsOf(subject).filter(({ family }) => family === 'cell')
-  expect(cells).toHaveLength(3000)
-  expect(cells[0]).toMatchObject({ tier: 'notice', isCounted: false, source: { cause: { kind } } })
+  expect(details.subjects.flatMap(details.findingsOf).filter(({ family }) => family === 'cell')).toEqual([])
+  // Each cell shows it all the same.
+  const [type] = pkg.authoredInstances.types
+  const { errors } = type ? cachedInstanceValidation({ project, catalog, pkg, type }) : expect.fail('there are rows')
+  expect(errors).toHaveLength(3000)
+  expect(errors[0]).toMatchObject({ tier: 'notice', cause: { kind } })
 })
 
 test('a fault of a transform counts there, and not at the resources that call it', () => {

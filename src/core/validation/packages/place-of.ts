@@ -6,7 +6,7 @@ import { CellPlace, type FindingPlace, type PlaceInside } from '#core/rows/check
 import type { ActionPropertyTransformDiagnostic } from '#core/transforms/transform-checks/overlays/overlay-transform-diagnostics.ts'
 import type { TransformValidationError } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import type { MasterDataProblemSource } from '#core/validation/resources/resource-problems.ts'
-import type { TypeIssue } from '#core/validation/types/type-issues.ts'
+import type { TypeIssue, UnhostedRows } from '#core/validation/types/type-issues.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { Finding, FindingFamily } from './findings.ts'
@@ -21,7 +21,9 @@ export function placeOf(finding: WordedFinding): FindingPlace {
   const { subject, family, source } = finding
   const inside = placeInside(finding)
   if (inside === undefined) return { subject }
-  return family === 'cell' ? { subject, inside, rowType: source.rowType } : { subject, inside }
+  if (family === 'cell') return { subject, inside, rowType: source.rowType }
+  const isUnhosted = family === 'package' && source.kind === 'unhostedRow'
+  return isUnhosted ? { subject, inside, rowType: source.row.type } : { subject, inside }
 }
 
 function placeInside({ family, source }: WordedFinding): PlaceInside | undefined {
@@ -51,6 +53,7 @@ function placeInside({ family, source }: WordedFinding): PlaceInside | undefined
     case 'typeIssue':
       return typePlace(source)
     case 'package':
+      if (source.kind === 'unhostedRow') return disputedPlace(source.row.issue)
       return source.kind === 'deployWarning' && source.warning.kind === 'actionPropertyTransformInvalid'
         ? laidTransformPlace(source.warning.issue)
         : undefined
@@ -68,6 +71,14 @@ const laidTransformPlace = ({
 }: ActionPropertyTransformDiagnostic): PlaceInside | undefined =>
   propertyName === undefined ? undefined : { kind: 'property', path: [{ propertyId, propertyName }] }
 
+/** The one row on which packages disagree, or the value in it. */
+function disputedPlace(issue: UnhostedRows['issue']): PlaceInside | undefined {
+  if (issue.kind !== 'rowCompositionConflicts') return undefined
+  const [conflict, ...others] = issue.conflicts
+  if (conflict === undefined || others.length > 0) return undefined
+  return { kind: 'cell', instanceId: conflict.rowId, path: issue.property === undefined ? [] : [issue.property] }
+}
+
 /** Issues of a type as a whole name no property. */
 function typePlace(issue: TypeIssue): PlaceInside | undefined {
   if ('propertyPath' in issue) {
@@ -77,6 +88,7 @@ function typePlace(issue: TypeIssue): PlaceInside | undefined {
     })
     return { kind: 'property', path }
   }
+  if (issue.kind === 'rowCompositionConflicts') return disputedPlace(issue)
   if (issue.kind === 'authoredTypeInvalid') {
     const { error } = issue
     if (!('propertyName' in error) || !('propertyId' in error) || error.propertyId === undefined) return undefined

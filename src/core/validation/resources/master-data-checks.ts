@@ -2,7 +2,9 @@ import { analyzeMasterDataResourceCandidate, packageMasterDataAnalysis } from '#
 import { resourcesWithoutParent } from '#core/model/bound-resources/lost-parents.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
+import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
 import type { ResourceAnalysis } from '#core/transforms/binding-checks/analysis/resource-analysis.ts'
 import {
   type BindingValidationWarning,
@@ -32,7 +34,9 @@ export function masterDataFaults({ bound, catalog }: CheckedPackage): readonly F
   const { pkg, project } = bound
   if (pkg.masterDataResources.isEmpty) return NO_FAULTS
   const { analyses } = packageMasterDataAnalysis({ catalog, pkg, project })
-  return cachedComputeWeakChain(faultsOfPackages, [project.structure, catalog, analyses], pkg.id, () =>
+  const unread = pkg.masterDataResources.toArray().filter((resource) => hasUnreadRows(resource, bound))
+  const variant = [pkg.id, ...unread.map(({ id }) => id)].join('/')
+  return cachedComputeWeakChain(faultsOfPackages, [project.structure, catalog, analyses], variant, () =>
     pkg.masterDataResources.toArray().flatMap((resource) => {
       const analysis = analyses.get(resource.id)
       return analysis === undefined ? [] : faultsOf({ catalog, pkg, project, resource }, analysis, bound)
@@ -72,7 +76,8 @@ function faultsOf(
       .map((issue) => ({ kind: 'bindingWarning' as const, issue })),
   ]
   return sources.flatMap((source): readonly Fault[] => {
-    if (source === undefined || missesLostChildren(source, question)) return []
+    if (source === undefined || missesLostChildren(source, question) || missesUnreadRows(source, question, bound))
+      return []
     const fault = { family: 'masterData', subject, tier: tierOf(source, analysis), source } as const
     // A mount that is taken over is mended where it is written.
     return [source === mount && mount.diagnostic.mountOwner !== undefined ? { ...fault, isCounted: false } : fault]
@@ -84,6 +89,24 @@ function missesLostChildren(source: MasterDataProblemSource, { catalog, pkg, res
   if (source.kind !== 'bindingWarning' || source.issue.kind !== 'requiredPropertyMissing') return false
   const field = catalog.getModelFor(resource.location)?.getProperty(source.issue.parameterName)
   return resourcesWithoutParent(pkg, field?.parsedType).length > 0
+}
+
+/** There are rows, but what is wrong with them or with their type keeps them from being read. */
+const missesUnreadRows = (
+  source: MasterDataProblemSource,
+  { resource }: ResourceQuestion,
+  bound: CheckedPackage['bound'],
+): boolean =>
+  source.kind === 'bindingWarning' &&
+  source.issue.kind === 'domainInstanceUnavailable' &&
+  hasUnreadRows(resource, bound)
+
+function hasUnreadRows({ ownMountPath }: MasterDataResource, bound: CheckedPackage['bound']): boolean {
+  if (ownMountPath === undefined) return false
+  const type = bound.resolveMountPathToTypeResolution(ownMountPath)?.resolution.canonicalType
+  if (type === undefined) return true
+  const rows = composeProjectRows(bound.project, type)
+  return rows.kind === 'unresolved' || rows.composition.conflicts.length > 0
 }
 
 function resourceWarnings(

@@ -32,7 +32,11 @@ type UnsentRowFields = {
   readonly overlayInstanceOrphaned: OfRows
   readonly overlayRowUnmatched: OfRows & { readonly reason: 'rowMissing' | 'ownRow' }
   readonly overlayOnSuppressedRow: OfRows & { readonly suppressedBy: StandingPackageRef }
-  readonly rowCompositionConflicts: { readonly conflicts: readonly RowCompositionConflict[] }
+  readonly rowCompositionConflicts: {
+    readonly conflicts: readonly RowCompositionConflict[]
+    /** Of the one value on which the packages disagree. */
+    readonly property?: { readonly propertyId: PropertyId; readonly propertyName: PropertyName }
+  }
 }
 
 /** What is wrong with the declaration by itself, or with what it builds on. */

@@ -1,4 +1,5 @@
 import { projectCanonicalTypeLabel } from '#core/model/canonical-types/type-labels.ts'
+import type { Project } from '#core/model/project/project.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { RowCompositionConflict } from '#core/rows/composition/overlay-evaluation.ts'
@@ -78,8 +79,18 @@ function unsentRowsOf({ pkg, project }: ProjectPackage, type: PackageTypeKey): r
       suppressedBy: project.standingPackageRef(packageId),
       rowIds,
     })),
-    ...(conflicts.length === 0 ? [] : [{ kind: 'rowCompositionConflicts' as const, conflicts }]),
+    ...(conflicts.length === 0
+      ? []
+      : [{ kind: 'rowCompositionConflicts' as const, conflicts, ...disputedProperty(project, type, conflicts) }]),
   ]
+}
+
+function disputedProperty(project: Project, type: PackageTypeKey, conflicts: readonly RowCompositionConflict[]) {
+  const [conflict, ...others] = conflicts
+  if (conflict?.kind !== 'siblingOverlay' || conflict.propertyId === 'suppression' || others.length > 0) return {}
+  const { packageIds, propertyId } = conflict
+  const propertyName = writerViewsOf(project, type).declaredProperty(packageIds, propertyId)?.name
+  return propertyName === undefined ? {} : { property: { propertyId, propertyName } }
 }
 
 /** The packages that disagree on a row. */

@@ -7,6 +7,7 @@ import {
   isConditionable,
   operatorsFor,
 } from '#core/editing/action-transforms/condition-changes.ts'
+import { CONDITIONS_PATH } from '#core/messages/findings/finding-fields.ts'
 import type { TransformCondition } from '#core/model/action-transforms/transform-condition.ts'
 import type { ActionTransformDirectOutput } from '#core/model/action-transforms/transform-output.ts'
 import { Button } from '#ui/kit/button.tsx'
@@ -16,7 +17,7 @@ import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { Choice } from '#ui/pages/domain-type/actions/choice.tsx'
 import { RemoveButton } from '#ui/pages/master-data-resource/fields/list-field.tsx'
-import { CONDITIONS_PATH, useFieldFindings } from '#ui/pages/resource/field-findings.ts'
+import { useFieldFindings } from '#ui/pages/resource/field-findings.ts'
 import { fieldKey, useHiddenFields } from '#ui/pages/resource/finding-targets.ts'
 import { parameterSchemaType } from '#ui/pages/value-editors/parameter-schema-type.ts'
 import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'

@@ -250,8 +250,11 @@ function useFirstFocus(
     if (asked !== null) select(PropertyId.trusted(asked))
     let frame = 0
     const lead = (attempts: number) => {
-      const target = cellElement(sections.current, asked ?? '+', 'name')
-      target?.closest('[data-row]')?.scrollIntoView({ block: 'nearest' })
+      const name = cellElement(sections.current, asked ?? '+', 'name')
+      const row = name?.closest('[data-row]')
+      // What is wrong with a property is mended in the cell that is marked.
+      const target = row?.querySelector<HTMLElement>('[aria-invalid="true"]') ?? name
+      row?.scrollIntoView({ block: 'nearest' })
       if (target !== null) moveFocus(target)
       // A long table draws its last rows a moment later.
       else if (attempts > 0) frame = requestAnimationFrame(() => lead(attempts - 1))

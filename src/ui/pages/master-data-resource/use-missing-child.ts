@@ -1,5 +1,6 @@
 import { useCallback } from 'react'
 import { CatalogChildResolution } from '#core/catalog/models/child-resolution.ts'
+import { fieldOfFinding } from '#core/messages/findings/finding-fields.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { modelConditions } from '#core/rows/binding-analysis/hidden-fields.ts'
 import { actionPropertyFieldOf } from '#core/transforms/binding-checks/documents/action-property-infos.ts'
@@ -7,7 +8,6 @@ import type { Finding } from '#core/validation/packages/findings.ts'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { useAskFor } from '#ui/pages/package/dialog-requests.ts'
 import { planArraySections } from '#ui/pages/package/tree/array-sections.ts'
-import { fieldOfFinding } from '#ui/pages/resource/field-findings.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 
 /** For a finding about something that is missing below the resource: opens the dialog that adds it. */

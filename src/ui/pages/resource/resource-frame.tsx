@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { EditedResource } from '#core/editing/resources/edited-fields.ts'
+import { fieldOfFinding } from '#core/messages/findings/finding-fields.ts'
 import { modelNameIn } from '#core/messages/labels/resource-labels.ts'
 import { languageOf } from '#core/messages/language.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
@@ -22,7 +23,6 @@ import {
   useUnsavedChangesStore,
 } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
-import { fieldOfFinding } from './field-findings.ts'
 import { FieldPage } from './field-page.tsx'
 import { FieldGuide } from './finding-targets.ts'
 import { useFindingGroups } from './use-finding-groups.ts'

@@ -3,6 +3,7 @@ import type { DeployTemplatePreparation } from '#core/deploy/template/preparatio
 import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
 import { type DeployLine, type DeployLines, deployLines, deployLineText } from '#core/messages/deploy/deploy-lines.ts'
 import { formatDeployStackNameRefusal } from '#core/messages/deploy/stack-names.ts'
+import { findingUrl } from '#core/messages/findings/finding-fields.ts'
 import { type FindingNames, namesForDraft } from '#core/messages/findings/finding-names.ts'
 import { placeText, placeUrl, type ShownAround } from '#core/messages/findings/finding-places.ts'
 import { findingLine, findingText, placedLine } from '#core/messages/findings/finding-text.ts'
@@ -21,7 +22,7 @@ import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import type { RowCompositionConflict } from '#core/rows/composition/overlay-evaluation.ts'
 import type { ActionPropertyTransformDiagnostic } from '#core/transforms/transform-checks/overlays/overlay-transform-diagnostics.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
-import { placeOf, type WordedFinding } from '#core/validation/packages/place-of.ts'
+import type { WordedFinding } from '#core/validation/packages/place-of.ts'
 import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
 import type { Severity } from '#ui/kit/status/status-tokens.ts'
 import { useLanguage, useTranslateFindings } from '#ui/kit/use-translate.ts'
@@ -82,7 +83,7 @@ const lineOf = (finding: Finding, message: string): DiagnosticLine => ({
   key: finding.key,
   severity: SEVERITIES[finding.tier],
   message,
-  to: placeUrl(placeOf(finding)),
+  to: findingUrl(finding),
 })
 
 const deployLineOf = ({ key, tier, place, rows }: DeployLine, message: string): DiagnosticLine => ({

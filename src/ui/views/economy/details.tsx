@@ -1,11 +1,9 @@
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
-import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
-import { subjectUrl } from '#core/messages/findings/finding-places.ts'
+import { rowPlace } from '#core/deploy/template/preflight/row-places.ts'
+import { placeUrl, subjectUrl } from '#core/messages/findings/finding-places.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { Project } from '#core/model/project/project.ts'
-import { requirePackage } from '#core/model/project/project-package.ts'
-import { subjectOfRows } from '#core/rows/checks/finding-place.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
@@ -143,14 +141,13 @@ export function rowUrl(
   { authorPackageId, identity }: Pick<StoredRowPlace, 'authorPackageId' | 'identity'>,
   project: Project,
 ): string | undefined {
-  const [type, row, path] =
+  const [type, rowKey, elements] =
     identity.kind === 'authored'
       ? [identity.type, identity.rowKey, []]
       : [identity.hostType, identity.hostRowKey, identity.path]
-  const subject = subjectOfRows(requirePackage(project, authorPackageId), type)
-  if (subject.kind !== 'domainType') return undefined
-  const element = path.map(({ listPropertyId, index }) => `${listPropertyId}:${index}`)
-  return linkTo(AppRoutes.masterDataViewUrl(subject.packageId, subject.domainTypeId, { row, element }))
+  const stored = project.getPackage(authorPackageId)?.authoredInstances.get(rowKey)
+  if (stored === undefined) return undefined
+  return placeUrl(rowPlace(project, { packageId: authorPackageId, type, instanceId: stored.id, rowKey, elements }))
 }
 
 function DetailRows({ rows }: { rows: readonly DetailRow[] }) {

@@ -1,5 +1,6 @@
 import { useMemo } from 'react'
 import type { HeldPropertyView, PropertyView } from '#core/editing/domain-type/views/read-view.ts'
+import { argumentField, namesOfArgument } from '#core/messages/findings/finding-fields.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import type { OwnPropertySource, TransformInvocation } from '#core/model/bindings/transform-invocation.ts'
@@ -15,12 +16,7 @@ import { Section } from '#ui/kit/layout/section.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { DomainTypeEditorModel } from '#ui/pages/domain-type/editor-model.ts'
 import { useDomainTypeCommands } from '#ui/pages/domain-type/use-domain-type-commands.ts'
-import {
-  argumentField,
-  type FieldFinding,
-  FieldFindingsContext,
-  namesOfArgument,
-} from '#ui/pages/resource/field-findings.ts'
+import { type FieldFinding, FieldFindingsContext } from '#ui/pages/resource/field-findings.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { type ReadableProperties, TransformCall } from '#ui/pages/transform-call/transform-call.tsx'
 import { retarget, UNSELECTED_CALL } from '#ui/pages/transform-call/transform-calls.ts'

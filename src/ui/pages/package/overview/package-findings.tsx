@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { REF_SEVERITY } from '#core/rows/checks/validation-tiers.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
 import type { PackageValidationDetails } from '#core/validation/packages/package-details.ts'
+import { placeOf } from '#core/validation/packages/place-of.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { Section } from '#ui/kit/layout/section.tsx'
@@ -64,7 +65,8 @@ function FindingLines({ packageId, findings }: { packageId: PackageId; findings:
   const showDependency = useShowDependency(packageId)
   function lineOf(finding: Finding): DiagnosticLine {
     const line = lineIn('package')(finding)
-    if (finding.subject.kind !== 'package') return line
+    // Rows may be of a type that the package does not declare.
+    if (finding.subject.kind !== 'package' || placeOf(finding).rowType !== undefined) return line
     // What is wrong with the package itself is mended on this page, if anywhere.
     const dependencyId = faultyDependencyOf(finding)
     return { ...line, to: undefined, onSelect: dependencyId && (() => showDependency(dependencyId)) }
