@@ -268,7 +268,8 @@ test('a save tells in whole sentences which row ids have to be mended', async ()
   expect(Result.unwrap(saved).diagnostics).toEqual([
     {
       severity: 'warning',
-      message: 'game › Quest › a: The key of the type gives the ID "b", but the row has another. Compute the IDs anew.',
+      message:
+        'game › Quest › a: The key of the type gives the ID "b", but the row has another. Compute the IDs anew on the page of the type.',
     },
   ])
 })
