@@ -11,7 +11,7 @@ export function useEmptyRows() {
   return useCallback(
     ({ source }: Finding) => {
       if (!('code' in source) || source.code !== 'emptyCells') return undefined
-      const [to] = source.rows.map(placeUrl)
+      const [to] = source.rows.map((row) => placeUrl(row))
       return to === undefined
         ? undefined
         : { label: t('pages:masterDataResourceEditor.openRow'), onSelect: () => navigate(to) }
