@@ -25,6 +25,7 @@ import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { ParentRef } from '#core/model/references/parent-ref.ts'
 import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import { subjectOfRows } from '#core/rows/checks/finding-place.ts'
+import { writerViewsOf } from '#core/rows/composition/writer-views.ts'
 import type { InstanceIdentityFinding } from '#core/rows/identity/findings/identity-findings.ts'
 import { masterDataPropertyReads } from '#core/transforms/resource-facts/property-usages.ts'
 import type { Fault } from '#core/validation/packages/findings.ts'
@@ -289,11 +290,11 @@ function collectRowId(finding: InstanceIdentityFinding, faults: FaultCollector):
   const holder = requirePackage(project, anchor.packageId)
   const { packageId } = anchor
   const subject = subjectOfRows(holder, instance.type)
+  const view = writerViewsOf(project, instance.type).resolutionOf(packageId)
   // An id that differs from its key follows from what is wrong with the values of the key.
   const key =
-    source.kind === 'compositeKeyIdDrift' && subject.kind === 'domainType'
-      ? (project.typeIndex.resolvedTypeInPackage(holder.pkg, subject.domainTypeId)?.resolved.identity.compositeKey ??
-        [])
+    source.kind === 'compositeKeyIdDrift' && view.kind === 'resolved'
+      ? (view.resolution.resolved.identity.compositeKey ?? [])
       : []
   const rows = instance.rowKeys.flatMap((rowKey) => {
     const values = key.flatMap((memberId) => placeOfRow(project, { packageId, rowKey, propertyId: memberId }) ?? [])

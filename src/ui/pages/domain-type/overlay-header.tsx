@@ -1,4 +1,4 @@
-import { CircleAlert, Link2 } from 'lucide-react'
+import { Link2 } from 'lucide-react'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { InactiveAlias } from '#core/model/domain-types/properties/overlay-aliases.ts'
@@ -6,37 +6,41 @@ import { showError } from '#ui/kit/notices/toasts.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackageDisplayNameLookup, usePackageNameList } from '#ui/shell/hooks/package-display-names.ts'
+import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import type { DomainTypeEditorModel } from './editor-model.ts'
 import { useDomainTypeCommands } from './use-domain-type-commands.ts'
 
 type OverlayHeaderProps = { model: DomainTypeEditorModel; isEditable: boolean }
 
 /** What a type extends, and what is odd about that. Nothing for a type that extends none. */
-export function OverlayHeader({ model: { packageId, typeId, extension }, isEditable }: OverlayHeaderProps) {
+export function OverlayHeader({ model: { packageId, typeId, extension, findings }, isEditable }: OverlayHeaderProps) {
   const t = useTranslate()
   const nameOf = usePackageDisplayNameLookup()
   const namesOf = usePackageNameList()
+  const { findingLine } = useFindingWording()
   const { renameInheritedProperty } = useDomainTypeCommands(packageId)
   if (extension === undefined) return null
   const { source, inactiveAliases, competingPackages } = extension
-  const Icon = source === undefined ? CircleAlert : Link2
+  const lost = findings.find(({ source: issue }) => 'kind' in issue && issue.kind === 'overlaySourceUnresolved')
   function clear(id: InactiveAlias['sourcePropertyId']) {
     const outcome = renameInheritedProperty(typeId, id, null)
     if (outcome.kind === 'failure') showError(outcome.error)
   }
   return (
     <div data-testid="overlay-header" className="flex flex-col gap-2 border-border border-b px-4 py-2">
-      <p className="flex items-center gap-2 text-muted">
-        <Icon aria-hidden="true" className={source === undefined ? 'size-4 text-destructive' : 'size-4'} />
-        {source === undefined
-          ? t('pages:domainTypeEditor.sourceInfoLost')
-          : t('pages:domainTypeEditor.sourceInfo', {
-              name: source.typeName,
-              alias: nameOf(source.packageId) ?? source.packageName,
-            })}
-      </p>
-      {source === undefined && (
-        <StatusAlert severity="error" title={t('pages:domainTypeEditor.issues.sourceUnresolved')} />
+      {source === undefined ? (
+        <StatusAlert
+          severity="error"
+          title={lost === undefined ? t('pages:domainTypeEditor.sourceInfoLost') : findingLine(lost)}
+        />
+      ) : (
+        <p className="flex items-center gap-2 text-muted">
+          <Link2 aria-hidden="true" className="size-4" />
+          {t('pages:domainTypeEditor.sourceInfo', {
+            name: source.typeName,
+            alias: nameOf(source.packageId) ?? source.packageName,
+          })}
+        </p>
       )}
       {inactiveAliases.length > 0 && (
         <StatusAlert

@@ -20,7 +20,7 @@ import { DeleteDependencyDialog } from './delete-dependency-dialog.tsx'
 import { updateDependency } from './dependency-changes.ts'
 import { DependencyVersionDialog, ProjectDependencyDialog, ReinstallDialog } from './dependency-dialogs.tsx'
 import { type DependencyProblem, type DependencyRow, dependencyRows } from './dependency-rows.ts'
-import { dependencyTestId, useDependenciesOpen } from './dependency-section.ts'
+import { ADD_DEPENDENCY, dependencyTestId, useDependenciesOpen } from './dependency-section.ts'
 
 type OpenDialog =
   { readonly kind: 'project' } | { readonly kind: 'version' | 'reinstall' | 'delete'; readonly row: DependencyRow }
@@ -234,7 +234,7 @@ function AddDependency({ hasCandidates, onProject }: { hasCandidates: boolean; o
       <Menu
         testId="add-dependency-menu"
         trigger={
-          <Button variant="quiet" size="small" aria-busy={isAdding} testId="add-dependency" className="-ml-2">
+          <Button variant="quiet" size="small" aria-busy={isAdding} testId={ADD_DEPENDENCY} className="-ml-2">
             <Plus aria-hidden="true" />
             {t('pages:packageOverview.dependencies.add')}
           </Button>

@@ -4,9 +4,11 @@ import { usePageState } from '#ui/shell/workspace/page-state.ts'
 /** Whether the dependencies of a package are shown. */
 export const useDependenciesOpen = (ownerId: PackageId) => usePageState(`package.dependencies.${ownerId}`, true)
 
+export const ADD_DEPENDENCY = 'add-dependency'
+
 export const dependencyTestId = (packageId: PackageId): string => `dependency-${packageId}`
 
-/** Leads to what can be done about a dependency on the same page. */
+/** Leads to what can be done about a dependency on the same page, or to where a missing one is added. */
 export function useShowDependency(ownerId: PackageId): (packageId: PackageId) => void {
   const [, setIsOpen] = useDependenciesOpen(ownerId)
   return (packageId) => {
@@ -14,8 +16,12 @@ export function useShowDependency(ownerId: PackageId): (packageId: PackageId) =>
     // Its line is drawn by then.
     setTimeout(() => {
       const line = document.querySelector(`[data-testid="${CSS.escape(dependencyTestId(packageId))}"]`)
-      line?.scrollIntoView({ block: 'nearest' })
-      line?.querySelector<HTMLElement>('button, a')?.focus()
+      const control =
+        line === null
+          ? document.querySelector<HTMLElement>(`[data-testid="${ADD_DEPENDENCY}"]`)
+          : line.querySelector<HTMLElement>('button, a')
+      control?.scrollIntoView({ block: 'nearest' })
+      control?.focus()
     })
   }
 }

@@ -65,6 +65,9 @@ function FindingLines({ packageId, findings }: { packageId: PackageId; findings:
   const showDependency = useShowDependency(packageId)
   function lineOf(finding: Finding): DiagnosticLine {
     const line = lineIn('package')(finding)
+    // A dependency that is missing is added on this page.
+    const neededId = neededDependencyOf(finding)
+    if (neededId !== undefined) return { ...line, to: undefined, onSelect: () => showDependency(neededId) }
     // Rows may be of a type that the package does not declare.
     if (finding.subject.kind !== 'package' || placeOf(finding).rowType !== undefined) return line
     // What is wrong with the package itself is mended on this page, if anywhere.
@@ -92,4 +95,14 @@ function faultyDependencyOf({ family, source }: Finding): PackageId | undefined 
   if (family !== 'package') return undefined
   if (source.kind === 'dependencyNotInProject') return source.source.dependency.packageId
   return source.kind === 'declaredRangeNotMet' ? source.dependency.packageId : undefined
+}
+
+/** The package on which this one would have to depend. */
+function neededDependencyOf({ family, source }: Finding): PackageId | undefined {
+  if (family === 'typeDefinition') {
+    return source.kind === 'refTargetUnreachable' ? source.definerPackage?.packageId : undefined
+  }
+  if (family !== 'typeIssue' || source.kind !== 'overlaySourceUnresolved') return undefined
+  const isThere = source.cause === 'directSourceMissing' && source.sourceType.kind === 'resolved'
+  return isThere ? source.sourcePackage.packageId : undefined
 }
