@@ -66,8 +66,8 @@ test.each<[string, Damage, readonly string[], readonly string[]]>([
   [
     'a parent that is gone',
     { 'guilds/master-data/md_guildRole/resource.json': [/"md_guildModel"/, '"md_guildKind"'] },
-    ['The parent of the resource does not exist. Add it again below another resource, then delete this one.'],
-    ['The parent of the resource does not exist. Add it again below another resource, then delete this one.'],
+    ['The parent of the resource does not exist. Add it again below GuildKind.id (md_guildModel), then delete this one.'],
+    ['The parent of the resource does not exist. Add it again below GuildKind.id (md_guildModel), then delete this one.'],
   ],
   [
     'a dependency that is missing',

@@ -47,6 +47,8 @@ export type NameLookups = {
   readonly package: (packageId: string) => string | undefined
   readonly type: (type: PackageTypeKey) => string | undefined
   readonly resource: (packageId: PackageId, resourceId: ResourceId) => string | undefined
+  /** The resources below which another one could stand. */
+  readonly parentsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[]
   readonly transform: (packageId: PackageId, transformId: ActionTransformId) => string | undefined
   readonly uiComponent: (packageId: PackageId, definitionId: UiComponentDefinitionId) => string | undefined
   readonly field: (holder: FieldHolder, path: string) => string | undefined
@@ -67,6 +69,8 @@ export type FindingNames = {
   readonly resource: (packageId: PackageId, resourceId: ResourceId) => string
   /** By the key of a reference, as the package writes it. */
   readonly resourceRef: (key: string, packageId: PackageId) => string
+  /** The resources below which another one could stand. */
+  readonly parentsFor: (packageId: PackageId, resourceId: ResourceId) => readonly string[]
   readonly transform: (packageId: PackageId, transformId: ActionTransformId) => string
   readonly subject: (subject: ProblemSubject) => string
   /** `path` may lead into the field. */
@@ -120,6 +124,7 @@ export function createFindingNames(t: Translate, lookups: Partial<NameLookups> =
       if (ref === undefined) return shortened(key)
       return names.resource(ref.kind === 'external' ? ref.sourcePackageId : packageId, ref.resourceId)
     },
+    parentsFor: (packageId, id) => lookups.parentsFor?.(packageId, id) ?? [],
     transform: (packageId, id) => named(lookups.transform?.(packageId, id), id),
     subject(subject) {
       const { packageId } = subject

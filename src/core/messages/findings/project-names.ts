@@ -1,4 +1,5 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import { ChildElementSlots } from '#core/catalog/models/child-element-slots.ts'
 import type { ModelProperty } from '#core/catalog/models/model-catalog.ts'
 import { zuqKeyTexts } from '#core/catalog/values/zuq-key-texts.ts'
 import { firstLine } from '#core/messages/labels/catalog-names.ts'
@@ -119,6 +120,15 @@ function lookupsOf(named: NamedProject): NameLookups {
           )(resource).label
         : resource.location.modelName
       return reader === 'window' ? label : `${label} (${resourceId})`
+    },
+    parentsFor(packageId, resourceId) {
+      const child = resourceAt(packageId, resourceId)?.location
+      const { catalog } = named
+      const resources = structure.get(packageId)?.masterDataResources.toArray() ?? []
+      if (child === undefined || catalog === undefined) return []
+      return resources
+        .filter(({ location: parent }) => ChildElementSlots.under(catalog, { parent, child }).kind === 'slots')
+        .flatMap(({ id }) => lookups.resource(packageId, id) ?? [])
     },
     transform: (packageId, transformId) => structure.get(packageId)?.actionTransforms.get(transformId)?.name,
     uiComponent(packageId, definitionId) {

@@ -3,6 +3,7 @@ import { wordBindingWarning } from '#core/messages/bindings/binding-warnings.ts'
 import { wordResourceStructure } from '#core/messages/bindings/structure.ts'
 import { wordTemplateWarning } from '#core/messages/deploy/fault-words.ts'
 import { wordError } from '#core/messages/errors/application-error-texts.ts'
+import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
 import { shownValue } from '#core/messages/shown-value.ts'
 import type { ZuqMountFault } from '#core/transforms/binding-checks/analysis/resource-analysis.ts'
@@ -78,9 +79,15 @@ const PROBLEMS: WordingTable<'findings:resource', MasterDataProblemSource, 'kind
 /** What is wrong with a master data resource. */
 export const wordResourceProblem = wordedBy('findings:resource', PROBLEMS, ({ kind }: MasterDataProblemSource) => kind)
 
+const parentsFor = ({ anchor: { packageId, resourceId } }: HierarchyDiagnostic, names: FindingNames) =>
+  names.parentsFor(packageId, resourceId)
+
 const TREE: WordingTable<'findings:resourceTree', HierarchyDiagnostic, 'code'> = {
   hierarchyCycle: ['addElsewhere'],
-  hierarchyOrphanParent: ['addElsewhere'],
+  hierarchyOrphanParent: [
+    (source, names) => (parentsFor(source, names).length === 0 ? 'addElsewhere' : 'addBelow'),
+    (source, names) => ({ parents: parentsFor(source, names) }),
+  ],
   danglingUserDataMasterLink: ['chooseOtherResource'],
   duplicateKeyProjection: ['removeOne', ({ parameterName }) => ({ key: parameterName })],
   hierarchyArrayElementIndexCollision: [

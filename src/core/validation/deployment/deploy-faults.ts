@@ -29,6 +29,7 @@ import { writerViewsOf } from '#core/rows/composition/writer-views.ts'
 import type { InstanceIdentityFinding } from '#core/rows/identity/findings/identity-findings.ts'
 import { masterDataPropertyReads } from '#core/transforms/resource-facts/property-usages.ts'
 import type { Fault } from '#core/validation/packages/findings.ts'
+import { resourceTreeFaults } from '#core/validation/resources/resource-tree-checks.ts'
 import { rowTypeFaults } from '#core/validation/types/row-type-checks.ts'
 import { typeFaults } from '#core/validation/types/type-checks.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
@@ -160,6 +161,14 @@ function collectWarning(warning: SingleWarning, tier: ValidationTier, faults: Fa
       if (reason.cause !== undefined) collectBuildError(reason.cause, resourceId, tier, faults)
       return
     }
+    case 'parentOutsideNamespaces': {
+      const { resourceId } = warning
+      const ofTree = resourceTreeFaults({ bound: requirePackage(built.project, built.pkg.id), catalog: built.catalog })
+      const finding = ofTree.find(({ subject }) => 'resourceId' in subject && subject.resourceId === resourceId)
+      if (finding === undefined) faults.tell({ kind: 'warning', warning }, tier, placesOfWarning(warning, built))
+      else faults.tellFinding(finding, tier)
+      return
+    }
     case 'instanceTypeUnresolved': {
       const finding = unreadableRowsOf(warning, built)
       if (finding === undefined) faults.tell({ kind: 'warning', warning }, tier, placesOfWarning(warning, built))
@@ -287,9 +296,8 @@ function collectRowId(finding: InstanceIdentityFinding, faults: FaultCollector):
   const { project } = faults.built
   const member = source.kind === 'compositeKeyValueInvalid' ? source.failure.member : undefined
   const propertyId = member?.propertyId ?? RESERVED_ID
-  const holder = requirePackage(project, anchor.packageId)
   const { packageId } = anchor
-  const subject = subjectOfRows(holder, instance.type)
+  const subject = subjectOfRows(requirePackage(project, packageId), instance.type)
   const view = writerViewsOf(project, instance.type).resolutionOf(packageId)
   // An id that differs from its key follows from what is wrong with the values of the key.
   const key =
