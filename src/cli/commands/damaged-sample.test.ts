@@ -46,6 +46,8 @@ function toldOf(project: Project): { readonly deployment: readonly string[]; rea
 
 const SHARED_NAME = 'called "priceCount". Rename one of the two'
 const NO_VALUE = 'The backend needs this field, and it has no value.'
+const LOST_PARENT =
+  'The parent of the resource does not exist. Add it again below GuildKind.id (md_guildModel), then delete this one.'
 const HIDES = 'The package "Season" hides the row "master". Choose another row, or show this one again in Season.'
 const DISAGREE = 'clan › maxMembers: These packages change the value in different ways: Season, Winter.'
 
@@ -66,8 +68,8 @@ test.each<[string, Damage, readonly string[], readonly string[]]>([
   [
     'a parent that is gone',
     { 'guilds/master-data/md_guildRole/resource.json': [/"md_guildModel"/, '"md_guildKind"'] },
-    ['The parent of the resource does not exist. Add it again below GuildKind.id (md_guildModel), then delete this one.'],
-    ['The parent of the resource does not exist. Add it again below GuildKind.id (md_guildModel), then delete this one.'],
+    [LOST_PARENT],
+    [LOST_PARENT],
   ],
   [
     'a dependency that is missing',
