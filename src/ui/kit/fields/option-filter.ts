@@ -2,6 +2,8 @@ export type SearchableOption = {
   readonly value: string
   readonly label: string
   readonly description?: string
+  /** Words that nobody reads here, but who finds nothing else may mean. */
+  readonly keywords?: string
   /** Heads the options that stand together with the same one. */
   readonly group?: string
   /** Its description says why it cannot be chosen. */
@@ -11,14 +13,17 @@ export type SearchableOption = {
 /** As it is searched: whatever its case and width. */
 export const folded = (text: string) => text.normalize('NFKC').toLowerCase()
 
-/** Options that hold every word of the search in what is read with them, whatever its case or width. */
+/** Options that hold every word of the search in what is read with them, else in their keywords. */
 export function filterOptions<Option extends SearchableOption>(options: readonly Option[], search: string) {
   const words = folded(search).split(/\s+/u).filter(Boolean)
   if (words.length === 0) return options
-  return options.filter(({ label, description = '', group = '' }) => {
-    const text = folded(`${label} ${description} ${group}`)
-    return words.every((word) => text.includes(word))
-  })
+  const holding = (textOf: (option: Option) => string) =>
+    options.filter((option) => {
+      const text = folded(textOf(option))
+      return words.every((word) => text.includes(word))
+    })
+  const hits = holding(({ label, description = '', group = '' }) => `${label} ${description} ${group}`)
+  return hits.length > 0 ? hits : holding(({ keywords = '' }) => keywords)
 }
 
 /** Nobody reads thousands of lines; more letters bring the others. */

@@ -1,3 +1,4 @@
+import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import type { TransactionAction } from '#core/catalog/models/service-catalog.ts'
 import { getTransactionActionEntries, type OfferedTransactionAction } from '#core/catalog/schema/form-schema.ts'
 import { firstLine } from '#core/messages/labels/catalog-names.ts'
@@ -47,6 +48,8 @@ export function ActionSelector({
         value: actionName,
         label: textOf(action, language),
         description: `${service.displayName} · ${KvxActionName.localName(actionName)}`,
+        // Gold is an item, and no action says so.
+        keywords: textsOf(service.getSelectableRootModel(), language),
       }),
     )
   return (
@@ -77,6 +80,9 @@ export function ActionText({ actionName }: { readonly actionName: string }) {
 
 const textOf = ({ action, description }: TransactionAction, language: Language): string =>
   firstLine(description, language) || KvxActionName.localName(action)
+
+const textsOf = (model: ModelCatalog | undefined, language: Language): string =>
+  model === undefined ? '' : (model.description[language] ?? model.description.en)
 
 const inOrderOf = (
   offered: readonly OfferedTransactionAction[],

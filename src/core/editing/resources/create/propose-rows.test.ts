@@ -49,6 +49,12 @@ function proposed(modelPath: string, below: string, masterData: ShortPackage['ma
   return rows && rows.type.typeName + (rows.isUnsure ? '?' : '')
 }
 
+const QUESTS: ShortPackage['masterData'] = {
+  Story: { model: 'quest/Namespace', bindings: { name: 'static story' } },
+  Chapter: { model: 'quest/QuestGroupModel', parent: 'Story', bindings: { name: 'static chapter' } },
+  Quests: { model: 'quest/QuestModel', parent: 'Chapter.quests.0', mount: 'Item', bindings: { name: 'Item.id' } },
+}
+
 const ITEM = ['inventory/SimpleItemModel', 'Bag.simpleItemModels'] as const
 const RATE = ['exchange/RateModel', 'Market'] as const
 
@@ -56,6 +62,7 @@ test.each([
   ['the first things in an inventory may be of any type that has rows', 'Currency?', ITEM, {}],
   ['the next are of the type that is left', 'Item', ITEM, itemsOf('Currency')],
   ['things in an inventory of items are items', 'Item', ITEM, { Bag: bag('items') }],
+  ['what the quests of a group are is no item', 'Currency', ITEM, QUESTS],
   ['after that there is none', undefined, ITEM, { ...itemsOf('Currency'), ...itemsOf('Item') }],
   ['prices are those of the type with a number that nobody sends', 'Item', RATE, {}],
   ['also when all types are in the inventory', 'Item', RATE, { ...itemsOf('Currency'), ...itemsOf('Item') }],

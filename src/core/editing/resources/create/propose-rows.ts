@@ -73,6 +73,12 @@ function likelyTypes({ project, packageId, catalog, place, model }: NewResourceP
     new Set(resources.map((other) => rowSourceAt(bound, bound.resolveEffectiveMountPath(other))))
   const readBeside = rowsOf(alike.filter((other) => ParentRef.parentId(other.parent) === parentId))
   const readAlike = rowsOf(alike)
+  // The rows of Quest, which are the quests of a group, become no items as well; only prices and the like are about both.
+  const takenElsewhere = takesActions(model, catalog)
+    ? new Set()
+    : rowsOf(
+        masterDataResources.toArray().filter((other) => other.parent.kind === 'arrayElement' && !alike.includes(other)),
+      )
   const readers = propertyReadersOf(project, catalog)
   const namesAbove = selfAndAncestors(masterDataResources, parent).flatMap(({ declaredBindings }) =>
     declaredBindings
@@ -84,7 +90,13 @@ function likelyTypes({ project, packageId, catalog, place, model }: NewResourceP
     const { mountPath } = option
     const site = bound.resolveMountPathToSite(mountPath)
     const source = site && mountedSiteRowSourceKey(site)
-    if (site === undefined || source === undefined || readBeside.has(source) || !rowIdsOf(bound, site)?.length)
+    if (
+      site === undefined ||
+      source === undefined ||
+      readBeside.has(source) ||
+      takenElsewhere.has(source) ||
+      !rowIdsOf(bound, site)?.length
+    )
       return []
     const fitting = getUICompatibleMountPropertiesPerKey({ bound, mountPath, catalog, location, keys })
     if (keys.some(({ fieldName }) => !fitting?.get(fieldName)?.length)) return []
@@ -148,11 +160,17 @@ function isAboutRows(model: ModelCatalog, catalog: Catalog): boolean {
   const keys = new Set<string>(ownKeysOf(catalog, location).map(({ fieldName }) => fieldName))
   const open = openFields(schema, startBindings(schema, [])).filter(({ name }) => !keys.has(name))
   if (open.some(({ type }) => type.kind === 'primitive')) return false
-  const { entries } = CatalogChildResolution.resolveForModel({ catalog, ...location })
-  const { service } = location
-  const belowIt = entries.map((entry) => catalog.getModel(entry.service ?? service, entry.modelName))
-  if (belowIt.some((below) => below?.isTransactionValueModel)) return true
-  return belowIt.length === 0 && schema.every(({ name, type }) => keys.has(name) || isText(type))
+  if (takesActions(model, catalog)) return true
+  return modelsBelow(model, catalog).length === 0 && schema.every(({ name, type }) => keys.has(name) || isText(type))
 }
+
+/** Whether the model says what players pay or get. */
+const takesActions = (model: ModelCatalog, catalog: Catalog): boolean =>
+  modelsBelow(model, catalog).some((below) => below?.isTransactionValueModel)
+
+const modelsBelow = (model: ModelCatalog, catalog: Catalog): readonly (ModelCatalog | undefined)[] =>
+  CatalogChildResolution.resolveForModel({ catalog, service: model.serviceName, modelName: model.name }).entries.map(
+    ({ service, modelName }) => catalog.getModel(service, modelName),
+  )
 
 const isText = (type: CatalogSchemaType): boolean => type.kind === 'primitive' && type.primitiveType === 'string'
