@@ -143,12 +143,26 @@ export function countedEntry(project: Project, table: IndexTable): MasterDataInd
 }
 
 function shownRowCount(project: Project, table: IndexTable, composition: RowComposition): number {
+  const { type, participants, rows, hiddenRows } = composition
   const viewer = project.getPackage(table.host?.hostPackageId ?? table.packageId)
-  // What only one package writes looks the same from everywhere.
-  if (viewer === undefined || composition.participants.length < 2) return composition.rows.length
-  const seen = composeHostRows({ project, viewer, type: composition.type })
-  return seen.kind === 'composed' ? seen.composition.entries.size : composition.rows.length
+  const { facts } = project.dependencyGraph
+  // What only one package writes looks the same from everywhere, and a new host will see all.
+  if (participants.length < 2 || viewer === undefined || !facts.closureIncludes(viewer.id, type.packageId)) {
+    return rows.length
+  }
+  const addedBy = (ids: readonly PackageId[]) => ids.reduce((sum, id) => sum + addedRowCount(project, id, type), 0)
+  if (addedBy(participants) !== rows.length + hiddenRows.size) {
+    // Some rows stand for others, or packages disagree on them.
+    const seen = composeHostRows({ project, viewer, type })
+    return seen.kind === 'composed' ? seen.composition.entries.size : rows.length
+  }
+  const isSeen = (id: PackageId) => facts.closureIncludes(viewer.id, id)
+  const hiddenByOthers = [...hiddenRows.values()].filter((ids) => ids.some((id) => id !== viewer.id && isSeen(id)))
+  return addedBy(participants.filter(isSeen)) - hiddenByOthers.length
 }
+
+const addedRowCount = (project: Project, packageId: PackageId, type: PackageTypeKey): number =>
+  project.getPackage(packageId)?.authoredInstances.getByType(type).size ?? 0
 
 function authorsOf(
   project: Project,
@@ -157,7 +171,7 @@ function authorsOf(
 ): readonly RowAuthor[] {
   const { facts } = project.dependencyGraph
   const authors = participants.flatMap((id): readonly RowAuthor[] => {
-    const count = project.getPackage(id)?.authoredInstances.getByType(type).size ?? 0
+    const count = addedRowCount(project, id, type)
     const isReached = facts.closureIncludes(packageId, id)
     return count === 0 ? [] : [{ packageId: id, count, isReached, target: tableTargetIn(project, id, type) }]
   })

@@ -1,8 +1,10 @@
 import { describe, expect, test } from 'vitest'
+import { composeHostRows } from '#core/deploy/rows/host-rows.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { requirePackage } from '#core/model/project/project-package.ts'
 import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { EditedRows } from '#fixtures/grid-edits.ts'
-import { buildProject } from '#fixtures/project-builder.ts'
+import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { resolveMasterDataEditorRouteContext } from './editor-routes.ts'
 import { buildMasterDataIndexGroups } from './index-groups.ts'
@@ -102,13 +104,34 @@ describe('the list of tables', () => {
     ).toHaveLength(1)
   })
 
-  test('counts what each table shows, also the rows that its package hides', () => {
+  test.each<[string, ShortPackage]>([
+    ['hidden rows', { changes: { 'lib.Item': { bow: 'hidden' } } }],
+    ['rows in the place of others', { rows: { 'lib.Item': { bow: {}, lamp: {} } } }],
+  ])('counts what each table shows: %s', (_, written) => {
     const project = buildProject({
       lib: item,
-      event: { on: ['lib'], rows: { 'lib.Item': { lamp: {} } }, changes: { 'lib.Item': { bow: 'hidden' } } },
+      event: { on: ['lib'], rows: { 'lib.Item': { lamp: {} } }, ...written },
+      gala: { on: ['event'], changes: { 'lib.Item': { lamp: 'hidden', sword: { price: 2 } } } },
     })
-    expect(listed(project)).toEqual([['lib', ['lib.Item 2', 'event.Item 3']]])
-    const [{ entries: [lib] = [] } = {}] = buildMasterDataIndexGroups(project, smallCatalog)
+    const [{ entries = [] } = {}] = buildMasterDataIndexGroups(project, smallCatalog)
+    expect(entries.length).toBe(3)
+    for (const { packageId, rowType, instanceCount } of entries) {
+      const { pkg: viewer } = requirePackage(project, packageId)
+      const seen = composeHostRows({ project, viewer, type: rowType })
+      expect([packageId, seen.kind === 'composed' && seen.composition.entries.size]).toEqual([packageId, instanceCount])
+    }
+  })
+
+  test('tells how many rows each package has added', () => {
+    const change = {
+      on: ['lib'],
+      rows: { 'lib.Item': { lamp: {} } },
+      changes: { 'lib.Item': { bow: 'hidden' } },
+    } as const
+    const [{ entries: [lib] = [] } = {}] = buildMasterDataIndexGroups(
+      buildProject({ lib: item, event: change }),
+      smallCatalog,
+    )
     expect(lib?.rowAuthors.map(({ packageId, count }) => [packageId, count])).toEqual([
       ['lib', 2],
       ['event', 1],
