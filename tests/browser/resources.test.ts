@@ -70,6 +70,21 @@ const PRICED: ShortPackage = {
   },
 }
 
+/** A shop window as the dialogs have made it: nobody has said yet what is on display. */
+const DISPLAY: ShortPackage = {
+  ...SHOP,
+  masterData: {
+    Showcases: { model: 'showcase/Namespace', bindings: { name: 'static showcase' } },
+    Window: { model: 'showcase/Showcase', parent: 'Showcases', bindings: { name: 'static window' } },
+    Places: {
+      model: 'showcase/DisplayItem',
+      parent: 'Window.displayItems.0',
+      mount: 'Item',
+      bindings: { displayItemId: 'Item.id', salesItem: 'static null', salesItemGroup: 'static null' },
+    },
+  },
+}
+
 async function shopFolder(onTestFinished: OnTestFinished, shop: ShortPackage = SHOP): Promise<string> {
   const folder = await savedProjectFolder(buildProject({ shop }))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
@@ -149,6 +164,28 @@ describe.skipIf(!canOpenPages())('the pages of resources', { concurrent: true },
     await savedMark(page).waitFor()
     expect(await page.getByTestId('apply-draft').count()).toBe(0)
     expect(await sentPayments(folder, onTestFinished)).toEqual(['3 gold', '5 gold'])
+  })
+
+  test('what is on display is filled in as soon as it is chosen, with the names of its rows', async ({
+    openApplication,
+    onTestFinished,
+    expect,
+  }) => {
+    const application = await openApplication()
+    const { page } = application
+    const folder = await shopFolder(onTestFinished, DISPLAY)
+    await openInTab(application, folder)
+    await page.getByTestId('package-shop').click()
+    await openResource(page, 'md_Places')
+    await page.getByTestId('field-type').getByRole('combobox').click()
+    await page.getByRole('option', { name: 'Sales item', exact: false }).first().click()
+    await page.getByTestId('fill-in-salesItem').click()
+    await page.getByRole('heading', { name: 'Sales item' }).waitFor()
+    await page.getByTestId('field-name').getByText('Item.id').waitFor()
+    await page.getByTestId('add-action-acquireActions').waitFor()
+    await page.keyboard.press('Control+s')
+    await savedMark(page).waitFor()
+    expect(await page.getByTestId('apply-draft').count()).toBe(0)
   })
 
   test('a second action in a list becomes a resource beside the first one', async ({
