@@ -4,6 +4,7 @@ import { AppRoutes } from '#core/contract/app-routes.ts'
 import { createMasterDataResource } from '#core/editing/resources/create/create-resource.ts'
 import { buildNewObject } from '#core/editing/resources/create/new-object.ts'
 import { languageOf } from '#core/messages/language.ts'
+import { NameList } from '#core/messages/name-list.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { Button } from '#ui/kit/button.tsx'
@@ -30,6 +31,11 @@ export function ObjectField({ resource, field }: ObjectFieldProps) {
   const show = useShowNew()
   const objects = pkg.masterDataResources.getArrayElementChildren(resource.id, field.name)
   const { label, name, tip } = fieldText(field, language)
+  const model = field.type.kind === 'innerModel' ? catalog.getModelFor(field.type) : undefined
+  // Its price and rewards are what people look for here.
+  const parts = (model?.getPropertyEntries() ?? []).flatMap(([part, { description }]) =>
+    model?.getModelRef(part) === undefined ? [] : fieldText({ name: part, description }, language).label,
+  )
   function fillIn() {
     if (!applyFirst()) return
     const bound = requirePackage(activeTab()?._project ?? project, pkg.id)
@@ -41,7 +47,14 @@ export function ObjectField({ resource, field }: ObjectFieldProps) {
     show(id, AppRoutes.masterResourceUrl(pkg.id, id))
   }
   return (
-    <FieldRow field={{ path: field.name }} label={label} name={name} tip={tip} isRequired>
+    <FieldRow
+      field={{ path: field.name }}
+      label={label}
+      name={name}
+      tip={tip}
+      isRequired
+      note={objects.length === 0 ? NameList.format(t, parts) : undefined}
+    >
       <ChildLinks resources={objects} />
       {objects.length === 0 &&
         (isEditable ? (
