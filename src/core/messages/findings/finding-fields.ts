@@ -7,11 +7,15 @@ import type { MasterDataProblemSource } from '#core/validation/resources/resourc
 import type { UserDataFinding } from '#core/validation/resources/user-data-findings.ts'
 import type { ValidationCode } from '#core/values/errors/validation-code.ts'
 import type { TransformParameterName } from '#core/values/names/names.ts'
-import { fieldTarget, placeUrl } from './finding-places.ts'
+import { fieldTarget, placeUrl, subjectUrl } from './finding-places.ts'
 
 /** The page on which the finding is mended, with the focus on the very control; nothing as long as there is none. */
-export const findingUrl = (finding: WordedFinding): string | undefined =>
-  placeUrl(placeOf(finding), fieldOfFinding(finding))
+export function findingUrl(finding: WordedFinding): string | undefined {
+  const { subject, family, source } = finding
+  // The page of the type computes all its ids anew.
+  const isOfType = family === 'cell' && source.cause.kind === 'compositeKeyIdDrift' && subject.kind === 'domainType'
+  return isOfType ? subjectUrl(subject) : placeUrl(placeOf(finding), fieldOfFinding(finding))
+}
 
 /** On the page of a resource or a transform. */
 export function fieldOfFinding(finding: WordedFinding): FieldTarget | undefined {

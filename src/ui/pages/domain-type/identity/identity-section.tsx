@@ -18,11 +18,15 @@ export function IdentitySection({ model, isEditable }: IdentitySectionProps) {
   const [isOpen, setIsOpen] = usePageState('domain-type.identity', false)
   const { packageId, typeId, view, issues } = model
   const findings = issues.byPart.identity
+  // The section has what computes them anew.
+  const hasEarlierIds = issues.byPart.rows.some(
+    ({ family, source }) => family === 'cell' && source.cause.kind === 'compositeKeyIdDrift',
+  )
   return (
     <Section
       title={t('pages:domainTypeEditor.identity.title')}
       summary={identitySummary(t, model)}
-      expanded={isOpen || findings.length > 0}
+      expanded={isOpen || findings.length > 0 || hasEarlierIds}
       onToggle={setIsOpen}
       testId="identity-section"
     >
@@ -34,9 +38,9 @@ export function IdentitySection({ model, isEditable }: IdentitySectionProps) {
             lineOf={(finding, index) => ({ ...lineIn('subject')(finding), to: undefined, key: `${index}` })}
           />
         )}
+        {isEditable && view.compositeKey !== null && <EarlierIds packageId={packageId} typeId={typeId} />}
         <SingleEntryMode model={model} isEditable={isEditable} />
         <CompositeKeyMode model={model} isEditable={isEditable} />
-        {isEditable && view.compositeKey !== null && <EarlierIds packageId={packageId} typeId={typeId} />}
         <SortSetting model={model} isEditable={isEditable} />
       </div>
     </Section>
