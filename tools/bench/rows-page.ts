@@ -76,7 +76,7 @@ const plainRows = (): Promise<number> =>
 const show = (page: Page, type: string): Promise<number> =>
   page.evaluate(`timeOf(
     () => document.querySelector('[data-testid=type-p1-dt_${type}] a').click(),
-    () => document.querySelector('.grid-cell')?.textContent.startsWith('${type}_'),
+    () => document.querySelector('.grid-box[aria-label="${type}"] .grid-cell') !== null,
   )`)
 
 async function firstPaint(): Promise<number> {

@@ -8,7 +8,6 @@ import type { OverlayBucket } from '#core/model/instances/instance-collections.t
 import type { InstanceValues } from '#core/model/instances/instance-records.ts'
 import type { GradedCellError } from '#core/rows/checks/cell-causes.ts'
 import type { RowKey } from '#core/rows/identity/row-key.ts'
-import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import { compareIdentifierOrdinal, naturalOrderText } from '#core/values/collections/ordinal-order.ts'
 import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 
@@ -32,7 +31,6 @@ export type DisplayOrder = {
 }
 
 type DisplayedRows = {
-  /** The same map as long as none of them changes. */
   readonly rows: ReadonlyMap<RowKey, ViewerRow>
   readonly diagnostics: DiagnosticIndex<GradedCellError>
   /** What the edited package changes in the rows of others. */
@@ -50,7 +48,7 @@ export function orderGridDisplayRows(displayed: DisplayedRows): DisplayOrder {
   const source = [...displayed.rows.values()]
   const positions =
     before === undefined
-      ? sortedPlaces(displayed)
+      ? sortedPlaces(source, displayed.sort)
       : hasSameRows(before.source, source) && displayed.pendingInsertions.length === 0
         ? before.positions
         : placesAfter(before, source, displayed.pendingInsertions)
@@ -86,15 +84,11 @@ function placesAfter(
   return rows.map((row, index) => positions.get(keyOf(row)) ?? index)
 }
 
-const placesOfRows = new WeakMap<DisplayedRows['rows'], Map<string, readonly number[]>>()
-
-/** Sorted once: whoever goes to and fro between tables opens the same rows again. */
-const sortedPlaces = ({ rows, sort }: DisplayedRows): readonly number[] =>
-  cachedComputeTwoLevel(placesOfRows, rows, JSON.stringify(sort), () => {
-    const places: number[] = Array.from({ length: rows.size })
-    for (const [position, index] of sortedRows([...rows.values()], sort).entries()) places[index] = position
-    return places
-  })
+function sortedPlaces(rows: readonly ViewerRow[], sort: DomainTypeReadView['sort']): readonly number[] {
+  const places: number[] = Array.from({ length: rows.length })
+  for (const [position, index] of sortedRows(rows, sort).entries()) places[index] = position
+  return places
+}
 
 const drawnRows = new WeakMap<ViewerRow, MasterRow>()
 
