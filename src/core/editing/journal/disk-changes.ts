@@ -145,7 +145,7 @@ function* rowChangesOf(
   }
 }
 
-export function rowChangesUnderEdits({ named, row, diskRow, baseRow }: RowStates): ChangesUnderEdits<RowChange> {
+function rowChangesUnderEdits({ named, row, diskRow, baseRow }: RowStates): ChangesUnderEdits<RowChange> {
   const masked: RowChange[] = []
   const hidden: RowChange[] = []
   if (row.suppressed !== diskRow.suppressed && baseRow.suppressed !== diskRow.suppressed) masked.push({ row: named })

@@ -27,7 +27,11 @@ const event = PackageId.trusted('event')
 
 type Values = Readonly<Record<string, number>>
 
-type Stored = { readonly sword?: Values; readonly change?: Values; readonly types?: Readonly<Record<string, object>> }
+type Stored = {
+  readonly sword?: Values
+  readonly change?: Values | 'hidden'
+  readonly types?: Readonly<Record<string, object>>
+}
 
 const projectOf = ({ sword = { a: 1, b: 1 }, change = { a: 5 }, types = {} }: Stored = {}) =>
   buildProject({
@@ -98,6 +102,7 @@ test.each<[string, readonly RecordedEdit[], Stored, { masked?: string[]; hidden?
     { hidden: ['event Goods sword a'] },
   ],
   ['a deleted package masks its values', [deleteEvent], { change: { a: 6 } }, { masked: ['event Goods sword a'] }],
+  ['a deleted package masks what it hides', [deleteEvent], { change: 'hidden' }, { masked: ['event Goods sword'] }],
   [
     'rows are followed into a renamed package',
     [renameShop, setValue(store, 'a', 2)],

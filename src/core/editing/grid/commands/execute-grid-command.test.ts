@@ -252,8 +252,11 @@ describe('rows', () => {
         takeBack: 'undo',
       },
     ])
-    expect(storedRows(items.restore(after, change).project, 'base')).toEqual(storedRows(project, 'base'))
+    const restored = items.restore(after, change)
+    expect(storedRows(restored.project, 'base')).toEqual(storedRows(project, 'base'))
     expect(items.apply(after, { type: 'DELETE_ROWS', rows }).project).toBe(after)
+    const removedAgain = items.restore(restored.project, restored.change, 'undo')
+    expect(removedAgain.notices).toMatchObject([{ kind: 'referencesLost', takeBack: 'redo' }])
   })
 
   test('hidden rows of other packages are shown again with what is changed in them', () => {
