@@ -19,7 +19,11 @@ export type MenuItem = {
 
 /** What the host tells a window unasked, by event name. */
 export type HostEvents = {
-  readonly projectChanged: { readonly projectCapabilityId: string }
+  readonly projectChanged: {
+    readonly projectCapabilityId: string
+    /** The folder is again as the window has last read or written it. */
+    readonly isTakenBack?: true
+  }
   readonly appCloseRequested: { readonly requestId: string }
   readonly appUpdateAvailable: { readonly currentVersion: string; readonly latestVersion: string }
   readonly pathCommandOffer: Record<string, never>

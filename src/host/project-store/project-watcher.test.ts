@@ -19,6 +19,7 @@ let projectDir = ''
 let knownState = new KnownState()
 let watcher = new ProjectWatcher()
 let changes = 0
+let isTakenBack = false
 
 beforeEach(async () => {
   projectDir = realpathSync(mkdtempSync(join(tmpdir(), 'varn-watch-')))
@@ -63,8 +64,9 @@ function startWatching(): void {
   watcher.start(OWNER, 'capability', {
     projectDir,
     knownState,
-    onChange() {
+    onChange(isBack) {
       changes += 1
+      isTakenBack = isBack
     },
   })
 }
@@ -86,14 +88,15 @@ test('each change from outside is told once, also in a folder that is new', asyn
   expect(changes).toBe(3)
 })
 
-test('a change that is taken back is told like any other', async () => {
+test('a change that is taken back is told as such', async () => {
   startWatching()
   write(ROW, '<<<<<<< HEAD')
   await soon(1)
+  expect(isTakenBack).toBe(false)
   write(ROW, 'a=1')
   await soon(2)
   await quiet()
-  expect(changes).toBe(2)
+  expect([changes, isTakenBack]).toEqual([2, true])
 })
 
 test("the caller's own saves are not told, and changes after them are", async () => {

@@ -10,8 +10,8 @@ export type WatchedProject = {
   /** Canonical. */
   readonly projectDir: string
   readonly knownState: KnownState
-  /** Somebody else has changed the project. Told once for each new state. */
-  onChange(): void
+  /** Somebody else has changed the project, or taken all such changes back. Told once for each new state. */
+  onChange(isTakenBack: boolean): void
 }
 
 /** One watch for each project capability of a window. */
@@ -96,7 +96,7 @@ class ProjectWatch {
     const isNews = isKnown ? this.told !== undefined : !(this.told && isSameContent(record, this.told))
     this.told = isKnown ? undefined : record
     this.watchFolders(record)
-    if (isNews) onChange()
+    if (isNews) onChange(isKnown)
   }
 
   private watchFolders(record: FolderRecord): void {

@@ -111,8 +111,9 @@ const watchProjectChanges =
     watcher.start(window, projectCapabilityId, {
       projectDir,
       knownState: openProjects.knownStateOf(window, projectCapabilityId),
-      onChange() {
-        if (!window.isDestroyed()) window.send('projectChanged', { projectCapabilityId })
+      onChange(isTakenBack) {
+        if (window.isDestroyed()) return
+        window.send('projectChanged', { projectCapabilityId, ...(isTakenBack && { isTakenBack }) })
       },
     })
     commit()

@@ -180,6 +180,15 @@ test('under unsaved edits nothing moves until the user takes the changes in', as
   expect(await save()).toBe(true)
 })
 
+test('changes that others take back are no longer told', async () => {
+  renameRoles('Duel')
+  const changed = { projectCapabilityId: folder.capabilityId }
+  host.raise('projectChanged', changed)
+  await vi.waitFor(() => expect(condition().isChangedOnDisk).toBe(true))
+  host.raise('projectChanged', { ...changed, isTakenBack: true })
+  await vi.waitFor(() => expect(condition().isChangedOnDisk).toBe(false))
+})
+
 test('changes below a deleted package are named, also after the folder was read again', async () => {
   packageManagementOf().removePackage(season)
   onDisk({ ...GAME, season: { ...GAME.season, rows: { Event: { festival: { price: 7 } } } } })

@@ -1,3 +1,4 @@
+import type { HostEvents } from '#core/contract/host-events.ts'
 import { showSuccess } from '#ui/kit/notices/toasts.tsx'
 import { requireHostBridge } from '#ui/shell/bridge.ts'
 import { TranslatedText } from '#ui/shell/i18n/translated-text.tsx'
@@ -26,7 +27,7 @@ export async function watchProject(projectCapabilityId: string): Promise<boolean
 function listenForChanges(): void {
   if (isListening) return
   isListening = true
-  requireHostBridge().onProjectChanged(({ projectCapabilityId }) => respondToForeignChange(projectCapabilityId))
+  requireHostBridge().onProjectChanged(respondToForeignChange)
   useWorkspaceStore.subscribe(({ tabs }, { tabs: before }) => {
     if (tabs === before) return
     for (const [tabId, { projectId }] of before) if (tabs.get(tabId)?.projectId !== projectId) unwatchProject(projectId)
@@ -41,7 +42,10 @@ async function unwatchProject(projectCapabilityId: string): Promise<void> {
   }
 }
 
-async function respondToForeignChange(projectId: string): Promise<void> {
+async function respondToForeignChange({
+  projectCapabilityId: projectId,
+  isTakenBack,
+}: HostEvents['projectChanged']): Promise<void> {
   const [tabId] = [...useWorkspaceStore.getState().tabs].find(([, tab]) => tab.projectId === projectId) ?? []
   if (tabId === undefined) return
   await asyncCommandsSettled(tabId)
@@ -51,7 +55,7 @@ async function respondToForeignChange(projectId: string): Promise<void> {
   const isUnsaved = TabSnapshot.isUnsaved(tab)
   const { failedRead } = tab.folder
   // Nothing should move under the hands of somebody who is at work, unless they have asked for it.
-  if (isUnsaved && failedRead === null) noteForeignChanges(tabId)
+  if (isUnsaved && failedRead === null) noteForeignChanges(tabId, { isTakenBack: isTakenBack === true })
   else if (isUnsaved && !failedRead?.isAskedFor) await checkFolder(tabId)
   else tellOfReload(tabId, await reloadProject(tabId, { isAskedFor: isUnsaved }))
 }
