@@ -246,6 +246,29 @@ describe.skipIf(!canOpenPages())('the pages of resources', { concurrent: true },
     await page.getByTestId('apply-draft').waitFor({ state: 'detached' })
   })
 
+  test('a value for a field that an action does not have can be taken away', async ({
+    openApplication,
+    onTestFinished,
+    expect,
+  }) => {
+    const application = await openApplication()
+    const { page } = application
+    const request = { ...counted('consumeCounts', 'gold', 100), itmName: 'static gold' }
+    const groups = { consumeActions: { action: 'KvxInventory:ConsumeSimpleItemsByUserId', request } }
+    const Prices = { ...SHOP.masterData.Prices, groups }
+    const shop = { ...SHOP, masterData: { ...SHOP.masterData, Prices } }
+    await openInTab(application, await shopFolder(onTestFinished, shop))
+    await page.getByTestId('package-shop').click()
+    await page.getByTestId('package-issues').getByText('There is no field "itmName"').click()
+    await page
+      .locator('button:focus')
+      .and(page.getByRole('button', { name: 'Remove itmName' }))
+      .press('Enter')
+    await expect.poll(() => page.getByTestId('findings-column').getByRole('listitem').count()).toBe(0)
+    await page.getByTestId('apply-draft').click()
+    await page.getByTestId('apply-draft').waitFor({ state: 'detached' })
+  })
+
   test('a field that may stay empty keeps its editor while somebody works in it', async ({
     openApplication,
     onTestFinished,

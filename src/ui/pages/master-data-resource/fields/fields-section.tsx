@@ -6,6 +6,7 @@ import { fieldPresence } from '#core/editing/bindings/field-presence.ts'
 import { collectBindingExpressionCandidates } from '#core/editing/bindings/formula-suggestions.ts'
 import { withModelBindings } from '#core/editing/bindings/model-bindings.ts'
 import { isObjectOfItsOwn } from '#core/editing/resources/create/new-object.ts'
+import { filledModelFields, withoutModelField } from '#core/editing/resources/edited-fields.ts'
 import { languageOf } from '#core/messages/language.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { actionPropertyFieldOf } from '#core/transforms/binding-checks/documents/action-property-infos.ts'
@@ -126,6 +127,15 @@ export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSection
       />
     )
   }
+  const strayFields = (
+    <StrayFields
+      names={filledModelFields(resource).filter(
+        (name) => schema.kind === 'failure' || model?.getProperty(name) === undefined,
+      )}
+      bindings={bindings}
+      onRemove={(name) => edit((shown) => withoutModelField(shown, name))}
+    />
+  )
   // Its action fills them.
   if (isActionFieldsModel(model) && bindings.length === 0) return null
   return (
@@ -136,12 +146,12 @@ export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSection
             <DiagnosticText severity="error" className="py-1">
               {t('pages:masterDataResourceEditor.modelGone', { model: location.modelName })}
             </DiagnosticText>
-            <StrayFields draft={{ resource, edit }} isKnown={() => false} />
+            {strayFields}
           </>
         ) : (
           <>
             {visible.filter(({ name }) => first.has(name)).map(rowOf)}
-            <StrayFields draft={{ resource, edit }} isKnown={(name) => model?.getProperty(name) !== undefined} />
+            {strayFields}
             {others.length > 0 && <MoreSettings count={others.length} isOpen={showsOthers} onToggle={setShowsOthers} />}
             {showsOthers && others.map(rowOf)}
           </>
