@@ -45,6 +45,8 @@ function toldOf(project: Project): { readonly deployment: readonly string[]; rea
 }
 
 const SHARED_NAME = 'called "priceCount". Rename one of the two'
+const ROLE = 'guilds/master-data/md_guildRole/resource.json'
+const CHOOSE_POLICY = 'Choose "Property" in place of "Value", then "policy".'
 const NO_VALUE = 'The backend needs this field, and it has no value.'
 const LOST_PARENT =
   'The parent of the resource does not exist. Add it again below GuildKind.id (md_guildModel), then delete this one.'
@@ -66,11 +68,12 @@ test.each<[string, Damage, readonly string[], readonly string[]]>([
   ],
   ['a placeholder without its text', { [OFFER]: [/\{userId\}/, ''] }, [`userId: ${NO_VALUE}`], [`userId: ${NO_VALUE}`]],
   [
-    'a parent that is gone',
-    { 'guilds/master-data/md_guildRole/resource.json': [/"md_guildModel"/, '"md_guildKind"'] },
-    [LOST_PARENT],
-    [LOST_PARENT],
+    'a field without a value that a property of the rows can fill',
+    { [ROLE]: [/,\s*\{\s*"kind": "domainProperty",\s*"parameterName": "policyDocument"[\s\S]*?\n {4}\}/, ''] },
+    [`policyDocument: ${NO_VALUE} ${CHOOSE_POLICY}`],
+    [`policyDocument: ${NO_VALUE} ${CHOOSE_POLICY}`],
   ],
+  ['a parent that is gone', { [ROLE]: [/"md_guildModel"/, '"md_guildKind"'] }, [LOST_PARENT], [LOST_PARENT]],
   [
     'a dependency that is missing',
     { 'guilds/package.json': [/"dependencies": \{[^}]*\}/, '"dependencies": {}'] },

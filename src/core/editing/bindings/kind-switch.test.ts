@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
 import { getModelFormSchema } from '#core/catalog/schema/form-schema.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
+import { propertyChoices } from '#core/rows/binding-analysis/choices/property-choices.ts'
 import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog, catalogModel } from '#fixtures/real-catalog.ts'
 import { resolveBindingKindSwitch, type SwitchableKind } from './kind-switch.ts'
-import { propertyChoices } from './property-choices.ts'
 
 const project = buildProject({
   game: {

@@ -1,11 +1,11 @@
 import type { CatalogSchemaSlot } from '#core/catalog/schema/schema-type.ts'
 import { DomainPropertyBinding, type RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import type { BindableProperty } from '#core/rows/binding-analysis/choices/bindable-properties.ts'
+import { obviousProperty } from '#core/rows/binding-analysis/choices/property-choices.ts'
 import { chosenStartOf, staticValueBinding } from '#core/rows/binding-analysis/initial-bindings/binding-defaults.ts'
 import { BindingExpression } from '#core/values/expressions/binding-expression.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
-import { obviousProperty } from './property-choices.ts'
 
 /** Where a person can say that the value of a field comes from, in the order in which it is offered. */
 export const SWITCHABLE_KINDS = ['static', 'domainProperty', 'expression', 'placeholder'] as const

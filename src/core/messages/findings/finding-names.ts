@@ -41,6 +41,14 @@ export type NearestName = {
   readonly remedy: 'changeTo' | 'addInstead' | 'enterThere'
 }
 
+/** What a field of a resource can take from the rows that it reads. */
+export type RowFilling = {
+  /** The one that fits by its name, or alone. */
+  readonly property?: string | undefined
+  /** The field tells the rows apart. */
+  readonly isName: boolean
+}
+
 /** What a project calls its things. Nothing for what it lacks. */
 export type NameLookups = {
   readonly isAdded: (packageId: PackageId) => boolean
@@ -56,6 +64,8 @@ export type NameLookups = {
   readonly actionAt: (place: FindingPlace) => KvxActionName | UnverifiedKvxActionName | undefined
   /** What is probably meant at the place by a name that nothing has, such as by this argument of a call. */
   readonly nearest: (place: FindingPlace, argument?: string) => NearestName | undefined
+  /** Nothing when no property of the rows fits the field. */
+  readonly rowFilling: (place: FindingPlace) => RowFilling | undefined
 }
 
 /** What the reader calls the things in findings and errors. What is gone meanwhile is called by its id. */
@@ -79,6 +89,8 @@ export type FindingNames = {
   readonly requestField: (place: FindingPlace, path: string) => string
   /** What is probably meant at the place by a name that nothing has, such as by this argument of a call. */
   readonly nearest: (place: FindingPlace, argument?: string) => NearestName | undefined
+  /** Nothing when no property of the rows fits the field. */
+  readonly rowFilling: (place: FindingPlace) => RowFilling | undefined
   /** The first names, and how many more there are. */
   readonly list: (names: readonly string[]) => string
 }
@@ -150,6 +162,7 @@ export function createFindingNames(t: Translate, lookups: Partial<NameLookups> =
       return actionName === undefined ? shortened(path) : names.field({ actionName }, path)
     },
     nearest: (place, argument) => lookups.nearest?.(place, argument),
+    rowFilling: (place) => lookups.rowFilling?.(place),
     list: (listed) =>
       NameList.formatCapped(t, {
         names: listed.map(shortened),

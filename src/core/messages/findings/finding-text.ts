@@ -33,9 +33,17 @@ const texts = new WeakMap<FindingNames, WeakMap<WordedFinding, FindingText>>()
 
 /** What is wrong, and what to do about it. */
 export const findingText = (finding: WordedFinding, names: FindingNames): FindingText =>
-  cachedComputeWeakPair(texts, names, finding, () =>
-    mendableText(wordFinding(finding, names), placeOf(finding), names, argumentOf(finding, 'argumentWithoutParameter')),
-  )
+  cachedComputeWeakPair(texts, names, finding, () => {
+    const text = wordFinding(finding, names)
+    const place = placeOf(finding)
+    const remedy = (isEmptyField(finding) && remedyFromRows(place, names)) || text.remedy
+    return mendableText(
+      remedy === undefined ? text : { ...text, remedy },
+      place,
+      names,
+      argumentOf(finding, 'argumentWithoutParameter'),
+    )
+  })
 
 /** The remedy can be followed, wherever the place is. */
 export function mendableText(
@@ -82,6 +90,29 @@ function remedyForMisspelling(
 ): string | undefined {
   const meant = names.nearest(place, argument)
   return meant && names.t(`validation:remedy.${meant.remedy}`, { name: meant.label })
+}
+
+/** A field that needs a value and has none at all. */
+function isEmptyField({ family, source }: WordedFinding): boolean {
+  if (family !== 'masterData' || !('issue' in source)) return false
+  const { issue } = source
+  if (source.kind === 'bindingError') return 'code' in issue && issue.code === 'keyBindingMissing'
+  if (!('kind' in issue)) return false
+  const isValueEmpty =
+    issue.kind === 'sourceStateWarning' && issue.code === 'emptyRequiredPropertyValue' && issue.row === undefined
+  return isValueEmpty || issue.kind === 'requiredPropertyMissing' || issue.kind === 'requiredPropertySkipped'
+}
+
+/** One value that is typed would be sent for every row, so that the properties of the rows come first. */
+function remedyFromRows(place: FindingPlace, names: FindingNames): string | undefined {
+  const filling = names.rowFilling(place)
+  if (filling === undefined) return undefined
+  const { property, isName } = filling
+  // Rows cannot share a name.
+  const context = isName ? 'name' : undefined
+  return property === undefined
+    ? names.t('validation:remedy.fillFromRows', { context })
+    : names.t('validation:remedy.fillFromProperty', { context, property })
 }
 
 /** Nobody can edit an added package, but its values can be changed from another one. */

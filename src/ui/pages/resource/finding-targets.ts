@@ -11,6 +11,9 @@ const ROW_ATTRIBUTE = 'data-field'
 /** Where a row has what is typed or chosen, behind the choice of its source. */
 export const VALUE_ATTRIBUTE = 'data-field-value'
 
+/** The control of a row with which to begin, when it is not the value. */
+export const START_ATTRIBUTE = 'data-field-start'
+
 /** Names a row among all of the page, for its `data-field`. */
 export const fieldKey = ({ scope = '', path }: FieldTarget): string => `${scope}|${path}`
 
@@ -55,6 +58,7 @@ export class FieldGuide {
     }
     const row = this.#nearestRow(field)
     const control =
+      row?.querySelector<HTMLElement>(`[${START_ATTRIBUTE}]`) ??
       row?.querySelector<HTMLElement>(`[${VALUE_ATTRIBUTE}] :is(${FOCUSABLE})`) ??
       row?.querySelector<HTMLElement>(FOCUSABLE)
     if (!row || !control) return

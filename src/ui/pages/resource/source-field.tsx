@@ -6,7 +6,7 @@ import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
 import { MenuChoices, SharedMenu } from '#ui/kit/popups/menu.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { FieldRowContext } from './field-row.tsx'
-import { VALUE_ATTRIBUTE } from './finding-targets.ts'
+import { START_ATTRIBUTE, VALUE_ATTRIBUTE } from './finding-targets.ts'
 
 /** Where a value can come from, whatever the page. */
 export type FieldSource = TextBelow<'pages:resource.source.kind'>
@@ -23,13 +23,15 @@ type SourceFieldProps<Source extends FieldSource> = {
   sources?: (() => readonly SourceOption<Source>[]) | undefined
   onChooseSource?: (source: Source) => void
   disabled?: boolean
+  /** Findings lead to the choice of the source, since another one is probably meant. */
+  startsWithSource?: boolean
   /** The editor of the value. Without it, since what stands inside the field has rows of its own, only the touched row shows the source. */
   children?: ReactNode
 }
 
 /** Where a value comes from and the value, in one frame. Closed it is a plain button, whose list is made when it opens. */
 export function SourceField<Source extends FieldSource>(props: SourceFieldProps<Source>) {
-  const { source, sources, onChooseSource, disabled = false, children } = props
+  const { source, sources, onChooseSource, disabled = false, startsWithSource = false, children } = props
   const t = useTranslate()
   const { label, isInvalid } = useContext(FieldRowContext)
   const [list, setList] = useState<{ readonly isOpen: boolean; readonly options: readonly SourceOption<Source>[] }>()
@@ -61,6 +63,7 @@ export function SourceField<Source extends FieldSource>(props: SourceFieldProps<
           aria-haspopup="menu"
           aria-expanded={list?.isOpen === true}
           disabled={disabled}
+          {...(startsWithSource && { [START_ATTRIBUTE]: '' })}
           data-testid="field-source"
           onClick={open}
           onKeyDown={(event) => {

@@ -1,6 +1,5 @@
 import { createContext, useMemo } from 'react'
 import type { FormulaParameter } from '#core/editing/bindings/formula-suggestions.ts'
-import { type FilledField, propertyChoices } from '#core/editing/bindings/property-choices.ts'
 import { DomainPropertyDropdownModel } from '#core/messages/labels/property-groups.ts'
 import { sourceText } from '#core/messages/labels/property-labels.ts'
 import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
@@ -12,6 +11,7 @@ import {
   type BindableProperty,
   collectOfferedProperties,
 } from '#core/rows/binding-analysis/choices/bindable-properties.ts'
+import { type FilledField, propertyChoices } from '#core/rows/binding-analysis/choices/property-choices.ts'
 import type { StaticExpansionIssue } from '#core/rows/binding-analysis/fixed-values/static-values.ts'
 import { aggregationVocabularyOf } from '#core/transforms/binding-checks/documents/aggregation-vocabulary.ts'
 import { BindingExpression } from '#core/values/expressions/binding-expression.ts'

@@ -1,5 +1,5 @@
 import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
-import type { FilledField } from '#core/editing/bindings/property-choices.ts'
+import type { FilledField } from '#core/rows/binding-analysis/choices/property-choices.ts'
 import { isDirectlyBindableCatalogType } from '#core/rows/binding-analysis/type-grading.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import type { FieldSource, SourceOption } from '#ui/pages/resource/source-field.tsx'

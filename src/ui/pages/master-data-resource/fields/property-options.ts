@@ -1,7 +1,7 @@
 import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
-import type { FilledField } from '#core/editing/bindings/property-choices.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { BindableProperty } from '#core/rows/binding-analysis/choices/bindable-properties.ts'
+import type { FilledField } from '#core/rows/binding-analysis/choices/property-choices.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
 import type { RowProperties } from './binding-editing.ts'

@@ -82,6 +82,7 @@ export function ScalarField({ field: slot, path, bindings, level = 0, label, not
         <div ref={place} {...escapeKeys}>
           <SourceField
             source={source}
+            startsWithSource={!isSet && !isOptional && field.fillsModelRow && rows.hasRows}
             sources={() => offeredSources(field, source, rows)}
             onChooseSource={(newKind) => {
               if (!isSwitchableBindingKind(newKind)) return

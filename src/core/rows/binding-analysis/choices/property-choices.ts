@@ -2,16 +2,13 @@ import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import { ZuqKeyPath } from '#core/catalog/values/auto-resolvable-zuq-keys.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import {
-  type BindableProperty,
-  collectOfferedProperties,
-} from '#core/rows/binding-analysis/choices/bindable-properties.ts'
 import { FIELD_DIRECTIONS } from '#core/rows/binding-analysis/type-grade.ts'
 import { gradeCatalogBindingAt, gradeCatalogBindingType } from '#core/rows/binding-analysis/type-grading.ts'
 import { cachedCompute, cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { type BindingParameterPath, PropertyPath } from '#core/values/paths/property-path.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
+import { type BindableProperty, collectOfferedProperties } from './bindable-properties.ts'
 
 /** A field that a property of a row is to fill. */
 export type FilledField = {
@@ -58,17 +55,28 @@ export function propertyChoices(
   })
 }
 
-/** The one called like the field, else the only one. Nothing when a person has to choose. */
+/**
+ * The one called like the field, else the only one; else the only one whose name begins the field's, or the id for what
+ * a row is called by. Nothing when a person has to choose.
+ */
 export function obviousProperty(
   path: BindingParameterPath,
   choices: readonly BindableProperty[],
 ): BindableProperty | undefined {
   const keyPath = ZuqKeyPath.parse(path)
-  const name = keyPath
-    ? ZuqKeyPath.parts(keyPath).keyName
-    : (PropertyPath.fromBindingParameterPath(path).segments.at(-1)?.name ?? path)
-  const called = choices.find(({ propertyName }) => propertyName.toLowerCase() === name.toLowerCase())
-  return called ?? (choices.length === 1 ? choices[0] : undefined)
+  const name = (
+    keyPath
+      ? ZuqKeyPath.parts(keyPath).keyName
+      : (PropertyPath.fromBindingParameterPath(path).segments.at(-1)?.name ?? path)
+  ).toLowerCase()
+  const called = choices.find(({ propertyName }) => propertyName.toLowerCase() === name)
+  if (called !== undefined || choices.length === 1) return called ?? choices[0]
+  const ownChoices = choices.filter((choice) => stepsTo(choice) === 0)
+  if (name === 'name') return ownChoices.find(({ isId }) => isId)
+  const [shortened, ...others] = ownChoices.filter(
+    ({ propertyName, isId }) => !isId && name.startsWith(propertyName.toLowerCase()),
+  )
+  return others.length === 0 ? shortened : undefined
 }
 
 const stepsTo = ({ source: { scopes, terminal } }: BindableProperty): number =>
