@@ -90,31 +90,6 @@ describe.skipIf(!canOpenPages())('the rows of a type', { concurrent: true }, () 
     await page.locator('[data-active]').getByText('mates').waitFor()
   })
 
-  test('go over rows with the same IDs when pasted, which is told, or are inserted once more', async ({
-    openRows,
-    expect,
-  }) => {
-    const page = await openRows('guilds', 'GuildKind')
-    const before = await tableOf(page)
-    const number = (index: number) => page.locator('.grid-row .grid-number').nth(index)
-    const notice = (text: string) => page.getByTestId('toast-success').filter({ hasText: text })
-    await number(0).click()
-    await press(page, 'Control+c')
-    await number(1).click()
-    await press(page, 'Control+v')
-    await notice('Nothing changed').waitFor()
-    await page.locator('.grid-row').first().locator('.grid-cell').nth(1).click()
-    await page.keyboard.type('7')
-    await press(page, 'Enter')
-    const changed = await tableOf(page)
-    await number(1).click()
-    await press(page, 'Control+v')
-    await expect.poll(() => tableOf(page)).toEqual(before)
-    await notice('Pasted over').getByRole('button', { name: 'Insert copied rows' }).click()
-    await expect.poll(async () => (await tableOf(page)).length).toBe(before.length + 1)
-    expect(await tableOf(page)).toEqual(expect.arrayContaining([...changed]))
-  })
-
   test('are taken back wherever the focus stands, and a title has no menu of a row', async ({ openRows, expect }) => {
     const page = await openRows('guilds', 'GuildKind')
     const before = await tableOf(page)
@@ -160,5 +135,30 @@ describe.skipIf(!canOpenPages())('the rows of a type', { concurrent: true }, () 
     const notice = page.getByTestId('toast-success').filter({ hasText: 'Deleted: aces' })
     await notice.getByRole('button', { name: 'Undo' }).click()
     await expect.poll(() => tableOf(page)).toEqual(before)
+  })
+
+  // Alone, since all pages of a browser have one clipboard.
+  test('go over rows with the same IDs when pasted, which is told, or are inserted once more', {
+    concurrent: false,
+  }, async ({ openRows, expect }) => {
+    const page = await openRows('guilds', 'GuildKind')
+    const before = await tableOf(page)
+    const number = (index: number) => page.locator('.grid-row .grid-number').nth(index)
+    const notice = (text: string) => page.getByTestId('toast-success').filter({ hasText: text })
+    await number(0).click()
+    await press(page, 'Control+c')
+    await number(1).click()
+    await press(page, 'Control+v')
+    await notice('Nothing changed').waitFor()
+    await page.locator('.grid-row').first().locator('.grid-cell').nth(1).click()
+    await page.keyboard.type('7')
+    await press(page, 'Enter')
+    const changed = await tableOf(page)
+    await number(1).click()
+    await press(page, 'Control+v')
+    await expect.poll(() => tableOf(page)).toEqual(before)
+    await notice('Pasted over').getByRole('button', { name: 'Insert copied rows' }).click()
+    await expect.poll(async () => (await tableOf(page)).length).toBe(before.length + 1)
+    expect(await tableOf(page)).toEqual(expect.arrayContaining([...changed]))
   })
 })

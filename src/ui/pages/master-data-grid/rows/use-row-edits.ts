@@ -36,8 +36,15 @@ import type { MasterRow } from './display-order.ts'
 import { type EditedTable, editRows, restoreRowsOf } from './edited-table.ts'
 import { noticeText, overwrittenRowsText, removedRowsText } from './notice-text.ts'
 
-/** Of the toast that offers to take the last edit back, and goes with the next one. */
-const LAST_EDIT = 'last-row-edit'
+let editCount = 0
+
+/** Of the toast that offers to take the last edit back. One that is going would take another with its id along. */
+const lastEditToast = (): string => `row-edit-${editCount}`
+
+function dismissLastEdit(): void {
+  dismissToast(lastEditToast())
+  editCount += 1
+}
 
 /** A cell that an edit leads to, by what its row was stored as. */
 export type EditedPlace = {
@@ -59,7 +66,7 @@ export type RowEditsInput = Omit<RowEditHooks, 'onNotices'> & {
 /** All that people do to the rows of a table. What is left out is told, and why. */
 export function useRowEdits({ table, context, language, allRows, typeName, onPlace, ...taken }: RowEditsInput) {
   const run = (payload: GridCommandPayload) => {
-    dismissToast(LAST_EDIT)
+    dismissLastEdit()
     return applyGridCommandResult(editRows(table, payload), {
       ...taken,
       onNotices: (notices) => tell(notices, payload),
@@ -76,7 +83,7 @@ export function useRowEdits({ table, context, language, allRows, typeName, onPla
   }
 
   const offerOf = (takeBack: RestoreDirection) => ({
-    id: LAST_EDIT,
+    id: lastEditToast(),
     action: {
       label: createElement(TranslatedText, { textKey: `common:menu.${takeBack}` }),
       onClick: () => restore(takeBack),
@@ -135,11 +142,11 @@ export function useRowEdits({ table, context, language, allRows, typeName, onPla
 
   /** Takes a paste back that went to the copied rows themselves, and adds their copies. */
   const offerCopies = (above: RowAbove, copied: readonly InstanceValues[], hasChanged: boolean) => ({
-    id: LAST_EDIT,
+    id: lastEditToast(),
     action: {
       label: createElement(TranslatedText, { textKey: 'pages:masterDataEditor.insertCopiedRows' }),
       onClick() {
-        dismissToast(LAST_EDIT)
+        dismissLastEdit()
         if (hasChanged) restore('undo')
         insertCopies(above, copied)
       },
@@ -147,7 +154,7 @@ export function useRowEdits({ table, context, language, allRows, typeName, onPla
   })
 
   const restore = (direction: RestoreDirection) => {
-    dismissToast(LAST_EDIT)
+    dismissLastEdit()
     const outcome = restoreRowsOf(table, direction)
     if (outcome === undefined) return
     if (outcome.kind === 'failure') return fail(outcome.error)
