@@ -158,7 +158,7 @@ test.each<[string, ShortProject, string]>([
   [
     'one whose type cannot be reached any more',
     eventWith(calls('at_gift', []), { on: [] }),
-    'event › Rate › prop_reward: The type that is extended here cannot be reached. Restore the type, or extend another one instead and delete this extension.',
+    'event › Rate › prop_reward: The type that is extended here cannot be reached. Restore the type. If that cannot be done, extend another one, choose that extension in the resources that read this one, and delete this one last.',
   ],
   [
     'one with an argument whose parameter has another name',

@@ -21,6 +21,10 @@ export function formatDiagnosticTypeLabelForDisplay(t: Translate, label: Diagnos
   }
 }
 
+/** For sentences that say themselves that the type is gone. */
+export const nameOfGoneType = (label: DiagnosticTypeLabel): string =>
+  label.kind === 'resolved' ? label.name : label.typeId
+
 /** The rows of a type, or a list inside them. */
 export function formatDiagnosticMountLabel(t: Translate, label: DiagnosticMountLabel): string {
   if (label.kind === 'ordinary') return formatDiagnosticTypeLabelForDisplay(t, label.label)

@@ -1,7 +1,7 @@
 import { type FindingNames, packagesInvolved } from '#core/messages/findings/finding-names.ts'
 import { type FindingText, type Remedy, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
-import { formatUnresolvedId } from '#core/messages/labels.ts'
 import { formatRowCompositionConflict } from '#core/messages/rows/row-conflicts.ts'
+import { nameOfGoneType } from '#core/messages/type-labels.ts'
 import type { DuplicateCanonicalOverlay } from '#core/model/project/types/declaration-roots.ts'
 import type { AssetStorageReason } from '#core/validation/types/asset-issues.ts'
 import type { CompositeKeyIssue } from '#core/validation/types/composite-key-issues.ts'
@@ -101,7 +101,7 @@ const TYPE_ISSUES: WordingTable<'findings:typeIssue', TypeIssue, 'kind'> = {
     (issue, names) => ({
       context: lossOf(issue),
       package: names.package(issue.sourcePackage),
-      type: names.type(issue.sourceType),
+      type: nameOfGoneType(issue.sourceType),
     }),
   ],
   propertyIdConflict: [
@@ -149,8 +149,8 @@ const TYPE_ISSUES: WordingTable<'findings:typeIssue', TypeIssue, 'kind'> = {
   valuesOfAbsentMembers: ['removeOldValues', ({ members }) => ({ properties: members.map(({ key }) => key) })],
   valuesOfAbsentProperties: [
     ({ removableProperties }) => (removableProperties.length === 0 ? 'restoreProperty' : 'removeOldValues'),
-    ({ properties }, { t }) => ({
-      properties: properties.map(({ propertyName, propertyId }) => propertyName ?? formatUnresolvedId(t, propertyId)),
+    ({ properties }) => ({
+      properties: properties.map(({ propertyName, propertyId }) => propertyName ?? propertyId),
     }),
   ],
 
@@ -169,7 +169,7 @@ type Unreadable = UnreadableRows & Pick<UnhostedRows, 'type' | 'typeLabel'>
 const typeOfRows = ({ typeLabel }: Unreadable, names: FindingNames) => ({ type: names.type(typeLabel) })
 
 const UNREADABLE_ROWS: WordingTable<'findings:unreadableRows', Unreadable, 'reason'> = {
-  ownerDeclaresNoType: ['restoreType', typeOfRows],
+  ownerDeclaresNoType: ['restoreType', ({ typeLabel }) => ({ type: nameOfGoneType(typeLabel) })],
   ownerOutsideDependencies: [
     'dependOnPackage',
     (rows, names) => ({ ...typeOfRows(rows, names), package: names.package(rows.type) }),

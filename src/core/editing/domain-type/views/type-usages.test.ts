@@ -65,3 +65,18 @@ test('the rows of an extension are used where those of its type are', () => {
   const found = findTypeUsages({ project, pkg, typeId: extension?.id ?? expect.fail() })
   expect(found.resources).toEqual([{ kind: 'masterDataResource', packageId: 'base', resourceId: 'md_Clans' }])
 })
+
+test('an extension whose type is gone still has the resources that read it', () => {
+  const project = buildProject({
+    base: {},
+    season: {
+      on: ['base'],
+      overlays: { SeasonClan: { of: 'base.Clan' } },
+      masterData: { Guests: { model, mount: 'SeasonClan' } },
+    },
+  })
+  const { pkg } = requirePackage(project, PackageId.trusted('season'))
+  const [extension] = pkg.domainTypes.getOverlayTypes()
+  const found = findTypeUsages({ project, pkg, typeId: extension?.id ?? expect.fail() })
+  expect(found.resources).toEqual([{ kind: 'masterDataResource', packageId: 'season', resourceId: 'md_Guests' }])
+})

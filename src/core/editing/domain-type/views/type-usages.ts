@@ -37,7 +37,7 @@ export function findTypeUsages({
   // The rows of an extension are those of the type that it extends, whose package can use them too.
   const userIds = new Set([...bound.project.dependencyGraph.facts.readersOf(type.packageId), pkg.id])
   const users = [...userIds].map((id) => requirePackage(bound.project, id))
-  const mounted = users.flatMap((user) => mountedResources(user, type))
+  const mounted = users.flatMap((user) => mountedResources(user, type, { packageId: pkg.id, domainTypeId: typeId }))
   const subjectsThat = (use: 'reads' | 'mayRead') => mounted.flatMap((each) => (each.use === use ? [each.subject] : []))
   return {
     resources: subjectsThat('reads'),
@@ -58,14 +58,22 @@ export function sendersOfRows(project: Project, pkg: Package): ReadonlySet<Packa
 
 type MountedResource = { readonly subject: ProblemSubject; readonly use: 'reads' | 'mayRead' }
 
-function mountedResources(user: ProjectPackage, type: PackageTypeKey): readonly MountedResource[] {
+/** An extension whose type is gone has no rows, but resources still name the extension itself. */
+function mountedResources(
+  user: ProjectPackage,
+  type: PackageTypeKey,
+  declaration: PackageTypeKey,
+): readonly MountedResource[] {
   const packageId = user.pkg.id
   return effectiveResourceMounts(user.pkg.structure).flatMap(
     ({ kind, resource, effectiveMountPath: mount }): readonly MountedResource[] => {
       if (mount === undefined) return []
       const site = user.resolveMountPathToSite(mount)
       const rows = site && mountedSiteRowSourceCoordinate(site)
-      const isRead = rows !== undefined && PackageTypeKey.equals(RowSourceCoordinate.hostType(rows), type)
+      const isRead =
+        rows === undefined
+          ? PackageTypeKey.equals({ packageId, domainTypeId: MountPath.typeId(mount) }, declaration)
+          : PackageTypeKey.equals(RowSourceCoordinate.hostType(rows), type)
       if (!isRead && !(rows === undefined && MountPath.typeId(mount) === type.domainTypeId)) return []
       const subject: ProblemSubject =
         kind === 'masterData'
