@@ -31,6 +31,8 @@ function DeployDialog({ flow, opener }: { readonly flow: DeployAllFlow; readonly
           data-phase={phase.kind}
           className={classNames(DIALOG_BOX_CLASSES, isWide(flow) && 'max-w-3xl!')}
           onInteractOutside={(event) => event.preventDefault()}
+          // Enter held down would press one button after the other.
+          onKeyDownCapture={(event) => event.repeat && event.key === 'Enter' && event.preventDefault()}
           onEscapeKeyDown={(event) => (phase.kind === 'deploying' ? event.preventDefault() : keepOpenForDraft(event))}
         >
           <PhaseContent flow={flow} />

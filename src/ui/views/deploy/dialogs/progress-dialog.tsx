@@ -100,7 +100,12 @@ function ProgressFooter({ phase, flow, nameOf }: FooterProps) {
               : t('pages:deploy.kvx.stopsAfter', { package: nameOf(running) })}
           </p>
         )}
-        <Button key="stop" ref={focusOnMount} onClick={flow.dismiss} testId="deploy-stop">
+        {/* Whoever presses "Deploy" or "Stop" twice must not press this one: it is new each time and takes no focus. */}
+        <Button
+          key={`${phase.isStopping}`}
+          onClick={({ detail: clicksInARow }) => clicksInARow < 2 && flow.dismiss()}
+          testId="deploy-stop"
+        >
           {phase.isStopping ? t('common:button.close') : t('pages:deploy.kvx.stop')}
         </Button>
       </div>
