@@ -8,6 +8,7 @@ import { largeProject } from '#fixtures/large-project.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { savedProjectFolder } from '#fixtures/project-folders.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
+import { gives, shopResources, takes } from '#fixtures/shop-resources.ts'
 import { GRAPH_PAGE, pictureBenches } from './graph-page.ts'
 import type { Bench } from './ratio.ts'
 import { openRealWindow, type RealWindow } from './real-window.ts'
@@ -20,8 +21,6 @@ const numbersTo = (count: number): readonly number[] => Array.from({ length: cou
 const OFFERS = numbersTo(80)
 const GOODS = numbersTo(60)
 
-const REQUEST = { namespaceName: 'static items', inventoryName: 'static bag', userId: 'static me' }
-
 /** Offers that cost gold: with gold and goods 141 cards, of which none is left out. */
 const shop = () =>
   buildProject({
@@ -33,42 +32,10 @@ const shop = () =>
           OFFERS.map((number) => [`offer${number}`, { goods: `goods${1 + (number % GOODS.length)}`, price: number }]),
         ),
       },
-      masterData: {
-        Items: { model: 'inventory/Namespace', bindings: { name: 'static items' } },
-        Bag: {
-          model: 'inventory/InventoryModel',
-          parent: 'Items',
-          bindings: { name: 'static bag', initialCapacity: 'static 10', maxCapacity: 'static 20' },
-        },
-        Goods: {
-          model: 'inventory/ItemModel',
-          parent: 'Bag',
-          mount: 'Item',
-          bindings: {
-            name: 'Item.id',
-            stackingLimit: 'static 99',
-            allowMultipleStacks: 'static true',
-            sortValue: 'static 1',
-          },
-        },
-        Market: { model: 'exchange/Namespace', bindings: { name: 'static market' } },
-        Offers: {
-          model: 'exchange/RateModel',
-          parent: 'Market',
-          mount: 'Offer',
-          bindings: { name: 'Offer.id' },
-          groups: {
-            consumeActions: {
-              action: 'KvxInventory:ConsumeItemSetByUserId',
-              request: { ...REQUEST, itemName: 'static gold', consumeCount: 'Offer.price' },
-            },
-            acquireActions: {
-              action: 'KvxInventory:AcquireItemSetByUserId',
-              request: { ...REQUEST, itemName: 'Offer.goods', acquireCount: 'static 1' },
-            },
-          },
-        },
-      },
+      masterData: shopResources({
+        price: takes('static gold', 'Offer.price'),
+        goods: gives('Offer.goods', 'static 1'),
+      }),
     },
   })
 

@@ -1,24 +1,13 @@
 import { Route, Routes } from 'react-router'
 import { APP_ROUTES } from '#core/contract/app-routes.ts'
 import type { ShortPackage, ShortProject } from '#fixtures/project-builder.ts'
+import { gives, shopResources, takes } from '#fixtures/shop-resources.ts'
 import { initializeCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { EconomyPage } from '#ui/views/economy/economy-page.tsx'
 import { RelationsPage } from '#ui/views/relations/relations-page.tsx'
 import { ShownPackages } from './packages-page.tsx'
 import { shownServices } from './shown-services.ts'
 import { answerAsHost } from './start-page.tsx'
-
-const IN_BAG = { namespaceName: 'static items', inventoryName: 'static bag', userId: 'static #{userId}' }
-
-const gives = (itemName: string, acquireCount: string) => ({
-  action: 'KvxInventory:AcquireItemSetByUserId',
-  request: { ...IN_BAG, itemName, acquireCount },
-})
-
-const takes = (itemName: string, consumeCount: string) => ({
-  action: 'KvxInventory:ConsumeItemSetByUserId',
-  request: { ...IN_BAG, itemName, consumeCount },
-})
 
 /** Offers cost gold and crystals; one of them names no goods. */
 const shopWith = (offers: number): ShortPackage => ({
@@ -42,36 +31,10 @@ const shopWith = (offers: number): ShortPackage => ({
       ),
     },
   },
-  masterData: {
-    Items: { model: 'inventory/Namespace', bindings: { name: 'static items' } },
-    Bag: {
-      model: 'inventory/InventoryModel',
-      parent: 'Items',
-      bindings: { name: 'static bag', initialCapacity: 'static 10', maxCapacity: 'static 20' },
-    },
-    Goods: {
-      model: 'inventory/ItemModel',
-      parent: 'Bag',
-      mount: 'Item',
-      bindings: {
-        name: 'Item.id',
-        stackingLimit: 'static 99',
-        allowMultipleStacks: 'static true',
-        sortValue: 'static 1',
-      },
-    },
-    Market: { model: 'exchange/Namespace', bindings: { name: 'static market' } },
-    Offers: {
-      model: 'exchange/RateModel',
-      parent: 'Market',
-      mount: 'Offer',
-      bindings: { name: 'Offer.id' },
-      groups: {
-        consumeActions: takes('Offer.currency', 'Offer.price'),
-        acquireActions: gives('Offer.goods', 'static 1'),
-      },
-    },
-  },
+  masterData: shopResources({
+    price: takes('Offer.currency', 'Offer.price'),
+    goods: gives('Offer.goods', 'static 1'),
+  }),
 })
 
 const QUESTS: ShortPackage = {

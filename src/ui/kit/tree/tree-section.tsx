@@ -38,7 +38,8 @@ export function TreeSectionHeader({ sharedStart, icon: Icon, level = 0, ...props
 }
 
 type TreeCategorySectionProps = SectionProps & {
-  collapsible: boolean /** Says what stands in it. */
+  collapsible: boolean
+  /** Says what stands in it. */
   tip?: string | undefined
 }
 

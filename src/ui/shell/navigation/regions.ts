@@ -17,7 +17,8 @@ const lastFocused = new WeakMap<Element, Focused>()
 
 /**
  * F6 and Shift+F6 go through the parts of the window, the elements with `data-region`, in the order in which they stand.
- * Each gets the focus where it was, or where the shown page is named if that is another one now. A part inside another one is a part of its own. Mounted once.
+ * Each gets the focus where it was, or where the shown page is named if that is another one now. A part inside another
+ * one is a part of its own. Mounted once.
  */
 export function useRegionKeys(): void {
   useEffect(() => {

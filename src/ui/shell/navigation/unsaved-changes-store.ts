@@ -100,9 +100,10 @@ export const toSummary = ({ sourceId, label, apply, tabId }: UnsavedSource): Sou
 /** An entry that stays out of the project, with the reasons; an unfinished one needs none. */
 export type HeldEntry = Pick<UnsavedSource, 'label' | 'show'> & { readonly reasons: readonly LateText[] }
 
-const nameOf = ({ label }: UnsavedSource): LateText => {
-  return () => label
-}
+const nameOf =
+  ({ label }: UnsavedSource): LateText =>
+  () =>
+    label
 
 /** Puts drafts into the project, and gives the entries that cannot get there. */
 export function applyEntries(entries: readonly UnsavedSource[]): readonly HeldEntry[] {

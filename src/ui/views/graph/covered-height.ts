@@ -1,19 +1,12 @@
-import { createContext, type RefObject, useLayoutEffect, useState } from 'react'
+import { createContext, type RefObject } from 'react'
+import { useMeasured } from './use-measured.ts'
 
 /** How much of the lower edge of a picture lies under the details, in pixels. */
 export const CoveredHeight = createContext(0)
 
 /** Nothing as long as the details stand beside the picture. */
-export function useCoveredHeight(details: RefObject<HTMLElement | null>): number {
-  const [height, setHeight] = useState(0)
-  useLayoutEffect(() => {
-    const element = details.current
-    if (element === null) return
-    const measure = () => setHeight(getComputedStyle(element).position === 'absolute' ? element.offsetHeight : 0)
-    measure()
-    const observer = new ResizeObserver(measure)
-    observer.observe(element)
-    return () => observer.disconnect()
-  }, [details])
-  return height
-}
+export const useCoveredHeight = (details: RefObject<HTMLElement | null>): number =>
+  useMeasured(details, coveringHeight) ?? 0
+
+const coveringHeight = (details: HTMLElement): number =>
+  getComputedStyle(details).position === 'absolute' ? details.offsetHeight : 0

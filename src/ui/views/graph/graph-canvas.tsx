@@ -8,7 +8,6 @@ import {
   useCallback,
   useContext,
   useEffect,
-  useLayoutEffect,
   useMemo,
   useRef,
   useState,
@@ -23,6 +22,7 @@ import { type GraphCardProps, GraphCards } from './graph-cards.tsx'
 import { GraphLines, type LineLook } from './graph-lines.tsx'
 import { GRAPH_LEVELS, type GraphSelectionState } from './graph-selection.ts'
 import { type Direction, nextCard } from './next-card.ts'
+import { useMeasured } from './use-measured.ts'
 import {
   drawnPart,
   openingView,
@@ -65,7 +65,7 @@ export function GraphCanvas<Node extends GraphNode, Edge extends GraphEdge>({
 }: GraphCanvasProps<Node, Edge>) {
   const t = useTranslate()
   const frame = useRef<HTMLDivElement>(null)
-  const size = useSizeOf(frame)
+  const size = useMeasured(frame, sizeOf)
   const [chosenView, chooseView] = usePageState<PictureView | 'all' | undefined>(viewKey, undefined)
   const [focusedId, setFocusedId] = useState<string>()
   const boxes = useMemo(() => boxesOf(nodes), [nodes])
@@ -230,20 +230,7 @@ function ZoomButton({ label, onClick, children }: { label: string; onClick: () =
   )
 }
 
-/** Undefined until the element is laid out. */
-function useSizeOf(element: { readonly current: HTMLElement | null }): GraphSize | undefined {
-  const [size, setSize] = useState<GraphSize>()
-  useLayoutEffect(() => {
-    const measured = element.current
-    if (measured === null) return
-    const measure = () => setSize({ width: measured.clientWidth, height: measured.clientHeight })
-    measure()
-    const observer = new ResizeObserver(measure)
-    observer.observe(measured)
-    return () => observer.disconnect()
-  }, [element])
-  return size
-}
+const sizeOf = ({ clientWidth, clientHeight }: HTMLElement): GraphSize => ({ width: clientWidth, height: clientHeight })
 
 /** The same object as long as it has the same numbers. */
 function useSameBox(box: GraphBox | undefined): GraphBox | undefined {
