@@ -190,13 +190,16 @@ export function MappingText({ mapping, field }: { mapping: OutputParameterMappin
     }
   }
   const source = mapping.kind === 'mountedResourceProperty' ? 'resourceKey' : mapping.kind
+  const text = textOf()
   return (
     <span
       className={`min-w-0 select-text break-words ${isEditable && mapping.kind === 'resourceKey' ? 'px-2 py-0.75' : 'py-1'}`}
     >
-      {textOf()}
+      {text}
       {mapping.kind === 'resourceKey' ? (
-        <span className="ml-2 text-muted">{t('pages:masterDataResourceEditor.fromResource')}</span>
+        <span className="ml-2 text-muted">
+          {t(`pages:masterDataResourceEditor.${text === '' ? 'filledByResource' : 'fromResource'}`)}
+        </span>
       ) : (
         mapping.kind !== 'static' && (
           <span className="ml-2 text-muted">{t(`pages:resource.source.kind.${source}`)}</span>

@@ -23,6 +23,7 @@ test.each<[string, Language, string]>([
   ['coins', 'en', 'inventory'],
   ['ゴールド', 'ja', 'inventory'],
   ['コイン', 'ja', 'inventory'],
+  ['gold', 'ja', 'inventory'],
   ['골드', 'ko', 'inventory'],
   ['코인', 'ko', 'inventory'],
   ['gacha', 'en', 'lottery'],

@@ -52,6 +52,8 @@ export function searchModels(
       : entries.filter(
           ({ service, model }) => service.isRootModel(model.name) && textsOf(service, language).some(hasWords),
         )
+  // English words are typed in every language.
+  if (hits.length === 0 && language !== 'en') return searchModels(entries, search, 'en')
   const counts = new Map(
     hits.map(({ service }) => [service, textsOf(service, language).filter(hasWords).length] as const),
   )

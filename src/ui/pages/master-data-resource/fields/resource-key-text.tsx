@@ -11,7 +11,9 @@ export function ResourceKeyText({ path }: { readonly path: BindingParameterPath 
   return (
     <span className="min-w-0 break-words px-2 py-0.75">
       {value !== undefined && `${value} `}
-      <span className="text-muted">{t('pages:masterDataResourceEditor.fromResource')}</span>
+      <span className="text-muted">
+        {t(`pages:masterDataResourceEditor.${value === undefined ? 'filledByResource' : 'fromResource'}`)}
+      </span>
     </span>
   )
 }
