@@ -21,8 +21,8 @@ export type MenuItem = {
 export type HostEvents = {
   readonly projectChanged: {
     readonly projectCapabilityId: string
-    /** The folder is again as the window has last read or written it. */
-    readonly isTakenBack?: true
+    /** What has changed was taken back, or the window has read it since. */
+    readonly isKnown?: boolean
   }
   readonly appCloseRequested: { readonly requestId: string }
   readonly appUpdateAvailable: { readonly currentVersion: string; readonly latestVersion: string }

@@ -19,7 +19,7 @@ let projectDir = ''
 let knownState = new KnownState()
 let watcher = new ProjectWatcher()
 let changes = 0
-let isTakenBack = false
+let isKnown = false
 
 beforeEach(async () => {
   projectDir = realpathSync(mkdtempSync(join(tmpdir(), 'varn-watch-')))
@@ -28,6 +28,7 @@ beforeEach(async () => {
   knownState = new KnownState()
   watcher = new ProjectWatcher()
   changes = 0
+  isKnown = false
   await load()
 })
 afterEach(() => {
@@ -64,9 +65,9 @@ function startWatching(): void {
   watcher.start(OWNER, 'capability', {
     projectDir,
     knownState,
-    onChange(isBack) {
+    onChange(isKnownNow) {
       changes += 1
-      isTakenBack = isBack
+      isKnown = isKnownNow
     },
   })
 }
@@ -88,15 +89,30 @@ test('each change from outside is told once, also in a folder that is new', asyn
   expect(changes).toBe(3)
 })
 
-test('a change that is taken back is told as such', async () => {
+test('whoever was told of a change also hears when it is gone, and when they have read it', async () => {
   startWatching()
   write(ROW, '<<<<<<< HEAD')
   await soon(1)
-  expect(isTakenBack).toBe(false)
+  expect(isKnown).toBe(false)
   write(ROW, 'a=1')
   await soon(2)
   await quiet()
-  expect([changes, isTakenBack]).toEqual([2, true])
+  expect([changes, isKnown]).toEqual([2, true])
+  write(ROW, 'b=5')
+  await soon(3)
+  expect(isKnown).toBe(false)
+  await load()
+  await soon(4)
+  expect(isKnown).toBe(true)
+})
+
+test('who has heard of a change by a refused save hears when it is taken back', async () => {
+  startWatching()
+  await quiet()
+  write(ROW, 'b=5')
+  expect(await save('a=2')).toMatchObject({ error: { kind: 'changed_on_disk' } })
+  write(ROW, 'a=1')
+  await vi.waitFor(() => expect(isKnown).toBe(true), { timeout: 4000 })
 })
 
 test("the caller's own saves are not told, and changes after them are", async () => {

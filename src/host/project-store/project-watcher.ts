@@ -10,8 +10,8 @@ export type WatchedProject = {
   /** Canonical. */
   readonly projectDir: string
   readonly knownState: KnownState
-  /** Somebody else has changed the project, or taken all such changes back. Told once for each new state. */
-  onChange(isTakenBack: boolean): void
+  /** Somebody else has changed the project, or it is as known again. Told once for each new state. */
+  onChange(isKnown: boolean): void
 }
 
 /** One watch for each project capability of a window. */
@@ -60,11 +60,15 @@ class ProjectWatch {
   private isLooking = false
   private isClosed = false
   private told: FolderRecord | undefined
+  /** Somebody who was told of a change must also hear when it is gone or known, as at the end of a merge. */
+  private owesAllClear = false
 
   constructor(project: WatchedProject) {
     this.project = project
-    this.endListening = project.knownState.onKept(() => {
-      this.told = undefined
+    this.endListening = project.knownState.onOutcome((isKept) => {
+      if (isKept) this.told = undefined
+      // A refusal tells of changes too.
+      else this.owesAllClear = true
       this.lookIn(QUIET_MS)
     })
     this.lookIn(0)
@@ -92,9 +96,9 @@ class ProjectWatch {
     if (found === undefined) return this.lookIn(POLL_MS)
 
     const { record, isKnown } = found
-    // Somebody who was told of a change must also hear when it is taken back, as at the end of a merge.
-    const isNews = isKnown ? this.told !== undefined : !(this.told && isSameContent(record, this.told))
+    const isNews = isKnown ? this.owesAllClear : !(this.told && isSameContent(record, this.told))
     this.told = isKnown ? undefined : record
+    this.owesAllClear = !isKnown
     this.watchFolders(record)
     if (isNews) onChange(isKnown)
   }

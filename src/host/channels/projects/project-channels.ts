@@ -111,9 +111,9 @@ const watchProjectChanges =
     watcher.start(window, projectCapabilityId, {
       projectDir,
       knownState: openProjects.knownStateOf(window, projectCapabilityId),
-      onChange(isTakenBack) {
+      onChange(isKnown) {
         if (window.isDestroyed()) return
-        window.send('projectChanged', { projectCapabilityId, ...(isTakenBack && { isTakenBack }) })
+        window.send('projectChanged', { projectCapabilityId, ...(isKnown && { isKnown }) })
       },
     })
     commit()

@@ -19,7 +19,7 @@ export class KnownState {
   private readonly known = new Map<string, FolderRecord>()
   /** New states of saves under way. They may have taken their place already. */
   private readonly staged = new Map<string, FolderRecord>()
-  private readonly listeners = new Set<() => void>()
+  private readonly listeners = new Set<(isKept: boolean) => void>()
   private swaps = 0
 
   /**
@@ -73,6 +73,7 @@ export class KnownState {
         findLateChanges: (backupDir) => inSlices(existingChanges(found, backupDir, staged)),
       })
       if (saved.kind === 'success') this.keep(folder, staged)
+      else this.tell(false)
       return saved
     } finally {
       this.staged.delete(folder)
@@ -90,8 +91,8 @@ export class KnownState {
     }
   }
 
-  /** Tells when another state has become known. Gives back what ends that. */
-  onKept(listener: () => void): () => void {
+  /** Tells when another state has become known, and when a save was refused. Gives back what ends that. */
+  onOutcome(listener: (isKept: boolean) => void): () => void {
     this.listeners.add(listener)
     return () => this.listeners.delete(listener)
   }
@@ -110,7 +111,11 @@ export class KnownState {
 
   private keep(folder: string, record: FolderRecord): void {
     this.known.set(folder, record)
-    for (const listener of this.listeners) listener()
+    this.tell(true)
+  }
+
+  private tell(isKept: boolean): void {
+    for (const listener of this.listeners) listener(isKept)
   }
 }
 

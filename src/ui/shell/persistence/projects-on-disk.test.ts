@@ -185,7 +185,7 @@ test('changes that others take back are no longer told', async () => {
   const changed = { projectCapabilityId: folder.capabilityId }
   host.raise('projectChanged', changed)
   await vi.waitFor(() => expect(condition().isChangedOnDisk).toBe(true))
-  host.raise('projectChanged', { ...changed, isTakenBack: true })
+  host.raise('projectChanged', { ...changed, isKnown: true })
   await vi.waitFor(() => expect(condition().isChangedOnDisk).toBe(false))
 })
 
@@ -608,7 +608,7 @@ test('what is typed into a resource while changes of others are taken in stays',
   }
   clock.mockRestore()
   expect(await reloading).toBe('updated')
-  expect(metadataOfItem()).toBe(`${typed}`)
+  expect([metadataOfItem(), condition().hiddenChanges]).toEqual([`${typed}`, 0])
 })
 
 test('who has changed what a child of others fills now is asked before the change is lost', async () => {

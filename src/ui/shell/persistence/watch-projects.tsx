@@ -44,7 +44,7 @@ async function unwatchProject(projectCapabilityId: string): Promise<void> {
 
 async function respondToForeignChange({
   projectCapabilityId: projectId,
-  isTakenBack,
+  isKnown = false,
 }: HostEvents['projectChanged']): Promise<void> {
   const [tabId] = [...useWorkspaceStore.getState().tabs].find(([, tab]) => tab.projectId === projectId) ?? []
   if (tabId === undefined) return
@@ -53,9 +53,10 @@ async function respondToForeignChange({
   const tab = readOperationTabState(tabId)
   if (tab === null) return
   const isUnsaved = TabSnapshot.isUnsaved(tab)
-  const { failedRead } = tab.folder
+  const { failedRead, foreignChanges } = tab.folder
+  const isNothingNew = isKnown && foreignChanges !== 'unguarded'
   // Nothing should move under the hands of somebody who is at work, unless they have asked for it.
-  if (isUnsaved && failedRead === null) noteForeignChanges(tabId, { isTakenBack: isTakenBack === true })
+  if ((isUnsaved || isNothingNew) && failedRead === null) noteForeignChanges(tabId, { isKnown })
   else if (isUnsaved && !failedRead?.isAskedFor) await checkFolder(tabId)
   else tellOfReload(tabId, await reloadProject(tabId, { isAskedFor: isUnsaved }))
 }
