@@ -100,4 +100,49 @@ describe.skipIf(!canOpenPages())('findings', { concurrent: true }, () => {
     await page.getByRole('button', { name: `Open: ${line}` }).click()
     await expectCell()
   })
+
+  test('a click on a finding leads to the very control that mends it', async ({
+    openApplication,
+    onTestFinished,
+    expect,
+  }) => {
+    const application = await openApplication()
+    const { page } = application
+    const folder = copiedSampleProject(onTestFinished)
+    const spoil = (file: string, written: RegExp, instead: string) => {
+      const path = join(folder, 'packages', file)
+      const text = readFileSync(path, 'utf8')
+      expect(text).toMatch(written)
+      writeFileSync(path, text.replace(written, instead))
+    }
+    spoil('roles/instances/authored/p-roles/dt_Role/row_officer.json', /"ja": "[^"]+"/, '"ja": ""')
+    spoil(
+      'guilds/master-data/md_guildRole/resource.json',
+      /,\s*\{\s*"kind": "domainProperty",\s*"parameterName": "policyDocument"[\s\S]*?\n {4}\}/,
+      '',
+    )
+    spoil('goods/domain-types/dt_Offer.json', /"name": "goodsCount"/, '"name": "priceCount"')
+    await openInTab(application, folder)
+    const follow = async (id: string, line: string) => {
+      await page.getByTestId('nav-packages').click()
+      await page.getByTestId(`package-${id}`).click()
+      await page.getByText(line).first().click()
+    }
+
+    // The cell itself shows the English text.
+    await follow('roles', 'The text for the language "ja" is empty.')
+    await page.locator('[data-testid=side-pane] textarea[lang=ja]:focus').waitFor()
+
+    await follow('goods', 'Two properties of the type "Offer" are called "priceCount".')
+    await page.getByTestId('properties-section').waitFor()
+    expect(await page.getByText('Several properties want the same name').count()).toBe(1)
+    expect(await page.getByTestId('conflicting-property-declarations').count()).toBe(0)
+
+    await follow('guilds', 'Choose "Property" in place of "Value", then "policy".')
+    const source = page.locator('[data-testid=field-source]:focus')
+    await source.waitFor()
+    await source.click()
+    await page.getByRole('menuitemradio', { name: 'Property', exact: true }).click()
+    await expect.poll(() => page.getByTestId('field-policyDocument').innerText()).toContain('policy')
+  })
 })

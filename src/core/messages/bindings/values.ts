@@ -38,7 +38,7 @@ const LOCALIZED_TEXTS: WordingTable<'findings:localizedText', LocalizedTextIssue
   invalidLocale: ['removeText', ({ locale }) => ({ language: locale })],
   duplicateLocale: ['removeText', ({ locale }) => ({ language: locale })],
   textNotString: ['enterOtherValue', ({ locale }) => ({ language: locale })],
-  emptyText: ['enterValue', ({ locale }) => ({ language: locale })],
+  emptyText: ['enterText', ({ locale }) => ({ language: locale })],
 }
 
 export const wordLocalizedText = wordedBy(

@@ -10,6 +10,7 @@ import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import { deployFaults } from '#core/validation/deployment/deploy-faults.ts'
 import type { DeployFault, DeployFaultSource } from '#core/validation/deployment/fault-collector.ts'
+import type { WordedFinding } from '#core/validation/packages/place-of.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { wordReportedFault } from './fault-words.ts'
 
@@ -23,6 +24,8 @@ export type DeployLine = {
   /** Without the row. */
   readonly place: FindingPlace
   readonly rows: readonly DeployLineRow[]
+  /** What the pages tell of it: the way leads where they lead. */
+  readonly finding?: WordedFinding | undefined
 }
 
 export type DeployLineRow = { readonly id: string; readonly place: FindingPlace }
@@ -52,7 +55,8 @@ function linesOf(faults: readonly DeployFault[], names: FindingNames): readonly 
     if (misspelt.has(placeKey(place, names, missing))) continue
     const text = textLine(faultText(source, place, names), names.t)
     const key = `${placeText(place, names, 'project')} ${text}`
-    const found = entryOf(lines, key, () => ({ line: { key, tier, text, place, rows: [] }, rows: new Map() }))
+    const finding = source.kind === 'finding' ? source.finding : undefined
+    const found = entryOf(lines, key, () => ({ line: { key, tier, text, place, rows: [], finding }, rows: new Map() }))
     for (const row of rows) entryOf(found.rows, rowKeyOf(row), () => ({ id: row.inside.instanceId, place: row }))
   }
   return Array.from(lines.values(), ({ line, rows }) => ({ ...line, rows: [...rows.values()] }))

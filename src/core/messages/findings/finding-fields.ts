@@ -1,5 +1,6 @@
-import type { FieldTarget } from '#core/contract/app-routes.ts'
+import { AppRoutes, type FieldTarget, linkTo } from '#core/contract/app-routes.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
+import type { NameTaken } from '#core/rows/binding-analysis/sources/source-issues.ts'
 import type { ArgumentPlace } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import type { TransformFinding } from '#core/validation/packages/findings.ts'
 import { placeOf, type WordedFinding } from '#core/validation/packages/place-of.ts'
@@ -14,7 +15,30 @@ export function findingUrl(finding: WordedFinding): string | undefined {
   const { subject, family, source } = finding
   // The page of the type computes all its ids anew.
   const isOfType = family === 'cell' && source.cause.kind === 'compositeKeyIdDrift' && subject.kind === 'domainType'
-  return isOfType ? subjectUrl(subject) : placeUrl(placeOf(finding), fieldOfFinding(finding))
+  if (isOfType) return subjectUrl(subject)
+  return namesakesUrl(finding) ?? placeUrl(placeOf(finding), fieldOfFinding(finding), languageOfText(finding))
+}
+
+/** The cell itself shows the text of one language alone. */
+function languageOfText({ family, source }: WordedFinding): string | undefined {
+  const issue = family === 'cell' && source.cause.kind === 'localizedTextInvalid' ? source.cause.issue : undefined
+  return issue && 'locale' in issue ? issue.locale : undefined
+}
+
+/** Where the properties with one name stand of which a resource wants to read the second; no field of its own mends it. */
+export function namesakesUrl({ family, source }: WordedFinding): string | undefined {
+  const taken = family === 'masterData' ? takenNameIn(source) : undefined
+  if (taken === undefined) return undefined
+  const { declaration, propertyId } = taken
+  return linkTo(AppRoutes.domainTypeUrl(declaration.packageId, declaration.domainTypeId, propertyId))
+}
+
+function takenNameIn(source: MasterDataProblemSource): NameTaken['nameTaken'] {
+  if (!('issue' in source)) return undefined
+  const { issue } = source
+  const fault = 'transformError' in issue ? issue.transformError : issue
+  const reason = 'issue' in fault ? fault.issue : fault
+  return 'nameTaken' in reason ? reason.nameTaken : undefined
 }
 
 /** On the page of a resource or a transform. */

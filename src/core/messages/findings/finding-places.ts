@@ -64,19 +64,23 @@ const stepText = (step: CellStep): string => ('index' in step ? String(step.inde
 /** The page of a subject; nothing as long as there is none. */
 export const subjectUrl = (subject: ProblemSubject): string | undefined => placeUrl({ subject })
 
-/** The page on which the place has the focus; nothing as long as there is none. */
-export function placeUrl(place: FindingPlace, field = fieldTarget(place.inside)): string | undefined {
+/** The page on which the place has the focus; nothing as long as there is none. `language` is that of a text in a cell. */
+export function placeUrl(
+  place: FindingPlace,
+  field = fieldTarget(place.inside),
+  language?: string,
+): string | undefined {
   const { subject, inside, rowType } = place
   const { packageId } = subject
   switch (subject.kind) {
     case 'package': {
       if (rowType === undefined) return linkTo(AppRoutes.packageUrl(packageId))
-      const target = { owner: rowType.packageId, ...rowTarget(inside) }
+      const target = { owner: rowType.packageId, ...rowTarget(inside, language) }
       return linkTo(AppRoutes.masterDataViewUrl(packageId, rowType.domainTypeId, target))
     }
     case 'domainType': {
       const { domainTypeId } = subject
-      const target = rowTarget(inside)
+      const target = rowTarget(inside, language)
       if (target !== undefined) return linkTo(AppRoutes.masterDataViewUrl(packageId, domainTypeId, target))
       const property = inside?.kind === 'property' ? inside.path[0]?.propertyId : undefined
       return linkTo(AppRoutes.domainTypeUrl(packageId, domainTypeId, property))
@@ -94,14 +98,17 @@ export function placeUrl(place: FindingPlace, field = fieldTarget(place.inside))
   }
 }
 
-const rowTarget = (inside: PlaceInside | undefined): RowTarget | undefined =>
+const rowTarget = (inside: PlaceInside | undefined, language: string | undefined): RowTarget | undefined =>
   inside?.kind === 'cell'
     ? {
         row: inside.rowKey ?? inside.instanceId,
         property: inside.path.find((step) => 'propertyId' in step)?.propertyId,
-        element: elementSteps(inside.path),
+        element: [...elementSteps(inside.path), ...(language === undefined ? [] : [textStep(language)])],
       }
     : undefined
+
+/** Leads to the text of one language in a cell. */
+export const textStep = (language: string): string => `text:${language}`
 
 /** Each element by its list and its position there. */
 const elementSteps = (path: readonly CellStep[]): readonly string[] =>

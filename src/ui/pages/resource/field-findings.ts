@@ -1,6 +1,6 @@
 import { createContext, useContext, useEffect, useMemo, useState } from 'react'
 import type { FieldTarget } from '#core/contract/app-routes.ts'
-import { fieldOfFinding } from '#core/messages/findings/finding-fields.ts'
+import { fieldOfFinding, namesakesUrl } from '#core/messages/findings/finding-fields.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
 import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
 import type { Severity } from '#ui/kit/status/status-tokens.ts'
@@ -50,6 +50,7 @@ type Leading = {
 
 /** The line of a finding, which leads to its field on the page that is shown. */
 export function lineToField(line: DiagnosticLine, finding: Finding, { guide, mend }: Leading): DiagnosticLine {
+  if (namesakesUrl(finding) !== undefined) return line
   const field = fieldOfFinding(finding)
   const onSelect = mend?.(finding) ?? (field && (() => guide.show(field)))
   return onSelect === undefined ? { ...line, to: undefined } : { ...line, to: undefined, onSelect }

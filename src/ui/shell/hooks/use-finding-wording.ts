@@ -86,11 +86,11 @@ const lineOf = (finding: Finding, message: string): DiagnosticLine => ({
   to: findingUrl(finding),
 })
 
-const deployLineOf = ({ key, tier, place, rows }: DeployLine, message: string): DiagnosticLine => ({
+const deployLineOf = ({ key, tier, place, rows, finding }: DeployLine, message: string): DiagnosticLine => ({
   key,
   severity: SEVERITIES[tier],
   message,
-  to: placeUrl(rows[0]?.place ?? place),
+  to: finding === undefined ? placeUrl(rows[0]?.place ?? place) : findingUrl(finding),
 })
 
 export const useFindingWording = (): FindingWording => useFindingWordingOf(useProjectPage().project)

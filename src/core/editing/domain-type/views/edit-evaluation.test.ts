@@ -75,7 +75,8 @@ test('an extension tells on what it builds, and what it declares in vain', () =>
     editedLocalizedDisplay: {},
     view: { localizedDisplay: { en: { label: 'Thing' } } },
     conflictingPropertyNames: ['a', 'price', 'cost'],
-    rejectedDeclarations: [{ propertyId: 'prop_b' }, { propertyId: 'prop_price', propertyName: 'cost' }],
+    // Of the two called "a" none is in vain: each has values.
+    rejectedDeclarations: [{ propertyId: 'prop_price', propertyName: 'cost' }],
     extension: {
       source: { packageId: 'event', typeName: 'Item' },
       actionTransformWarnings: [{ kind: 'targetNotActionType' }],

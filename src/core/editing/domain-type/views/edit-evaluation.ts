@@ -70,6 +70,9 @@ export function evaluateDomainTypeEdit({
   )
   const nameless = properties.held().filter(({ state }) => state === 'nameTaken')
   const isOwn = ({ declaringType }: HeldProperty) => PackageTypeKey.equals(declaringType, properties.host)
+  // Of two that the type declares itself, both hold values: one is renamed, and none is in vain.
+  const isCalledLikeOwn = ({ property: { id, name } }: HeldProperty) =>
+    properties.held().some((held) => isOwn(held) && held.property.id !== id && held.property.name === name)
   return Result.success({
     view: projectReadView(snapshot),
     editedLocalizedDisplay: resolution.domainType.localizedDisplay.toSnapshotDto(),
@@ -84,7 +87,9 @@ export function evaluateDomainTypeEdit({
       ]),
     ],
     rejectedDeclarations: [
-      ...nameless.filter(isOwn).map(({ property }) => ({ propertyId: property.id, propertyName: property.name })),
+      ...nameless
+        .filter((held) => isOwn(held) && !isCalledLikeOwn(held))
+        .map(({ property }) => ({ propertyId: property.id, propertyName: property.name })),
       ...ownIdConflicts.map(({ propertyId, declaredPropertyName }) => ({
         propertyId,
         propertyName: declaredPropertyName,

@@ -113,7 +113,9 @@ function nameTakenOf(site: MountedSite, propertyId: PropertyId): NameTaken {
   if (site.kind === 'inlineElement') return {}
   const { name: typeName, properties } = site.resolution.resolved
   const held = properties.getResolvedById(propertyId)
-  return held?.state === 'nameTaken' ? { nameTaken: { propertyName: held.property.name, typeName } } : {}
+  if (held?.state !== 'nameTaken') return {}
+  const { property, declaringType: declaration } = held
+  return { nameTaken: { propertyId, propertyName: property.name, typeName, declaration } }
 }
 
 /** A failure as messages tell it: with the names of the mount that the source wants to read. */

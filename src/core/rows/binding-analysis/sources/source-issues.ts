@@ -1,3 +1,4 @@
+import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { MasterDataResourceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
@@ -27,7 +28,13 @@ export type ReferenceChainIssue = {
 
 /** The property is there, but one before it has its name, so that nothing reads it. */
 export type NameTaken = {
-  readonly nameTaken?: { readonly propertyName: PropertyName; readonly typeName: DomainTypeName }
+  readonly nameTaken?: {
+    readonly propertyId: PropertyId
+    readonly propertyName: PropertyName
+    readonly typeName: DomainTypeName
+    /** Where both stand. */
+    readonly declaration: PackageTypeKey
+  }
 }
 
 /** Why a binding source leads to no property. */

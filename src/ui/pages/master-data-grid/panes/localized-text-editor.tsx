@@ -1,5 +1,6 @@
-import { createContext, useContext, useState } from 'react'
+import { createContext, useContext, useEffect, useRef, useState } from 'react'
 import { textsOf } from '#core/editing/grid/clipboard/cell-text.ts'
+import { textStep } from '#core/messages/findings/finding-places.ts'
 import type { TextKey } from '#core/messages/text-key.ts'
 import { isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import { Result } from '#core/values/result.ts'
@@ -11,6 +12,7 @@ import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { HeldText } from '#ui/pages/value-editors/held-text.tsx'
 import { useValueField } from '#ui/pages/value-editors/use-value-field.ts'
 import { ClearValueButton, StoredJson } from '#ui/pages/value-editors/value-marks.tsx'
+import { ElementFocus } from './list-frame.tsx'
 import { planLocalizedTextCommit } from './localized-text-plan.ts'
 import type { PaneEditorProps } from './pane-editor.ts'
 import { PaneField, PaneFindings } from './pane-field.tsx'
@@ -52,6 +54,7 @@ export function LocalizedTextEditor(props: PaneEditorProps<LocalizedStringProper
   const language = useLanguage()
   const inUse = useContext(LocalesInUse)
   const [added, setAdded] = useState<readonly string[]>([])
+  const [sought] = useContext(ElementFocus)
   const texts = textsOf(value)
   const locales = [...new Set([...(inUse.length === 0 ? [language] : inUse), ...Object.keys(texts), ...added])]
   const nameOf = languageNamesIn(language)
@@ -68,6 +71,7 @@ export function LocalizedTextEditor(props: PaneEditorProps<LocalizedStringProper
             onChange={onChange}
             disabled={disabled}
             takesFocus={locale === added.at(-1)}
+            isSought={sought === textStep(locale)}
           />
         </PaneField>
       ))}
@@ -116,9 +120,16 @@ type LocalizedTextFieldProps = Pick<PaneEditorProps, 'label' | 'onChange' | 'dis
   /** The texts of all languages. */
   readonly stored: StaticValue | undefined
   readonly takesFocus: boolean
+  /** Somebody is led to it, maybe while it stands there already. */
+  readonly isSought: boolean
 }
 
-function LocalizedTextField({ label, locale, stored, onChange, disabled, takesFocus }: LocalizedTextFieldProps) {
+function LocalizedTextField(props: LocalizedTextFieldProps) {
+  const { label, locale, stored, onChange, disabled, takesFocus, isSought } = props
+  const place = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (isSought) place.current?.querySelector('textarea')?.focus()
+  }, [isSought])
   const { [locale]: present, ...others } = textsOf(stored)
   const planOf = (text: string | undefined) => {
     const texts = text === undefined ? others : { ...others, [locale]: text }
@@ -146,7 +157,7 @@ function LocalizedTextField({ label, locale, stored, onChange, disabled, takesFo
     commitOn: 'confirm',
   })
   return (
-    <div className="flex min-w-0 items-start gap-1">
+    <div ref={place} className="flex min-w-0 items-start gap-1">
       <HeldText refusal={refusal}>
         {(described) => (
           <TextArea
