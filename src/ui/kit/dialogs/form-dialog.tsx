@@ -51,7 +51,11 @@ export function FormDialog<Values extends FormValues, Output, Value>({
   return (
     <Primitive.Root open={open} onOpenChange={close}>
       <Primitive.Portal>
-        <Primitive.Overlay className={DIALOG_BACKDROP_CLASSES} />
+        <Primitive.Overlay
+          className={DIALOG_BACKDROP_CLASSES}
+          // The second half of a double click lands here, and the field keeps the keyboard.
+          onMouseDown={(event) => event.preventDefault()}
+        />
         <Primitive.Content
           {...focusReturn}
           data-testid={testId}

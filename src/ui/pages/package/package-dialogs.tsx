@@ -1,16 +1,16 @@
-import {
-  type ComponentType,
-  createElement,
-  type LazyExoticComponent,
-  lazy,
-  type ReactNode,
-  Suspense,
-  useCallback,
-  useEffect,
-  useState,
-} from 'react'
+import { type ComponentType, createElement, type ReactNode, useCallback, useEffect, useState } from 'react'
 import { useSearchParams } from 'react-router'
 import { NEW_PARAMETER } from '#core/contract/app-routes.ts'
+import { CreateMasterDataDialog } from '#ui/pages/create-resource/master-data-dialog.tsx'
+import { CreateTransformDialog } from '#ui/pages/create-resource/transform-dialog.tsx'
+import { CreateUserDataDialog } from '#ui/pages/create-resource/user-data-dialog.tsx'
+import {
+  DeleteActionTransformDialog,
+  DeleteDomainTypeDialog,
+  DeleteResourceDialog,
+} from '#ui/pages/deletion/package-deletions.tsx'
+import { CreateTypeDialog } from '#ui/pages/domain-type/create-type-dialog.tsx'
+import { ExtendTypeDialog } from '#ui/pages/domain-type/extend-type-dialog.tsx'
 import { requestNavigation } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import {
   AskForContext,
@@ -20,37 +20,20 @@ import {
 } from './dialog-requests.ts'
 
 type DialogTable = {
-  readonly [Kind in RequestKind]?: LazyExoticComponent<ComponentType<PackageDialogProps<Kind>>>
+  readonly [Kind in RequestKind]?: ComponentType<PackageDialogProps<Kind>>
 }
 
-const deletions = () => import('#ui/pages/deletion/package-deletions.tsx')
-
-/** Each is loaded when it is asked for and open while it is mounted. What has none is not offered. */
-export const PACKAGE_DIALOGS: DialogTable = {
-  domainType: lazy(async () => {
-    const { CreateTypeDialog } = await import('#ui/pages/domain-type/create-type-dialog.tsx')
-    return { default: CreateTypeDialog }
-  }),
-  extendDomainType: lazy(async () => {
-    const { ExtendTypeDialog } = await import('#ui/pages/domain-type/extend-type-dialog.tsx')
-    return { default: ExtendTypeDialog }
-  }),
-  masterDataResource: lazy(async () => {
-    const { CreateMasterDataDialog } = await import('#ui/pages/create-resource/master-data-dialog.tsx')
-    return { default: CreateMasterDataDialog }
-  }),
-  userDataResource: lazy(async () => {
-    const { CreateUserDataDialog } = await import('#ui/pages/create-resource/user-data-dialog.tsx')
-    return { default: CreateUserDataDialog }
-  }),
-  actionTransform: lazy(async () => {
-    const { CreateTransformDialog } = await import('#ui/pages/create-resource/transform-dialog.tsx')
-    return { default: CreateTransformDialog }
-  }),
-  deleteDomainType: lazy(async () => ({ default: (await deletions()).DeleteDomainTypeDialog })),
-  deleteMasterDataResource: lazy(async () => ({ default: (await deletions()).DeleteResourceDialog })),
-  deleteUserDataResource: lazy(async () => ({ default: (await deletions()).DeleteResourceDialog })),
-  deleteActionTransform: lazy(async () => ({ default: (await deletions()).DeleteActionTransformDialog })),
+/** They come with the page: whoever clicks on "+" types on at once, and a dialog that is still fetched loses that. */
+const PACKAGE_DIALOGS: DialogTable = {
+  domainType: CreateTypeDialog,
+  extendDomainType: ExtendTypeDialog,
+  masterDataResource: CreateMasterDataDialog,
+  userDataResource: CreateUserDataDialog,
+  actionTransform: CreateTransformDialog,
+  deleteDomainType: DeleteDomainTypeDialog,
+  deleteMasterDataResource: DeleteResourceDialog,
+  deleteUserDataResource: DeleteResourceDialog,
+  deleteActionTransform: DeleteActionTransformDialog,
 }
 
 /** Whether somebody has built the dialog for such a request. */
@@ -58,7 +41,7 @@ export const isRequestAnswered = (kind: PackageDialogRequest['kind']): boolean =
 
 function PackageDialog<Kind extends RequestKind>(props: PackageDialogProps<Kind>) {
   const Dialog: ComponentType<PackageDialogProps<Kind>> | undefined = PACKAGE_DIALOGS[props.request.kind]
-  return Dialog && <Suspense>{createElement(Dialog, props)}</Suspense>
+  return Dialog && createElement(Dialog, props)
 }
 
 /** Stands around the pages of a package and keeps which of its dialogs is open. */

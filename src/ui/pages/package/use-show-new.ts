@@ -8,6 +8,7 @@ export function useShowNew(): (thingId: string, address: string) => void {
   return (thingId, address) => {
     const shown = linkTo(address)
     revealInTree(thingId)
-    if (shown !== undefined) navigate(shown, { state: { isNew: true } })
+    // The next letters are meant for the new page already.
+    if (shown !== undefined) navigate(shown, { state: { isNew: true }, flushSync: true })
   }
 }
