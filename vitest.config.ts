@@ -7,13 +7,16 @@ const PURE_TESTS = ['src/core/**/*.test.ts', 'src/codegen/**/*.test.ts']
 /** Some tests start whole programs, and the machine may be busy. */
 const HANGING_TEST = 60_000
 
+/** Only a failing test waits to the end for what it expects to come. */
+const PATIENT_POLL = { poll: { timeout: HANGING_TEST / 2 } }
+
 export default defineConfig({
   test: {
     projects: [
       {
         extends: true,
         // Pure code keeps no state between files, so the files share what they load: that is most of their time.
-        test: { name: 'core', include: PURE_TESTS, isolate: false, testTimeout: HANGING_TEST },
+        test: { name: 'core', include: PURE_TESTS, isolate: false, expect: PATIENT_POLL, testTimeout: HANGING_TEST },
       },
       {
         extends: true,
@@ -21,6 +24,7 @@ export default defineConfig({
           name: 'unit',
           include: ['src/**/*.test.{ts,tsx}', 'tools/**/*.test.ts', 'tests/**/*.test.ts'],
           exclude: [...PURE_TESTS, 'tests/browser/**'],
+          expect: PATIENT_POLL,
           testTimeout: HANGING_TEST,
         },
       },

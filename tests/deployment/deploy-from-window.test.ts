@@ -86,8 +86,7 @@ beforeEach(async () => {
 async function openFlow() {
   const { deployAll, deploymentOfWindow: store } = await import('#ui/views/deploy/flow/use-deploy-all-flow.ts')
   onTestFinished(() => deployAll.dismiss())
-  const reached = (kind: DeployAllPhase['kind']) =>
-    expect.poll(() => store.getState().phase, { timeout: 20_000 }).toMatchObject({ kind })
+  const reached = (kind: DeployAllPhase['kind']) => expect.poll(() => store.getState().phase).toMatchObject({ kind })
   return { deployAll, store, reached }
 }
 

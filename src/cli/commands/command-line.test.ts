@@ -4,7 +4,7 @@ import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
-import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest'
+import { afterAll, beforeAll, describe, expect, onTestFinished, test } from 'vitest'
 import { copySampleProject } from '#fixtures/sample-project.ts'
 import { lockFileOf } from '#host/files/folder-lock.ts'
 import { type Backend, startBackend } from '#test-backend/backend-server.ts'
@@ -137,7 +137,7 @@ describe.skipIf(process.platform === 'win32')('an interrupted program', () => {
     onTestFinished(() => rmSync(projectDir, { recursive: true }))
     const child = spawn(process.execPath, [PROGRAM, 'cli', 'package', 'remove', '--dir', projectDir, '--package', 'x'])
     const ended = once(child, 'exit')
-    await vi.waitFor(() => expect(existsSync(lockFileOf(projectDir))).toBe(true), { timeout: 20_000, interval: 5 })
+    await expect.poll(() => existsSync(lockFileOf(projectDir)), { interval: 5 }).toBe(true)
     for (let sent = 0; sent < signals; sent += 1) {
       child.kill('SIGHUP')
       await setTimeout(5)

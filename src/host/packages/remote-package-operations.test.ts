@@ -115,7 +115,7 @@ test('what a page began ends when another page of its window begins something', 
   const page = openPage()
   resolve.mockImplementationOnce((_, signal) => untilAborted(signal))
   const first = ask(page)
-  await vi.waitFor(() => expect(resolve).toHaveBeenCalled())
+  await expect.poll(() => resolve).toHaveBeenCalled()
   page.isOpen = false
   const reloaded = { ...openPage(), window: page.window }
   const second = ask(reloaded, 'other')

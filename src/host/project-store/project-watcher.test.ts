@@ -72,7 +72,7 @@ function startWatching(): void {
   })
 }
 
-const soon = (expected: number) => vi.waitFor(() => expect(changes).toBe(expected), { timeout: 4000 })
+const soon = (expected: number) => expect.poll(() => changes).toBe(expected)
 
 /** Longer than a change takes to be told. */
 const quiet = () => new Promise((resolve) => setTimeout(resolve, 500))
@@ -146,12 +146,13 @@ test('where the system gives no more watches, the project is looked at every few
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   startWatching()
   await vi.advanceTimersByTimeAsync(0)
-  await vi.waitFor(() => expect(watch).toHaveBeenCalled())
+  await expect.poll(() => watch).toHaveBeenCalled()
   write(ROW, 'b=5')
-  await vi.waitFor(async () => {
+  const looked = async () => {
     await vi.advanceTimersByTimeAsync(5000)
-    expect(changes).toBe(1)
-  })
+    return changes
+  }
+  await expect.poll(looked).toBe(1)
   expect(watch).toHaveBeenCalledTimes(1)
 })
 

@@ -117,9 +117,7 @@ test('what an editor writes while a project is open is told once and not saved o
   expect(await saveLoaded(projectCapabilityId, loaded)).toMatchObject({ kind: 'success' })
   const edited = readFileSync(join(projectDir, ROW), 'utf8').replace('"prop_price": 1', '"prop_price": 5')
   writeFileSync(join(projectDir, ROW), edited)
-  await vi.waitFor(() => expect(window.sent).toEqual([{ event: 'projectChanged', payload: { projectCapabilityId } }]), {
-    timeout: 10_000,
-  })
+  await expect.poll(() => window.sent).toEqual([{ event: 'projectChanged', payload: { projectCapabilityId } }])
   expect(await saveLoaded(projectCapabilityId, loaded)).toMatchObject({
     error: { kind: 'reason', reason: { code: 'changedOnDisk' } },
   })

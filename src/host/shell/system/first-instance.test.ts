@@ -88,7 +88,7 @@ test.skipIf(process.platform === 'win32')('whoever gets no answer learns which p
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
   const waiting = claim([])
-  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1))
+  await expect.poll(() => vi.getTimerCount()).toBe(1)
   vi.advanceTimersByTime(5000)
   expect(notices).toEqual([expect.stringContaining(`"kill -9 ${process.pid}"`)])
   silence.resolve()

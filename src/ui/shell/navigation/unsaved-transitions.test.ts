@@ -231,7 +231,7 @@ describe('closing the window', () => {
     expect([requestGuardedAppClose('r1'), requestGuardedAppClose('r2')]).toEqual([true, true])
     expect(openQuestion()?.sources).toEqual([{ kind: 'project', tabId: 'duel', name: 'duel' }])
     goOn()
-    await vi.waitFor(() => expect(useUnsavedChangesStore.getState().appCloseUnloadPermit).toBeNull())
+    await expect.poll(() => useUnsavedChangesStore.getState().appCloseUnloadPermit).toBeNull()
     expect(answers).toEqual([{ requestId: 'r2', decision: 'discard', mayUnload: true }])
     expect(showError).not.toHaveBeenCalled()
   })
@@ -243,7 +243,7 @@ describe('closing the window', () => {
     cancelTransition()
     requestGuardedAppClose('r2')
     goOn()
-    await vi.waitFor(() => expect(showError).toHaveBeenCalledOnce())
+    await expect.poll(() => showError).toHaveBeenCalledOnce()
     expect(showError).toHaveBeenCalledWith(
       expect.objectContaining({ message: 'The close request is no longer pending' }),
     )

@@ -160,7 +160,7 @@ test('a save asked for while another one runs writes what was edited meanwhile, 
 test('without unsaved edits a change from outside is taken in, and other packages stay the same objects', async () => {
   const before = [guilds, season].map(packageOf)
   changedOutside(WITH_TYPE)
-  await vi.waitFor(() => expect(packageOf(roles)?.domainTypes.size).toBe(2))
+  await expect.poll(() => packageOf(roles)?.domainTypes.size).toBe(2)
   expect([guilds, season].map(packageOf)).toEqual(before)
   expect([guilds, season].every((id, index) => packageOf(id) === before[index])).toBe(true)
   expect(showSuccess).toHaveBeenCalledOnce()
@@ -172,7 +172,7 @@ test('without unsaved edits a change from outside is taken in, and other package
 test('under unsaved edits nothing moves until the user takes the changes in', async () => {
   renameRoles('Duel')
   changedOutside(WITH_TYPE)
-  await vi.waitFor(() => expect(condition().isChangedOnDisk).toBe(true))
+  await expect.poll(() => condition().isChangedOnDisk).toBe(true)
   expect(packageOf(roles)?.domainTypes.size).toBe(1)
   await takeInChanges(tabId)
   expect(packageOf(roles)).toMatchObject({ name: 'Duel', domainTypes: { size: 2 } })
@@ -184,9 +184,9 @@ test('changes that others take back are no longer told', async () => {
   renameRoles('Duel')
   const changed = { projectCapabilityId: folder.capabilityId }
   host.raise('projectChanged', changed)
-  await vi.waitFor(() => expect(condition().isChangedOnDisk).toBe(true))
+  await expect.poll(() => condition().isChangedOnDisk).toBe(true)
   host.raise('projectChanged', { ...changed, isKnown: true })
-  await vi.waitFor(() => expect(condition().isChangedOnDisk).toBe(false))
+  await expect.poll(() => condition().isChangedOnDisk).toBe(false)
 })
 
 test('changes below a deleted package are named, also after the folder was read again', async () => {
@@ -212,7 +212,7 @@ test('changes of others that lie hidden are written over only by somebody who wa
   const saves = countOf('saveProject')
   const saveAnswered = async (answer: () => unknown) => {
     const saving = saveTab(tabId)
-    await vi.waitFor(() => expect(useNoticeDialog.getState().dialog?.kind).toBe('hiddenChanges'))
+    await expect.poll(() => useNoticeDialog.getState().dialog?.kind).toBe('hiddenChanges')
     await answer()
     closeNoticeDialog()
     await saving
@@ -234,7 +234,7 @@ test('a save that waits while changes are taken in asks about those that it woul
   const saving = saveTab(tabId)
   held.release(loaded(buildProject({ ...GAME, roles: { ...GAME.roles, version: '2.0.0' } })))
   await taking
-  await vi.waitFor(() => expect(useNoticeDialog.getState().dialog?.kind).toBe('hiddenChanges'))
+  await expect.poll(() => useNoticeDialog.getState().dialog?.kind).toBe('hiddenChanges')
   closeNoticeDialog()
   expect([await saving, countOf('saveProject') - saves]).toEqual([null, 0])
 })
@@ -259,10 +259,10 @@ test('a folder that cannot be read leaves the tab usable, and the next change on
   const errors = [{ kind: 'parse_error', message: 'conflict marks', file }] as const
   host.answer({ loadProject: { kind: 'failed', errors, warnings: [] } })
   host.raise('projectChanged', { projectCapabilityId: folder.capabilityId })
-  await vi.waitFor(() => expect(condition().failedRead?.file).toBe(file))
+  await expect.poll(() => condition().failedRead?.file).toBe(file)
   expect(packageOf(season)).toBeDefined()
   changedOutside(WITH_TYPE)
-  await vi.waitFor(() => expect(condition().failedRead).toBeNull())
+  await expect.poll(() => condition().failedRead).toBeNull()
   expect(packageOf(roles)?.domainTypes.size).toBe(2)
 })
 
@@ -275,16 +275,16 @@ test('a damaged file is named until it is mended, whatever else is tried', async
     saveProject: { kind: 'failure', error: { kind: 'reason', message: '', reason }, diagnostics: [] },
   })
   host.raise('projectChanged', { projectCapabilityId: folder.capabilityId })
-  await vi.waitFor(() => expect(condition().failedRead).toMatchObject({ file, isRepeated: false }))
+  await expect.poll(() => condition().failedRead).toMatchObject({ file, isRepeated: false })
   renameRoles('Duel')
   expect(await save()).toBe(false)
   expect(condition().failedRead?.file).toBe(file)
   expect(notices.showError).toHaveBeenLastCalledWith(expect.objectContaining({ context: { file } }))
   host.raise('projectChanged', { projectCapabilityId: folder.capabilityId })
-  await vi.waitFor(() => expect(condition().failedRead).toMatchObject({ file, isRepeated: true }))
+  await expect.poll(() => condition().failedRead).toMatchObject({ file, isRepeated: true })
 
   changedOutside(WITH_TYPE)
-  await vi.waitFor(() => expect(condition().failedRead).toBeNull())
+  await expect.poll(() => condition().failedRead).toBeNull()
   expect([condition().isChangedOnDisk, packageOf(roles)?.domainTypes.size]).toEqual([true, 1])
   await takeInChanges(tabId)
   expect(packageOf(roles)).toMatchObject({ name: 'Duel', domainTypes: { size: 2 } })
@@ -345,7 +345,7 @@ test('packages that are missing are fetched while the project is edited and save
 test('a package that was added stays beside what others change on disk, with its pin', async () => {
   await addShop()
   changedOutside(WITH_TYPE)
-  await vi.waitFor(() => expect(condition()).toMatchObject({ isChangedOnDisk: true, hasVersionConflict: false }))
+  await expect.poll(() => condition()).toMatchObject({ isChangedOnDisk: true, hasVersionConflict: false })
   await takeInChanges(tabId)
   expect([packageOf(roles)?.domainTypes.size, packageOf(PackageId.trusted('shop'))?.version]).toEqual([2, '1.0.0'])
   expect([tab().lockEntries, isUnsaved()]).toMatchObject([[{ packageId: 'shop' }], true])
@@ -564,7 +564,7 @@ const metadataOfItem = () => {
 
 test('a value of a resource that was changed and taken back leaves what others have put there', async () => {
   changedOutside(withShop({ metadata: 'static old' }))
-  await vi.waitFor(() => expect(metadataOfItem()).toBe('old'))
+  await expect.poll(() => metadataOfItem()).toBe('old')
   editItem('metadata', 'mine')
   editItem('metadata', 'old')
   expect(tab().editJournal).toHaveLength(1)
@@ -575,7 +575,7 @@ test('a value of a resource that was changed and taken back leaves what others h
 
 test('edits of one resource stay apart while a save writes the first of them', async () => {
   changedOutside(withShop({}))
-  await vi.waitFor(() => expect(packageOf(roles)?.masterDataResources.size).toBe(2))
+  await expect.poll(() => packageOf(roles)?.masterDataResources.size).toBe(2)
   editItem('metadata', 'first')
   const held = host.hold('saveProject')
   const saving = save()
@@ -589,7 +589,7 @@ test('edits of one resource stay apart while a save writes the first of them', a
 
 test('what is typed into a resource while changes of others are taken in stays', async () => {
   changedOutside(withShop({}))
-  await vi.waitFor(() => expect(packageOf(roles)?.masterDataResources.size).toBe(2))
+  await expect.poll(() => packageOf(roles)?.masterDataResources.size).toBe(2)
   // Each step of the reload takes long enough for a task of its own.
   let now = 0
   const clock = vi.spyOn(performance, 'now').mockImplementation(() => (now += 100))
@@ -613,7 +613,7 @@ test('what is typed into a resource while changes of others are taken in stays',
 
 test('who has changed what a child of others fills now is asked before the change is lost', async () => {
   changedOutside(withShop({}))
-  await vi.waitFor(() => expect(packageOf(roles)?.masterDataResources.size).toBe(2))
+  await expect.poll(() => packageOf(roles)?.masterDataResources.size).toBe(2)
   editItem('offers[0].name', 'daily')
   changedOutside(withShop({}, { Offer: { model: 'shop/OfferModel', parent: 'Item.offers.0' } }))
   expect(await reloadProject(tabId, { acceptedLosses: 0 })).toBe('undecided')

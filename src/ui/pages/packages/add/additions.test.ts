@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import type { PackageLoadReply } from '#core/contract/package-channels.ts'
 import { FeatureCatalog } from '#core/editing/packages/feature-catalog.ts'
 import { packageToSnapshotDto } from '#core/model/packages/package-snapshot.ts'
@@ -108,7 +108,7 @@ test('who cancels while the system asks for a folder is asked no longer', async 
   const controller = new AbortController()
   const adding = addFromFolder(game, { signal: controller.signal })
   controller.abort()
-  await vi.waitFor(() => expect(host.requestsOf('cancelPackageSelection')).toHaveLength(1))
+  await expect.poll(() => host.requestsOf('cancelPackageSelection')).toHaveLength(1)
   held.release(null)
   expect(await adding).toBeNull()
 })
