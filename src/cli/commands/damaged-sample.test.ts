@@ -47,6 +47,7 @@ function toldOf(project: Project): { readonly deployment: readonly string[]; rea
 const SHARED_NAME = 'called "priceCount". Rename one of the two'
 const ROLE = 'guilds/master-data/md_guildRole/resource.json'
 const CHOOSE_POLICY = 'Choose "Property" in place of "Value", then "policy".'
+const SHARED_ID = '2 rows have this ID. Give each row its own ID.'
 const NO_VALUE = 'The backend needs this field, and it has no value.'
 const LOST_PARENT =
   'The parent of the resource does not exist. Add it again below GuildKind.id (md_guildModel), then delete this one.'
@@ -59,6 +60,12 @@ test.each<[string, Damage, readonly string[], readonly string[]]>([
     { 'goods/domain-types/dt_Offer.json': [/"name": "goodsCount"/, '"name": "priceCount"'] },
     [`acquireActions: Two properties of the type "Offer" are ${SHARED_NAME}`],
     [`Offer › priceCount: Two properties are ${SHARED_NAME}`, `Two properties of the type "Offer" are ${SHARED_NAME}`],
+  ],
+  [
+    'an ID that two rows share, though a reference names it too',
+    { 'goods/instances/authored/p-goods/dt_Item/row_horn.json': [/"id": "horn"/, '"id": "potion"'] },
+    [`Item › id: ${SHARED_ID}`],
+    [`potion › id: ${SHARED_ID}`, `potion › id: ${SHARED_ID}`, 'The type "Item" has no row "horn"'],
   ],
   [
     'a reference whose type is gone',

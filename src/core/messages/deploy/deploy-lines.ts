@@ -10,7 +10,7 @@ import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import { deployFaults } from '#core/validation/deployment/deploy-faults.ts'
 import type { DeployFault, DeployFaultSource } from '#core/validation/deployment/fault-collector.ts'
-import type { WordedFinding } from '#core/validation/packages/place-of.ts'
+import type { Fault } from '#core/validation/packages/findings.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { wordReportedFault } from './fault-words.ts'
 
@@ -25,7 +25,7 @@ export type DeployLine = {
   readonly place: FindingPlace
   readonly rows: readonly DeployLineRow[]
   /** What the pages tell of it: the way leads where they lead. */
-  readonly finding?: WordedFinding | undefined
+  readonly finding?: Fault | undefined
 }
 
 export type DeployLineRow = { readonly id: string; readonly place: FindingPlace }

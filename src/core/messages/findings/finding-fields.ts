@@ -1,6 +1,8 @@
 import { AppRoutes, type FieldTarget, linkTo } from '#core/contract/app-routes.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import type { NameTaken } from '#core/rows/binding-analysis/sources/source-issues.ts'
+import type { InstanceCellError } from '#core/rows/checks/cell-causes.ts'
+import { CellPlace } from '#core/rows/checks/finding-place.ts'
 import type { ArgumentPlace } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import type { TransformFinding } from '#core/validation/packages/findings.ts'
 import { placeOf, type WordedFinding } from '#core/validation/packages/place-of.ts'
@@ -8,7 +10,7 @@ import type { MasterDataProblemSource } from '#core/validation/resources/resourc
 import type { UserDataFinding } from '#core/validation/resources/user-data-findings.ts'
 import type { ValidationCode } from '#core/values/errors/validation-code.ts'
 import type { TransformParameterName } from '#core/values/names/names.ts'
-import { fieldTarget, placeUrl, subjectUrl } from './finding-places.ts'
+import { elementSteps, fieldTarget, placeUrl, subjectUrl, textStep } from './finding-places.ts'
 
 /** The page on which the finding is mended, with the focus on the very control; nothing as long as there is none. */
 export function findingUrl(finding: WordedFinding): string | undefined {
@@ -19,10 +21,19 @@ export function findingUrl(finding: WordedFinding): string | undefined {
   return namesakesUrl(finding) ?? placeUrl(placeOf(finding), fieldOfFinding(finding), languageOfText(finding))
 }
 
+const languageOfText = ({ family, source }: WordedFinding): string | undefined =>
+  family === 'cell' ? languageIn(source) : undefined
+
 /** The cell itself shows the text of one language alone. */
-function languageOfText({ family, source }: WordedFinding): string | undefined {
-  const issue = family === 'cell' && source.cause.kind === 'localizedTextInvalid' ? source.cause.issue : undefined
+function languageIn({ cause }: InstanceCellError): string | undefined {
+  const issue = cause.kind === 'localizedTextInvalid' ? cause.issue : undefined
   return issue && 'locale' in issue ? issue.locale : undefined
+}
+
+/** From a cell to the element or the text that is wrong in it, as addresses name it. */
+export function stepsToFault(error: InstanceCellError): readonly string[] {
+  const language = languageIn(error)
+  return [...elementSteps(CellPlace.of(error).path), ...(language === undefined ? [] : [textStep(language)])]
 }
 
 /** Where the properties with one name stand of which a resource wants to read the second; no field of its own mends it. */

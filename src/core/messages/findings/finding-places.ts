@@ -111,7 +111,7 @@ const rowTarget = (inside: PlaceInside | undefined, language: string | undefined
 export const textStep = (language: string): string => `text:${language}`
 
 /** Each element by its list and its position there. */
-const elementSteps = (path: readonly CellStep[]): readonly string[] =>
+export const elementSteps = (path: readonly CellStep[]): readonly string[] =>
   path.flatMap((step, position) => {
     const list = path[position - 1]
     return 'index' in step && list && 'propertyId' in list ? [`${list.propertyId}:${step.index}`] : []

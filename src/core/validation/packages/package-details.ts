@@ -24,7 +24,7 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 import { type CheckedPackage, type Fault, Finding, type PackageCheck } from './findings.ts'
 import { packageFaults } from './package-checks.ts'
 import { type MasterDataRowErrorTable, rowErrorTables } from './row-error-tables.ts'
-import { untoldFaults, withoutSampled } from './untold-faults.ts'
+import { untoldFaults, withoutAmbiguousRefs, withoutSampled } from './untold-faults.ts'
 import { PackageValidationCounts } from './validation-counts.ts'
 
 /** All that is wrong in one package. What an edit leaves alone is the same object after it, down to the single list. */
@@ -76,7 +76,7 @@ export function collectPackageValidationDetails({
   return cachedComputeWeakChain(detailsOfFaults, [catalog, ...results, ofDeployment], pkg.id, () => {
     const last = entryOf(lastDetails, catalog, () => new Map())
     const found = foundDetails(
-      [...withoutSampled(results.flat(), ofDeployment), ...ofDeployment],
+      [...withoutAmbiguousRefs(withoutSampled(results.flat(), ofDeployment)), ...ofDeployment],
       ofDeployment,
       last.get(pkg.id),
     )

@@ -15,6 +15,22 @@ export function withoutSampled(faults: readonly Fault[], ofDeployment: readonly 
   return told.size === 0 ? faults : faults.filter((fault) => !(isOfSampleRow(fault) && told.has(placeKey(fault))))
 }
 
+/** Without references to rows that share an id, where the package is told of these rows: whoever mends them has mended all. */
+export function withoutAmbiguousRefs(faults: readonly Fault[]): readonly Fault[] {
+  const shared = new Set(
+    faults.flatMap(({ family, tier, source }) =>
+      family === 'cell' && tier === 'error' && source.cause.kind === 'duplicateId'
+        ? `${source.cause.count} ${source.instanceId}`
+        : [],
+    ),
+  )
+  if (shared.size === 0) return faults
+  return faults.filter(({ family, source }) => {
+    const cause = family === 'cell' ? source.cause : undefined
+    return cause?.kind !== 'ambiguousRef' || !shared.has(`${cause.matchCount} ${cause.refId}`)
+  })
+}
+
 const isOfEmptyCells = ({ source }: Fault): boolean => 'code' in source && source.code === 'emptyCells'
 
 const isOfSampleRow = ({ family, source }: Fault): boolean =>

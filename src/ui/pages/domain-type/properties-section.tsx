@@ -1,7 +1,7 @@
 import { useMemo } from 'react'
 import type { PropertyOwner } from '#core/editing/domain-type/commands/properties.ts'
 import type { PropertyView } from '#core/editing/domain-type/views/read-view.ts'
-import { refTargetNames } from '#core/editing/domain-type/views/ref-target-choices.ts'
+import { likelyTargetsFirst, refTargetNames } from '#core/editing/domain-type/views/ref-target-choices.ts'
 import { BindingHintPolicy } from '#core/model/domain-types/properties/binding-hint-policy.ts'
 import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { Section } from '#ui/kit/layout/section.tsx'
@@ -55,6 +55,9 @@ export function PropertiesSection({ model, ...tableProps }: PropertiesSectionPro
         inherited={inherited}
         allowedHints={allowedHints}
         targets={refTargets}
+        likelyTargets={({ id: propertyId }) =>
+          likelyTargetsFirst(refTargets, { packageId, domainTypeId: typeId, propertyId }, project)
+        }
         findings={issues.byProperty}
         isEditable={isEditable}
       />

@@ -1,6 +1,7 @@
 import { type ReactNode, useCallback, useMemo, useRef } from 'react'
 import type { ResolvedGridContext } from '#core/editing/grid/planning/editing-context.ts'
 import type { EnsureCommand } from '#core/editing/hosting/ensure-editing.ts'
+import { stepsToFault } from '#core/messages/findings/finding-fields.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { Button } from '#ui/kit/button.tsx'
@@ -33,6 +34,13 @@ type RowsPageProps = {
   readonly ensure: EnsureCommand | undefined
   readonly banner: ReactNode
 }
+
+/** Where the pane begins in a cell that is opened: at the element that is wrong, if one is. */
+const firstFaultIn = ({ findings }: MasterRow, columnKey: string): readonly string[] =>
+  findings
+    .filter(({ propertyId }) => propertyId === columnKey)
+    .map(stepsToFault)
+    .find(({ length }) => length > 0) ?? []
 
 /** The page of a table: its header, and the grid below. */
 export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
@@ -103,7 +111,7 @@ export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
               scrollRef={usePageScroll(`${scope}/place`)}
               startsAt={useScrolledPlace(`${scope}/place`)}
               onKey={(event) => pane.onGridKey(event) || editing.onKey(event)}
-              onOpenPane={(row, column) => pane.open({ row, column })}
+              onOpenPane={(row, column) => pane.open({ row, column }, firstFaultIn(row, column.key))}
               onPress={editing.onPress}
               onCommit={(row, { key }, text) => {
                 const property = table.properties.find((each) => each.key === key)

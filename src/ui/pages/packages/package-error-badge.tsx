@@ -1,8 +1,14 @@
+import { useMemo } from 'react'
+import type { PackageValidationDetails } from '#core/validation/packages/package-details.ts'
 import { PackageValidationCounts } from '#core/validation/packages/validation-counts.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { DiagnosticBadge } from '#ui/kit/status/diagnostic-badge.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackageValidation } from '#ui/shell/hooks/use-package-validation.ts'
+
+/** Properties that no resource reads yet are no fault. */
+const warningsIn = ({ subjects, findingsOf }: PackageValidationDetails): number =>
+  subjects.flatMap(findingsOf).filter(({ tier, family }) => tier === 'warning' && family !== 'unboundHint').length
 
 /** Where to look first stands first. */
 const COUNTERS = [
@@ -15,12 +21,25 @@ const COUNTERS = [
   'uiComponentErrorCount',
 ] as const satisfies readonly (keyof PackageValidationCounts)[]
 
-/** How many errors a package has, and where; nothing without any. */
+/** How many errors a package has, and where; without any, how many warnings. */
 export function PackageErrorBadge({ packageId }: { packageId: PackageId }) {
   const t = useTranslate()
-  const counts = usePackageValidation(packageId)?.details.counts ?? PackageValidationCounts.zero
+  const details = usePackageValidation(packageId)?.details
+  const warningCount = useMemo(() => (details === undefined ? 0 : warningsIn(details)), [details])
+  const counts = details?.counts ?? PackageValidationCounts.zero
   const count = PackageValidationCounts.total(counts)
-  if (count === 0) return null
+  if (count === 0 && warningCount === 0) return null
+  if (count === 0) {
+    return (
+      <DiagnosticBadge
+        severity="warning"
+        count={warningCount}
+        summary={t('common:severity.headerWarningCount', { count: warningCount })}
+        focusProps={{ tabIndex: -1 }}
+        testId={`package-warning-badge-${packageId}`}
+      />
+    )
+  }
   return (
     <DiagnosticBadge
       severity="error"

@@ -88,7 +88,8 @@ const lineOf = (finding: Finding, message: string): DiagnosticLine => ({
 
 const deployLineOf = ({ key, tier, place, rows, finding }: DeployLine, message: string): DiagnosticLine => ({
   key,
-  severity: SEVERITIES[tier],
+  // The same as on the pages, also where nothing keeps the package back.
+  severity: SEVERITIES[finding?.tier === 'error' ? 'error' : tier],
   message,
   to: finding === undefined ? placeUrl(rows[0]?.place ?? place) : findingUrl(finding),
 })

@@ -6,6 +6,8 @@ import type { Project } from '#core/model/project/project.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
 import { useFindingWordingOf } from '#ui/shell/hooks/use-finding-wording.ts'
+import { usePackageValidation } from '#ui/shell/hooks/use-package-validation.ts'
+import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 
 export type PreparedPackage = { readonly packageId: PackageId; readonly preparation: DeployTemplatePreparation }
@@ -20,6 +22,25 @@ export type ShownDeployLines = {
 export function useDeployLines(project: Project, { packageId, preparation }: PreparedPackage): ShownDeployLines {
   const linesOf = useLinesOfPackage(project, 'package')
   return useMemo(() => linesOf({ packageId, preparation }), [linesOf, packageId, preparation])
+}
+
+/**
+ * Errors with which the package is deployed all the same, such as those that only the game's code meets. They are told
+ * here too, so that the pages do not contradict each other.
+ */
+export function useToleratedErrors(
+  packageId: PackageId,
+  { blocking, others }: ShownDeployLines,
+): readonly DiagnosticLine[] {
+  const validation = usePackageValidation(packageId)
+  const { lineIn } = useFindingWordingOf(useProjectPage().project)
+  return useMemo(() => {
+    if (blocking.length > 0 || !validation?.isCurrent) return []
+    const { subjects, findingsOf } = validation.details
+    const errors = subjects.flatMap(findingsOf).filter(({ tier }) => tier === 'error')
+    const lines = [...others.filter(({ severity }) => severity === 'error'), ...errors.map(lineIn('package'))]
+    return [...new Map(lines.toReversed().map((line) => [line.message, line])).values()].toReversed()
+  }, [validation, blocking, others, lineIn])
 }
 
 /** The same for several packages, which the lines name. What keeps several back is told once. */

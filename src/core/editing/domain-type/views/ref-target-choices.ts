@@ -1,9 +1,9 @@
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
-import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
-import type { DomainTypeId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 import type { LocalizedDisplayDto } from '#core/values/types/localized-display.ts'
 
@@ -50,6 +50,36 @@ function choicesOf(pkg: Package, { typeIndex, dependencyGraph }: Project): reado
   return [...hosted, ...named.flat()].toSorted(
     (a, b) => compareIdentifierOrdinal(a.name, b.name) || compareIdentifierOrdinal(a.displayName, b.displayName),
   )
+}
+
+/** So many values tell well enough where a reference leads. */
+const SAMPLED_VALUES = 20
+
+const likely = new WeakChainCache<readonly RefTargetChoice[]>()
+
+/** The type to whose rows the values of the property lead stands first. */
+export function likelyTargetsFirst(
+  targets: readonly RefTargetChoice[],
+  property: PackageTypeKey & { readonly propertyId: PropertyId },
+  project: Project,
+): readonly RefTargetChoice[] {
+  const { propertyId, ...declaration } = property
+  const key = `${PackageTypeKey.toKeyString(declaration)}/${propertyId}`
+  return cachedComputeWeakChain(likely, [project, targets], key, () => {
+    const rowsOf = (type: PackageTypeKey) =>
+      Array.from(project).flatMap(({ authoredInstances }) => authoredInstances.getByType(type).toArray())
+    const sought = new Set(
+      rowsOf(project.typeIndex.rowTypeOf(declaration))
+        .flatMap(({ values }) => values.get(propertyId) ?? [])
+        .filter((value) => typeof value === 'string')
+        .slice(0, SAMPLED_VALUES),
+    )
+    if (sought.size === 0) return targets
+    const found = new Map(
+      targets.map((target) => [target, rowsOf(target.type).filter(({ id }) => sought.has(id)).length]),
+    )
+    return targets.toSorted((a, b) => (found.get(b) ?? 0) - (found.get(a) ?? 0))
+  })
 }
 
 /** What references of a package call their types. Those that `viewer` extends itself have the name that they have there. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { requirePackage } from '#core/model/project/project-package.ts'
-import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
+import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { DomainTypeOptionSession } from './option-session.ts'
@@ -10,7 +10,7 @@ import {
   formatAuthoringPropertyType,
   propertyTypeOfChoice,
 } from './property-type-options.ts'
-import { listRefTargetChoicesInPackage, refTargetNames } from './ref-target-choices.ts'
+import { likelyTargetsFirst, listRefTargetChoicesInPackage, refTargetNames } from './ref-target-choices.ts'
 
 const project = buildProject({
   base: { types: { Item: { properties: { price: 'int32', tags: 'ref Item[]' } }, Twin: {}, Note: {}, Seller: {} } },
@@ -32,6 +32,20 @@ test('references may point at own types and at types of others whose names are c
     ['Seller', 'Seller'],
   ])
   expect(choices.find(({ name }) => name === 'Note')?.id).toBe('dt_note')
+})
+
+test('the type to whose rows the values of a reference lead is proposed first', () => {
+  const shop = buildProject({
+    shop: {
+      types: { Area: {}, Role: {}, Guild: { properties: { role: 'ref Gone' } } },
+      rows: { Area: { north: {} }, Role: { member: {} }, Guild: { clan: { role: 'member' } } },
+    },
+  })
+  const { pkg } = requirePackage(shop, PackageId.trusted('shop'))
+  const targets = listRefTargetChoicesInPackage(pkg, shop)
+  const property = { domainTypeId: DomainTypeId.trusted('dt_Guild'), propertyId: PropertyId.trusted('prop_role') }
+  const likely = likelyTargetsFirst(targets, { packageId: pkg.id, ...property }, shop)
+  expect(likely.map(({ name }) => name)).toEqual(['Role', 'Area', 'Guild'])
 })
 
 test('an inherited reference calls its type as its package does, unless the reader extends that type', () => {

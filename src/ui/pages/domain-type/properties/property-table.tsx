@@ -43,6 +43,8 @@ type PropertyTableProps = {
   elementKey?: readonly PropertyId[]
   onToggleKey?: (id: PropertyId, isMember: boolean) => void
   targets: readonly RefTargetChoice[]
+  /** The same types for a property without one, the likeliest first. */
+  likelyTargets?: (property: PropertyView) => readonly RefTargetChoice[]
   findings: ReadonlyMap<PropertyId, readonly Finding[]>
   isEditable: boolean
   isInDialog?: boolean
@@ -79,6 +81,7 @@ export function PropertyTable(props: PropertyTableProps) {
     inherited = [],
     elementKey,
     targets,
+    likelyTargets = () => targets,
     findings,
     isEditable,
     isInDialog = false,
@@ -210,7 +213,7 @@ export function PropertyTable(props: PropertyTableProps) {
                   property={property}
                   marks={marks.get(id)}
                   targetName={targetNameOf(property)}
-                  targets={openCell === 'target' ? targets : undefined}
+                  targets={openCell === 'target' ? likelyTargets(property) : undefined}
                   openCell={openCell}
                   isCurrent={id === currentId}
                   isSelected={id === selectedId}

@@ -6,7 +6,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { usePageScroll } from '#ui/shell/workspace/page-state.ts'
-import { useDeployLines } from '#ui/views/deploy/use-deploy-lines.ts'
+import { useDeployLines, useToleratedErrors } from '#ui/views/deploy/use-deploy-lines.ts'
 import { useTemplatePieces } from './template-text.tsx'
 import { type PackageDeployPreview, usePackageDeployPreview } from './use-package-deploy-preview.ts'
 
@@ -67,10 +67,16 @@ type PreviewMarkProps = {
 
 function PreviewMark({ packageId, preview: { sendPreparation } }: PreviewMarkProps) {
   const t = useTranslate()
-  const { blocking, others } = useDeployLines(useProjectPage().project, { packageId, preparation: sendPreparation })
-  if (blocking.length > 0) {
-    const details = blocking.slice(0, MAX_TOLD_LINES).map(({ message }) => message)
-    return <TreeMark severity="error" summary={t('pages:deploy.blockingErrorsTitle')} details={details} />
+  const lines = useDeployLines(useProjectPage().project, { packageId, preparation: sendPreparation })
+  const { blocking, others } = lines
+  const tolerated = useToleratedErrors(packageId, lines)
+  if (blocking.length > 0 || tolerated.length > 0) {
+    const [title, told] =
+      blocking.length > 0
+        ? (['pages:deploy.blockingErrorsTitle', blocking] as const)
+        : (['pages:deploy.toleratedErrorsTitle', tolerated] as const)
+    const details = told.slice(0, MAX_TOLD_LINES).map(({ message }) => message)
+    return <TreeMark severity="error" summary={t(title)} details={details} />
   }
   const count = others.filter(({ severity }) => severity !== 'info').length
   if (count === 0) return null

@@ -18,7 +18,7 @@ import { DeployLinesAlert } from '#ui/views/deploy/deploy-lines-alert.tsx'
 import { startDeployment } from '#ui/views/deploy/deployment-entrance.tsx'
 import { DeployExportOutcome } from '#ui/views/deploy/export/export-outcome.tsx'
 import type { useDeployTemplateExport } from '#ui/views/deploy/export/use-template-export.ts'
-import { useDeployLines } from '#ui/views/deploy/use-deploy-lines.ts'
+import { useDeployLines, useToleratedErrors } from '#ui/views/deploy/use-deploy-lines.ts'
 import { TemplateText } from './template-text.tsx'
 import { usePackageDeployPreview } from './use-package-deploy-preview.ts'
 
@@ -128,11 +128,15 @@ type PackageDeployWarningsProps = { readonly pkg: Package; readonly preparation:
 
 function PackageDeployWarnings({ pkg, preparation }: PackageDeployWarningsProps) {
   const t = useTranslate()
-  const { blocking, others } = useDeployLines(useProjectPage().project, { packageId: pkg.id, preparation })
+  const lines = useDeployLines(useProjectPage().project, { packageId: pkg.id, preparation })
+  const { blocking, others } = lines
+  const tolerated = useToleratedErrors(pkg.id, lines)
+  const warnings = others.filter(({ severity }) => severity !== 'error')
   return (
     <>
       <DeployLinesAlert severity="error" title={t('pages:deploy.blockingErrorsTitle')} lines={blocking} />
-      <DeployLinesAlert severity="warning" title={t('pages:deploy.warningsTitle')} lines={others} />
+      <DeployLinesAlert severity="error" title={t('pages:deploy.toleratedErrorsTitle')} lines={tolerated} />
+      <DeployLinesAlert severity="warning" title={t('pages:deploy.warningsTitle')} lines={warnings} />
     </>
   )
 }
