@@ -60,6 +60,8 @@ export type NameLookups = {
   readonly transform: (packageId: PackageId, transformId: ActionTransformId) => string | undefined
   readonly uiComponent: (packageId: PackageId, definitionId: UiComponentDefinitionId) => string | undefined
   readonly field: (holder: FieldHolder, path: string) => string | undefined
+  /** What one entry of the model is. */
+  readonly entry: (location: KvxResourceLocation) => string | undefined
   /** The action in whose request the place is. */
   readonly actionAt: (place: FindingPlace) => KvxActionName | UnverifiedKvxActionName | undefined
   /** What is probably meant at the place by a name that nothing has, such as by this argument of a call. */
@@ -85,6 +87,8 @@ export type FindingNames = {
   readonly subject: (subject: ProblemSubject) => string
   /** `path` may lead into the field. */
   readonly field: (holder: FieldHolder, path: string) => string
+  /** What one entry of the model is. */
+  readonly entry: (location: KvxResourceLocation) => string
   /** The same for a field of the request in which the place is. */
   readonly requestField: (place: FindingPlace, path: string) => string
   /** What is probably meant at the place by a name that nothing has, such as by this argument of a call. */
@@ -157,6 +161,7 @@ export function createFindingNames(t: Translate, lookups: Partial<NameLookups> =
       }
     },
     field: (holder, path) => shortened(lookups.field?.(holder, path) ?? path),
+    entry: (location) => lookups.entry?.(location) ?? location.modelName,
     requestField(place, path) {
       const actionName = lookups.actionAt?.(place)
       return actionName === undefined ? shortened(path) : names.field({ actionName }, path)

@@ -5,7 +5,7 @@ import { resolveModelProperties } from '#core/catalog/schema/schema-resolution.t
 import { zuqKeyTexts } from '#core/catalog/values/zuq-key-texts.ts'
 import { firstLine } from '#core/messages/labels/catalog-names.ts'
 import { buildPackageDisplayNameLookup } from '#core/messages/labels/package-names.ts'
-import { CatalogResourceDisplayLabeler, modelNameIn } from '#core/messages/labels/resource-labels.ts'
+import { CatalogResourceDisplayLabeler, entryNameIn, modelNameIn } from '#core/messages/labels/resource-labels.ts'
 import type { Language } from '#core/messages/language.ts'
 import { PLACE_SEPARATOR } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
@@ -163,6 +163,7 @@ function lookupsOf(named: NamedProject): NameLookups {
       const steps = path.split(/[.[\]]+/).filter((step) => step !== '')
       return fieldSteps(fieldsOf(holder, catalog), steps, { catalog, language })?.join(PLACE_SEPARATOR)
     },
+    entry: (location) => (named.reader === 'window' ? entryNameIn(named.language, location, named.catalog) : undefined),
     actionAt({ subject, inside }) {
       if (subject.kind === 'actionTransform' && inside?.kind === 'output') {
         const transform = structure.get(subject.packageId)?.actionTransforms.get(subject.actionTransformId)

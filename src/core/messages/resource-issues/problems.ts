@@ -48,6 +48,15 @@ const DEPLOY_PROBLEMS: WordingTable<'findings:deployProblem', DeployProblem, 'co
       rows: rows.map(({ inside }) => inside.instanceId),
     }),
   ],
+  missingTargets: [
+    'chooseExistingOrAdd',
+    ({ names: missing, location, holder }, names) => ({
+      count: missing.length,
+      entry: names.entry(location),
+      names: missing,
+      holder: names.resource(holder.packageId, holder.resourceId),
+    }),
+  ],
   rowChecksUnchecked: ({ cause }, { t }) =>
     cause.kind === 'notUnderNamespace'
       ? { fact: t('findings:deploy.unsupportedRootResource'), remedy: t('validation:remedy.moveBelowNamespace') }

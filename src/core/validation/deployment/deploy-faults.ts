@@ -28,6 +28,7 @@ import { subjectOfRows } from '#core/rows/checks/finding-place.ts'
 import { writerViewsOf } from '#core/rows/composition/writer-views.ts'
 import type { InstanceIdentityFinding } from '#core/rows/identity/findings/identity-findings.ts'
 import { masterDataPropertyReads } from '#core/transforms/resource-facts/property-usages.ts'
+import { missingTargetFaults } from '#core/validation/action-targets/missing-targets.ts'
 import type { Fault } from '#core/validation/packages/findings.ts'
 import { resourceTreeFaults } from '#core/validation/resources/resource-tree-checks.ts'
 import { rowTypeFaults } from '#core/validation/types/row-type-checks.ts'
@@ -75,7 +76,10 @@ export const deployFaults = (preparation: DeployTemplatePreparation, built: Depl
         assertNever(preparation)
     }
     collectWarnings(DeployTemplatePreparation.warningsOf(preparation), 'warning', faults)
-    if (preparation.kind !== 'generationFailed') collectOpenReferences(faults)
+    if (preparation.kind !== 'generationFailed') {
+      collectOpenReferences(faults)
+      for (const fault of missingTargetFaults(built)) faults.tellFinding(fault, 'warning')
+    }
     return {
       blocking: faults.faults.filter(({ tier }) => tier === 'error'),
       others: faults.faults.filter(({ tier }) => tier !== 'error'),

@@ -114,7 +114,7 @@ function placeOfProblem(source: MasterDataProblemSource): PlaceInside | undefine
   }
   if (source.kind === 'zuqMountInvalid') return fieldPlace(source.fault)
   if (source.kind === 'mountRefused') return fieldPlace(source)
-  if (source.kind === 'deployProblem' && source.code === 'emptyCells') return source.field
+  if (source.kind === 'deployProblem' && 'field' in source) return source.field
   const warning = source.kind === 'deployProblem' && source.code === 'deployWarning' ? source.warning : undefined
   if (warning?.kind === 'settingsBuildFailed') {
     const { detail } = warning

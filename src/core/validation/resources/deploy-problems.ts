@@ -7,6 +7,7 @@ import type { EmptyCells } from '#core/deploy/template/preflight/empty-cells.ts'
 import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { MasterDataChildDrop } from '#core/transforms/binding-checks/resources/array-elements.ts'
 import type { FieldFill } from '#core/transforms/resource-facts/field-sources/field-source.ts'
+import type { MissingTargets } from '#core/validation/action-targets/missing-targets.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
 
@@ -35,6 +36,8 @@ type ProblemFields = {
   }
   /** An action needs what these cells lack. */
   readonly emptyCells: EmptyCells
+  /** An action names what nothing deployed is called. */
+  readonly missingTargets: MissingTargets
   readonly rowChecksUnchecked: { readonly cause: UncheckedRootReason }
   readonly deployRowsUnreadable: { readonly error: ApplicationError }
   /** Whatever else keeps the resource from being sent. */

@@ -28,6 +28,7 @@ import type { MasterDataResource } from '#core/model/resources/master-data-resou
 import type { BindingValidationWarning } from '#core/transforms/binding-checks/binding-warnings.ts'
 import type { MasterDataChildDrop } from '#core/transforms/binding-checks/resources/array-elements.ts'
 import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
+import { missingTargetFaults } from '#core/validation/action-targets/missing-targets.ts'
 import { fixedFieldsOf, unsentFieldsOf } from '#core/validation/catalog-rules/required-fields.ts'
 import { isDecidedByRows } from '#core/validation/catalog-rules/row-decided-children.ts'
 import { createCatalogResourceIndex, type SendingResource } from '#core/validation/catalog-rules/sending-resources.ts'
@@ -48,16 +49,24 @@ import type { MasterDataResourceId, PackageId } from '#core/values/names/identif
 import { type MasterDataProblemSource, masterDataResourceBindingProblems } from './resource-problems.ts'
 
 const faultsOfPackages = new WeakChainCache<readonly Fault[]>()
+const joinedFaults = new WeakChainCache<readonly Fault[]>()
 
 /**
  * What only a deployment finds wrong with the master data of a package, at the resources that can end it. It builds all
  * of the package's master data, unless nothing has changed from which this can follow.
  */
 export function collectPackageMasterDataIntegrity(deployed: DeployedPackage): readonly Fault[] {
+  if (deployed.pkg.masterDataResources.isEmpty) return NO_FAULTS
+  const refused = refusedMasterData(deployed)
+  const missing = missingTargetFaults(deployed)
+  if (missing.length === 0) return refused
+  return cachedComputeWeakChain(joinedFaults, [refused, missing], '', () => [...refused, ...missing])
+}
+
+function refusedMasterData(deployed: DeployedPackage): readonly Fault[] {
   const bound = requirePackageRevision(deployed.project, deployed.pkg)
   const { project, pkg } = bound
   const { catalog } = deployed
-  if (pkg.masterDataResources.isEmpty) return NO_FAULTS
   const rows = [
     ...rowsReachedByMasterData(bound),
     ...rowsOutsideDependencies(project),

@@ -14,7 +14,7 @@ import { BelowSection } from './below-section.tsx'
 import { useRowProperties } from './fields/binding-editing.ts'
 import { FieldsSection } from './fields/fields-section.tsx'
 import { RowsSection } from './rows-section.tsx'
-import { useEmptyRows } from './use-empty-rows.ts'
+import { useFindingRepair } from './use-finding-repair.ts'
 import { useMissingChild } from './use-missing-child.ts'
 
 /** The page of one resource for master data. */
@@ -41,7 +41,7 @@ function MasterDataResourceEditor({ resourceId }: { resourceId: MasterDataResour
       subject={rules.subject}
       findings={findings}
       mend={useMissingChild(draft.resource)}
-      repair={useEmptyRows()}
+      repair={useFindingRepair()}
       deletion={{ kind: 'deleteMasterDataResource', resourceId }}
       testId="master-data-resource-page"
     >

@@ -78,11 +78,11 @@ function lineOf(
     case 'parentAmbiguous':
       return { message: told(wordReport(problem.report, words)), to }
     case 'actionField':
-      return { message: placedLine(problem.fault, words, 'package'), to: placeUrl(placeOf(problem.fault)) }
     case 'targetMissing':
+      return { message: placedLine(problem.fault, words, 'package'), to: placeUrl(placeOf(problem.fault)) }
     case 'targetUndecided': {
       const model = entryName(problem.location)
-      return { message: ofRows(t(`pages:economy.problem.${problem.kind}`, { resource, count, model })), to }
+      return { message: ofRows(t('pages:economy.problem.targetUndecided', { resource, count, model })), to }
     }
     case 'targetAmbiguous': {
       const model = entryName(problem.location)

@@ -1,5 +1,5 @@
+import { amountsText } from '#core/validation/action-targets/amounts.ts'
 import type { GraphEdge, GraphNode } from '#ui/views/graph/graph.ts'
-import { amountsText } from './model/amounts.ts'
 import type { FlowEdge, FlowNode } from './model/flow-graph.ts'
 import type { EconomyNames } from './use-economy-names.ts'
 import type { VisibleGraph } from './visible-nodes.ts'

@@ -3,12 +3,13 @@ import type { DeclaredAction } from '#core/deploy/expansion/row-json/declared-ac
 import type { CapturedResourceScope } from '#core/deploy/reads/source-reads/root-scope.ts'
 import { MountedRow } from '#core/model/instances/mounted-row.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import type { Amount } from '#core/validation/action-targets/amounts.ts'
+import { type EffectTarget, EffectTargets } from '#core/validation/action-targets/effect-targets.ts'
+import { classifyInvocation } from '#core/validation/action-targets/effects.ts'
+import { keyText, LeftOutRows, ResourceEntries } from '#core/validation/action-targets/entries.ts'
+import { keysOfSentRow } from '#core/validation/action-targets/sent-rows.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
 import { ValuePath } from '#core/values/paths/property-path.ts'
-import type { Amount } from './amounts.ts'
-import { type EffectTarget, EffectTargets } from './effect-targets.ts'
-import { classifyInvocation } from './effects.ts'
-import { type KeyReader, keyText, ResourceEntries } from './entries.ts'
 import {
   type Flow,
   type FlowNode,
@@ -19,7 +20,6 @@ import {
 } from './flow-graph.ts'
 import { ProblemLog } from './flow-problems.ts'
 import type { CollectedRows, FlowRow } from './flow-rows.ts'
-import { LeftOutRows } from './left-out-rows.ts'
 
 export type DrawnFlows = {
   readonly nodes: ReadonlyMap<string, FlowNode>
@@ -43,11 +43,10 @@ export function* drawFlowRows(
     const card = cards.get(row.scope)
     if (card === undefined) continue
     nodes.set(card.id, card)
-    entries.add(row.scope.location, { nodeId: card.id, keyOf: keysOf(row) })
+    entries.add(row.scope.location, { nodeId: card.id, keyOf: keysOfSentRow(row) })
   }
 
-  const targets = new EffectTargets(entries, catalog)
-  const leftOutRows = new LeftOutRows(leftOut)
+  const targets = new EffectTargets(entries, new LeftOutRows(leftOut), catalog)
   const flows = new Map<string, Flow>()
   const found = new ProblemLog()
   for (const [index, row] of rows.entries()) {
@@ -71,21 +70,21 @@ export function* drawFlowRows(
       for (const [place, { keyOf, amount, lacksItems }] of effects.entries()) {
         if (lacksItems) found.add(card, { kind: 'itemsMissing' }, card)
         const target = targets.find(model, keyOf)
-        const unsent = target.kind === 'targetMissing' ? leftOutRows.find(target.location, keyOf) : undefined
-        if (unsent !== undefined) nodes.set(unsent.id, unsent)
-        else if (target.kind !== 'found') found.add(card, causeOf(target, nodes), card)
-        const held: Pick<FlowNode, 'id'> =
-          unsent ?? (target.kind === 'found' ? { id: target.nodeId } : placeholderOf(target, nodes))
+        if (target.kind === 'leftOut') nodes.set(target.row.id, target.row)
+        else if (target.kind === 'targetUndecided' || target.kind === 'targetAmbiguous') {
+          found.add(card, causeOf(target, nodes), card)
+        }
+        const heldId = heldIdOf(target, nodes)
         const kind = !moves || category === 'verify' ? 'affects' : category === 'acquire' ? 'gives' : 'takes'
         const field = fieldOf(invocation)
         // The same row may stand below several others; what it does there as well is drawn once.
-        const id = JSON.stringify([card.id, held.id, row.scope.resourceRef, invocation.path, place, actionName, amount])
+        const id = JSON.stringify([card.id, heldId, row.scope.resourceRef, invocation.path, place, actionName, amount])
         flows.set(id, {
           id,
           kind,
           category,
           actorId: card.id,
-          heldId: held.id,
+          heldId,
           action: { name: actionName, location: row.scope.location, field },
           ...(amount === undefined ? {} : { amount: amountIn(row, invocation, amount) }),
         })
@@ -104,9 +103,16 @@ const REALTIME = { kind: 'realtime', id: 'realtime' } as const
 const isFilledByTime = ({ service, modelName }: KvxResourceLocation): boolean =>
   service === 'stamina' && modelName === 'StaminaModel'
 
-type UnfoundTarget = Exclude<EffectTarget, { readonly kind: 'found' }>
+type Target = EffectTarget<RowNode>
+type Unclear = Extract<Target, { readonly kind: 'targetUndecided' | 'targetAmbiguous' }>
+type Unfound = Exclude<Target, { readonly kind: 'found' | 'leftOut' }>
 
-function causeOf(target: UnfoundTarget, nodes: ReadonlyMap<string, FlowNode>): ProblemCause {
+function heldIdOf(target: Target, nodes: Map<string, FlowNode>): string {
+  if (target.kind === 'found') return target.nodeId
+  return target.kind === 'leftOut' ? target.row.id : placeholderOf(target, nodes).id
+}
+
+function causeOf(target: Unclear, nodes: ReadonlyMap<string, FlowNode>): ProblemCause {
   if (target.kind !== 'targetAmbiguous') return target
   const { kind, location, nodeIds, count: candidateCount } = target
   const candidates = nodeIds.flatMap((id) => {
@@ -118,7 +124,7 @@ function causeOf(target: UnfoundTarget, nodes: ReadonlyMap<string, FlowNode>): P
   return { kind, location, candidates, candidateCount }
 }
 
-function placeholderOf({ kind, location }: UnfoundTarget, nodes: Map<string, FlowNode>): FlowNode {
+function placeholderOf({ kind, location }: Unfound, nodes: Map<string, FlowNode>): FlowNode {
   const isAmbiguous = kind === 'targetAmbiguous'
   const id = JSON.stringify(['placeholder', location.service, location.modelName, isAmbiguous])
   return entryOf(nodes, id, () => ({ kind: 'placeholder', id, location, isAmbiguous }))
@@ -141,19 +147,6 @@ function amountIn({ scope, json, invocations }: FlowRow, { path, isEmbedded }: D
         ValuePath.isWithin(path, outer),
     )
   return { value, isLeast: isMultiplied }
-}
-
-/** The keys of the row and of all that hold it; the nearest one counts. */
-function keysOf({ scope, ancestors }: FlowRow): KeyReader {
-  const scopes = [scope, ...ancestors.toReversed()]
-  return (name) => {
-    for (const { keys } of scopes) {
-      const texts: ReadonlyMap<string, Parameters<typeof keyText>[0]> = keys
-      const text = keyText(texts.get(name))
-      if (text !== undefined) return text
-    }
-    return undefined
-  }
 }
 
 /**

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
+import { amountsText } from '#core/validation/action-targets/amounts.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { directSourceOf } from '#fixtures/short-form/references.ts'
 import type { ShortMasterData, ShortProgram } from '#fixtures/short-form/resources.ts'
-import { amountsText } from './amounts.ts'
 import { EconomyFlowModel, type EconomyLevel } from './economy-flow-model.ts'
 import type { FlowNode } from './flow-graph.ts'
 import { graphOfRoles } from './roles.ts'
@@ -408,14 +408,6 @@ test('an item that exists twice is told with both', () => {
   expect(modelOf(twice).baseGraph.problems).toMatchObject([{ kind: 'targetAmbiguous', candidates }])
 })
 
-test('a resource of one entry counts among those that name what does not exist', () => {
-  const { masterData, ...core } = offering(acquire('static "gems"', 'static 1'), 'acquireActions')
-  const { mount: _, ...offers } = masterData?.Offers ?? expect.fail('the offers are there')
-  const single = { ...offers, bindings: { name: 'static "offer"' } }
-  const { problems } = modelOf({ ...core, masterData: { ...masterData, Offers: single } }).baseGraph
-  expect(problems).toMatchObject([{ kind: 'targetMissing', rows: [{ name: 'offer' }] }])
-})
-
 test('an offer that names no item has no line, and is told', () => {
   const request = { ...IN_BAG, itemName: 'Offer.goods', acquireCount: 'static 1' }
   const core = offering({ action: 'KvxInventory:AcquireItemSetByUserId', request })
@@ -430,7 +422,7 @@ test('an item that does not exist and a namespace that is not deployed are told'
   ).baseGraph
   expect(problems).toMatchObject([
     { kind: 'notDeployed', resourceId: 'md_Nameless', rows: [] },
-    { kind: 'targetMissing', resourceId: 'md_Offers', rows: [{ name: 'offer' }] },
+    { kind: 'targetMissing', resourceId: 'md_Offers', fault: { source: { names: ['gems'] } } },
   ])
 })
 

@@ -6,11 +6,11 @@ import type { KvxResourceLocation } from '#core/model/references/resource-locati
 import type { RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
 import type { MountedRowId } from '#core/rows/identity/row-selection.ts'
 import type { RowScopeIssue } from '#core/rows/row-scopes/row-scope-issue.ts'
+import type { Amount } from '#core/validation/action-targets/amounts.ts'
 import type { Fault } from '#core/validation/packages/findings.ts'
 import type { KvxServiceName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
-import type { Amount } from './amounts.ts'
 
 export type StoredRowPlace = {
   readonly authorPackageId: PackageId
@@ -137,8 +137,8 @@ export type ProblemCause =
   | { readonly kind: 'parentAmbiguous'; readonly report: MasterDataBuildWarning }
   /** A field has actions of another kind than it takes, or two that exclude each other. */
   | { readonly kind: 'actionField'; readonly fault: Fault<'masterData'> }
-  /** The project has nothing of the model with these keys. */
-  | { readonly kind: 'targetMissing'; readonly location: KvxResourceLocation }
+  /** What an action names is not deployed; the same as its resource is told. */
+  | { readonly kind: 'targetMissing'; readonly fault: Fault<'masterData'> }
   /** Some of the keys are known to the game alone. */
   | { readonly kind: 'targetUndecided'; readonly location: KvxResourceLocation }
   | {

@@ -7,12 +7,13 @@ import { ValuePath } from '#core/values/paths/property-path.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
 import { amountText, CHANGED_ITEMS, MOVING_ACTIONS, sumOfParts } from './amounts.ts'
 import { type KeyReader, keyText } from './entries.ts'
-import type { ProblemCause } from './flow-graph.ts'
 import { keysInResourceName, type TargetModel, targetModelOf } from './named-targets.ts'
 
 /** One thing that an action moves, checks or changes. */
 export type ActionEffect = {
   readonly keyOf: KeyReader
+  /** Where the request has a key. */
+  readonly pathOf: (keyName: string) => ValuePath
   readonly amount?: string | undefined
   /** The action takes a list of things, which is empty. */
   readonly lacksItems?: true
@@ -21,7 +22,7 @@ export type ActionEffect = {
 export type ClassifiedInvocation =
   /** Nobody has said what it moves. */
   | { readonly kind: 'incomplete' }
-  | { readonly kind: 'unresolved'; readonly cause: ProblemCause }
+  | { readonly kind: 'unresolved'; readonly cause: { readonly kind: 'actionUnknown' | 'requestInvalid' } }
   | {
       readonly kind: 'resolved'
       readonly actionName: UnverifiedKvxActionName
@@ -33,7 +34,7 @@ export type ClassifiedInvocation =
 
 export function classifyInvocation(invocation: DeclaredAction, catalog: Catalog): ClassifiedInvocation {
   const { actionName, request: body, runtimePaths } = invocation
-  const entry = actionName && catalog.getTransactionActionEntry(actionName)
+  const entry = actionName ? catalog.getTransactionActionEntry(actionName) : undefined
   if (actionName === undefined || entry === undefined) return { kind: 'unresolved', cause: { kind: 'actionUnknown' } }
   const assessment = ActionRequestAssessment.assess({ actionName, body, catalog, runtimePaths })
   if (assessment.kind === 'unusable') return { kind: 'unresolved', cause: { kind: 'requestInvalid' } }
@@ -65,29 +66,38 @@ function actionEffects(
   const known = <Value extends StaticValue>(path: ValuePath, value: Value | undefined): Value | undefined =>
     unknownPaths.length > 0 && ValuePath.isWithinAny(path, unknownPaths) ? undefined : value
   const keyOf: KeyReader = (name) => keyText(known([name], request[name])) ?? named.get(name)
+  const pathOf = (name: string): ValuePath => [name]
   const source = MOVING_ACTIONS[actionName] ?? CHANGED_ITEMS[actionName]
   switch (source?.kind) {
     case undefined:
-      return [{ keyOf }]
+      return [{ keyOf, pathOf }]
     case 'parameter':
-      return [{ keyOf, amount: amountText(known([source.name], request[source.name])) }]
+      return [{ keyOf, pathOf, amount: amountText(known([source.name], request[source.name])) }]
     case 'one':
-      return [{ keyOf, amount: '1' }]
+      return [{ keyOf, pathOf, amount: '1' }]
     case 'parts':
-      return [{ keyOf, amount: known([source.list], sumOfParts(request, source.list)) }]
+      return [{ keyOf, pathOf, amount: known([source.list], sumOfParts(request, source.list)) }]
     case 'items':
     case 'keys': {
       const items = known([source.list], request[source.list])
-      if (!isStaticList(items)) return [{ keyOf }]
-      if (items.length === 0) return [{ keyOf, lacksItems: true }]
+      if (!isStaticList(items)) return [{ keyOf, pathOf }]
+      if (items.length === 0) return [{ keyOf, pathOf, lacksItems: true }]
       return items.map((item, index): ActionEffect => {
         const path = [source.list, index]
         if (source.kind === 'keys') {
           const key = keyText(known(path, item))
-          return { keyOf: (name) => (name === source.key ? key : keyOf(name)), amount: '1' }
+          return {
+            keyOf: (name) => (name === source.key ? key : keyOf(name)),
+            pathOf: (name) => (name === source.key ? path : [name]),
+            amount: '1',
+          }
         }
         const ofItem = (name: string) => (isStaticObject(item) ? known([...path, name], item[name]) : undefined)
-        return { keyOf: (name) => keyText(ofItem(name)) ?? keyOf(name), amount: amountText(ofItem('count')) }
+        return {
+          keyOf: (name) => keyText(ofItem(name)) ?? keyOf(name),
+          pathOf: (name) => (ofItem(name) === undefined ? [name] : [...path, name]),
+          amount: amountText(ofItem('count')),
+        }
       })
     }
   }

@@ -2,12 +2,20 @@ import { backingModels } from '#core/catalog/actions/action-resources.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
-import type { KeyReader, ResourceEntries } from './entries.ts'
+import type { KeyReader, LeftOutRows, ResourceEntries } from './entries.ts'
 import type { TargetModel } from './named-targets.ts'
 
-export type EffectTarget =
+export type EffectTarget<Row> =
   | { readonly kind: 'found'; readonly nodeId: string }
-  | { readonly kind: 'targetMissing' | 'targetUndecided'; readonly location: KvxResourceLocation }
+  /** The project has it, but does not deploy it as it is. */
+  | { readonly kind: 'leftOut'; readonly row: Row }
+  | {
+      readonly kind: 'targetMissing'
+      readonly location: KvxResourceLocation
+      /** Absent for what stands in a namespace that the project does not deploy: another one may. */
+      readonly missing?: MissingEntry | undefined
+    }
+  | { readonly kind: 'targetUndecided'; readonly location: KvxResourceLocation }
   | {
       readonly kind: 'targetAmbiguous'
       readonly location: KvxResourceLocation
@@ -16,20 +24,31 @@ export type EffectTarget =
       readonly count: number
     }
 
+/** What a deployed namespace lacks: the thing that an action names, or the outermost one in which it should stand. */
+export type MissingEntry = {
+  readonly location: KvxResourceLocation
+  readonly keyName: string
+  readonly name: string
+  /** The card of what it should stand in. */
+  readonly holderId: string
+}
+
 const MOST_NAMED = 10
 
 /** Finds what actions move among all that a project deploys. */
-export class EffectTargets {
+export class EffectTargets<Row> {
   readonly #entries: ResourceEntries
+  readonly #leftOut: LeftOutRows<Row>
   readonly #catalog: Catalog
   readonly #standIns = new Map<string, readonly KvxResourceLocation[]>()
 
-  constructor(entries: ResourceEntries, catalog: Catalog) {
+  constructor(entries: ResourceEntries, leftOut: LeftOutRows<Row>, catalog: Catalog) {
     this.#entries = entries
+    this.#leftOut = leftOut
     this.#catalog = catalog
   }
 
-  find(target: TargetModel, keyOf: KeyReader): EffectTarget {
+  find(target: TargetModel, keyOf: KeyReader): EffectTarget<Row> {
     const { service, modelName, countedTo } = target
     const standIns = cachedCompute(this.#standIns, `${service}/${modelName}/${countedTo}`, () =>
       this.#standInsOf(target),
@@ -42,12 +61,37 @@ export class EffectTargets {
         return { kind: 'targetAmbiguous', location: standIn, nodeIds, count: others.length + 1 }
       }
       const isLast = index === standIns.length - 1
-      if (nodeId === undefined) return { kind: 'targetMissing', location: standIn }
+      if (nodeId === undefined) return this.#notFound(standIn, keyOf)
       if (isLast) return { kind: 'targetUndecided', location: standIn }
     }
     // What several actions name of one wallet is one thing, also where its namespace is missing.
     const root = this.#catalog.getService(service)?.rootModelName
     return { kind: 'targetMissing', location: { service, modelName: root ?? modelName } }
+  }
+
+  #notFound(location: KvxResourceLocation, keyOf: KeyReader): EffectTarget<Row> {
+    const row = this.#leftOut.find(location, keyOf)
+    return row === undefined
+      ? { kind: 'targetMissing', location, missing: this.#missingEntry(location, keyOf) }
+      : { kind: 'leftOut', row }
+  }
+
+  #missingEntry(location: KvxResourceLocation, keyOf: KeyReader): MissingEntry | undefined {
+    const model = this.#catalog.getModelFor(location)
+    if (model === undefined) return undefined
+    const { service } = location
+    const chain = [model, ...this.#catalog.getModelAncestry(model).ancestors]
+      .map(({ name: modelName }) => ({ service, modelName }))
+      .toReversed()
+    const found = chain.map((holder) => this.#entries.find(holder, keyOf)[0])
+    const index = found.indexOf(undefined)
+    const missing = chain[index]
+    const holderId = found[index - 1]
+    const keyName = missing && this.#catalog.getModelFor(missing)?.keyChain.orderedExternalNames.at(-1)
+    const name = keyName && keyOf(keyName)
+    return missing && holderId !== undefined && keyName && name
+      ? { location: missing, keyName, name, holderId }
+      : undefined
   }
 
   /**

@@ -64,6 +64,36 @@ export class ResourceEntries {
 
 const withCard = (cards: readonly string[], nodeId: string) => (cards.includes(nodeId) ? cards : [...cards, nodeId])
 
+/** Rows that are not deployed as they are, found by the keys that they would have themselves. */
+export class LeftOutRows<Row> {
+  readonly #byModel = new Map<
+    string,
+    { readonly names: readonly string[]; readonly byKeys: Map<string, { row: Row }> }
+  >()
+
+  constructor(rows: Iterable<LeftOutRow<Row>>) {
+    for (const { row, location, keys } of rows) {
+      if (keys.size === 0) continue
+      const { byKeys } = entryOf(this.#byModel, KvxResourceLocation.toLocationKey(location), () => ({
+        names: [...keys.keys()],
+        byKeys: new Map(),
+      }))
+      entryOf(byKeys, JSON.stringify([...keys.values()]), () => ({ row }))
+    }
+  }
+
+  find(location: KvxResourceLocation, keyOf: KeyReader): Row | undefined {
+    const ofModel = this.#byModel.get(KvxResourceLocation.toLocationKey(location))
+    return ofModel?.byKeys.get(JSON.stringify(ofModel.names.map(keyOf)))?.row
+  }
+}
+
+export type LeftOutRow<Row> = {
+  readonly row: Row
+  readonly location: KvxResourceLocation
+  readonly keys: ReadonlyMap<string, string>
+}
+
 /** Those that only the game knows tell no entries apart. */
 const keyNamesOf = (location: KvxResourceLocation, catalog: Catalog): readonly string[] =>
   (catalog.getModelFor(location)?.keyChain.orderedExternalNames ?? []).filter((name) => !isDynamicCatalogKeyName(name))

@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest'
+import { requirePackage } from '#core/model/project/project-package.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
+import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
+import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
+import type { ShortMasterData } from '#fixtures/short-form/resources.ts'
+import { missingTargetFaults } from './missing-targets.ts'
+
+const named = (model: string, name: string, parent?: string): ShortMasterData => ({
+  model,
+  bindings: { name: `static "${name}"` },
+  ...(parent === undefined ? {} : { parent }),
+})
+
+const BAG: ShortPackage = {
+  types: { Item: { properties: { label: 'string' } } },
+  rows: { Item: { sword: { label: '剣' }, potion: { label: '薬' } } },
+  masterData: {
+    Inventory: named('inventory/Namespace', 'inventory'),
+    Bag: named('inventory/SimpleInventoryModel', 'bag', 'Inventory'),
+    Items: { model: 'inventory/SimpleItemModel', parent: 'Bag', mount: 'Item', bindings: { name: 'Item.id' } },
+  },
+}
+
+type Payment = { readonly item: string; readonly namespace?: string; readonly bag?: string }
+
+/** A shop that sells each item, in the same package as the items. */
+const shopPaying = ({ item, namespace = 'inventory', bag = 'bag' }: Payment): ShortPackage => ({
+  ...BAG,
+  masterData: {
+    ...BAG.masterData,
+    Market: named('exchange/Namespace', 'market'),
+    Offers: {
+      model: 'exchange/RateModel',
+      parent: 'Market',
+      mount: 'Item',
+      bindings: { name: 'Item.id' },
+      groups: {
+        consumeActions: {
+          action: 'KvxInventory:ConsumeSimpleItemsByUserId',
+          request: {
+            namespaceName: `static "${namespace}"`,
+            inventoryName: `static "${bag}"`,
+            userId: 'static "me"',
+            'consumeCounts[0].itemName': item,
+            'consumeCounts[0].count': 'static 1',
+          },
+        },
+      },
+    },
+  },
+})
+
+test.each<[string, Payment, readonly object[]]>([
+  ['an item that exists', { item: 'static "sword"' }, []],
+  ['the ids of the items', { item: 'Item.id' }, []],
+  [
+    'a mistyped item',
+    { item: 'static "gold"' },
+    [{ names: ['gold'], location: { modelName: 'SimpleItemModel' }, holder: { resourceId: 'md_Bag' } }],
+  ],
+  ['labels in place of ids', { item: 'Item.label' }, [{ names: ['剣', '薬'] }]],
+  [
+    'an inventory that does not exist',
+    { item: 'static "sword"', bag: 'chest' },
+    [{ names: ['chest'], location: { modelName: 'SimpleInventoryModel' }, holder: { resourceId: 'md_Inventory' } }],
+  ],
+  ['what another project may have', { item: 'static "gold"', namespace: 'elsewhere' }, []],
+])('a shop that takes %s', (_, payment, told) => {
+  const project = buildProject({ core: shopPaying(payment) })
+  const { pkg } = requirePackage(project, PackageId.trusted('core'))
+  const faults = missingTargetFaults({ project, pkg, catalog })
+  expect(faults.map(({ source }) => source)).toMatchObject(told)
+  for (const { source } of faults) {
+    const parameterName = expect.stringMatching(/^consumeCounts\[0\]\.itemName$|^inventoryName$/)
+    expect(source).toMatchObject({ field: { parameterName, program: { propertyName: 'consumeActions' } } })
+  }
+})

@@ -1,0 +1,138 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
+import { masterDataRootBuild } from '#core/deploy/build/master-data-root-build.ts'
+import { placeInResource } from '#core/deploy/template/preflight/report-places.ts'
+import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
+import type { Project } from '#core/model/project/project.ts'
+import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import type { FieldPlace } from '#core/rows/checks/finding-place.ts'
+import { type Fault, NO_FAULTS } from '#core/validation/packages/findings.ts'
+import {
+  cachedCompute,
+  cachedComputeWeakChain,
+  entryOf,
+  WeakChainCache,
+} from '#core/values/collections/identity-cache.ts'
+import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
+import type { ValuePath } from '#core/values/paths/property-path.ts'
+import { EffectTargets } from './effect-targets.ts'
+import { type ActionEffect, classifyInvocation } from './effects.ts'
+import { keyText, type LeftOutRow, LeftOutRows, ResourceEntries } from './entries.ts'
+import type { TargetModel } from './named-targets.ts'
+import { keysOfSentRow, type SentNamespace, type SentRow, sentNamespaceOf } from './sent-rows.ts'
+
+/** Names that actions of a resource give although nothing that is deployed has them. */
+export type MissingTargets = {
+  readonly field: FieldPlace
+  readonly location: KvxResourceLocation
+  readonly names: readonly string[]
+  /** The resource below which they would have to be added. */
+  readonly holder: { readonly packageId: PackageId; readonly resourceId: MasterDataResourceId }
+}
+
+type MissingFault = Fault<'masterData'>
+
+const faultsOfProjects = new WeakChainCache<ReadonlyMap<PackageId, readonly MissingFault[]>>()
+
+/**
+ * Where actions of a package name things that the project should deploy and does not have: the backend takes any name. It
+ * looks at the master data of all packages.
+ */
+export function missingTargetFaults({ project, pkg, catalog }: DeployedPackage): readonly MissingFault[] {
+  const builds = Array.from(project).flatMap((holder) =>
+    holder.masterDataResources
+      .toArray()
+      .filter(({ parent, location }) => parent.kind === 'root' && catalog.getService(location.service)?.masterData)
+      .map(({ id: rootResourceId }) => masterDataRootBuild({ project, catalog, pkg: holder, rootResourceId })),
+  )
+  const found = cachedComputeWeakChain(faultsOfProjects, [project.structure, catalog, ...builds], '', () =>
+    faultsByPackage(project, catalog),
+  )
+  return found.get(pkg.id) ?? NO_FAULTS
+}
+
+function faultsByPackage(project: Project, catalog: Catalog): ReadonlyMap<PackageId, readonly MissingFault[]> {
+  const entries = new ResourceEntries(catalog)
+  const holders = new Map<string, MissingTargets['holder']>()
+  const leftOut: LeftOutRow<true>[] = []
+  const deployed = Array.from(project).flatMap((pkg) =>
+    pkg.masterDataResources.toArray().flatMap((root) => {
+      const sent = root.parent.kind === 'root' ? sentNamespaceOf(root, { project, catalog, pkg }) : undefined
+      return sent?.kind === 'deployed' ? { pkg, sent } : []
+    }),
+  )
+  for (const { pkg, sent } of deployed) {
+    for (const row of sent.rows) {
+      const { location, resourceRef: nodeId, resourceId } = row.scope
+      entries.add(location, { nodeId, keyOf: keysOfSentRow(row) })
+      holders.set(nodeId, { packageId: pkg.id, resourceId })
+    }
+    for (const { resourceId, reason, keys } of sent.build?.trace.unplaced ?? []) {
+      const location = pkg.masterDataResources.get(resourceId)?.location
+      if (location === undefined || reason.kind === 'noAction') continue
+      leftOut.push({ row: true, location, keys: keyTexts(keys) })
+    }
+  }
+  const targets = new EffectTargets(entries, new LeftOutRows(leftOut), catalog)
+  const faults = new Map<PackageId, readonly MissingFault[]>()
+  for (const { pkg, sent } of deployed) {
+    const missing = new Map<string, NamedMissing & { readonly names: Set<string> }>()
+    for (const named of namedBy(sent, catalog)) {
+      const target = targets.find(named.model, named.effect.keyOf)
+      if (target.kind !== 'targetMissing' || target.missing === undefined) continue
+      const { location, keyName, name, holderId } = target.missing
+      const holder = holders.get(holderId)
+      if (holder === undefined) continue
+      const path = named.effect.pathOf(keyName)
+      const key = JSON.stringify([named.resourceId, named.field, path, holder, location])
+      entryOf(missing, key, () => ({ ...named, path, location, holder, names: new Set<string>() })).names.add(name)
+    }
+    const found = Array.from(missing.values(), (one) => faultOf(one, { project, catalog, pkg }))
+    if (found.length > 0) faults.set(pkg.id, [...(faults.get(pkg.id) ?? []), ...found])
+  }
+  return faults
+}
+
+/** The keys as requests write them. */
+export const keyTexts = (keys: Iterable<readonly [PropertyKey, Parameters<typeof keyText>[0]]>) =>
+  new Map(Array.from(keys, ([name, value]) => [String(name), keyText(value) ?? '']))
+
+type NamedTarget = {
+  readonly resourceId: MasterDataResourceId
+  readonly actionName: string
+  /** The field of the row in which the action stands. */
+  readonly field: string
+  readonly model: TargetModel
+  readonly effect: ActionEffect
+}
+
+type NamedMissing = NamedTarget & Pick<MissingTargets, 'location' | 'holder'> & { readonly path: ValuePath }
+
+const namedByBuilds = new WeakMap<object, readonly NamedTarget[]>()
+
+/** What the actions of a namespace are about; once for each build, since requests are judged for it. */
+const namedBy = ({ rows, build }: Extract<SentNamespace, { readonly kind: 'deployed' }>, catalog: Catalog) =>
+  build === undefined ? [] : cachedCompute(namedByBuilds, build, () => rows.flatMap((row) => namedByRow(row, catalog)))
+
+const namedByRow = ({ scope, invocations }: SentRow, catalog: Catalog): readonly NamedTarget[] =>
+  invocations.flatMap((invocation) => {
+    const classified = classifyInvocation(invocation, catalog)
+    if (classified.kind !== 'resolved') return []
+    const { actionName, target: model, effects } = classified
+    const field = String(invocation.path[0] ?? '')
+    return effects.map((effect) => ({ resourceId: scope.resourceId, actionName, field, model, effect }))
+  })
+
+function faultOf(
+  { resourceId, actionName, field, path, location, names, holder }: NamedMissing & { readonly names: Set<string> },
+  built: DeployedPackage,
+): MissingFault {
+  const request = { path, actionName, holder: field }
+  const { inside } = placeInResource({ resourceId, request }, built).field
+  const place: FieldPlace = inside?.kind === 'field' ? inside : { kind: 'field', parameterName: field }
+  return {
+    family: 'masterData',
+    subject: { kind: 'masterDataResource', packageId: built.pkg.id, resourceId },
+    tier: 'warning',
+    source: { kind: 'deployProblem', code: 'missingTargets', field: place, location, names: [...names], holder },
+  }
+}
