@@ -27,7 +27,9 @@ export function useFindingRepair() {
       if (!('code' in source)) return undefined
       if (source.code === 'emptyCells') {
         const [to] = source.rows.map((row) => placeUrl(row))
-        return to && { label: t('pages:masterDataResourceEditor.openRow'), onSelect: () => navigate(to) }
+        return to === undefined
+          ? undefined
+          : { label: t('pages:masterDataResourceEditor.openRow'), onSelect: () => navigate(to) }
       }
       const place = source.code === 'missingTargets' ? placeToAdd(source) : undefined
       return (
