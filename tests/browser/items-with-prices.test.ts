@@ -18,6 +18,47 @@ const PROJECT = buildProject({
   },
 })
 
+const named = (model: string, name: string, parent?: string) => ({
+  model,
+  bindings: { name: `static "${name}"` },
+  ...(parent === undefined ? {} : { parent }),
+})
+
+const IN_BAG = { namespaceName: 'static "inventory"', inventoryName: 'static "bag"', userId: 'static "#{userId}"' }
+
+const SHOP = buildProject({
+  game: {
+    types: { Item: { properties: { label: 'string' } }, Currency: {} },
+    rows: { Item: { sword: { label: '剣' } }, Currency: { coins: {} } },
+    masterData: {
+      Inventory: named('inventory/Namespace', 'inventory'),
+      Bag: named('inventory/SimpleInventoryModel', 'bag', 'Inventory'),
+      Items: { model: 'inventory/SimpleItemModel', parent: 'Bag', mount: 'Item', bindings: { name: 'Item.id' } },
+      Market: named('exchange/Namespace', 'market'),
+      Offers: {
+        model: 'exchange/RateModel',
+        parent: 'Market',
+        mount: 'Item',
+        bindings: { name: 'Item.id' },
+        groups: {
+          consumeActions: {
+            action: 'KvxInventory:ConsumeSimpleItemsByUserId',
+            request: {
+              ...IN_BAG,
+              'consumeCounts[0].itemName': 'static "coins"',
+              'consumeCounts[0].count': 'static 5',
+            },
+          },
+          acquireActions: {
+            action: 'KvxInventory:AcquireSimpleItemsByUserId',
+            request: { ...IN_BAG, 'acquireCounts[0].itemName': 'Item.id', 'acquireCounts[0].count': 'static 1' },
+          },
+        },
+      },
+    },
+  },
+})
+
 /** Presses the key until what is sought has the focus. */
 async function goTo(page: Page, sought: Locator, key: string): Promise<void> {
   const reached = sought.and(page.locator(':focus'))
@@ -135,5 +176,35 @@ describe.skipIf(!canOpenPages())('items with prices', () => {
       ([, item, count]) => `${count} ${item}`,
     )
     expect(counts).toEqual(['50 gold', '1 shield', '100 gold', '1 sword'])
+  })
+
+  test('an item that does not exist is told before it is sent, and can be chosen or added', async ({
+    openApplication,
+    onTestFinished,
+    expect,
+  }) => {
+    const folder = await savedProjectFolder(SHOP)
+    onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
+    const application = await openApplication()
+    await openInTab(application, folder)
+    const { page } = application
+    await page.getByTestId('package-game').click()
+    const told = 'There is no simple item called "coins"'
+    await page.getByTestId('package-findings').getByText(told).click()
+    const item = page.getByTestId('field-consumeCounts[0].itemName').getByTestId('field-name')
+    await item.waitFor()
+    await page.getByTestId('findings-column').getByRole('button', { name: 'Add', exact: true }).click()
+    const dialog = page.getByRole('dialog')
+    await dialog.getByTestId('row-type').getByText('Currency').waitFor()
+    await page.keyboard.press('Escape')
+    await dialog.waitFor({ state: 'detached' })
+
+    await item.fill('')
+    await item.fill('剣')
+    await page.getByRole('option', { name: 'sword 剣' }).click()
+    expect(await item.inputValue()).toBe('sword')
+    await page.keyboard.press('Control+s')
+    await savedMark(page).waitFor()
+    await page.getByText(told).waitFor({ state: 'detached' })
   })
 })

@@ -1,9 +1,23 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { masterDataRootBuild } from '#core/deploy/build/master-data-root-build.ts'
+import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { Package } from '#core/model/packages/package.ts'
+import {
+  type MountedSite,
+  mountedSiteEffectiveProperties,
+  mountedSiteRowSourceCoordinate,
+  mountedSiteRowSourceKey,
+} from '#core/model/project/mounted-site.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import type { BindableProperty } from '#core/rows/binding-analysis/choices/bindable-properties.ts'
+import type { ChoosingResource } from '#core/rows/binding-analysis/choices/property-choices.ts'
 import { inNaturalOrder } from '#core/values/collections/ordinal-order.ts'
+import type { PropertyId } from '#core/values/names/identifiers.ts'
+import { PropertyType } from '#core/values/types/property-type.ts'
 
 type SentModel = {
   readonly project: Project
@@ -13,25 +27,89 @@ type SentModel = {
   readonly location: KvxResourceLocation
 }
 
+export type SentName = {
+  readonly name: string
+  /** The texts of its row, by which people know it. */
+  readonly texts: string
+}
+
 /**
  * The names under which resources of a model are sent, such as the items that a price can be paid in: a mistyped one
- * would go out without a word. It looks at rows, so that it is computed when a list opens.
+ * would be sent too. It looks at rows, so that it is computed when a list opens.
  */
-export function sentNamesOf({ project, pkg, catalog, location }: SentModel): readonly string[] {
+export function sentNamesOf({ project, pkg, catalog, location }: SentModel): readonly SentName[] {
   const keyField = catalog.getModelFor(location)?.keys.at(-1)?.fieldName
   if (keyField === undefined) return []
-  const names = project.dependencyGraph.getDependencyClosurePackages(pkg).flatMap((holder) =>
-    holder.masterDataResources
-      .toArray()
-      .filter(({ parent, location: { service } }) => parent.kind === 'root' && service === location.service)
-      .flatMap(({ id: rootResourceId }) => {
-        const build = masterDataRootBuild({ project, catalog, pkg: holder, rootResourceId })
-        if (build.kind === 'failure' || build.value.kind === 'refused') return []
-        return build.value.trace.rows.flatMap(({ scope, json }) => {
-          const name = KvxResourceLocation.equals(scope.location, location) ? json[keyField] : undefined
-          return typeof name === 'string' && name !== '' ? [name] : []
-        })
-      }),
+  const names = new Map<string, SentName>()
+  for (const holder of project.dependencyGraph.getDependencyClosurePackages(pkg)) {
+    const bound = requirePackage(project, holder.id)
+    const textsOf = new Map<string, readonly PropertyId[]>()
+    for (const root of holder.masterDataResources) {
+      if (root.parent.kind !== 'root' || root.location.service !== location.service) continue
+      const build = masterDataRootBuild({ project, catalog, pkg: holder, rootResourceId: root.id })
+      if (build.kind === 'failure' || build.value.kind === 'refused') continue
+      for (const { scope, json } of build.value.trace.rows) {
+        const name = KvxResourceLocation.equals(scope.location, location) ? json[keyField] : undefined
+        if (typeof name !== 'string' || name === '' || names.has(name)) continue
+        const resource = holder.masterDataResources.get(scope.resourceId)
+        const properties = textsOf.get(scope.resourceId) ?? textProperties(resource && siteOf(bound, resource))
+        textsOf.set(scope.resourceId, properties)
+        const row = scope.origin.kind === 'mounted' ? scope.origin.sourceRow?.instance : undefined
+        const texts = properties.flatMap((id) => row?.getValue(id) ?? []).filter((text) => text !== '' && text !== name)
+        names.set(name, { name, texts: texts.slice(0, MOST_TEXTS).join(' · ') })
+      }
+    }
+  }
+  return inNaturalOrder([...names.values()], ({ name }) => name)
+}
+
+const MOST_TEXTS = 2
+
+const textProperties = (site: MountedSite | undefined): readonly PropertyId[] =>
+  (site === undefined ? [] : mountedSiteEffectiveProperties(site).ordered).flatMap(({ id, type }) =>
+    type.kind === 'primitive' && type.primitiveType === 'string' ? id : [],
   )
-  return inNaturalOrder([...new Set(names)], (name) => name)
+
+function siteOf(bound: ProjectPackage, resource: MasterDataResource): MountedSite | undefined {
+  const mountPath = bound.resolveEffectiveMountPath(resource)
+  return mountPath && bound.resolveMountPathToSite(mountPath)
+}
+
+/**
+ * The property that holds what resources of a model are called: that from which they have their names, when they are made
+ * of the same rows, else the only reference to the rows that they are made of.
+ */
+export function namingProperty(
+  { location, catalog }: Pick<SentModel, 'location' | 'catalog'>,
+  choices: readonly BindableProperty[],
+  { resource, bound }: ChoosingResource,
+): BindableProperty | undefined {
+  const keyField = catalog.getModelFor(location)?.keys.at(-1)?.fieldName
+  if (keyField === undefined) return undefined
+  const named = bound.pkg.masterDataResources.toArray().flatMap((other) => {
+    const binding = KvxResourceLocation.equals(other.location, location)
+      ? other.declaredBindings.getPreferredByParameterName(keyField)
+      : undefined
+    const site = binding?.kind === 'domainProperty' ? siteOf(bound, other) : undefined
+    return site && binding?.kind === 'domainProperty' ? { site, source: binding.source } : []
+  })
+  const own = siteOf(bound, resource)
+  const rows = own && mountedSiteRowSourceKey(own)
+  const ofSameRows = named.find(({ site }) => mountedSiteRowSourceKey(site) === rows)
+  if (ofSameRows !== undefined) {
+    const key = BindingSource.identityKey(ofSameRows.source)
+    return choices.find(({ identityKey }) => identityKey === key)
+  }
+  const types = new Set(
+    named.flatMap(({ site }) => {
+      const source = mountedSiteRowSourceCoordinate(site)
+      return source?.kind === 'ordinary' ? PackageTypeKey.toKeyString(source.type) : []
+    }),
+  )
+  const [reference, ...others] = choices.filter(({ propertyType, source }) => {
+    const typeId = PropertyType.referencedTypeId(propertyType, { includeInline: false })
+    const type = typeId && bound.project.typeIndex.canonicalType(bound.pkg, typeId)
+    return source.scopes.length === 0 && type !== undefined && types.has(PackageTypeKey.toKeyString(type))
+  })
+  return others.length === 0 ? reference : undefined
 }

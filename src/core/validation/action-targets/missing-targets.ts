@@ -3,9 +3,9 @@ import { masterDataRootBuild } from '#core/deploy/build/master-data-root-build.t
 import { placeInResource } from '#core/deploy/template/preflight/report-places.ts'
 import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
 import type { Project } from '#core/model/project/project.ts'
-import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { FieldPlace } from '#core/rows/checks/finding-place.ts'
 import { type Fault, NO_FAULTS } from '#core/validation/packages/findings.ts'
+import type { MissingTargets } from '#core/validation/resources/deploy-problems.ts'
 import {
   cachedCompute,
   cachedComputeWeakChain,
@@ -19,15 +19,6 @@ import { type ActionEffect, classifyInvocation } from './effects.ts'
 import { keyText, type LeftOutRow, LeftOutRows, ResourceEntries } from './entries.ts'
 import type { TargetModel } from './named-targets.ts'
 import { keysOfSentRow, type SentNamespace, type SentRow, sentNamespaceOf } from './sent-rows.ts'
-
-/** Names that actions of a resource give although nothing that is deployed has them. */
-export type MissingTargets = {
-  readonly field: FieldPlace
-  readonly location: KvxResourceLocation
-  readonly names: readonly string[]
-  /** The resource below which they would have to be added. */
-  readonly holder: { readonly packageId: PackageId; readonly resourceId: MasterDataResourceId }
-}
 
 type MissingFault = Fault<'masterData'>
 

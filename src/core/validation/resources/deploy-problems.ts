@@ -4,12 +4,23 @@ import type { UncheckedRootReason } from '#core/deploy/build/namespaces/unchecke
 import type { OutsideViewFinding } from '#core/deploy/rows/views/outside-view-inspector.ts'
 import type { DeployTemplateWarning } from '#core/deploy/template/deploy-warnings.ts'
 import type { EmptyCells } from '#core/deploy/template/preflight/empty-cells.ts'
+import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
+import type { FieldPlace } from '#core/rows/checks/finding-place.ts'
 import type { MasterDataChildDrop } from '#core/transforms/binding-checks/resources/array-elements.ts'
 import type { FieldFill } from '#core/transforms/resource-facts/field-sources/field-source.ts'
-import type { MissingTargets } from '#core/validation/action-targets/missing-targets.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
+import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
+
+/** Names that actions of a resource give although nothing that is deployed has them. */
+export type MissingTargets = {
+  readonly field: FieldPlace
+  readonly location: KvxResourceLocation
+  readonly names: readonly string[]
+  /** The resource below which they would have to be added. */
+  readonly holder: { readonly packageId: PackageId; readonly resourceId: MasterDataResourceId }
+}
 
 type RefusedRead<Refusal> = Extract<OutsideViewFinding, { readonly refusal: Refusal }>
 

@@ -9,6 +9,10 @@ type SuggestingInputProps = {
   /** What can stand where the caret is; any other text can, too. */
   suggestions: readonly string[]
   onTake: (suggestion: string) => void
+  /** What people know it by. */
+  noteOf?: (suggestion: string) => string | undefined
+  /** Shows what there is to choose from as soon as an empty field has the focus. */
+  opensWhenEmpty?: boolean
   onFocus?: () => void
   onBlur?: () => void
   isCode?: boolean
@@ -20,7 +24,8 @@ type SuggestingInputProps = {
 
 /** A field for any text, with a list of what is probably meant. Enter takes the marked one, and Escape closes the list. */
 export function SuggestingInput(props: SuggestingInputProps) {
-  const { value, onType, suggestions, onTake, onFocus, onBlur, isCode = false, testId, ...field } = props
+  const { value, onType, suggestions, onTake, noteOf, onFocus, onBlur, isCode = false, testId, ...others } = props
+  const { opensWhenEmpty = false, ...field } = others
   /** Nothing while the list is closed. */
   const [activeIndex, setActiveIndex] = useState<number>()
   const listId = useId()
@@ -55,7 +60,10 @@ export function SuggestingInput(props: SuggestingInputProps) {
           onType(target.value, target.selectionStart ?? target.value.length)
         }}
         onKeyDown={onKeyDown}
-        onFocus={onFocus}
+        onFocus={() => {
+          onFocus?.()
+          if (opensWhenEmpty && value === '') setActiveIndex(0)
+        }}
         onClick={() => setActiveIndex(0)}
         onBlur={() => {
           setActiveIndex(undefined)
@@ -90,6 +98,7 @@ export function SuggestingInput(props: SuggestingInputProps) {
               )}
             >
               {suggestion}
+              {noteOf?.(suggestion) && <span className="ml-2 text-muted">{noteOf(suggestion)}</span>}
             </div>
           ))}
         </div>

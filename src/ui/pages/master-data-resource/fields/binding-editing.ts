@@ -1,11 +1,13 @@
 import { createContext, useMemo } from 'react'
 import type { FormulaParameter } from '#core/editing/bindings/formula-suggestions.ts'
+import { namingProperty } from '#core/editing/bindings/sent-names.ts'
 import { DomainPropertyDropdownModel } from '#core/messages/labels/property-groups.ts'
 import { sourceText } from '#core/messages/labels/property-labels.ts'
 import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
 import type { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
+import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import {
   type BindableProperty,
@@ -36,6 +38,11 @@ export type RowProperties = {
   /** All that any field could take. */
   readonly offered: () => readonly BindableProperty[]
   readonly labelOf: (source: BindingSource) => string
+  /** Of these, the one that holds what resources of the model are called. */
+  readonly namingOf: (
+    location: KvxResourceLocation,
+    choices: readonly BindableProperty[],
+  ) => BindableProperty | undefined
   /** For a list to choose from, in the same order. */
   readonly optionsOf: (properties: readonly BindableProperty[]) => readonly SearchableOption[]
   /** The formula with names. */
@@ -65,6 +72,7 @@ export const BindingEditingContext = createContext<BindingEditing>({
     choicesFor: () => [],
     offered: () => [],
     labelOf: () => '',
+    namingOf: () => undefined,
     optionsOf: () => [],
     formulaText: () => '',
   },
@@ -87,6 +95,7 @@ export function useRowProperties(resource: MasterDataResource): RowProperties {
       choicesFor: (field) => propertyChoices(field, { resource, bound }),
       offered: () => collectOfferedProperties(resource, bound),
       labelOf: (source) => sourceText(source, { resource, bound }, t),
+      namingOf: (location, choices) => namingProperty({ location, catalog }, choices, { resource, bound }),
       optionsOf: (properties) => DomainPropertyDropdownModel.build(properties, { resource, bound }, { labeler, t }),
       formulaText: (formula) => BindingExpression.renderNames(formula, () => aggregationVocabularyOf(bound)),
     }

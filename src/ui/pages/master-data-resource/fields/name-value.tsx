@@ -1,5 +1,5 @@
 import { useContext, useState } from 'react'
-import { sentNamesOf } from '#core/editing/bindings/sent-names.ts'
+import { type SentName, sentNamesOf } from '#core/editing/bindings/sent-names.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { filterOptions } from '#ui/kit/fields/option-filter.ts'
 import { SuggestingInput } from '#ui/kit/fields/suggesting-input.tsx'
@@ -22,16 +22,18 @@ export function NameValue({ location, value, onChange }: NameValueProps) {
   const catalog = useCatalogStore((state) => state.catalog)
   const { label, isInvalid, describedBy } = useContext(FieldRowContext)
   /** Made when the field gets the focus, because it looks at rows. */
-  const [names, setNames] = useState<readonly string[]>([])
-  const isWhole = names.includes(value)
-  const options = names.map((name) => ({ value: name, label: name }))
+  const [names, setNames] = useState<readonly SentName[]>([])
+  const isWhole = names.some(({ name }) => name === value)
+  const options = names.map(({ name, texts }) => ({ value: name, label: name, description: texts }))
   const hits = isWhole ? options : filterOptions(options, value)
   return (
     <SuggestingInput
       value={value}
       onType={(text) => onChange(text === '' ? null : text)}
       suggestions={hits.slice(0, MOST_NAMES).map((option) => option.label)}
+      noteOf={(suggestion) => names.find(({ name }) => name === suggestion)?.texts}
       onTake={onChange}
+      opensWhenEmpty
       onFocus={() => setNames(sentNamesOf({ project, pkg, catalog, location }))}
       aria-label={label}
       aria-invalid={isInvalid}

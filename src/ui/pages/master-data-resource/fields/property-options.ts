@@ -2,6 +2,7 @@ import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { BindableProperty } from '#core/rows/binding-analysis/choices/bindable-properties.ts'
 import type { FilledField } from '#core/rows/binding-analysis/choices/property-choices.ts'
+import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
 import type { RowProperties } from './binding-editing.ts'
@@ -9,11 +10,20 @@ import type { RowProperties } from './binding-editing.ts'
 const isNumber = (type: CatalogSchemaType): boolean =>
   type.kind === 'primitive' && PrimitiveType.isNumeric(type.primitiveType)
 
-/** What "Property" may take by itself. Ids are sent as numbers where they are some, but nobody counts with them. */
-export const sensibleChoices = (
-  choices: readonly BindableProperty[],
-  type: CatalogSchemaType,
-): readonly BindableProperty[] => (isNumber(type) ? choices.filter(({ isId }) => !isId) : choices)
+/**
+ * What "Property" may take by itself. Ids are sent as numbers where they are some, but nobody counts with them. Where a
+ * resource is named, it is that which holds such names.
+ */
+export function sensibleChoices(
+  { path, type, fillsModelRow }: FilledField,
+  rows: RowProperties,
+  service: KvxServiceName,
+): readonly BindableProperty[] {
+  const choices = rows.choicesFor({ path, type, fillsModelRow })
+  if (type.kind !== 'keyRef') return isNumber(type) ? choices.filter(({ isId }) => !isId) : choices
+  const naming = rows.namingOf({ service, modelName: type.targetModel }, choices)
+  return naming === undefined ? choices : [naming]
+}
 
 /** The list for a field. Where it takes a number, it also says why a property that holds text is not among them. */
 export function propertyOptions(field: FilledField, rows: RowProperties, t: Translate): readonly SearchableOption[] {
@@ -28,7 +38,7 @@ export function propertyOptions(field: FilledField, rows: RowProperties, t: Tran
         !isId &&
         refDisplayPath.length === 0,
     )
-  const numbers = sensibleChoices(choices, field.type)
+  const numbers = choices.filter(({ isId }) => !isId)
   const ids = choices.filter(({ isId }) => isId)
   const refused = new Set(texts.map(({ identityKey }) => identityKey))
   return rows

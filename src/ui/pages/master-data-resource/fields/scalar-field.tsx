@@ -26,7 +26,7 @@ import { sensibleChoices } from './property-options.ts'
 export function ScalarField({ field: slot, path, bindings, level = 0, label, note, end }: BindingFieldProps) {
   const t = useTranslate()
   const language = languageOf(useLanguage())
-  const { scope, isEditable, rows, edit } = useContext(BindingEditingContext)
+  const { scope, isEditable, rows, service, edit } = useContext(BindingEditingContext)
   const binding = createBindingDraftReader(bindings).at(path)
   /** Somebody has switched the field on or works in it, though nothing stands there yet. */
   const [isOpen, setIsOpen] = useState(false)
@@ -86,7 +86,7 @@ export function ScalarField({ field: slot, path, bindings, level = 0, label, not
             sources={() => offeredSources(field, source, rows)}
             onChooseSource={(newKind) => {
               if (!isSwitchableBindingKind(newKind)) return
-              const choices = sensibleChoices(rows.choicesFor(field), slot.type)
+              const choices = sensibleChoices(field, rows, service)
               const outcome = resolveBindingKindSwitch({ newKind, path, current: binding, slot, choices })
               setIsChoosing(outcome.kind === 'choose')
               setIsOpen(outcome.kind !== 'choose')
