@@ -133,7 +133,7 @@ describe.skipIf(!canOpenPages())('the rows of a type', { concurrent: true }, () 
     await cell(page, 'aces').click({ button: 'right' })
     await page.getByTestId('menu-delete-row').click()
     const notice = page.getByTestId('toast-success').filter({ hasText: 'Deleted: aces' })
-    await notice.getByRole('button', { name: 'Undo' }).click()
+    await notice.getByRole('button', { name: 'Undo' }).dblclick()
     await expect.poll(() => tableOf(page)).toEqual(before)
   })
 

@@ -26,9 +26,7 @@ const shown = (message: Message): ReactElement => (message instanceof Function ?
 /** Toasts give the focus back to what had it before; after that an action can lead it elsewhere. */
 const shownAction = ({ label, onClick }: ToastAction) => ({
   label: shown(label),
-  onClick({ currentTarget, detail: clicksInARow }: MouseEvent<HTMLButtonElement>) {
-    // The toast takes a moment to go, in which a double click would take back two edits.
-    if (clicksInARow > 1) return
+  onClick({ currentTarget }: MouseEvent<HTMLButtonElement>) {
     currentTarget.blur()
     onClick()
   },
