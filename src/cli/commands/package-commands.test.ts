@@ -269,7 +269,7 @@ test('a save tells in whole sentences which row ids have to be mended', async ()
     {
       severity: 'warning',
       message:
-        'game › Quest › a: The key of the type gives the ID "b", but the row has another. Compute the IDs anew on the page of the type.',
+        'game › Quest › a: The key of the type gives the ID "b", but the row has another. Compute the IDs anew on the page of the type, or turn off "Make the ID from properties" there.',
     },
   ])
 })

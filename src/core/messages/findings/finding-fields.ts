@@ -14,10 +14,7 @@ import { elementSteps, fieldTarget, placeUrl, subjectUrl, textStep } from './fin
 
 /** The page on which the finding is mended, with the focus on the very control; nothing as long as there is none. */
 export function findingUrl(finding: WordedFinding): string | undefined {
-  const { subject, family, source } = finding
-  // The page of the type computes all its ids anew.
-  const isOfType = family === 'cell' && source.cause.kind === 'compositeKeyIdDrift' && subject.kind === 'domainType'
-  if (isOfType) return subjectUrl(subject)
+  if (isMendedInType(finding)) return subjectUrl(finding.subject)
   return namesakesUrl(finding) ?? placeUrl(placeOf(finding), fieldOfFinding(finding), languageOfText(finding))
 }
 
@@ -35,6 +32,10 @@ export function stepsToFault(error: InstanceCellError): readonly string[] {
   const language = languageIn(error)
   return [...elementSteps(CellPlace.of(error).path), ...(language === undefined ? [] : [textStep(language)])]
 }
+
+/** The page of the type computes all its ids anew, and no cell does. */
+export const isMendedInType = ({ subject, family, source }: WordedFinding): boolean =>
+  family === 'cell' && source.cause.kind === 'compositeKeyIdDrift' && subject.kind === 'domainType'
 
 /** Where the properties with one name stand of which a resource wants to read the second; no field of its own mends it. */
 export function namesakesUrl({ family, source }: WordedFinding): string | undefined {

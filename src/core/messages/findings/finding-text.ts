@@ -10,6 +10,7 @@ import type { FindingFamily, FindingSources } from '#core/validation/packages/fi
 import { placeOf, type WordedFinding } from '#core/validation/packages/place-of.ts'
 import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
 import { RESERVED_ID } from '#core/values/names/identifiers.ts'
+import { isMendedInType } from './finding-fields.ts'
 import type { FindingNames } from './finding-names.ts'
 import { placedText, placeText, type ShownAround } from './finding-places.ts'
 import { type FindingText, textLine } from './wording-table.ts'
@@ -59,7 +60,8 @@ export function mendableText(
 /** The fact behind its place, as lists have it. On the page of the thing itself, its fields tell the remedies. */
 export function placedLine(finding: WordedFinding, names: FindingNames, shown: ShownAround): string {
   const place = placeOf(finding)
-  const isToldAtField = shown !== 'project' && shown !== 'package' && place.inside !== undefined
+  const isOnItsPage = shown !== 'project' && shown !== 'package' && place.inside !== undefined
+  const isToldAtField = isOnItsPage && !isMendedInType(finding)
   const text = isToldAtField ? findingText(finding, names).fact : findingLine(finding, names)
   return placedText(placeText(place, names, shown), text, names.t)
 }
