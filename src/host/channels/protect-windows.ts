@@ -6,6 +6,8 @@ import { describeThrown } from './describe-thrown.ts'
  * logged, and a signal to end asks the windows first.
  */
 export function protectWindows(askToQuit: () => Promise<boolean>, log: (line: string) => void = console.error): void {
+  // Who has closed the terminal reads no log: a line that cannot be written would be an error to log, for ever.
+  for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
   // Rejections that nobody handled come here, too.
   process.on('uncaughtException', (error) => {
     log(`[Program] An error that nobody caught, report ${randomUUID()}: ${describeThrown(error)}`)
