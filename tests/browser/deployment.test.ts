@@ -74,6 +74,29 @@ describe.skipIf(!canOpenPages())('a deployment from the window', { concurrent: t
     expect(stored).not.toContain(ACCOUNT.password.slice(0, 7))
   })
 
+  test('a key that was pressed before there was a plan to read sends nothing', async ({ openSample, expect }) => {
+    const { page, changes } = await openSample()
+    const early = page
+      .waitForEvent('console', (message) => message.text() === 'compared')
+      .then(() => page.keyboard.press('Enter'))
+    // The plan is drawn, and before it is painted the window is busy until the key waits for it.
+    await page.evaluate(() => {
+      const observer = new MutationObserver(() => {
+        const isCompared = document.querySelector('[data-testid=deploy-sentence]')?.textContent === ''
+        if (!isCompared) return
+        observer.disconnect()
+        console.log('compared')
+        const { scheduling } = navigator as unknown as { scheduling: { isInputPending(): boolean } }
+        while (!scheduling.isInputPending());
+      })
+      observer.observe(document.body, { subtree: true, childList: true, characterData: true })
+    })
+    await openFirstReview(page)
+    await early
+    await page.locator('[data-testid=deploy-dialog][data-phase=previewing]').waitFor()
+    expect(changes).toEqual([])
+  })
+
   test('what it deletes is named before, and a renamed package keeps its stack', async ({ openSample, expect }) => {
     const { page, folder, changes, holdAnswers } = await openSample()
     await deployForTheFirstTime(page)

@@ -465,6 +465,11 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
 
     await page.getByTestId('open-delete').focus()
     await press(page, 'Enter')
+    // Whoever opens it by a double click may have the button under the pointer.
+    await page.getByTestId('delete-confirm').hover()
+    await page.mouse.down({ clickCount: 2 })
+    await page.mouse.up({ clickCount: 2 })
+    expect(await page.getByTestId('created').textContent()).toBe('')
     await page.getByTestId('delete-confirm').focus()
     await press(page, 'Enter')
     await page.getByTestId('delete-dialog').waitFor({ state: 'detached' })

@@ -124,7 +124,8 @@ function ConfirmationContent({
           held={busy}
           aria-busy={busy}
           testId={confirmTestId}
-          onClick={confirm}
+          // The second half of the double click that opened the dialog is no answer.
+          onClick={({ detail }) => detail < 2 && confirm()}
         >
           {confirmLabel ?? t('common:button.delete')}
         </Button>
