@@ -469,7 +469,7 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
     await page.getByTestId('delete-confirm').hover()
     await page.mouse.down({ clickCount: 2 })
     await page.mouse.up({ clickCount: 2 })
-    expect(await page.getByTestId('created').textContent()).toBe('')
+    expect(await page.locator('[data-testid=delete-confirm][aria-busy=false]').count()).toBe(1)
     await page.getByTestId('delete-confirm').focus()
     await press(page, 'Enter')
     await page.getByTestId('delete-dialog').waitFor({ state: 'detached' })
