@@ -291,7 +291,19 @@ describe.skipIf(!canOpenPages())('the pages of resources', { concurrent: true },
     await timing.getByRole('switch').click()
     await timing.getByRole('combobox').click()
     await page.getByRole('option', { name: 'After a waiting time' }).click()
-    await page.getByTestId('field-lockTime').waitFor()
+
+    // After Escape a formula shows what counts, not what was typed last.
+    await page.getByTestId('field-lockTime').getByTestId('field-source').click()
+    await page.getByTestId('field-source-expression').click()
+    const formula = page.getByTestId('field-formula')
+    await formula.fill('60')
+    await page.getByTestId('field-metadata').getByRole('textbox').click()
+    await formula.click()
+    await formula.press('End')
+    await page.keyboard.type(' * 2 +')
+    expect(await formula.inputValue()).toBe('60 * 2 +')
+    await page.keyboard.press('Escape')
+    await expect.poll(() => formula.inputValue()).toBe('60')
   })
 
   test('a refused draft says why before it could be lost, and holds up nothing else', async ({

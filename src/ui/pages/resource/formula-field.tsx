@@ -22,6 +22,9 @@ type FormulaFieldProps = {
   parametersOf: () => readonly FormulaParameter[]
 }
 
+/** The text as it is typed, and how it is stored. */
+type FormulaEntry = { readonly text: string; readonly caret: number; readonly stored: string }
+
 const MOST_SUGGESTIONS = 50
 
 /** Stored with the ids of what it names and shown with names, which take their place when the field is left. */
@@ -33,7 +36,9 @@ export function FormulaField({ formula, onChange, parametersOf }: FormulaFieldPr
     () => BindingExpression.renderNames(formula, () => aggregationVocabularyOf(bound)),
     [formula, bound],
   )
-  const [typed, setTyped] = useState<{ readonly text: string; readonly caret: number }>()
+  const [entry, setEntry] = useState<FormulaEntry>()
+  // What others store in the meantime, or Escape brings back, takes the place of the typed text.
+  const typed = entry?.stored === formula.expression ? entry : undefined
   const input = useRef<HTMLInputElement>(null)
   const place = typed && formulaPlaceAt(typed.text, typed.caret)
   const suggestions =
@@ -43,8 +48,9 @@ export function FormulaField({ formula, onChange, parametersOf }: FormulaFieldPr
           (suggestion) => suggestion !== place.filter,
         )
   function type(text: string, caret: number) {
-    setTyped({ text, caret })
-    onChange(storedFormula(text, formulaTypesOf(bound)))
+    const stored = storedFormula(text, formulaTypesOf(bound))
+    setEntry({ text, caret, stored: stored.expression })
+    onChange(stored)
   }
   return (
     <SuggestingInput
@@ -58,7 +64,7 @@ export function FormulaField({ formula, onChange, parametersOf }: FormulaFieldPr
         type(taken.formula, taken.caret)
         requestAnimationFrame(() => input.current?.setSelectionRange(taken.caret, taken.caret))
       }}
-      onBlur={() => setTyped(undefined)}
+      onBlur={() => setEntry(undefined)}
       isCode
       aria-label={label}
       aria-invalid={isInvalid}
