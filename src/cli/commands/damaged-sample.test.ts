@@ -49,6 +49,8 @@ const ROLE = 'guilds/master-data/md_guildRole/resource.json'
 const CHOOSE_POLICY = 'Choose "Property" in place of "Value", then "policy".'
 const SHARED_ID = '2 rows have this ID. Give each row its own ID.'
 const NO_VALUE = 'The backend needs this field, and it has no value.'
+const ENTER_PLAYER = 'Enter "{userId}", which stands for the player for whom the action runs.'
+const ONE_USER = 'This is always the user "player", not the player for whom the action runs.'
 const LOST_PARENT =
   'The parent of the resource does not exist. Add it again below GuildKind.id (md_guildModel), then delete this one.'
 const HIDES = 'The package "Season" hides the row "master". Choose another row, or show this one again in Season.'
@@ -73,7 +75,18 @@ test.each<[string, Damage, readonly string[], readonly string[]]>([
     ['Offer › price: The type of the reference does not exist. Choose another type.'],
     ['Offer › price: The type of the reference does not exist. Choose another type.'],
   ],
-  ['a placeholder without its text', { [OFFER]: [/\{userId\}/, ''] }, [`userId: ${NO_VALUE}`], [`userId: ${NO_VALUE}`]],
+  [
+    'a placeholder without its text',
+    { [OFFER]: [/\{userId\}/, ''] },
+    [`userId: ${NO_VALUE} ${ENTER_PLAYER}`],
+    [`userId: ${NO_VALUE} ${ENTER_PLAYER}`],
+  ],
+  [
+    'a price that one user pays for everybody',
+    { [OFFER]: [/\{userId\}/, 'player'] },
+    [`userId: ${ONE_USER} ${ENTER_PLAYER}`],
+    [`userId: ${ONE_USER} ${ENTER_PLAYER}`],
+  ],
   [
     'a field without a value that a property of the rows can fill',
     { [ROLE]: [/,\s*\{\s*"kind": "domainProperty",\s*"parameterName": "policyDocument"[\s\S]*?\n {4}\}/, ''] },

@@ -66,7 +66,7 @@ function findingsOf(analysis: ResourceAnalysis): readonly string[] {
 
 const named = (bindings: object) => ({ bindings: { name: 'Item.code', kind: 'static single', ...bindings } })
 const acquire = (request: object) => ({ action: 'KvxShop:AcquirePurchaseByUserId', request })
-const purchase = { namespaceName: 'static main', userId: 'static x', itemName: 'Item.code', count: 'Item.price' }
+const purchase = { namespaceName: 'static main', userId: 'static {userId}', itemName: 'Item.code', count: 'Item.price' }
 const calculated = (expression: string) => ({ kind: 'expression', expression, inlineElements: [] })
 
 const ofItem = (groups: object) => ({ ...named({}), groups })

@@ -3,10 +3,12 @@ import { type FindingText, type WordingTable, wordedBy } from '#core/messages/fi
 import { wordRowScope } from '#core/messages/rows/row-scopes.ts'
 import { wordTransformCall } from '#core/messages/transforms/transform-errors.ts'
 import { formatDiagnosticMountLabel } from '#core/messages/type-labels.ts'
+import { USER_ID_PLACEHOLDER } from '#core/model/bindings/user-id-placeholder.ts'
 import type { ArrayMembershipBlocker } from '#core/rows/binding-access/array-membership-adoption.ts'
 import type {
   BindingValidationWarning,
   ExistencePropertyIssue,
+  ParameterPlace,
   ParentProviderIssue,
   ResourceWarning,
   SourceStateWarning,
@@ -32,14 +34,18 @@ const wordUnresolvableSource = wordedBy(
   ({ reason }: UnresolvableSource) => reason,
 )
 
+/** In a request the user is the player for whom the action runs, and only the backend knows who that is. */
+const remedyOfEmpty = ({ parameterName, actionProperty }: ParameterPlace): 'enterPlayer' | 'fillIn' =>
+  actionProperty !== undefined && parameterName === 'userId' ? 'enterPlayer' : 'fillIn'
+
 const SOURCE_STATES: WordingTable<'findings:bindingValue', SourceStateWarning, 'code'> = {
   bindingSourceUnresolvable: wordUnresolvableSource,
   zuqFormatMismatch: ['enterOtherValue'],
   requiredValueNullInSampleRow: ['enterOrKeepApart', ({ row }) => ({ row })],
   timestampValueIncompatible: ['chooseOtherProperty', ({ row }) => ({ row })],
   emptyRequiredPropertyValue: [
-    ({ row }) => (row === undefined ? 'fillIn' : 'enterOrKeepApart'),
-    ({ row }) => (row === undefined ? { context: 'unnamed' } : { row }),
+    (state) => (state.row === undefined ? remedyOfEmpty(state) : 'enterOrKeepApart'),
+    ({ row }) => (row === undefined ? { context: 'unnamed', placeholder: USER_ID_PLACEHOLDER } : { row }),
   ],
   transformNotFound: ['chooseOtherTransform'],
 }
@@ -115,10 +121,11 @@ const wordResourceWarning = wordedBy('findings:resourceWarning', RESOURCES, ({ c
 const WARNINGS: WordingTable<'findings:bindingWarning', BindingValidationWarning, 'kind'> = {
   sourceStateWarning: wordSourceState,
   transformValidationWarning: ({ transformError }, names) => wordTransformCall(transformError, names),
-  requiredPropertyMissing: ['fillIn'],
-  requiredPropertySkipped: ['fillIn'],
+  requiredPropertyMissing: [remedyOfEmpty, () => ({ placeholder: USER_ID_PLACEHOLDER })],
+  requiredPropertySkipped: [remedyOfEmpty, () => ({ placeholder: USER_ID_PLACEHOLDER })],
   typeCompatibilityWarning: ({ reason }, names) => wordIncompatibility(reason, names),
   orphanActionProperty: ['removeAction'],
+  fixedUser: ['enterPlayer', ({ user }) => ({ user, placeholder: USER_ID_PLACEHOLDER })],
   loaderConstructorLiteralIgnored: ['removeValue'],
   incompleteActionProgram: ({ structuralError }, names) => wordProgram(structuralError, names),
   resourceWarning: wordResourceWarning,

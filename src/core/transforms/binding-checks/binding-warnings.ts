@@ -199,6 +199,8 @@ export type ParameterBindingWarning =
       })
   /** The mounted type has no such action property. */
   | (ParameterPlace & { readonly kind: 'orphanActionProperty' })
+  /** A request names one player for everybody, in place of the one for whom the action runs. */
+  | (ParameterPlace & { readonly kind: 'fixedUser'; readonly user: string })
   /** No loader gives the parameter a default, so the fixed value is dropped. */
   | (ParameterPlace & { readonly kind: 'loaderConstructorLiteralIgnored' })
   | (ParameterPlace & {
@@ -221,6 +223,7 @@ const BELONGS_TO_PARAMETER: Readonly<Record<BindingValidationWarning['kind'], bo
   transformValidationWarning: true,
   typeCompatibilityWarning: true,
   orphanActionProperty: true,
+  fixedUser: true,
   loaderConstructorLiteralIgnored: true,
   incompleteActionProgram: true,
   resourceWarning: false,

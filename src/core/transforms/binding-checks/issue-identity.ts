@@ -40,6 +40,7 @@ function identityValue(issue: BindingValidationError | BindingValidationWarning)
     case 'sourceStateWarning':
     case 'typeCompatibilityWarning':
     case 'orphanActionProperty':
+    case 'fixedUser':
     case 'loaderConstructorLiteralIgnored':
     case 'incompleteActionProgram':
     case 'domainInstanceUnavailable':

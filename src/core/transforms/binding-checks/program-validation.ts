@@ -1,10 +1,14 @@
+import { isUserIdParameter } from '#core/catalog/actions/action-parameters.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
+import type { CatalogSchemaSlot } from '#core/catalog/schema/schema-type.ts'
 import { StaticValueIssue } from '#core/catalog/values/static-value-issue.ts'
 import { ACTION_PROGRAM_PATH, type ConcreteProgram } from '#core/model/bindings/action-program.ts'
+import { USER_ID_PLACEHOLDER } from '#core/model/bindings/user-id-placeholder.ts'
 import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
 import { describeActionCategoryIssue } from './action-request-schema.ts'
 import { BindingValidationResult, type ParameterBindingError } from './binding-issues.ts'
+import type { ParameterBindingWarning } from './binding-warnings.ts'
 import { validateMasterDataSchemaBindings } from './schema/schema-validation.ts'
 
 const AT_PROGRAM = { kind: 'perParameter', parameterName: ACTION_PROGRAM_PATH } as const
@@ -40,5 +44,19 @@ export function validateConcreteProgram({
     return resultOf([{ ...AT_PROGRAM, code: 'schemaUnresolved', subject: 'selectedAction', actionName, cause }])
   }
   const request = validateMasterDataSchemaBindings({ properties: slots.value, bindings: requestBindings })
-  return BindingValidationResult.of({ errors: [...nameErrors, ...request.errors], warnings: request.warnings })
+  return BindingValidationResult.of({
+    errors: [...nameErrors, ...request.errors],
+    warnings: [...request.warnings, ...fixedUsers(slots.value, requestBindings)],
+  })
 }
+
+const fixedUsers = (
+  slots: readonly CatalogSchemaSlot[],
+  bindings: ConcreteProgram['requestBindings'],
+): readonly ParameterBindingWarning[] =>
+  slots.filter(isUserIdParameter).flatMap(({ name }) => {
+    const binding = bindings.getPreferredByParameterName(name)
+    const user = binding?.kind === 'static' || binding?.kind === 'placeholder' ? binding.value : undefined
+    const isFixed = typeof user === 'string' && user !== '' && !user.includes(USER_ID_PLACEHOLDER)
+    return isFixed ? [{ kind: 'fixedUser', parameterName: name, user }] : []
+  })

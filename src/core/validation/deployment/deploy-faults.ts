@@ -30,6 +30,7 @@ import type { InstanceIdentityFinding } from '#core/rows/identity/findings/ident
 import { masterDataPropertyReads } from '#core/transforms/resource-facts/property-usages.ts'
 import { missingTargetFaults } from '#core/validation/action-targets/missing-targets.ts'
 import type { Fault } from '#core/validation/packages/findings.ts'
+import { masterDataFaults } from '#core/validation/resources/master-data-checks.ts'
 import { resourceTreeFaults } from '#core/validation/resources/resource-tree-checks.ts'
 import { rowTypeFaults } from '#core/validation/types/row-type-checks.ts'
 import { typeFaults } from '#core/validation/types/type-checks.ts'
@@ -79,6 +80,7 @@ export const deployFaults = (preparation: DeployTemplatePreparation, built: Depl
     if (preparation.kind !== 'generationFailed') {
       collectOpenReferences(faults)
       for (const fault of missingTargetFaults(built)) faults.tellFinding(fault, 'warning')
+      collectFixedUsers(faults)
     }
     return {
       blocking: faults.faults.filter(({ tier }) => tier === 'error'),
@@ -333,6 +335,15 @@ function collectOpenReferences(faults: FaultCollector): void {
         faults.tellFinding(fault, 'warning')
       }
     }
+  }
+}
+
+/** Prices and rewards that all players would share are sent as they stand. */
+function collectFixedUsers(faults: FaultCollector): void {
+  const { pkg, project, catalog } = faults.built
+  for (const fault of masterDataFaults({ bound: requirePackage(project, pkg.id), catalog })) {
+    const issue = fault.family === 'masterData' && fault.source.kind === 'bindingWarning' && fault.source.issue
+    if (issue && issue.kind === 'fixedUser') faults.tellFinding(fault, 'warning')
   }
 }
 

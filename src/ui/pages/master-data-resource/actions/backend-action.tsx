@@ -1,4 +1,4 @@
-import { useCallback, useLayoutEffect, useMemo, useRef } from 'react'
+import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { isUserIdParameter } from '#core/catalog/actions/action-parameters.ts'
 import {
   type FormField,
@@ -61,6 +61,7 @@ export function BackendAction({ draft, rows, scope, program }: BackendActionProp
   const fields = schema.kind === 'success' ? schema.value : NO_FIELDS
   const groupOf = useFieldGroups(bindings)
   const resources = useRequestResources(pkg.id, actionName)
+  const isFilled = (field: FormField) => isFilledByBackend(field, groupOf(field.name))
   const chosen = keyResourceOf(bindings, resources, resource.resourceLinks.resourceRef, pkg.id)
   const service = catalog.getTransactionActionEntry(actionName)?.service.serviceName ?? resource.location.service
   const scopeKey = scopeKeyOf(scope)
@@ -93,7 +94,9 @@ export function BackendAction({ draft, rows, scope, program }: BackendActionProp
     }),
     [scopeKey, isEditable, service, rows, keyValues, editRequest],
   )
-  const shown = visibleFields(fields, { bindings }).filter((field) => !isFilledByBackend(field, groupOf(field.name)))
+  // Whoever enters the player sees the entry until the page is shown anew.
+  const [hadOpenUser] = useState(() => fields.some((field) => isUserIdParameter(field) && !isFilled(field)))
+  const shown = visibleFields(fields, { bindings }).filter((field) => hadOpenUser || !isFilled(field))
   return (
     <BindingEditingContext value={editing}>
       {resources.length > 0 && isEditable && (

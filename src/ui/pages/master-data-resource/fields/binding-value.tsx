@@ -1,5 +1,4 @@
 import { useContext } from 'react'
-import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import { DomainPropertyBinding, type RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import type { FilledField } from '#core/rows/binding-analysis/choices/property-choices.ts'
@@ -10,9 +9,9 @@ import { FieldRowContext } from '#ui/pages/resource/field-row.tsx'
 import { FormulaField } from '#ui/pages/resource/formula-field.tsx'
 import { PropertyField } from '#ui/pages/resource/property-list.tsx'
 import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
-import { TextValueEditor } from '#ui/pages/value-editors/text-value-editor.tsx'
 import { BindingEditingContext } from './binding-editing.ts'
 import { NameValue } from './name-value.tsx'
+import { PlaceholderValue } from './placeholder-value.tsx'
 import { propertyOptions } from './property-options.ts'
 import { ResourceKeyText } from './resource-key-text.tsx'
 
@@ -29,8 +28,6 @@ type BindingValueProps = {
 }
 
 const isStaticContainer = (value: StaticValue): boolean => typeof value === 'object' && value !== null
-
-const TEXT: CatalogSchemaType = { kind: 'primitive', primitiveType: 'string' }
 
 /** The editor for what the source of a field needs. */
 export function BindingValue({ field, name, binding, isChoosing, onChange, onChosen }: BindingValueProps) {
@@ -66,13 +63,9 @@ export function BindingValue({ field, name, binding, isChoosing, onChange, onCho
       ) : null
     case 'placeholder':
       return (
-        <TextValueEditor
-          label={label}
-          type={TEXT}
+        <PlaceholderValue
           value={binding?.kind === 'placeholder' ? binding.value : ''}
-          onChange={(value) => onChange({ kind: 'placeholder', parameterName: path, value: String(value ?? '') })}
-          invalid={isInvalid}
-          compact
+          onChange={(value) => onChange({ kind: 'placeholder', parameterName: path, value })}
         />
       )
     case 'resourceKey':
