@@ -17,6 +17,16 @@ const OFFER = 'goods/master-data/md_offer/resource.json'
 const HIDDEN = { overrides: {}, suppressed: true }
 const LIMIT = { overrides: { prop_maxMembers: 150 }, suppressed: false }
 
+const SAME_KEY = 'Several resources send a row with the same key: "bag"'
+const BAG_COPY = {
+  id: 'md_bag_copy',
+  location: { service: 'inventory', modelName: 'InventoryModel' },
+  parent: { kind: 'direct', parentId: 'md_inventory' },
+  declaredBindings: Object.entries({ name: 'bag', initialCapacity: 50, maxCapacity: 100 }).map(
+    ([parameterName, value]) => ({ kind: 'static', parameterName, value }),
+  ),
+}
+
 /** Texts of files with what stands there instead, and whole files that are added. */
 type Damage = Readonly<Record<string, readonly [written: RegExp, instead: string] | object>>
 
@@ -94,6 +104,12 @@ test.each<[string, Damage, readonly string[], readonly string[]]>([
     [`policyDocument: ${NO_VALUE} ${CHOOSE_POLICY}`],
   ],
   ['a parent that is gone', { [ROLE]: [/"md_guildModel"/, '"md_guildKind"'] }, [LOST_PARENT], [LOST_PARENT]],
+  [
+    'a resource that was copied with its name',
+    { 'goods/master-data/md_bag_copy/resource.json': BAG_COPY },
+    [SAME_KEY],
+    ['Delete what has nothing below it: ', SAME_KEY, SAME_KEY],
+  ],
   [
     'a dependency that is missing',
     { 'guilds/package.json': [/"dependencies": \{[^}]*\}/, '"dependencies": {}'] },

@@ -18,11 +18,18 @@ const KEY_METADATA: WordingTable<'findings:keyMetadata', KeyMetadataReason, 'kin
 
 const wordKeyMetadata = wordedBy('findings:keyMetadata', KEY_METADATA, ({ kind }: KeyMetadataReason) => kind)
 
+/** Of rows that are sent with one key. */
+export const isOfSeveralResources = (rows: readonly { readonly resourceId: string }[]): boolean =>
+  new Set(rows.map(({ resourceId }) => resourceId)).size > 1
+
 const BUILD_ERRORS: WordingTable<'findings:build', SingleBuildError, 'kind'> = {
   parseElementTypeFailed: ['updateVarn', ({ elementName }) => ({ list: elementName })],
   duplicateKey: [
-    'giveRowsOwnKeys',
-    ({ keyValues }) => ({ keys: Array.from(keyValues, ([name, value]) => shownValue(value, [name])) }),
+    (error) => (isOfSeveralResources(error.rows) ? 'giveRowsOwnKeysOrKeepResource' : 'giveRowsOwnKeys'),
+    ({ keyValues, rows }) => ({
+      context: isOfSeveralResources(rows) ? 'ofResources' : undefined,
+      keys: Array.from(keyValues, ([name, value]) => shownValue(value, [name])),
+    }),
   ],
   missingKeyField: ['fillIn'],
   compositeKeyMetadataUnsupported: ({ reason }, names) => wordKeyMetadata(reason, names),

@@ -3,6 +3,7 @@ import { wordCompositionFailure } from '#core/messages/domain-type/compositions.
 import { wordUnhostedRows } from '#core/messages/domain-type/type-issues.ts'
 import { wordError } from '#core/messages/errors/application-error-texts.ts'
 import { type Remedy, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { RowWithholding } from '#core/rows/composition/withheld-rows.ts'
 import type { PackageIssue } from '#core/validation/packages/package-issues.ts'
 
@@ -41,10 +42,12 @@ const PACKAGE_ISSUES: WordingTable<'findings:packageIssue', PackageIssue, 'kind'
     }),
   ],
   duplicateResources: [
-    'keepOne',
-    ({ resources }, names) => ({
-      resources: resources.map((ref) => names.resource(ref.sourcePackageId, ref.resourceId)),
-    }),
+    ({ bare }) => (bare.length === 0 ? 'keepOne' : 'deleteBare'),
+    ({ resources, bare }, names) => {
+      const named = (refs: readonly ExternalResourceRef[]) =>
+        refs.map((ref) => names.resource(ref.sourcePackageId, ref.resourceId))
+      return { resources: named(resources), bare: named(bare) }
+    },
   ],
 }
 

@@ -1,6 +1,7 @@
 import { wordBindingError } from '#core/messages/bindings/binding-errors.ts'
 import { wordBindingWarning } from '#core/messages/bindings/binding-warnings.ts'
 import { wordResourceStructure } from '#core/messages/bindings/structure.ts'
+import { isOfSeveralResources } from '#core/messages/deploy/build-errors.ts'
 import { wordTemplateWarning } from '#core/messages/deploy/fault-words.ts'
 import { wordError } from '#core/messages/errors/application-error-texts.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
@@ -17,9 +18,6 @@ const ZUQ_MOUNTS: WordingTable<'validation:refusal.zuqFieldMount', ZuqMountFault
 }
 
 const wordZuqMount = wordedBy('validation:refusal.zuqFieldMount', ZUQ_MOUNTS, ({ code }: ZuqMountFault) => code)
-
-const isOfSeveralResources = (rows: readonly { readonly resourceId: string }[]): boolean =>
-  new Set(rows.map(({ resourceId }) => resourceId)).size > 1
 
 const DEPLOY_PROBLEMS: WordingTable<'findings:deployProblem', DeployProblem, 'code'> = {
   duplicateRowKey: [

@@ -1,6 +1,7 @@
 import type { Package } from '#core/model/packages/package.ts'
 import { declaredRangesNotMet } from '#core/model/project/installation/declared-ranges.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import { ParentRef, type ResourceId } from '#core/model/references/parent-ref.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import { dupKeyForMasterData, dupKeyForUserData } from '#core/rows/checks/resource-duplicates.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
@@ -48,7 +49,13 @@ function duplicateResources(pkg: Package): readonly PackageIssue[] {
     })),
   ]
   const groups = Map.groupBy(keyed, ({ key, ref }) => `${ref.resourceKind}/${key}`)
-  return Array.from(groups.values()).flatMap((group): readonly PackageIssue[] =>
-    group.length === 1 ? [] : [{ kind: 'duplicateResources', counted: false, resources: group.map(({ ref }) => ref) }],
+  const parents = new Set<ResourceId | undefined>(
+    [...pkg.masterDataResources, ...pkg.userDataResources].map(({ parent }) => ParentRef.parentId<ResourceId>(parent)),
   )
+  return Array.from(groups.values()).flatMap((group): readonly PackageIssue[] => {
+    if (group.length === 1) return []
+    const resources = group.map(({ ref }) => ref)
+    const bare = resources.filter(({ resourceId }) => !parents.has(resourceId))
+    return [{ kind: 'duplicateResources', counted: false, resources, bare: bare.length < resources.length ? bare : [] }]
+  })
 }

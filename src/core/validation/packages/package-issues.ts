@@ -45,7 +45,11 @@ type IssueFields = {
   readonly dependencyNotInProject: { readonly source: MissingDependency }
   readonly declaredRangeNotMet: UnmetRange
   /** Resources that say the same, each but for its id and parent. */
-  readonly duplicateResources: { readonly resources: readonly ExternalResourceRef[] }
+  readonly duplicateResources: {
+    readonly resources: readonly ExternalResourceRef[]
+    /** Those with nothing below them, where others have something. */
+    readonly bare: readonly ExternalResourceRef[]
+  }
 }
 
 /** Something is wrong with a package as a whole. Only what is counted adds to the number of its errors. */

@@ -1,6 +1,7 @@
 import { fieldOf, placeOfField } from '#core/deploy/template/preflight/report-places.ts'
 import type { ActionTransformStructuralIssue } from '#core/model/action-transforms/transform-structure.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
+import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
 import { CellPlace, type FindingPlace, type PlaceInside } from '#core/rows/checks/finding-place.ts'
 import type { ActionPropertyTransformDiagnostic } from '#core/transforms/transform-checks/overlays/overlay-transform-diagnostics.ts'
@@ -18,12 +19,24 @@ export type WordedFinding = {
 
 /** Where the finding is mended. */
 export function placeOf(finding: WordedFinding): FindingPlace {
-  const { subject, family, source } = finding
+  const { family, source } = finding
+  const subject = subjectOf(finding)
   const inside = placeInside(finding)
   if (inside === undefined) return { subject }
   if (family === 'cell') return { subject, inside, rowType: source.rowType }
   const isUnhosted = family === 'package' && source.kind === 'unhostedRow'
   return isUnhosted ? { subject, inside, rowType: source.row.type } : { subject, inside }
+}
+
+/** Of several resources that are the same, one that can be deleted. */
+function subjectOf({ subject, family, source }: WordedFinding): ProblemSubject {
+  if (family !== 'package' || source.kind !== 'duplicateResources') return subject
+  const ref = source.bare[0] ?? source.resources.at(-1)
+  if (ref === undefined) return subject
+  const { sourcePackageId: packageId } = ref
+  return ref.resourceKind === 'masterData'
+    ? { kind: 'masterDataResource', packageId, resourceId: ref.resourceId }
+    : { kind: 'userDataResource', packageId, resourceId: ref.resourceId }
 }
 
 function placeInside({ family, source }: WordedFinding): PlaceInside | undefined {
