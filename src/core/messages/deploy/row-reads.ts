@@ -14,6 +14,7 @@ import type { ZuqAssemblyIssue } from '#core/rows/binding-analysis/zuq-keys/zuq-
 import type { TypeReference } from '#core/rows/identity/instance-view.ts'
 import type { ExpressionEvaluationError } from '#core/values/expressions/parsed-expression.ts'
 import type { ReferenceBlocker } from '#core/values/expressions/row-evaluation.ts'
+import { nearestName } from '#core/values/names/nearest-name.ts'
 
 const typeOf = ({ label }: TypeReference, names: FindingNames): string => names.type(label)
 
@@ -127,7 +128,17 @@ const FORMULA_VALUES: WordingTable<'findings:formulaValue', ReferenceBlocker, 'r
   invalidValueType: ['correctFormulaValues', ({ unresolvedRef }) => ({ field: unresolvedRef })],
   bindingNotReadable: ['correctFormula', ({ unresolvedRef }) => ({ field: unresolvedRef })],
   upstreamSkipped: ['correctOthers', ({ unresolvedRef }) => ({ field: unresolvedRef })],
-  noBinding: ['correctFormula', ({ unresolvedRef }) => ({ field: unresolvedRef })],
+  noBinding: [
+    ({ unresolvedRef, numbers }) => {
+      if (nearestName(unresolvedRef, numbers) !== undefined) return 'changeTo'
+      return numbers.length === 0 ? 'correctFormula' : 'readInstead'
+    },
+    ({ unresolvedRef, numbers }) => ({
+      field: unresolvedRef,
+      name: nearestName(unresolvedRef, numbers),
+      fields: numbers,
+    }),
+  ],
 }
 
 /** Why a formula cannot use what it reads. */

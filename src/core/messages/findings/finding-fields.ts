@@ -1,8 +1,8 @@
 import { AppRoutes, type FieldTarget, linkTo } from '#core/contract/app-routes.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import type { NameTaken } from '#core/rows/binding-analysis/sources/source-issues.ts'
-import type { InstanceCellError } from '#core/rows/checks/cell-causes.ts'
 import { CellPlace } from '#core/rows/checks/finding-place.ts'
+import type { InstanceCellCause, InstanceCellError } from '#core/rows/checks/cell-causes.ts'
 import type { ArgumentPlace } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import type { TransformFinding } from '#core/validation/packages/findings.ts'
 import { placeOf, type WordedFinding } from '#core/validation/packages/place-of.ts'
@@ -11,9 +11,12 @@ import type { UserDataFinding } from '#core/validation/resources/user-data-findi
 import type { ValidationCode } from '#core/values/errors/validation-code.ts'
 import type { TransformParameterName } from '#core/values/names/names.ts'
 import { elementSteps, fieldTarget, placeUrl, subjectUrl, textStep } from './finding-places.ts'
+import type { FindingNames } from './finding-names.ts'
 
 /** The page on which the finding is mended, with the focus on the very control; nothing as long as there is none. */
-export function findingUrl(finding: WordedFinding): string | undefined {
+export function findingUrl(finding: WordedFinding, names: Pick<FindingNames, 'isAdded'>): string | undefined {
+  const hiddenRow = finding.family === 'cell' ? hiddenRowUrl(finding.source.cause, names) : undefined
+  if (hiddenRow !== undefined) return hiddenRow
   if (isMendedInType(finding)) return subjectUrl(finding.subject)
   return namesakesUrl(finding) ?? placeUrl(placeOf(finding), fieldOfFinding(finding), languageOfText(finding))
 }
@@ -51,6 +54,19 @@ function takenNameIn(source: MasterDataProblemSource): NameTaken['nameTaken'] {
   const fault = 'transformError' in issue ? issue.transformError : issue
   const reason = 'issue' in fault ? fault.issue : fault
   return 'nameTaken' in reason ? reason.nameTaken : undefined
+}
+
+/** The table in which a row that a reference needs can be shown again; nothing when its packages cannot be edited. */
+function hiddenRowUrl(cause: InstanceCellCause, { isAdded }: Pick<FindingNames, 'isAdded'>): string | undefined {
+  if (cause.kind !== 'missingRef' && cause.kind !== 'refTargetNotSent') return undefined
+  const hiders =
+    cause.kind === 'missingRef'
+      ? (cause.hiddenBy ?? [])
+      : cause.withheldBy.filter(({ withholds }) => withholds.includes('hides'))
+  const { refId: row, targetRowType: type } = cause
+  const [hider] = hiders
+  if (hider === undefined || type === undefined || hiders.some(({ packageId }) => isAdded(packageId))) return undefined
+  return linkTo(AppRoutes.masterDataViewUrl(hider.packageId, type.domainTypeId, { owner: type.packageId, row }))
 }
 
 /** On the page of a resource or a transform. */

@@ -63,7 +63,9 @@ type StoredValueFields = {
 /** Why a stored reference names no row, or more than one. */
 type ReferenceFields = {
   readonly refIdInvalid: { readonly refId: string }
-  readonly missingRef: StoredReference & Read & { readonly hiddenBy?: readonly PackageRef[] }
+  /** The packages and the type are known of a row that is merely hidden. */
+  readonly missingRef: StoredReference &
+    Read & { readonly hiddenBy?: readonly PackageRef[]; readonly targetRowType?: PackageTypeKey }
   readonly refTargetNotSent: StoredReference &
     Read & { readonly targetRowType: PackageTypeKey; readonly withheldBy: readonly WithholdingPackage[] }
   readonly refTargetOutsideDependencies: StoredReference & { readonly authorPackages: readonly PackageRef[] }

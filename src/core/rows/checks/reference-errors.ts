@@ -19,7 +19,7 @@ import {
 import type { PropertyName } from '#core/values/names/names.ts'
 import { BindingHint } from '#core/values/types/binding-hint.ts'
 import { PropertyValue } from '#core/values/types/property-value.ts'
-import type { ReadBy, ReferenceCause } from './cell-causes.ts'
+import type { InstanceCellCause, ReadBy, ReferenceCause } from './cell-causes.ts'
 import { type ProjectCompositionFailure, projectRowIdentityDisabledFailure } from './composition-failure.ts'
 import { instanceValidationTierOf, REF_SEVERITY } from './validation-tiers.ts'
 
@@ -46,11 +46,13 @@ export const collectRefProperties = (
     return [{ kind, id, name, targetTypeId: element.targetTypeId, declaration: declarationOf(property) }]
   })
 
+type HiddenTarget = Pick<Extract<InstanceCellCause, { readonly kind: 'missingRef' }>, 'hiddenBy' | 'targetRowType'>
+
 /** What an id names among the rows of a reference's target type. */
 export type ReferenceOutcome =
   | { readonly kind: 'unique' }
   /** Perhaps only because packages hide it. */
-  | { readonly kind: 'missing'; readonly hiddenBy?: readonly PackageRef[] }
+  | { readonly kind: 'missing'; readonly hidden?: HiddenTarget }
   | {
       readonly kind: 'notSent'
       readonly rowType: PackageTypeKey
@@ -100,8 +102,11 @@ function outcomeOf(context: CompositeIdentityContext, reference: Reference): Ref
     case 'notSent':
       return { kind: 'notSent', rowType: match.rowType, withheldBy: match.withheldBy }
     case 'missing': {
-      const hiddenBy = 'hiddenBy' in match ? match.hiddenBy.map((id) => viewer.project.packageRef(id)) : undefined
-      if (view === 'deploy' || hiddenBy !== undefined) return { kind: 'missing', hiddenBy }
+      if ('hiddenBy' in match) {
+        const hiddenBy = match.hiddenBy.map((id) => viewer.project.packageRef(id))
+        return { kind: 'missing', hidden: { hiddenBy, targetRowType: match.rowType } }
+      }
+      if (view === 'deploy') return { kind: 'missing' }
       // Rows of other packages are unknown to this view, but worth naming.
       const deployed = CompositeIdentityContext.forPackage(viewer.pkg, viewer.project, 'deploy')
       return outsideOutcome(deployed, deployed.matchRef(reference)) ?? { kind: 'missing' }
@@ -182,7 +187,7 @@ export function refResolutionFailure(
         kind: 'missingRef',
         refId,
         targetType,
-        ...(outcome.hiddenBy && { hiddenBy: outcome.hiddenBy }),
+        ...outcome.hidden,
         readBy: readByOf(refId),
       }
     case 'notSent': {

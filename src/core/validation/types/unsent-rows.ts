@@ -88,9 +88,13 @@ function unsentRowsOf({ pkg, project }: ProjectPackage, type: PackageTypeKey): r
 function disputedProperty(project: Project, type: PackageTypeKey, conflicts: readonly RowCompositionConflict[]) {
   const [conflict, ...others] = conflicts
   if (conflict?.kind !== 'siblingOverlay' || conflict.propertyId === 'suppression' || others.length > 0) return {}
-  const { packageIds, propertyId } = conflict
+  const { packageIds, propertyId, rowId } = conflict
   const propertyName = writerViewsOf(project, type).declaredProperty(packageIds, propertyId)?.name
-  return propertyName === undefined ? {} : { property: { propertyId, propertyName } }
+  const values = packageIds.map((packageId) => {
+    const change = project.getPackage(packageId)?.overlayInstances.get(type, rowId)
+    return { packageId, value: change?.overrides.get(propertyId) }
+  })
+  return propertyName === undefined ? {} : { property: { propertyId, propertyName }, values }
 }
 
 /** The packages that disagree on a row. */

@@ -94,9 +94,10 @@ test.each([
 })
 
 test('a reference that nothing binds, and a failed expression, block what reads them', () => {
-  const { warnings } = expand({ a: '$gone', b: '1 / 0', c: '$b' }, rowState({}, { aggregation }))
+  const row = rowState({ price: 5, title: 'Sword' }, { aggregation })
+  const { warnings } = expand({ a: '$gone', b: '1 / 0', c: '$b' }, row)
   expect(warnings).toMatchObject([
-    { parameterName: 'a', unresolvedRef: 'gone', reason: 'noBinding' },
+    { parameterName: 'a', unresolvedRef: 'gone', reason: 'noBinding', numbers: ['price'] },
     { kind: 'expressionEvalError', parameterName: 'b', error: { code: 'EXPR_DIVISION_BY_ZERO' } },
     { parameterName: 'c', unresolvedRef: 'b', reason: 'upstreamSkipped' },
   ])

@@ -34,7 +34,9 @@ export type UnreadableValue =
 
 export type ReferenceBlocker = { readonly unresolvedRef: string } & (
   | UnreadableValue
-  | { readonly reason: 'upstreamSkipped' | 'noBinding' }
+  | { readonly reason: 'upstreamSkipped' }
+  /** Nothing of this name has a value; `numbers` are the names that could be read instead. */
+  | { readonly reason: 'noBinding'; readonly numbers: readonly string[] }
 )
 
 export type CollectedExpression = {
@@ -225,7 +227,10 @@ function checkReferenceBlockers(
     if (skippedParameters.has(unresolvedRef)) return { unresolvedRef, reason: 'upstreamSkipped' }
     const unreadable = unreadableValues.get(unresolvedRef)
     if (unreadable !== undefined) return { unresolvedRef, ...unreadable }
-    if (!resolvedValues.has(unresolvedRef)) return { unresolvedRef, reason: 'noBinding' }
+    if (!resolvedValues.has(unresolvedRef)) {
+      const numbers = Array.from(resolvedValues).flatMap(([name, value]) => (typeof value === 'number' ? [name] : []))
+      return { unresolvedRef, reason: 'noBinding', numbers }
+    }
   }
   return undefined
 }

@@ -70,7 +70,7 @@ const wordingWith = (names: FindingNames): FindingWording => ({
   findingText: (finding) => findingText(finding, names),
   findingLine: (finding) => findingLine(finding, names),
   placeText: (place, shown) => placeText(place, names, shown),
-  lineIn: (shown) => (finding) => lineOf(finding, placedLine(finding, names, shown)),
+  lineIn: (shown) => (finding) => lineOf(finding, placedLine(finding, names, shown), findingUrl(finding, names)),
   laidTransformLine: (diagnostic) => textLine(wordLaidTransform(diagnostic, names), names.t),
   tableIssueLine: (issue) => textLine(formatInstanceResolutionIssue(issue, names), names.t),
   rowConflictLine: (conflict) => textLine(formatRowCompositionConflict(conflict, names), names.t),
@@ -79,11 +79,11 @@ const wordingWith = (names: FindingNames): FindingWording => ({
   stackNameLine: (refusal) => textLine(formatDeployStackNameRefusal(refusal, names), names.t),
 })
 
-const lineOf = (finding: Finding, message: string): DiagnosticLine => ({
+const lineOf = (finding: Finding, message: string, to?: string): DiagnosticLine => ({
   key: finding.key,
   severity: SEVERITIES[finding.tier],
   message,
-  to: findingUrl(finding),
+  to,
 })
 
 const deployLineOf = ({ key, tier, place, rows, finding }: DeployLine, message: string): DiagnosticLine => ({

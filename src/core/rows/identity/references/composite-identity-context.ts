@@ -39,7 +39,12 @@ import { type IndexMatch, indexRows, type RowIndex } from './reference-index.ts'
 export type RefMatch =
   | IndexMatch
   /** Packages hide the row, and the viewer knows it. */
-  | { readonly kind: 'missing'; readonly rows: readonly []; readonly hiddenBy: readonly PackageId[] }
+  | {
+      readonly kind: 'missing'
+      readonly rows: readonly []
+      readonly rowType: PackageTypeKey
+      readonly hiddenBy: readonly PackageId[]
+    }
   /** Packages disagree on the row, so that there is none. */
   | { readonly kind: 'conflicted'; readonly row: ConflictedRow }
   /** The package sees the row, but it is not deployed under that id. */
@@ -369,7 +374,7 @@ function matchRef({ type, resolved, rows, index, hidden, seenIndex, withheld }: 
   if (conflicted) return { kind: 'conflicted', row: conflicted }
   if (named === undefined || named.length === 0) {
     const hiddenBy = id.kind === 'success' && match.kind === 'missing' ? hidden.get(id.value) : undefined
-    return hiddenBy === undefined ? match : { kind: 'missing', rows: [], hiddenBy }
+    return hiddenBy === undefined ? match : { kind: 'missing', rows: [], rowType: type, hiddenBy }
   }
   return { kind: 'notSent', rowType: type, withheldBy: withholdingPackages(named, resolved.identity.compositeKey) }
 }
