@@ -186,7 +186,7 @@ test.each<[string, ShortProject, string]>([
         rows: { Rate: { daily: { prize: 'sword' } } },
       },
     },
-    'Rate › prize: The package "season" hides the row "sword". Show this one again in season, or choose another row. Rows: daily',
+    'Rate › prize: The package "season" hides the row "sword". Show the row again in season, or choose another one. Rows: daily',
   ],
   [
     'a gap in a fixed list',
