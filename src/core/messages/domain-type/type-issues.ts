@@ -1,7 +1,6 @@
 import { type FindingNames, packagesInvolved } from '#core/messages/findings/finding-names.ts'
 import { type FindingText, type Remedy, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
-import { formatRowCompositionConflict } from '#core/messages/rows/row-conflicts.ts'
-import { shownValue } from '#core/messages/shown-value.ts'
+import { formatRowCompositionConflict, givenValues } from '#core/messages/rows/row-conflicts.ts'
 import { nameOfGoneType } from '#core/messages/type-labels.ts'
 import type { DuplicateCanonicalOverlay } from '#core/model/project/types/declaration-roots.ts'
 import type { AssetStorageReason } from '#core/validation/types/asset-issues.ts'
@@ -144,13 +143,9 @@ const TYPE_ISSUES: WordingTable<'findings:typeIssue', TypeIssue, 'kind'> = {
     const text = wordRowConflicts({ kind: 'rowCompositionConflicts', conflicts }, names)
     // Where one row alone is disputed, its place names it.
     if (first === undefined || others.length > 0) return text
-    const isShort = values.every(({ value }) => typeof value !== 'object')
-    if (property === undefined || !isShort) return { ...text, fact: formatRowCompositionConflict(first, names).fact }
-    const packages = values.map(({ packageId, value }) => {
-      const note = shownValue(value, [property.propertyName])
-      return names.t('common:label.noted', { name: names.package({ packageId }), note })
-    })
-    return { ...text, fact: names.t('findings:rowConflict.siblingOverlay', { packages: names.list(packages) }) }
+    if (property === undefined) return { ...text, fact: formatRowCompositionConflict(first, names).fact }
+    const packages = names.list(givenValues({ ...property, values }, names))
+    return { ...text, fact: names.t('findings:rowConflict.siblingOverlay', { packages }) }
   },
   valuesOfAbsentMembers: ['removeOldValues', ({ members }) => ({ properties: members.map(({ key }) => key) })],
   valuesOfAbsentProperties: [

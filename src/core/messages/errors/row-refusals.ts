@@ -48,7 +48,7 @@ export const ROW_REFUSALS: RefusalTable<
   rowPackageMissing: (error, names) =>
     formatHostUnavailable({ kind: 'rowPackageMissing', packageId: packageOf(error, 'rowPackageId') }, names),
   singleEntryFixedId: ['useId', carried({ id: 'rowId' })],
-  writeCreatesRowConflict: ['enterOtherValue', carried('rowId', 'packageNames')],
+  writeCreatesRowConflict: ['useOriginalElsewhere', carried('rowId', 'packageNames')],
   writeRefusedByDeploy(error, names) {
     const finding = memberOf(error, 'finding')
     if (isCellCause(finding)) return wordCause(finding, names)

@@ -5,6 +5,7 @@ import { type FindingText, type Remedy, type WordingTable, wordedBy } from '#cor
 import type { InstanceCellCause, InstanceCellError } from '#core/rows/checks/cell-causes.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { wordKeyValue } from './keys.ts'
+import { givenValues } from './row-conflicts.ts'
 import { identityRemedy } from './row-ids.ts'
 import { hiddenRowRemedy, wordWithheldRow } from './withheld-rows.ts'
 
@@ -39,6 +40,7 @@ const CELLS: WordingTable<'findings:cell', InstanceCellCause, 'kind'> = {
   assetValueUnwritable: ['enterOtherValue'],
   inlineTypeUnresolved: ['restoreType'],
   valueOutOfRange: ['enterOtherValue', ({ bound, limit }) => ({ context: bound, limit })],
+  disputedValue: ['agreeOnValue', (cause, names) => ({ packages: givenValues(cause, names) })],
   transformArgumentEmpty: [
     'enterValue',
     ({ transformPackageId, transformId }, names) => ({ transform: names.transform(transformPackageId, transformId) }),

@@ -8,6 +8,7 @@ import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { WithholdingPackage } from '#core/rows/composition/withheld-rows.ts'
 import type { InstanceIdentityRepair } from '#core/rows/identity/findings/repair-steps.ts'
 import type { CompositeKeyFailureDetail } from '#core/rows/identity/keys/composite-key-failure.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { KvxModelName, KvxPropertyName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import type {
   ActionTransformId,
@@ -147,6 +148,8 @@ type DemandFields = {
   }
   /** The request of an action that the row stores does not fit the action. */
   readonly storedActionInvalid: RowPackage & { readonly issue: ActionRequestIssue }
+  /** Packages that do not know each other give one row different values. */
+  readonly disputedValue: DisputedValue
   readonly transformArgumentEmpty: RowPackage & {
     readonly transformPackageId: PackageId
     readonly transformId: ActionTransformId
@@ -167,6 +170,12 @@ type DemandFields = {
       readonly modelName: KvxModelName
     }
   }
+}
+
+export type DisputedValue = {
+  readonly propertyName: PropertyName
+  /** What each package writes into the row of another one. */
+  readonly values: readonly { readonly packageId: PackageId; readonly value: StaticValue | undefined }[]
 }
 
 type CausesOf<Fields> = { [Kind in keyof Fields]: { readonly kind: Kind } & Fields[Kind] }[keyof Fields]

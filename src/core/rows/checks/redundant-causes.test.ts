@@ -111,6 +111,7 @@ const OTHERS: Readonly<Record<Exclude<InstanceCellCauseKind, `${string}ompositeK
   inlineTypeUnresolved: true,
   valueOutOfRange: true,
   storedActionInvalid: true,
+  disputedValue: true,
   transformArgumentEmpty: true,
   catalogRequired: true,
   catalogRequiredUnbound: true,

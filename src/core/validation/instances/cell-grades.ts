@@ -43,6 +43,7 @@ const WEIGHTS: Readonly<Record<InstanceCellCauseKind, Weight>> = {
   assetValueUnwritable: 'reader',
   inlineTypeUnresolved: 'elsewhere',
   valueOutOfRange: 'reader',
+  disputedValue: 'elsewhere',
   transformArgumentEmpty: 'reader',
   catalogRequired: 'reader',
   catalogRequiredUnbound: 'reader',

@@ -10,10 +10,10 @@ import type { DuplicateCanonicalOverlay } from '#core/model/project/types/declar
 import type { UnlinkedCause } from '#core/model/project/types/overlay-links.ts'
 import type { PropertyIdConflict } from '#core/model/project/types/overlay-properties.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { DisputedValue } from '#core/rows/checks/cell-causes.ts'
 import type { RowCompositionConflict } from '#core/rows/composition/overlay-evaluation.ts'
 import type { UnresolvedRowTypeKind } from '#core/rows/identity/instance-type-resolution.ts'
-import type { StaticValue } from '#core/values/json/static-value.ts'
-import type { DomainTypeInstanceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import type { DomainTypeInstanceId, PropertyId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
 import type { AssetMemberNameConflict, AssetStorageRefusal, InlineAssetDisabled } from './asset-issues.ts'
 import type { CompositeKeyIssue } from './composite-key-issues.ts'
@@ -37,8 +37,7 @@ type UnsentRowFields = {
     readonly conflicts: readonly RowCompositionConflict[]
     /** Of the one value on which the packages disagree. */
     readonly property?: { readonly propertyId: PropertyId; readonly propertyName: PropertyName }
-    /** What each of them gives it. */
-    readonly values?: readonly { readonly packageId: PackageId; readonly value: StaticValue | undefined }[]
+    readonly values?: DisputedValue['values']
   }
 }
 

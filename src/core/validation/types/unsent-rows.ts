@@ -2,6 +2,7 @@ import { projectCanonicalTypeLabel } from '#core/model/canonical-types/type-labe
 import type { Project } from '#core/model/project/project.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import type { GradedCellError } from '#core/rows/checks/cell-causes.ts'
 import type { RowCompositionConflict } from '#core/rows/composition/overlay-evaluation.ts'
 import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
 import { writerViewsOf } from '#core/rows/composition/writer-views.ts'
@@ -87,14 +88,36 @@ function unsentRowsOf({ pkg, project }: ProjectPackage, type: PackageTypeKey): r
 
 function disputedProperty(project: Project, type: PackageTypeKey, conflicts: readonly RowCompositionConflict[]) {
   const [conflict, ...others] = conflicts
-  if (conflict?.kind !== 'siblingOverlay' || conflict.propertyId === 'suppression' || others.length > 0) return {}
-  const { packageIds, propertyId, rowId } = conflict
+  const disputed = conflict && others.length === 0 ? disputedValue(project, type, conflict) : undefined
+  if (disputed === undefined) return {}
+  const { propertyId, propertyName, values } = disputed
+  return { property: { propertyId, propertyName }, values }
+}
+
+function disputedValue(project: Project, type: PackageTypeKey, conflict: RowCompositionConflict) {
+  if (conflict.kind !== 'siblingOverlay' || conflict.propertyId === 'suppression') return undefined
+  const { packageIds, propertyId, rowId: instanceId } = conflict
   const propertyName = writerViewsOf(project, type).declaredProperty(packageIds, propertyId)?.name
   const values = packageIds.map((packageId) => {
-    const change = project.getPackage(packageId)?.overlayInstances.get(type, rowId)
+    const change = project.getPackage(packageId)?.overlayInstances.get(type, instanceId)
     return { packageId, value: change?.overrides.get(propertyId) }
   })
-  return propertyName === undefined ? {} : { property: { propertyId, propertyName }, values }
+  return propertyName && { instanceId, propertyId, propertyName, values }
+}
+
+/**
+ * The cells of a table whose values others change in another way. Lists of findings have them as one fault of the type.
+ */
+export function disputedCells({ pkg, project }: ProjectPackage, type: PackageTypeKey): readonly GradedCellError[] {
+  const rows = composeProjectRows(project, type)
+  const conflicts = rows.kind === 'unresolved' ? [] : rows.composition.conflicts
+  return conflicts.flatMap((conflict) => {
+    const disputed = writersOf(conflict).includes(pkg.id) ? disputedValue(project, type, conflict) : undefined
+    if (disputed === undefined) return []
+    const { values, ...anchor } = disputed
+    const cause = { kind: 'disputedValue', propertyName: anchor.propertyName, values } as const
+    return [{ kind: 'cell', ...anchor, cause, tier: 'error', rowType: type }]
+  })
 }
 
 /** The packages that disagree on a row. */

@@ -2,6 +2,7 @@ import { useEffect, useMemo } from 'react'
 import { DiagnosticIndex } from '#core/editing/grid/diagnostic-index.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { GradedCellError } from '#core/rows/checks/cell-causes.ts'
 import {
@@ -9,6 +10,7 @@ import {
   type InstanceValidation,
   judgeInstancesInSteps,
 } from '#core/validation/instances/instance-validation.ts'
+import { disputedCells } from '#core/validation/types/unsent-rows.ts'
 import { cachedCompute, cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import { useScheduledComputation } from '#ui/shell/compute-queue/use-scheduled-computation.ts'
 import { inSlices } from '#ui/shell/in-slices.ts'
@@ -33,12 +35,17 @@ export const judgeRows = ({ project, pkg, type }: JudgedRows): RowFindings =>
   cachedComputeTwoLevel(judgements, project, textOf({ pkg, type }), () => {
     const { catalog } = useCatalogStore.getState()
     const validation = cachedInstanceValidation({ project, catalog, pkg, type })
-    return cachedCompute(findingsOfValidations, validation, ({ errors, typeIssue }) => ({
-      index: new DiagnosticIndex(errors),
-      errors,
-      ...(typeIssue && { typeIssue }),
-    }))
+    const disputed = disputedCells(requirePackageRevision(project, pkg), type)
+    return disputed.length === 0
+      ? cachedCompute(findingsOfValidations, validation, findingsOf)
+      : findingsOf({ ...validation, errors: [...validation.errors, ...disputed] })
   })
+
+const findingsOf = ({ errors, typeIssue }: InstanceValidation): RowFindings => ({
+  index: new DiagnosticIndex(errors),
+  errors,
+  ...(typeIssue && { typeIssue }),
+})
 
 /** The first time takes longer than a frame. */
 async function judgeInSlices(rows: JudgedRows): Promise<void> {
