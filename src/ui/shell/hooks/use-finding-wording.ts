@@ -75,7 +75,7 @@ const wordingWith = (names: FindingNames): FindingWording => ({
   tableIssueLine: (issue) => textLine(formatInstanceResolutionIssue(issue, names), names.t),
   rowConflictLine: (conflict) => textLine(formatRowCompositionConflict(conflict, names), names.t),
   deployLines: (preparation, built) => deployLines(preparation, built, names),
-  deployLineIn: (shown) => (line) => deployLineOf(line, deployLineText(line, names, shown)),
+  deployLineIn: (shown) => (line) => deployLineOf(line, deployLineText(line, names, shown), deployLineUrl(line, names)),
   stackNameLine: (refusal) => textLine(formatDeployStackNameRefusal(refusal, names), names.t),
 })
 
@@ -86,12 +86,15 @@ const lineOf = (finding: Finding, message: string, to?: string): DiagnosticLine 
   to,
 })
 
-const deployLineOf = ({ key, tier, place, rows, finding }: DeployLine, message: string): DiagnosticLine => ({
+const deployLineUrl = ({ place, rows, finding }: DeployLine, names: FindingNames): string | undefined =>
+  finding === undefined ? placeUrl(rows[0]?.place ?? place) : findingUrl(finding, names)
+
+const deployLineOf = ({ key, tier }: DeployLine, message: string, to?: string): DiagnosticLine => ({
   key,
   // The same as on the pages, also where nothing keeps the package back.
   severity: SEVERITIES[finding?.tier === 'error' ? 'error' : tier],
   message,
-  to: finding === undefined ? placeUrl(rows[0]?.place ?? place) : findingUrl(finding),
+  to,
 })
 
 export const useFindingWording = (): FindingWording => useFindingWordingOf(useProjectPage().project)
