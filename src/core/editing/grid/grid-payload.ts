@@ -191,6 +191,7 @@ export type GridCellRefusal =
   | { readonly kind: 'decimalComma'; readonly value: string }
   /** A spreadsheet has cut digits off, or JavaScript would round the number. */
   | { readonly kind: 'wholeNumberInexact'; readonly value: string }
+  | { readonly kind: 'wholeNumberTooLarge'; readonly value: string }
   /** "8/1/2026" is another day in each country. */
   | { readonly kind: 'dateOrderUnclear'; readonly value: string }
   | { readonly kind: 'idNotClearable' }

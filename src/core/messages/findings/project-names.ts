@@ -130,9 +130,14 @@ function lookupsOf(named: NamedProject): NameLookups {
       const { catalog } = named
       const resources = structure.get(packageId)?.masterDataResources.toArray() ?? []
       if (child === undefined || catalog === undefined) return []
-      return resources
-        .filter(({ location: parent }) => ChildElementSlots.under(catalog, { parent, child }).kind === 'slots')
-        .flatMap(({ id }) => lookups.resource(packageId, id) ?? [])
+      return resources.flatMap(({ id, location: parent }) => {
+        const slots = ChildElementSlots.under(catalog, { parent, child })
+        const label = slots.kind === 'slots' && lookups.resource(packageId, id)
+        if (slots.kind !== 'slots' || !label) return []
+        // The tree calls what it adds by the field of the parent.
+        const fields = slots.jsonKeys.flatMap((key) => lookups.field(parent, key) ?? [])
+        return [[label, ...fields].join(PLACE_SEPARATOR)]
+      })
     },
     transform: (packageId, transformId) => structure.get(packageId)?.actionTransforms.get(transformId)?.name,
     uiComponent(packageId, definitionId) {

@@ -25,7 +25,7 @@ test.each<[PrimitiveType, string, string]>([
   ['int64', '1.23E+17', 'wholeNumberInexact'],
   ['int64', '9007199254740993', 'wholeNumberInexact'],
   ['int32', '1.5', 'textUnreadable'],
-  ['int32', '3000000000', 'textUnreadable'],
+  ['int32', '3000000000', 'wholeNumberTooLarge'],
   ['int32', '', 'textUnreadable'],
   ['float64', '12 gold', 'textUnreadable'],
   ['bool', 'yes', 'textUnreadable'],

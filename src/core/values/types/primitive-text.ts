@@ -9,6 +9,8 @@ export type PrimitiveTextRefusal =
   | 'decimalComma'
   /** A spreadsheet has cut digits off, or JavaScript would round the number. */
   | 'wholeNumberInexact'
+  /** A whole number that needs more than 32 bits. */
+  | 'wholeNumberTooLarge'
   /** "8/1/2026" is another day in each country. */
   | 'dateOrderUnclear'
 
@@ -22,7 +24,8 @@ export function parsePrimitiveText(text: string, type: PrimitiveType): Primitive
   const plain = text.normalize('NFKC').trim()
   const value = readAs(type, plain)
   if (value.kind === 'failure') return value
-  return PrimitiveType.validateValue(value.value, type) === undefined ? value : UNREADABLE
+  if (PrimitiveType.validateValue(value.value, type) === undefined) return value
+  return type === 'int32' && Number.isInteger(value.value) ? Result.failure('wholeNumberTooLarge') : UNREADABLE
 }
 
 function readAs(type: Exclude<PrimitiveType, 'string'>, text: string): PrimitiveText {

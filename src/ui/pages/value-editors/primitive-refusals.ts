@@ -6,6 +6,7 @@ import type { PrimitiveType } from '#core/values/types/primitive-type.ts'
 export const PRIMITIVE_REFUSALS: Readonly<Record<Exclude<PrimitiveTextRefusal, 'textUnreadable'>, TextKey>> = {
   decimalComma: 'pages:masterDataEditor.refusal.decimalComma',
   wholeNumberInexact: 'pages:masterDataEditor.refusal.wholeNumberInexact',
+  wholeNumberTooLarge: 'pages:masterDataEditor.refusal.wholeNumberTooLarge',
   dateOrderUnclear: 'pages:masterDataEditor.refusal.dateOrderUnclear',
 }
 
