@@ -1,9 +1,11 @@
-import { type KeyboardEvent, type Ref, useId, useState } from 'react'
+import { type ChangeEvent, type KeyboardEvent, type Ref, useId, useState } from 'react'
 import { classNames } from '#ui/kit/class-names.ts'
 import { Input } from './input.tsx'
+import { TextArea } from './text-area.tsx'
 
 type SuggestingInputProps = {
-  ref?: Ref<HTMLInputElement>
+  /** Only of code. */
+  ref?: Ref<HTMLTextAreaElement>
   value: string
   onType: (text: string, caret: number) => void
   /** What can stand where the caret is; any other text can, too. */
@@ -15,6 +17,7 @@ type SuggestingInputProps = {
   opensWhenEmpty?: boolean
   onFocus?: () => void
   onBlur?: () => void
+  /** Shown whole, on as many lines as it needs. */
   isCode?: boolean
   'aria-label': string
   'aria-invalid'?: boolean
@@ -24,8 +27,8 @@ type SuggestingInputProps = {
 
 /** A field for any text, with a list of what is probably meant. Enter takes the marked one, and Escape closes the list. */
 export function SuggestingInput(props: SuggestingInputProps) {
-  const { value, onType, suggestions, onTake, noteOf, onFocus, onBlur, isCode = false, testId, ...others } = props
-  const { opensWhenEmpty = false, ...field } = others
+  const { value, onType, suggestions, noteOf, onTake, onFocus, onBlur, testId, ref, ...rest } = props
+  const { opensWhenEmpty = false, isCode = false, ...field } = rest
   /** Nothing while the list is closed. */
   const [activeIndex, setActiveIndex] = useState<number>()
   const listId = useId()
@@ -45,35 +48,38 @@ export function SuggestingInput(props: SuggestingInputProps) {
     event.preventDefault()
     event.stopPropagation()
   }
+  const input = {
+    ...field,
+    'aria-autocomplete': 'list',
+    'aria-controls': active === undefined ? undefined : listId,
+    'aria-activedescendant': active === undefined ? undefined : `${listId}-${suggestions.indexOf(active)}`,
+    value,
+    onChange({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) {
+      setActiveIndex(0)
+      onType(target.value, target.selectionStart ?? target.value.length)
+    },
+    onKeyDown,
+    onFocus() {
+      onFocus?.()
+      if (opensWhenEmpty && value === '') setActiveIndex(0)
+    },
+    onClick: () => setActiveIndex(0),
+    onBlur() {
+      setActiveIndex(undefined)
+      onBlur?.()
+    },
+    spellCheck: false,
+    autoComplete: 'off',
+    className: isCode ? 'font-mono' : undefined,
+    ...(testId !== undefined && { testId }),
+  } as const
   return (
     <div className="relative min-w-0 flex-1">
-      <Input
-        {...field}
-        role="combobox"
-        aria-expanded={active !== undefined}
-        aria-autocomplete="list"
-        aria-controls={active === undefined ? undefined : listId}
-        aria-activedescendant={active === undefined ? undefined : `${listId}-${suggestions.indexOf(active)}`}
-        value={value}
-        onChange={({ target }) => {
-          setActiveIndex(0)
-          onType(target.value, target.selectionStart ?? target.value.length)
-        }}
-        onKeyDown={onKeyDown}
-        onFocus={() => {
-          onFocus?.()
-          if (opensWhenEmpty && value === '') setActiveIndex(0)
-        }}
-        onClick={() => setActiveIndex(0)}
-        onBlur={() => {
-          setActiveIndex(undefined)
-          onBlur?.()
-        }}
-        spellCheck={false}
-        autoComplete="off"
-        className={classNames(isCode && 'font-mono')}
-        {...(testId !== undefined && { testId })}
-      />
+      {isCode ? (
+        <TextArea {...input} ref={ref} aria-haspopup="listbox" onEnter={() => {}} />
+      ) : (
+        <Input {...input} role="combobox" aria-expanded={active !== undefined} />
+      )}
       {active !== undefined && (
         <div
           id={listId}

@@ -39,7 +39,7 @@ export function FormulaField({ formula, onChange, parametersOf }: FormulaFieldPr
   const [entry, setEntry] = useState<FormulaEntry>()
   // What others store in the meantime, or Escape brings back, takes the place of the typed text.
   const typed = entry?.stored === formula.expression ? entry : undefined
-  const input = useRef<HTMLInputElement>(null)
+  const input = useRef<HTMLTextAreaElement>(null)
   const place = typed && formulaPlaceAt(typed.text, typed.caret)
   const suggestions =
     place === undefined

@@ -18,7 +18,6 @@ export function PlaceholderValue({ value, onChange }: PlaceholderValueProps) {
       noteOf={() => t('pages:masterDataResourceEditor.userIdPlaceholder')}
       onTake={onChange}
       opensWhenEmpty
-      isCode
       aria-label={label}
       aria-invalid={isInvalid}
       aria-describedby={describedBy}
