@@ -1,8 +1,8 @@
 import { AppRoutes, type FieldTarget, linkTo } from '#core/contract/app-routes.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import type { NameTaken } from '#core/rows/binding-analysis/sources/source-issues.ts'
-import { CellPlace } from '#core/rows/checks/finding-place.ts'
 import type { InstanceCellCause, InstanceCellError } from '#core/rows/checks/cell-causes.ts'
+import { CellPlace } from '#core/rows/checks/finding-place.ts'
 import type { ArgumentPlace } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import type { TransformFinding } from '#core/validation/packages/findings.ts'
 import { placeOf, type WordedFinding } from '#core/validation/packages/place-of.ts'
@@ -10,8 +10,8 @@ import type { MasterDataProblemSource } from '#core/validation/resources/resourc
 import type { UserDataFinding } from '#core/validation/resources/user-data-findings.ts'
 import type { ValidationCode } from '#core/values/errors/validation-code.ts'
 import type { TransformParameterName } from '#core/values/names/names.ts'
-import { elementSteps, fieldTarget, placeUrl, subjectUrl, textStep } from './finding-places.ts'
 import type { FindingNames } from './finding-names.ts'
+import { elementSteps, fieldTarget, placeUrl, subjectUrl, textStep } from './finding-places.ts'
 
 /** The page on which the finding is mended, with the focus on the very control; nothing as long as there is none. */
 export function findingUrl(finding: WordedFinding, names: Pick<FindingNames, 'isAdded'>): string | undefined {
