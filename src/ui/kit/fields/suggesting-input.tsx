@@ -70,7 +70,7 @@ export function SuggestingInput(props: SuggestingInputProps) {
     },
     spellCheck: false,
     autoComplete: 'off',
-    className: isCode ? 'font-mono' : undefined,
+    className: isCode ? 'block font-mono' : undefined,
     ...(testId !== undefined && { testId }),
   } as const
   return (
