@@ -104,7 +104,7 @@ export function SuggestingInput(props: SuggestingInputProps) {
               )}
             >
               {suggestion}
-              {noteOf?.(suggestion) && <span className="ml-2 text-muted">{noteOf(suggestion)}</span>}
+              {noteOf?.(suggestion) && <span className="text-muted"> {noteOf(suggestion)}</span>}
             </div>
           ))}
         </div>

@@ -49,12 +49,22 @@ function proposed(modelPath: string, below: string, masterData: ShortPackage['ma
   return rows && rows.type.typeName + (rows.isUnsure ? '?' : '')
 }
 
-const QUESTS: ShortPackage['masterData'] = {
+const CHAPTER: ShortPackage['masterData'] = {
   Story: { model: 'quest/Namespace', bindings: { name: 'static story' } },
   Chapter: { model: 'quest/QuestGroupModel', parent: 'Story', bindings: { name: 'static chapter' } },
+}
+const SINGLE_QUEST = {
+  model: 'quest/QuestModel',
+  parent: 'Chapter.quests.0',
+  bindings: { name: 'static mainQuest' },
+}
+const QUESTS: ShortPackage['masterData'] = {
+  ...CHAPTER,
   Quests: { model: 'quest/QuestModel', parent: 'Chapter.quests.0', mount: 'Item', bindings: { name: 'Item.id' } },
 }
 
+const QUEST = ['quest/QuestModel', 'Chapter.quests'] as const
+const REWARD = ['quest/Contents', 'Quests.contents'] as const
 const ITEM = ['inventory/SimpleItemModel', 'Bag.simpleItemModels'] as const
 const RATE = ['exchange/RateModel', 'Market'] as const
 
@@ -66,6 +76,8 @@ test.each([
   ['after that there is none', undefined, ITEM, { ...itemsOf('Currency'), ...itemsOf('Item') }],
   ['prices are those of the type with a number that nobody sends', 'Item', RATE, {}],
   ['also when all types are in the inventory', 'Item', RATE, { ...itemsOf('Currency'), ...itemsOf('Item') }],
+  ['currencies without a number are no quests', undefined, QUEST, { ...CHAPTER, ...itemsOf('Item') }],
+  ['nor are they rewards', undefined, REWARD, { ...CHAPTER, ...itemsOf('Item'), Quests: SINGLE_QUEST }],
   ['an inventory stands alone', undefined, ['inventory/SimpleInventoryModel', 'Inventory'], {}],
   ['energy has numbers that somebody must choose', undefined, ['stamina/StaminaModel', 'Energy'], {}],
 ] as const)('%s', (_, expected, [model, below], masterData) => {

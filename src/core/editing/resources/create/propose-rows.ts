@@ -114,6 +114,9 @@ function likelyTypes({ project, packageId, catalog, place, model }: NewResourceP
     if (!isListed && !isSent && !hasUnreadNumber) return []
     // The group "quests" is for rows of Quest.
     const isNamedAbove = namesAbove.some((name) => name.includes(option.typeName.toLowerCase()))
+    const isNamedLike = isNamedAbove || model.name.toLowerCase().includes(option.typeName.toLowerCase())
+    // Players hold things of any type, but a currency without a number is neither a quest nor a reward.
+    if (isListed && takesActions(model, catalog) && !isNamedLike && (isSent || !hasUnreadNumber)) return []
     return [{ option, rank: (readAlike.has(source) ? 4 : 0) + (isLikely ? 0 : 2) + (isNamedAbove ? 0 : 1) }]
   })
 }
