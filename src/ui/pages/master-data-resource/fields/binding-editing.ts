@@ -1,12 +1,14 @@
 import { createContext, useMemo } from 'react'
 import type { FormulaParameter } from '#core/editing/bindings/formula-suggestions.ts'
 import { namingProperty } from '#core/editing/bindings/sent-names.ts'
+import { rowIdsAt } from '#core/editing/resources/create/propose-rows.ts'
 import { DomainPropertyDropdownModel } from '#core/messages/labels/property-groups.ts'
 import { sourceText } from '#core/messages/labels/property-labels.ts'
 import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
 import type { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
-import { requirePackageRevision } from '#core/model/project/project-package.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { requirePackage, requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import {
@@ -43,6 +45,8 @@ export type RowProperties = {
     location: KvxResourceLocation,
     choices: readonly BindableProperty[],
   ) => BindableProperty | undefined
+  /** The ids of the rows, as the project has them now. */
+  readonly idsIn: (project: Project) => readonly string[]
   /** For a list to choose from, in the same order. */
   readonly optionsOf: (properties: readonly BindableProperty[]) => readonly SearchableOption[]
   /** The formula with names. */
@@ -73,6 +77,7 @@ export const BindingEditingContext = createContext<BindingEditing>({
     offered: () => [],
     labelOf: () => '',
     namingOf: () => undefined,
+    idsIn: () => [],
     optionsOf: () => [],
     formulaText: () => '',
   },
@@ -96,6 +101,10 @@ export function useRowProperties(resource: MasterDataResource): RowProperties {
       offered: () => collectOfferedProperties(resource, bound),
       labelOf: (source) => sourceText(source, { resource, bound }, t),
       namingOf: (location, choices) => namingProperty({ location, catalog }, choices, { resource, bound }),
+      idsIn(present) {
+        const mountPath = bound.resolveEffectiveMountPath(resource)
+        return (mountPath && rowIdsAt(requirePackage(present, pkg.id), mountPath)) ?? []
+      },
       optionsOf: (properties) => DomainPropertyDropdownModel.build(properties, { resource, bound }, { labeler, t }),
       formulaText: (formula) => BindingExpression.renderNames(formula, () => aggregationVocabularyOf(bound)),
     }

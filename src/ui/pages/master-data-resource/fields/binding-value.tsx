@@ -5,6 +5,7 @@ import type { FilledField } from '#core/rows/binding-analysis/choices/property-c
 import { staticValueBinding } from '#core/rows/binding-analysis/initial-bindings/binding-defaults.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRowContext } from '#ui/pages/resource/field-row.tsx'
 import { FormulaField } from '#ui/pages/resource/formula-field.tsx'
 import { PropertyField } from '#ui/pages/resource/property-list.tsx'
@@ -34,6 +35,7 @@ export function BindingValue({ field, name, binding, isChoosing, onChange, onCho
   const t = useTranslate()
   const { label, isInvalid } = useContext(FieldRowContext)
   const { rows, parametersFor, service } = useContext(BindingEditingContext)
+  const { project } = usePackagePage()
   const { path, type } = field
   const kind = isChoosing ? 'domainProperty' : (binding?.kind ?? 'static')
   switch (kind) {
@@ -43,7 +45,7 @@ export function BindingValue({ field, name, binding, isChoosing, onChange, onCho
         <PropertyField
           value={source && BindingSource.identityKey(source)}
           valueLabel={source && rows.labelOf(source)}
-          optionsOf={() => propertyOptions(field, rows, t)}
+          optionsOf={() => propertyOptions(field, rows, { project, t })}
           onChoose={(key) => {
             const chosen = rows.choicesFor(field).find(({ identityKey }) => identityKey === key)
             if (chosen !== undefined) onChange(DomainPropertyBinding.of(path, chosen.source))

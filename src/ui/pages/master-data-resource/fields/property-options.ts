@@ -1,5 +1,6 @@
 import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import type { Translate } from '#core/messages/translator.ts'
+import type { Project } from '#core/model/project/project.ts'
 import type { BindableProperty } from '#core/rows/binding-analysis/choices/bindable-properties.ts'
 import type { FilledField } from '#core/rows/binding-analysis/choices/property-choices.ts'
 import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
@@ -26,7 +27,11 @@ export function sensibleChoices(
 }
 
 /** The list for a field. Where it takes a number, it also says why a property that holds text is not among them. */
-export function propertyOptions(field: FilledField, rows: RowProperties, t: Translate): readonly SearchableOption[] {
+export function propertyOptions(
+  field: FilledField,
+  rows: RowProperties,
+  { project, t }: { readonly project: Project; readonly t: Translate },
+): readonly SearchableOption[] {
   const choices = rows.choicesFor(field)
   if (!isNumber(field.type)) return rows.optionsOf(choices)
   const texts = rows
@@ -40,7 +45,9 @@ export function propertyOptions(field: FilledField, rows: RowProperties, t: Tran
     )
   const numbers = choices.filter(({ isId }) => !isId)
   const ids = choices.filter(({ isId }) => isId)
-  const refused = new Set(texts.map(({ identityKey }) => identityKey))
+  const hasTextIds = rows.idsIn(project).some((id) => !/^\d+$/.test(id))
+  const ownIds = hasTextIds ? ids.filter(({ refDisplayPath }) => refDisplayPath.length === 0) : []
+  const refused = new Set([...texts, ...ownIds].map(({ identityKey }) => identityKey))
   return rows
     .optionsOf([...numbers, ...texts, ...ids])
     .map((option) =>

@@ -159,9 +159,7 @@ function* cardsOfRows(rows: readonly FlowRow[]): Generator<unknown, ReadonlyMap<
   const actors = new Set<string>()
   for (const [index, row] of rows.entries()) {
     if (index % ROWS_PER_STEP === 0) yield
-    const source = sourceKey(row.scope)
-    const holder = source === '' ? undefined : row.ancestors.find((ancestor) => sourceKey(ancestor) === source)
-    const shown = (holder && rowsByScope.get(holder)) ?? row
+    const shown = shownFor(row, rowsByScope)
     outermost.set(row, shown)
     if (row.invocations.length > 0) actors.add(actorKey(shown))
   }
@@ -178,6 +176,20 @@ function* cardsOfRows(rows: readonly FlowRow[]): Generator<unknown, ReadonlyMap<
     )
   }
   return cards
+}
+
+/** What has neither a row nor a name of its own, such as the rewards of a single quest, is part of what holds it. */
+function shownFor(row: FlowRow, rowsByScope: ReadonlyMap<CapturedResourceScope, FlowRow>): FlowRow {
+  const { scope, ancestors } = row
+  const source = sourceKey(scope)
+  if (source !== '') {
+    const holder = ancestors.find((ancestor) => sourceKey(ancestor) === source)
+    return (holder && rowsByScope.get(holder)) ?? row
+  }
+  // The first one is the namespace.
+  const parent = scope.keys.size === 0 && ancestors.length > 1 ? ancestors.at(-1) : undefined
+  const holder = parent && rowsByScope.get(parent)
+  return holder === undefined ? row : shownFor(holder, rowsByScope)
 }
 
 const sourceKeys = new WeakMap<CapturedResourceScope, string>()

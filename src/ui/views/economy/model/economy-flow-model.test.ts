@@ -187,6 +187,21 @@ test('a quest is one card between the energy that it costs and the gold that it 
   expect([...nodes.values()].filter((node) => labelOf(node) === '[woods]')).toHaveLength(1)
 })
 
+test('so is a quest that no row describes', () => {
+  const { Quest, Contents, ...others } = QUESTS.masterData ?? {}
+  const { mount: _, ...single } = Quest ?? expect.fail('the quest is there')
+  const masterData = {
+    ...others,
+    Quest: { ...single, bindings: { name: 'static "mainQuest"' } },
+    Contents: { ...Contents, groups: { completeAcquireActions: acquire('static "gold"', 'static 5') } },
+  } as ShortPackage['masterData']
+  expect(linesOf({ ...QUESTS, masterData })).toEqual([
+    'realtime gives (energy): ',
+    '[mainQuest] gives (gold): 5, 30',
+    '(energy) takes [mainQuest]: 10',
+  ])
+})
+
 test('on a coarser level the rows of a resource are one card, whose lines hold all their flows', () => {
   const { nodes, edges } = modelOf(QUESTS).project('masterDataResource')
   const lines = edges.map(({ kind, sourceId, targetId, flows }) => [
