@@ -85,7 +85,7 @@ export function SuggestingInput(props: SuggestingInputProps) {
           id={listId}
           role="listbox"
           aria-label={field['aria-label']}
-          className="absolute top-full left-0 z-20 mt-1 max-h-60 min-w-48 max-w-full overflow-y-auto rounded-md border border-border bg-raised p-1 shadow-raised"
+          className="absolute top-full right-0 z-20 mt-1 max-h-60 min-w-[max(100%,12rem)] overflow-y-auto rounded-md border border-border bg-raised p-1 shadow-raised"
         >
           {suggestions.map((suggestion, index) => (
             // biome-ignore lint/a11y/useKeyWithClickEvents: the input holds the focus and takes the keys

@@ -192,6 +192,15 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
                           entry: entryNameIn(language, choice.location, catalog),
                         })}
                   </FormLabel>
+                  {/* Above the list, which would hide it. */}
+                  {choice !== undefined && choice.mountPath === undefined && (
+                    <FormDescription>
+                      {t(
+                        `dialogs:createResource.${holdsEntries(choice.entry.model, catalog) ? 'ownEntriesOfType' : 'entriesOfType'}`,
+                        { entry: entryNameIn(language, choice.location, catalog) },
+                      )}
+                    </FormDescription>
+                  )}
                   <FormControl>
                     <RowTypeSelect
                       value={typeOf(form.values)}
@@ -205,17 +214,9 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
                       defaultOpen={asksFirstForType && entries.length === 1}
                     />
                   </FormControl>
-                  {choice !== undefined &&
-                    (choice.mountPath === undefined ? (
-                      <FormDescription>
-                        {t(
-                          `dialogs:createResource.${holdsEntries(choice.entry.model, catalog) ? 'ownEntriesOfType' : 'entriesOfType'}`,
-                          { entry: entryNameIn(language, choice.location, catalog) },
-                        )}
-                      </FormDescription>
-                    ) : (
-                      <EntriesHint model={choice.entry.model} mountPath={choice.mountPath} />
-                    ))}
+                  {choice?.mountPath !== undefined && (
+                    <EntriesHint model={choice.entry.model} mountPath={choice.mountPath} />
+                  )}
                 </FormItem>
               </FormField>
             )}

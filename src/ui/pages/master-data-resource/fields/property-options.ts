@@ -47,12 +47,14 @@ export function propertyOptions(
   const ids = choices.filter(({ isId }) => isId)
   const hasTextIds = rows.idsIn(project).some((id) => !/^\d+$/.test(id))
   const ownIds = hasTextIds ? ids.filter(({ refDisplayPath }) => refDisplayPath.length === 0) : []
-  const refused = new Set([...texts, ...ownIds].map(({ identityKey }) => identityKey))
-  return rows
-    .optionsOf([...numbers, ...texts, ...ids])
-    .map((option) =>
-      refused.has(option.value)
-        ? { ...option, isDisabled: true, description: t('pages:resource.property.holdsText') }
-        : option,
-    )
+  const refusals = new Map([
+    ...texts.map(({ identityKey }) => [identityKey, 'holdsText'] as const),
+    ...ownIds.map(({ identityKey }) => [identityKey, 'idIsText'] as const),
+  ])
+  return rows.optionsOf([...numbers, ...texts, ...ids]).map((option) => {
+    const refusal = refusals.get(option.value)
+    return refusal === undefined
+      ? option
+      : { ...option, isDisabled: true, description: t(`pages:resource.property.${refusal}`) }
+  })
 }
