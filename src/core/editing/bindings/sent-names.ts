@@ -16,7 +16,7 @@ import type { MasterDataResource } from '#core/model/resources/master-data-resou
 import type { BindableProperty } from '#core/rows/binding-analysis/choices/bindable-properties.ts'
 import type { ChoosingResource } from '#core/rows/binding-analysis/choices/property-choices.ts'
 import { inNaturalOrder } from '#core/values/collections/ordinal-order.ts'
-import type { PropertyId } from '#core/values/names/identifiers.ts'
+import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 
 type SentModel = {
@@ -101,9 +101,11 @@ export function namingProperty(
     return choices.find(({ identityKey }) => identityKey === key)
   }
   const types = new Set(
-    named.flatMap(({ site }) => {
-      const source = mountedSiteRowSourceCoordinate(site)
-      return source?.kind === 'ordinary' ? PackageTypeKey.toKeyString(source.type) : []
+    named.flatMap(({ site, source: { terminal } }) => {
+      const rowSource = mountedSiteRowSourceCoordinate(site)
+      // References are sent as ids.
+      const isId = terminal.kind === 'direct' && terminal.propertyId === RESERVED_ID
+      return isId && rowSource?.kind === 'ordinary' ? PackageTypeKey.toKeyString(rowSource.type) : []
     }),
   )
   const [reference, ...others] = choices.filter(({ propertyType, source }) => {

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { requirePackage } from '#core/model/project/project-package.ts'
+import { propertyChoices } from '#core/rows/binding-analysis/choices/property-choices.ts'
+import { KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
+import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
+import { BindingParameterPath } from '#core/values/paths/property-path.ts'
+import { buildProject } from '#fixtures/project-builder.ts'
+import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
+import { namingProperty, sentNamesOf } from './sent-names.ts'
+
+const location = { service: KvxServiceName.trusted('inventory'), modelName: KvxModelName.trusted('SimpleItemModel') }
+
+const project = buildProject({
+  game: {
+    types: {
+      Item: { properties: { name: 'string' } },
+      Offer: { properties: { title: 'string', goods: 'ref Item' } },
+      Chest: { properties: { title: 'string' } },
+    },
+    rows: { Item: { sword: { name: '剣' }, potion: { name: '薬' } }, Offer: { first: {} }, Chest: { wooden: {} } },
+    masterData: {
+      Inventory: { model: 'inventory/Namespace', bindings: { name: 'static "inventory"' } },
+      Bag: { model: 'inventory/SimpleInventoryModel', parent: 'Inventory', bindings: { name: 'static "bag"' } },
+      Items: { model: 'inventory/SimpleItemModel', parent: 'Bag', mount: 'Item', bindings: { name: 'Item.id' } },
+      Market: { model: 'exchange/Namespace', bindings: { name: 'static "market"' } },
+      ItemRates: { model: 'exchange/RateModel', parent: 'Market', mount: 'Item', bindings: { name: 'Item.id' } },
+      OfferRates: { model: 'exchange/RateModel', parent: 'Market', mount: 'Offer', bindings: { name: 'Offer.id' } },
+      ChestRates: { model: 'exchange/RateModel', parent: 'Market', mount: 'Chest', bindings: { name: 'Chest.id' } },
+    },
+  },
+})
+const bound = requirePackage(project, PackageId.trusted('game'))
+
+test('items are listed by the names under which they are sent, with the texts of their rows', () => {
+  expect(sentNamesOf({ project, pkg: bound.pkg, catalog, location })).toEqual([
+    { name: 'potion', texts: '薬' },
+    { name: 'sword', texts: '剣' },
+  ])
+})
+
+test.each([
+  ['the id, where the rows are the items, though they have a name', 'ItemRates', 'id'],
+  ['a reference to an item', 'OfferRates', 'goods'],
+  ['nothing where no property holds one', 'ChestRates', undefined],
+])('an item is named by %s', (_, name, expected) => {
+  const resource =
+    bound.pkg.masterDataResources.get(MasterDataResourceId.trusted(`md_${name}`)) ?? expect.fail('the rates are there')
+  const field = {
+    path: BindingParameterPath.trusted('acquireCounts[0].itemName'),
+    type: { kind: 'keyRef', targetModel: location.modelName, targetKeyType: 'string' } as const,
+    fillsModelRow: false,
+  }
+  const asking = { resource, bound }
+  expect(namingProperty({ location, catalog }, propertyChoices(field, asking), asking)?.propertyName).toBe(expected)
+})
