@@ -214,9 +214,17 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
                       defaultOpen={asksFirstForType && entries.length === 1}
                     />
                   </FormControl>
-                  {choice?.mountPath !== undefined && (
-                    <EntriesHint model={choice.entry.model} mountPath={choice.mountPath} />
-                  )}
+                  {choice !== undefined &&
+                    (choice.mountPath === undefined ? (
+                      <FormDescription>
+                        {t(
+                          `dialogs:createResource.${holdsEntries(choice.entry.model, catalog) ? 'ownEntriesOfType' : 'entriesOfType'}`,
+                          { entry: entryNameIn(language, choice.location, catalog) },
+                        )}
+                      </FormDescription>
+                    ) : (
+                      <EntriesHint model={choice.entry.model} mountPath={choice.mountPath} />
+                    ))}
                 </FormItem>
               </FormField>
             )}
