@@ -4,6 +4,8 @@ import { placeInResource } from '#core/deploy/template/preflight/report-places.t
 import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { FieldPlace } from '#core/rows/checks/finding-place.ts'
+import { CellFindings } from '#core/validation/deployment/cell-findings.ts'
+import { anyOf } from '#core/validation/deployment/warning-places.ts'
 import { type Fault, NO_FAULTS } from '#core/validation/packages/findings.ts'
 import type { MissingTargets } from '#core/validation/resources/deploy-problems.ts'
 import {
@@ -63,6 +65,7 @@ function faultsByPackage(project: Project, catalog: Catalog): ReadonlyMap<Packag
       leftOut.push({ row: true, location, keys: keyTexts(keys) })
     }
   }
+  const cells = new CellFindings({ project, catalog })
   const targets = new EffectTargets(entries, new LeftOutRows(leftOut), catalog)
   const faults = new Map<PackageId, readonly MissingFault[]>()
   for (const { pkg, sent } of deployed) {
@@ -74,6 +77,7 @@ function faultsByPackage(project: Project, catalog: Catalog): ReadonlyMap<Packag
       const holder = holders.get(holderId)
       if (holder === undefined) continue
       const path = named.effect.pathOf(keyName)
+      if (isToldInRow(named, path, cells, { project, catalog, pkg })) continue
       const key = JSON.stringify([named.resourceId, named.field, path, holder, location])
       entryOf(missing, key, () => ({ ...named, path, location, holder, names: new Set<string>() })).names.add(name)
     }
@@ -83,12 +87,28 @@ function faultsByPackage(project: Project, catalog: Catalog): ReadonlyMap<Packag
   return faults
 }
 
+const REFERENCE_FINDINGS = anyOf('refIdInvalid', 'missingRef', 'refTargetNotSent', 'ambiguousRef')
+
+/** A name may come from a reference that leads nowhere, which is mended in its cell. */
+function isToldInRow(
+  { resourceId, rowId, actionName, field: holder }: NamedTarget,
+  path: ValuePath,
+  cells: CellFindings,
+  built: DeployedPackage,
+): boolean {
+  if (rowId === undefined) return false
+  const { row } = placeInResource({ resourceId, rowId, request: { path, actionName, holder } }, built)
+  return row !== undefined && cells.explaining(row, ({ cause }) => REFERENCE_FINDINGS(cause)).length > 0
+}
+
 /** The keys as requests write them. */
 export const keyTexts = (keys: Iterable<readonly [PropertyKey, Parameters<typeof keyText>[0]]>) =>
   new Map(Array.from(keys, ([name, value]) => [String(name), keyText(value) ?? '']))
 
 type NamedTarget = {
   readonly resourceId: MasterDataResourceId
+  /** As the resource sends it; absent for what no row fills. */
+  readonly rowId?: string | undefined
   readonly actionName: string
   /** The field of the row in which the action stands. */
   readonly field: string
@@ -110,7 +130,8 @@ const namedByRow = ({ scope, invocations }: SentRow, catalog: Catalog): readonly
     if (classified.kind !== 'resolved') return []
     const { actionName, target: model, effects } = classified
     const field = String(invocation.path[0] ?? '')
-    return effects.map((effect) => ({ resourceId: scope.resourceId, actionName, field, model, effect }))
+    const rowId = scope.origin.kind === 'mounted' ? scope.origin.instanceId : undefined
+    return effects.map((effect) => ({ resourceId: scope.resourceId, rowId, actionName, field, model, effect }))
   })
 
 function faultOf(
