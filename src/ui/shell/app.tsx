@@ -60,7 +60,8 @@ function AppContent({ router }: { router: Router }) {
           <ApplicationMenu />
         </nav>
         <div className="min-h-0 flex-1">
-          <RouterProvider router={router} />
+          {/* A page is drawn at once: the next click and the next letter are meant for it, not for the one before. */}
+          <RouterProvider router={router} useTransitions={false} />
         </div>
       </div>
       <UnsavedChangesDialog

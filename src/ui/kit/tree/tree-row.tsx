@@ -64,9 +64,7 @@ export function TreeRow({
     >
       {to !== undefined ? (
         <>
-          {disclosure === undefined ? (
-            <span className="w-5 shrink-0" />
-          ) : (
+          {disclosure !== undefined && (
             <button
               {...toggleProps}
               type="button"
@@ -76,7 +74,13 @@ export function TreeRow({
               <Chevron {...disclosure} />
             </button>
           )}
-          <a id={labelId} href={to} tabIndex={-1} data-tree-link="" className={CONTENT_CLASSES}>
+          <a
+            id={labelId}
+            href={to}
+            tabIndex={-1}
+            data-tree-link=""
+            className={classNames(CONTENT_CLASSES, disclosure === undefined && 'pl-5.5')}
+          >
             {content}
           </a>
         </>

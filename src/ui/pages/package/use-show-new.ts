@@ -8,7 +8,6 @@ export function useShowNew(): (thingId: string, address: string) => void {
   return (thingId, address) => {
     const shown = linkTo(address)
     revealInTree(thingId)
-    // The next letters are meant for the new page already.
-    if (shown !== undefined) navigate(shown, { state: { isNew: true }, flushSync: true })
+    if (shown !== undefined) navigate(shown, { state: { isNew: true } })
   }
 }
