@@ -60,8 +60,7 @@ function AppContent({ router }: { router: Router }) {
           <ApplicationMenu />
         </nav>
         <div className="min-h-0 flex-1">
-          {/* A page is drawn at once: the next click and the next letter are meant for it, not for the one before. */}
-          <RouterProvider router={router} useTransitions={false} />
+          <RouterProvider router={router} />
         </div>
       </div>
       <UnsavedChangesDialog
