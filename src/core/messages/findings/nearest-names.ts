@@ -4,6 +4,7 @@ import type { ActionTransform } from '#core/model/action-transforms/action-trans
 import { ACTION_PROGRAM_PATH, type ActionProgram } from '#core/model/bindings/action-program.ts'
 import type { TransformInvocation } from '#core/model/bindings/transform-invocation.ts'
 import type { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
+import { resourceOfSubject } from '#core/model/packages/resource-of-subject.ts'
 import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { FieldPlace, FindingPlace, OutputPlace } from '#core/rows/checks/finding-place.ts'
@@ -55,12 +56,7 @@ export function nearestNameAt(
       ? nearestInOutput(inside, transform, { structure, catalog })
       : undefined
   }
-  const resource =
-    subject.kind === 'masterDataResource'
-      ? pkg?.masterDataResources.get(subject.resourceId)
-      : subject.kind === 'userDataResource'
-        ? pkg?.userDataResources.get(subject.resourceId)
-        : undefined
+  const resource = resourceOfSubject(pkg, subject)
   if (pkg === undefined || resource === undefined) return undefined
   const { location, ownMountPath: mount } = resource
   const service = catalog.getService(location.service)

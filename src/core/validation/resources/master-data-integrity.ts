@@ -56,14 +56,15 @@ const joinedFaults = new WeakChainCache<readonly Fault[]>()
  * of the package's master data, unless nothing has changed from which this can follow.
  */
 export function collectPackageMasterDataIntegrity(deployed: DeployedPackage): readonly Fault[] {
-  if (deployed.pkg.masterDataResources.isEmpty) return NO_FAULTS
   const refused = refusedMasterData(deployed)
-  const missing = missingTargetFaults(deployed)
+  const missing = deployed.pkg.masterDataResources.isEmpty ? NO_FAULTS : missingTargetFaults(deployed)
   if (missing.length === 0) return refused
   return cachedComputeWeakChain(joinedFaults, [refused, missing], '', () => [...refused, ...missing])
 }
 
-function refusedMasterData(deployed: DeployedPackage): readonly Fault[] {
+/** The same without the warnings for which the master data of all packages is built. */
+export function refusedMasterData(deployed: DeployedPackage): readonly Fault[] {
+  if (deployed.pkg.masterDataResources.isEmpty) return NO_FAULTS
   const bound = requirePackageRevision(deployed.project, deployed.pkg)
   const { project, pkg } = bound
   const { catalog } = deployed

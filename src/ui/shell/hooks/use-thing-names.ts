@@ -1,6 +1,7 @@
 import { useCallback, useMemo } from 'react'
 import { modelNameIn } from '#core/messages/labels/resource-labels.ts'
 import { languageOf } from '#core/messages/language.ts'
+import { resourceOfSubject } from '#core/model/packages/resource-of-subject.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { useLanguage } from '#ui/kit/use-translate.ts'
@@ -23,13 +24,7 @@ export function useThingNames(): (subject: ProblemSubject) => ThingName {
   return useMemo(
     () => (subject) => {
       const label = placeText({ subject }, 'package')
-      const pkg = project.getPackage(subject.packageId)
-      const resource =
-        subject.kind === 'masterDataResource'
-          ? pkg?.masterDataResources.get(subject.resourceId)
-          : subject.kind === 'userDataResource'
-            ? pkg?.userDataResources.get(subject.resourceId)
-            : undefined
+      const resource = resourceOfSubject(project.getPackage(subject.packageId), subject)
       const modelName = resource && modelNameOf(resource.location)
       return modelName === undefined || label.includes(modelName) ? { label } : { label, modelName }
     },

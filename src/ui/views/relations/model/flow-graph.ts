@@ -1,6 +1,7 @@
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
+import { resourceOfSubject } from '#core/model/packages/resource-of-subject.ts'
 import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
@@ -101,14 +102,11 @@ export function buildPackageFlowGraph(
   const pkg = structure.require(packageId)
   for (const node of inColumnOrder([...facts.values()], edges)) {
     const { subject } = node
-    const resource =
-      subject.kind === 'masterDataResource'
-        ? pkg.masterDataResources.get(subject.resourceId)
-        : subject.kind === 'userDataResource'
-          ? pkg.userDataResources.get(subject.resourceId)
-          : undefined
     const id = nodeId(subject)
-    const card = { ...cardOf(subject, names, noteOf(node, t, packageId, names)), location: resource?.location }
+    const card = {
+      ...cardOf(subject, names, noteOf(node, t, packageId, names)),
+      location: resourceOfSubject(pkg, subject)?.location,
+    }
     boxes.set(id, boxNode(id, withModel(card, modelName), containerOf(node)))
   }
   return {
