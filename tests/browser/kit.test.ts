@@ -54,12 +54,22 @@ async function seriousFindings(page: Page, options: RunOptions) {
     .map(({ id, nodes }) => ({ id, nodes: nodes.map(({ html, failureSummary }) => `${html} ${failureSummary}`) }))
 }
 
-/** They change in a short transition, which begins with the next frame. */
+/**
+ * They change in short transitions, which begin with the next frame. Where an element takes its color from the one around
+ * it, its own transition begins anew as long as that one runs.
+ */
 const colorsSettle = (page: Page) =>
   page.evaluate(async () => {
-    await new Promise(requestAnimationFrame)
-    const ending = document.getAnimations().filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
-    await Promise.allSettled(ending.map(({ finished }) => finished))
+    const nextTransitions = async () => {
+      await new Promise(requestAnimationFrame)
+      await new Promise(requestAnimationFrame)
+      return document.getAnimations().filter(({ effect }) => effect?.getComputedTiming().endTime !== Infinity)
+    }
+    let running = await nextTransitions()
+    while (running.length > 0) {
+      await Promise.allSettled(running.map(({ finished }) => finished))
+      running = await nextTransitions()
+    }
   })
 
 describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: true }, () => {
