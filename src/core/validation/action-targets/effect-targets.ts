@@ -2,6 +2,7 @@ import { backingModels } from '#core/catalog/actions/action-resources.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { nearestName } from '#core/values/names/nearest-name.ts'
 import type { KeyReader, LeftOutRows, ResourceEntries } from './entries.ts'
 import type { TargetModel } from './named-targets.ts'
 
@@ -13,7 +14,7 @@ export type EffectTarget<Row> =
       readonly kind: 'targetMissing'
       readonly location: KvxResourceLocation
       /** Absent for what stands in a namespace that the project does not deploy: another one may. */
-      readonly missing?: MissingEntry | undefined
+      readonly missing?: MissingEntry | MisspeltNamespace | undefined
     }
   | { readonly kind: 'targetUndecided'; readonly location: KvxResourceLocation }
   | {
@@ -26,6 +27,7 @@ export type EffectTarget<Row> =
 
 /** What a deployed namespace lacks: the thing that an action names, or the outermost one in which it should stand. */
 export type MissingEntry = {
+  readonly kind: 'entry'
   readonly location: KvxResourceLocation
   readonly keyName: string
   readonly name: string
@@ -33,7 +35,14 @@ export type MissingEntry = {
   readonly holderId: string
 }
 
+/** A namespace that the project does not deploy, but for one or two letters. */
+export type MisspeltNamespace = Omit<MissingEntry, 'kind' | 'holderId'> & {
+  readonly kind: 'namespace'
+  readonly meant: string
+}
+
 const MOST_NAMED = 10
+const MOST_SLIPS = 2
 
 /** Finds what actions move among all that a project deploys. */
 export class EffectTargets<Row> {
@@ -41,6 +50,8 @@ export class EffectTargets<Row> {
   readonly #leftOut: LeftOutRows<Row>
   readonly #catalog: Catalog
   readonly #standIns = new Map<string, readonly KvxResourceLocation[]>()
+  /** By service and misspelt name of a namespace; empty for those that are none. */
+  readonly #meant = new Map<string, string>()
 
   constructor(entries: ResourceEntries, leftOut: LeftOutRows<Row>, catalog: Catalog) {
     this.#entries = entries
@@ -76,7 +87,7 @@ export class EffectTargets<Row> {
       : { kind: 'leftOut', row }
   }
 
-  #missingEntry(location: KvxResourceLocation, keyOf: KeyReader): MissingEntry | undefined {
+  #missingEntry(location: KvxResourceLocation, keyOf: KeyReader): MissingEntry | MisspeltNamespace | undefined {
     const model = this.#catalog.getModelFor(location)
     if (model === undefined) return undefined
     const { service } = location
@@ -89,9 +100,13 @@ export class EffectTargets<Row> {
     const holderId = found[index - 1]
     const keyName = missing && this.#catalog.getModelFor(missing)?.keyChain.orderedExternalNames.at(-1)
     const name = keyName && keyOf(keyName)
-    return missing && holderId !== undefined && keyName && name
-      ? { location: missing, keyName, name, holderId }
-      : undefined
+    if (!missing || !keyName || !name) return undefined
+    if (holderId !== undefined) return { kind: 'entry', location: missing, keyName, name, holderId }
+    const meant = cachedCompute(this.#meant, `${missing.service}/${name}`, () => {
+      const near = nearestName(name, this.#entries.valuesOf(missing, keyName), MOST_SLIPS)
+      return near === undefined || isNumberedAlike(name, near) ? '' : near
+    })
+    return meant === '' ? undefined : { kind: 'namespace', location: missing, keyName, name, meant }
   }
 
   /**
@@ -110,3 +125,8 @@ export class EffectTargets<Row> {
       .filter((location) => this.#entries.has(location) || (isMasterData && location.modelName === exact))
   }
 }
+
+/** Whoever has "shop1" and "shop2" means both. */
+const isNumberedAlike = (name: string, other: string): boolean => withoutDigits(name) === withoutDigits(other)
+
+const withoutDigits = (name: string): string => name.replaceAll(/\d/g, '')

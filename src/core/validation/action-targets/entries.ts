@@ -46,6 +46,13 @@ export class ResourceEntries {
     return entries?.keyNames.every((name) => keyOf(name) !== undefined) === true
   }
 
+  /** One key of all entries of a model. */
+  valuesOf(location: KvxResourceLocation, keyName: string): readonly string[] {
+    const entries = this.#byModel.get(KvxResourceLocation.toLocationKey(location))
+    const index = entries?.keyNames.indexOf(keyName) ?? -1
+    return entries?.all.flatMap(({ keys }) => keys[index] ?? []) ?? []
+  }
+
   /** The cards of all entries that have the given keys; a key that is not given fits every entry. */
   find(location: KvxResourceLocation, keyOf: KeyReader): readonly string[] {
     const entries = this.#byModel.get(KvxResourceLocation.toLocationKey(location))

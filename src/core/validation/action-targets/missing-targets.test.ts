@@ -66,13 +66,19 @@ test.each<[string, Payment, readonly object[]]>([
     [{ names: ['chest'], location: { modelName: 'SimpleInventoryModel' }, holder: { resourceId: 'md_Inventory' } }],
   ],
   ['what another project may have', { item: 'static "gold"', namespace: 'elsewhere' }, []],
+  ['what another project has under the next number', { item: 'static "gold"', namespace: 'inventory2' }, []],
+  [
+    'from a mistyped namespace',
+    { item: 'static "sword"', namespace: 'invetnory' },
+    [{ code: 'misspeltNamespace', name: 'invetnory', meant: 'inventory' }],
+  ],
 ])('a shop that takes %s', (_, payment, told) => {
   const project = buildProject({ core: shopPaying(payment) })
   const { pkg } = requirePackage(project, PackageId.trusted('core'))
   const faults = missingTargetFaults({ project, pkg, catalog })
   expect(faults.map(({ source }) => source)).toMatchObject(told)
   for (const { source } of faults) {
-    const parameterName = expect.stringMatching(/^consumeCounts\[0\]\.itemName$|^inventoryName$/)
+    const parameterName = expect.stringMatching(/^consumeCounts\[0\]\.itemName$|^(inventory|namespace)Name$/)
     expect(source).toMatchObject({ field: { parameterName, program: { propertyName: 'consumeActions' } } })
   }
 })

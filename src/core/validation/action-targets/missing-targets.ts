@@ -14,9 +14,10 @@ import {
   entryOf,
   WeakChainCache,
 } from '#core/values/collections/identity-cache.ts'
+import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import type { ValuePath } from '#core/values/paths/property-path.ts'
-import { EffectTargets } from './effect-targets.ts'
+import { EffectTargets, type MissingEntry, type MisspeltNamespace } from './effect-targets.ts'
 import { type ActionEffect, classifyInvocation } from './effects.ts'
 import { keyText, type LeftOutRow, LeftOutRows, ResourceEntries } from './entries.ts'
 import type { TargetModel } from './named-targets.ts'
@@ -47,9 +48,12 @@ function faultsByPackage(project: Project, catalog: Catalog): ReadonlyMap<Packag
   const entries = new ResourceEntries(catalog)
   const holders = new Map<string, MissingTargets['holder']>()
   const leftOut: LeftOutRow<true>[] = []
+  /** Nobody knows how their namespaces are called that are not deployed as they are. */
+  const unread = new Set<KvxServiceName>()
   const deployed = Array.from(project).flatMap((pkg) =>
     pkg.masterDataResources.toArray().flatMap((root) => {
       const sent = root.parent.kind === 'root' ? sentNamespaceOf(root, { project, catalog, pkg }) : undefined
+      if (sent?.kind === 'notDeployed') unread.add(root.location.service)
       return sent?.kind === 'deployed' ? { pkg, sent } : []
     }),
   )
@@ -69,22 +73,31 @@ function faultsByPackage(project: Project, catalog: Catalog): ReadonlyMap<Packag
   const targets = new EffectTargets(entries, new LeftOutRows(leftOut), catalog)
   const faults = new Map<PackageId, readonly MissingFault[]>()
   for (const { pkg, sent } of deployed) {
-    const missing = new Map<string, NamedMissing & { readonly names: Set<string> }>()
+    const missing = new Map<string, NamedMissing>()
     for (const named of namedBy(sent, catalog)) {
       const target = targets.find(named.model, named.effect.keyOf)
       if (target.kind !== 'targetMissing' || target.missing === undefined) continue
-      const { location, keyName, name, holderId } = target.missing
-      const holder = holders.get(holderId)
-      if (holder === undefined) continue
+      const told = toldOf(target.missing)
+      if (told === undefined) continue
+      const { keyName, name } = target.missing
       const path = named.effect.pathOf(keyName)
       if (isToldInRow(named, path, cells, { project, catalog, pkg })) continue
-      const key = JSON.stringify([named.resourceId, named.field, path, holder, location])
-      entryOf(missing, key, () => ({ ...named, path, location, holder, names: new Set<string>() })).names.add(name)
+      const key = JSON.stringify([named.resourceId, named.field, path, told])
+      entryOf(missing, key, () => ({ ...named, path, told, names: new Set<string>() })).names.add(name)
     }
     const found = Array.from(missing.values(), (one) => faultOf(one, { project, catalog, pkg }))
     if (found.length > 0) faults.set(pkg.id, [...(faults.get(pkg.id) ?? []), ...found])
   }
   return faults
+
+  function toldOf(missing: MissingEntry | MisspeltNamespace): ToldMissing | undefined {
+    const { location, name } = missing
+    if (missing.kind === 'namespace') {
+      return unread.has(location.service) ? undefined : { code: 'misspeltNamespace', name, meant: missing.meant }
+    }
+    const holder = holders.get(missing.holderId)
+    return holder && { code: 'missingTargets', location, holder }
+  }
 }
 
 const REFERENCE_FINDINGS = anyOf('refIdInvalid', 'missingRef', 'refTargetNotSent', 'ambiguousRef')
@@ -116,7 +129,15 @@ type NamedTarget = {
   readonly effect: ActionEffect
 }
 
-type NamedMissing = NamedTarget & Pick<MissingTargets, 'location' | 'holder'> & { readonly path: ValuePath }
+type ToldMissing =
+  | ({ readonly code: 'missingTargets' } & Pick<MissingTargets, 'location' | 'holder'>)
+  | ({ readonly code: 'misspeltNamespace' } & Pick<MisspeltNamespace, 'name' | 'meant'>)
+
+type NamedMissing = NamedTarget & {
+  readonly path: ValuePath
+  readonly told: ToldMissing
+  readonly names: Set<string>
+}
 
 const namedByBuilds = new WeakMap<object, readonly NamedTarget[]>()
 
@@ -135,7 +156,7 @@ const namedByRow = ({ scope, invocations }: SentRow, catalog: Catalog): readonly
   })
 
 function faultOf(
-  { resourceId, actionName, field, path, location, names, holder }: NamedMissing & { readonly names: Set<string> },
+  { resourceId, actionName, field, path, told, names }: NamedMissing,
   built: DeployedPackage,
 ): MissingFault {
   const request = { path, actionName, holder: field }
@@ -145,6 +166,10 @@ function faultOf(
     family: 'masterData',
     subject: { kind: 'masterDataResource', packageId: built.pkg.id, resourceId },
     tier: 'warning',
-    source: { kind: 'deployProblem', code: 'missingTargets', field: place, location, names: [...names], holder },
+    source: {
+      kind: 'deployProblem',
+      field: place,
+      ...(told.code === 'missingTargets' ? { ...told, names: [...names] } : told),
+    },
   }
 }

@@ -22,6 +22,9 @@ export type MissingTargets = {
   readonly holder: { readonly packageId: PackageId; readonly resourceId: MasterDataResourceId }
 }
 
+/** An action names a namespace that differs in a letter or two from one of the project. */
+type MisspeltNamespace = { readonly field: FieldPlace; readonly name: string; readonly meant: string }
+
 type RefusedRead<Refusal> = Extract<OutsideViewFinding, { readonly refusal: Refusal }>
 
 type ProblemFields = {
@@ -49,6 +52,7 @@ type ProblemFields = {
   readonly emptyCells: EmptyCells
   /** An action names what nothing deployed is called. */
   readonly missingTargets: MissingTargets
+  readonly misspeltNamespace: MisspeltNamespace
   readonly rowChecksUnchecked: { readonly cause: UncheckedRootReason }
   readonly deployRowsUnreadable: { readonly error: ApplicationError }
   /** Whatever else keeps the resource from being sent. */
