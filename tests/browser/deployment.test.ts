@@ -9,10 +9,10 @@ import { SAMPLE_TEMPLATES_DIR } from '#fixtures/sample-project.ts'
 import { ACCOUNT, startBackend } from '#test-backend/backend-server.ts'
 import { accessibilityFindings } from './accessibility.ts'
 import { canOpenPages } from './find-browser.ts'
-import { copiedSampleProject, openInTab, renamePackage, savedMark } from './project-tabs.ts'
-import { test as base } from './shown-application.ts'
+import { test as base } from './opened-project.ts'
+import { renamePackage, savedMark } from './project-tabs.ts'
 
-const test = base.extend('openSample', ({ openApplication, appDataFolder, onTestFinished }) => async () => {
+const test = base.extend('openSample', ({ openProject, appDataFolder, onTestFinished }) => async () => {
   const changes: { stackName: string; deleted: readonly string[] }[] = []
   const backend = await startBackend({
     settleAfterReads: 1,
@@ -21,10 +21,7 @@ const test = base.extend('openSample', ({ openApplication, appDataFolder, onTest
   onTestFinished(() => backend.close())
   setDefaultCACertificates([backend.certificate])
   writeFileSync(join(appDataFolder, 'settings.json'), JSON.stringify({ endpoint: backend.endpoint }))
-  const application = await openApplication()
-  const folder = copiedSampleProject(onTestFinished)
-  await openInTab(application, folder)
-  return { ...application, folder, backend, changes }
+  return { ...(await openProject()), backend, changes }
 })
 
 const focused = (page: Page, testId: string): Locator => page.locator(`[data-testid="${testId}"]:focus`)
@@ -161,6 +158,7 @@ describe.skipIf(!canOpenPages())('a deployment from the window', { concurrent: t
   })
 
   test('an export writes what is sent, and says why the rest is not written', async ({
+    projectFolder,
     openSample,
     onTestFinished,
     expect,
@@ -169,7 +167,7 @@ describe.skipIf(!canOpenPages())('a deployment from the window', { concurrent: t
     const out = mkdtempSync(join(tmpdir(), 'varn-templates-'))
     onTestFinished(() => rmSync(out, { recursive: true }))
     await page.getByTestId('nav-deploy').click()
-    shell.folderAnswers.push(join(copiedSampleProject(onTestFinished), 'packages'))
+    shell.folderAnswers.push(join(await projectFolder(), 'packages'))
     await page.getByTestId('export-all').click()
     await page.getByTestId('export-refused').waitFor()
     shell.folderAnswers.push(out)

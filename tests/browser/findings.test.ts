@@ -3,18 +3,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { describe } from 'vitest'
 import { canOpenPages } from './find-browser.ts'
-import { copiedSampleProject, type OnTestFinished, openInTab } from './project-tabs.ts'
-import { test } from './shown-application.ts'
-
-const ROW = 'packages/guilds/instances/authored/p-guilds/dt_GuildKind/row_friends.json'
-
-/** The sample project without the largest size of one kind of guild. */
-function projectWithEmptyCell(onTestFinished: OnTestFinished): string {
-  const folder = copiedSampleProject(onTestFinished)
-  const row = join(folder, ROW)
-  writeFileSync(row, readFileSync(row, 'utf8').replace(/ *"prop_maxMembers".*\n/, ''))
-  return folder
-}
+import { test as projectTest } from './opened-project.ts'
 
 /** Spoils a file of the project. */
 function spoil(folder: string, file: string, written: RegExp, instead: string): void {
@@ -30,15 +19,18 @@ const openType = async (page: Page): Promise<void> => {
   await page.getByRole('treeitem', { name: 'GuildKind' }).first().click()
 }
 
+const test = projectTest.extend('openWithEmptyCell', ({ projectFolder, openProject }) => async () => {
+  const folder = await projectFolder()
+  spoil(folder, 'guilds/instances/authored/p-guilds/dt_GuildKind/row_friends.json', / *"prop_maxMembers".*\n/, '')
+  return openProject(folder)
+})
+
 describe.skipIf(!canOpenPages())('findings', { concurrent: true }, () => {
   test('an open list, a tip and a toast follow the language that is chosen in another window', async ({
-    openApplication,
-    onTestFinished,
+    openWithEmptyCell,
     expect,
   }) => {
-    const application = await openApplication()
-    const { page } = application
-    await openInTab(application, projectWithEmptyCell(onTestFinished))
+    const { page, openWindow } = await openWithEmptyCell()
     await openType(page)
     await page.getByTestId('type-rows').click()
     await page.getByTestId('rows-page').waitFor()
@@ -53,7 +45,7 @@ describe.skipIf(!canOpenPages())('findings', { concurrent: true }, () => {
       ...(await told.toast.allInnerTexts()),
     ]
 
-    const { page: other } = await application.openWindow()
+    const { page: other } = await openWindow()
     await other.getByTestId('language').click()
     // An ID cannot be cleared.
     await page.locator('.grid-row').nth(2).getByRole('gridcell').first().click()
@@ -80,13 +72,10 @@ describe.skipIf(!canOpenPages())('findings', { concurrent: true }, () => {
   })
 
   test('an empty cell is told in the same words on every page, and each line leads to it', async ({
-    openApplication,
-    onTestFinished,
+    openWithEmptyCell,
     expect,
   }) => {
-    const application = await openApplication()
-    const { page } = application
-    await openInTab(application, projectWithEmptyCell(onTestFinished))
+    const { page } = await openWithEmptyCell()
     const listed = page.getByRole('dialog').getByRole('listitem')
     const expectCell = async () => {
       const cell = page.locator('.grid-field:focus')
@@ -110,13 +99,11 @@ describe.skipIf(!canOpenPages())('findings', { concurrent: true }, () => {
   })
 
   test('a click on a finding leads to the very control that mends it', async ({
-    openApplication,
-    onTestFinished,
+    openProject,
+    projectFolder,
     expect,
   }) => {
-    const application = await openApplication()
-    const { page } = application
-    const folder = copiedSampleProject(onTestFinished)
+    const folder = await projectFolder()
     spoil(folder, 'roles/instances/authored/p-roles/dt_Role/row_officer.json', /"ja": "[^"]+"/, '"ja": ""')
     spoil(
       folder,
@@ -125,7 +112,7 @@ describe.skipIf(!canOpenPages())('findings', { concurrent: true }, () => {
       '',
     )
     spoil(folder, 'goods/domain-types/dt_Offer.json', /"name": "goodsCount"/, '"name": "priceCount"')
-    await openInTab(application, folder)
+    const { page } = await openProject(folder)
     const follow = async (id: string, line: string) => {
       await page.getByTestId('nav-packages').click()
       await page.getByTestId(`package-${id}`).click()
@@ -150,16 +137,14 @@ describe.skipIf(!canOpenPages())('findings', { concurrent: true }, () => {
   })
 
   test('an error with which a package can be deployed is red on every page, and a warning yellow', async ({
-    openApplication,
-    onTestFinished,
+    openProject,
+    projectFolder,
     expect,
   }) => {
-    const application = await openApplication()
-    const { page } = application
-    const folder = copiedSampleProject(onTestFinished)
+    const folder = await projectFolder()
     spoil(folder, 'roles/instances/authored/p-roles/dt_Role/row_officer.json', /"ja": "[^"]+"/, '"ja": ""')
     spoil(folder, 'goods/instances/authored/p-goods/dt_Offer/row_buy_potions.json', /"potion"/, '"potions"')
-    await openInTab(application, folder)
+    const { page } = await openProject(folder)
     await page.getByTestId('package-error-badge-roles').waitFor()
     await page.getByTestId('package-warning-badge-goods').waitFor()
 

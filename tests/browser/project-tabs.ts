@@ -1,19 +1,10 @@
-import { rmSync } from 'node:fs'
 import { basename } from 'node:path'
 import type { Locator, Page } from 'playwright-core'
 import type { TestContext } from 'vitest'
-import { copySampleProject } from '#fixtures/sample-project.ts'
 import type { ShownApplication } from './shown-application.ts'
 
 /** Of the test's own context: tests that run at once would clean up for each other by the global one. */
 export type OnTestFinished = TestContext['onTestFinished']
-
-/** A copy of the sample project that goes with the test. */
-export function copiedSampleProject(onTestFinished: OnTestFinished): string {
-  const folder = copySampleProject()
-  onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
-  return folder
-}
 
 /** Opens the folder from whatever page is shown, and waits for its tab. */
 export async function openInTab({ page, shell }: ShownApplication, folder: string): Promise<void> {
