@@ -210,6 +210,20 @@ test('a listing that never ends is cut off with a warning', async () => {
   expect(err).toBe('[warning] KVX lists more than 50 pages of stacks; only the first 50 are shown')
 })
 
+test.each([
+  ['the login page of a hotel', { kind: 'answer', status: 200, chunks: [Buffer.from('<html></html>')] } as const],
+  ['no record', jsonAnswer([])],
+  ['a list of something else', jsonAnswer({ items: ['a'] })],
+  ['a list that is none', jsonAnswer({ items: 'none' })],
+])('%s is no empty list of stacks', async (_, answer) => {
+  await connectTo({ answer: ({ line }) => (line === 'GET deploy /stack' ? answer : undefined) })
+  expect(await run(['stack', 'list'])).toMatchObject({
+    status: 1,
+    out: '',
+    err: expect.stringMatching(/^The stacks could not be listed: .* Check KVX_ENDPOINT/),
+  })
+})
+
 test('a server whose certificate nobody vouches for is one of the causes that a command names', async () => {
   await connectTo()
   setDefaultCACertificates([])

@@ -10,6 +10,7 @@ import { COMMAND_GROUPS } from './command-table.ts'
 const IO: CliIo = {
   out: (text) => process.stdout.write(`${text}\n`),
   err: (text) => process.stderr.write(`${text}\n`),
+  isTerminal: process.stdout.isTTY === true,
 }
 
 /** Ctrl+C, what a build server sends to a job that is cancelled, and a terminal that is closed. */

@@ -12,6 +12,7 @@ import {
   type StackStatusPort,
   type WatchClock,
 } from '#core/deploy/sending/stack-status-watch.ts'
+import { eventsWithoutCredentials } from '#core/deploy/template/template-credentials.ts'
 import { COMMAND_NAME } from '#core/values/app-identity.ts'
 import { DisplayError } from '#core/values/errors/display-error.ts'
 import { errorText } from '#core/values/errors/error-text.ts'
@@ -44,7 +45,7 @@ const CLOCK: WatchClock = {
 /** Waits until a template that was sent has become a stack, and gives the status that the stack settled in. */
 export async function awaitDeployedStack(wait: StackWait, template: string): Promise<Result<string, CliFailure>> {
   const { client, stackName, signal } = wait
-  const end = await watchStack(wait)
+  const end = withoutCredentials(await watchStack(wait), template)
   if (end === undefined) {
     const message = `${stackName} stopped reporting before it settled. ${waitRemedy(stackName)}`
     return Result.failure(CliFailure.operation('CLI_DEPLOY_NOT_OBSERVED', message))
@@ -61,6 +62,11 @@ export async function awaitDeployedStack(wait: StackWait, template: string): Pro
   const { error } = outcome
   return Result.failure({ ...error, message: [error.message, ...explanation].join('\n') })
 }
+
+const withoutCredentials = (end: StackPollEnd | undefined, template: string): StackPollEnd | undefined =>
+  end?.kind === 'settled' && !end.isSuccess
+    ? { ...end, failureEvents: eventsWithoutCredentials(end.failureEvents, template) }
+    : end
 
 /** Waits until a stack whose deletion was requested is gone. */
 export async function awaitDeletedStack(wait: StackWait): Promise<Result<undefined, CliFailure>> {

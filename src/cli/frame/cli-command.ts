@@ -67,4 +67,6 @@ export type CliProgram = {
 export type CliIo = {
   out(text: string): void
   err(text: string): void
+  /** A person reads `out` at a terminal, and no script. */
+  readonly isTerminal?: boolean
 }

@@ -18,7 +18,7 @@ export type CliResult = EarlyDiagnostics & {
   readonly diagnostics: readonly CliDiagnostic[]
   /** The same for people. */
   readonly lines: readonly string[]
-  /** The lines are values that scripts take over, and are written as they are, control characters included. */
+  /** The lines are values that scripts take over as they are, control characters included. Terminals show these. */
   readonly verbatim?: boolean
 }
 

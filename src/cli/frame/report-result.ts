@@ -9,7 +9,7 @@ export function reportOutcome(outcome: CliOutcome, inJson: boolean, io: CliIo): 
   if (inJson) {
     io.out(JSON.stringify({ ok: true, data, diagnostics }))
   } else {
-    for (const line of lines) io.out(verbatim ? line : visibleText(entryText(line)))
+    for (const line of lines) io.out(verbatim && io.isTerminal !== true ? line : visibleText(entryText(line)))
     if (!areDiagnosticsWritten) writeDiagnostics(diagnostics, io.err)
   }
   return 0

@@ -59,7 +59,7 @@ const program: CliProgram = {
   ],
 }
 
-async function run(line: string) {
+async function run(line: string, isTerminal = false) {
   let out = ''
   let err = ''
   const status = await runCli(program, line.split(' ').filter(Boolean), {
@@ -69,6 +69,7 @@ async function run(line: string) {
     err: (text) => {
       err += `${text}\n`
     },
+    isTerminal,
   })
   return { status, out, err }
 }
@@ -153,6 +154,10 @@ test.each([
   ['print value', 0, `${FOREIGN_TEXT}\n`, ''],
 ])('text of "%s"', async (line, status, out, err) => {
   expect(await run(line)).toEqual({ status, out, err })
+})
+
+test('a value for scripts clears no terminal', async () => {
+  expect((await run('print value', true)).out).toBe(`${SHOWN_TEXT}\r\n  harbour: deleted\n`)
 })
 
 test.each([

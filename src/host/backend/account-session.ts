@@ -1,6 +1,6 @@
 import { backendFailure, classifyBackendFailure, classifySignInFailure } from './backend-failure.ts'
 import { ProjectRestClient } from './project-rest-client.ts'
-import { readPages } from './read-pages.ts'
+import { readAllPages } from './read-pages.ts'
 import { AUTHORIZATION_SCHEME } from './redaction.ts'
 import type { KvxConstant } from './service-client.ts'
 import type { BackendProject } from './service-results.ts'
@@ -26,8 +26,6 @@ type AccountConnection = {
 
 const TIMEOUT_MS = 30_000
 const MAX_ANSWER_BYTES = 4 * 1024 * 1024
-/** Only a backend that repeats its pages has more. */
-const MAX_PROJECT_PAGES = 100
 
 export function createAccountSession({ constant, region, signal }: AccountConnection): AccountSession {
   let accountToken: string | undefined
@@ -62,11 +60,7 @@ export function createAccountSession({ constant, region, signal }: AccountConnec
     },
 
     listProjects: () =>
-      signedIn(async (accountToken) => {
-        const readPage = (pageToken: string | undefined) => client.describeProjects({ accountToken, pageToken })
-        const { items, truncated } = await readPages(readPage, MAX_PROJECT_PAGES)
-        return truncated ? missingValue() : items
-      }),
+      signedIn((accountToken) => readAllPages((pageToken) => client.describeProjects({ accountToken, pageToken }))),
 
     getProject: (projectName) =>
       signedIn(async (token) => (await client.getProject({ projectName, accountToken: token })).item),

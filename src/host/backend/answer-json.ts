@@ -14,9 +14,3 @@ export function textMember(record: AnswerRecord, name: string): string | undefin
   const value = record[name]
   return typeof value === 'string' && value !== '' ? value : undefined
 }
-
-/** Records of a list member; absent when the member is no list. */
-export function recordsMember(record: AnswerRecord, name: string): readonly AnswerRecord[] | undefined {
-  const value = record[name]
-  return Array.isArray(value) ? value.filter(isRecord) : undefined
-}

@@ -7,6 +7,9 @@ export type PagedItems<Item> = {
   readonly truncated: boolean
 }
 
+/** Only a backend that repeats its pages has more. */
+const MAX_PAGES = 1000
+
 /** Each page may take as long as any request; all together would keep somebody waiting for hours. */
 const MAX_LISTING_MS = 300_000
 
@@ -35,6 +38,23 @@ export async function readPages<Item extends object>(
     pages += 1
   } while (pageToken !== undefined && pages < pageCap)
   return { items, truncated: pageToken !== undefined }
+}
+
+/** All items of a listing; one that goes round in circles is no listing. Throws what a request threw. */
+export async function readAllPages<Item extends object>(
+  readPage: (pageToken: string | undefined) => Promise<Page<Item>>,
+): Promise<readonly Item[]> {
+  const seen = new Set<string>()
+  const { items, truncated } = await readPages(async (pageToken) => {
+    const page = await readPage(pageToken)
+    const { nextPageToken } = page
+    if (nextPageToken !== undefined && seen.size === seen.add(nextPageToken).size) {
+      throw backendFailure('ANSWER_UNREADABLE')
+    }
+    return page
+  }, MAX_PAGES)
+  if (truncated) throw backendFailure('ANSWER_UNREADABLE')
+  return items
 }
 
 const textLengthOf = (item: object): number =>

@@ -15,3 +15,8 @@ test.each([
   expect(redactText(text, collectRedactions(headers, fields))).toBe(shown)
   expect(redactText(text, collectRedactions(headers, {}, fields))).toBe(shown)
 })
+
+test('hides the credentials of a template that is quoted', () => {
+  const template = 'Resources:\n  Login:\n    Properties:\n      ClientSecret: "hunter2"\n'
+  expect(redactText('hunter2 is refused', collectRedactions({}, {}, { template }))).toBe('(hidden) is refused')
+})

@@ -1,3 +1,5 @@
+import { credentialsIn } from '#core/deploy/template/template-credentials.ts'
+
 /** Scheme of every `Authorization` header that goes to the backend. */
 export const AUTHORIZATION_SCHEME = 'Bearer '
 
@@ -33,7 +35,8 @@ export function collectRedactions(headers: Fields, query: Fields = {}, body: Fie
       ? authorization.slice(AUTHORIZATION_SCHEME.length)
       : undefined
   const fields = [query, body].flatMap((record) => SECRET_REQUEST_FIELDS.map((name) => record[name]))
-  const secrets = [token, ...fields]
+  const inTemplate = typeof body.template === 'string' ? credentialsIn(body.template) : []
+  const secrets = [token, ...fields, ...inTemplate]
     .filter((value) => typeof value === 'string')
     .filter((value) => value.length >= MIN_HIDDEN_LENGTH && !NEVER_HIDDEN.has(value))
   return [...new Set(secrets.flatMap(writtenForms))].sort((a, b) => b.length - a.length)

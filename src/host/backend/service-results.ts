@@ -1,5 +1,6 @@
 import type { StackEvent } from '#core/contract/backend.ts'
-import { type AnswerRecord, answerRecord, recordsMember, textMember } from './answer-json.ts'
+import { type AnswerRecord, answerRecord, isRecord, textMember } from './answer-json.ts'
+import { backendFailure } from './backend-failure.ts'
 
 export type Stack = {
   readonly name?: string
@@ -92,25 +93,34 @@ function readOutput(item: AnswerRecord): StackOutput {
 }
 
 function readProject(item: AnswerRecord): BackendProject {
-  return {
-    projectId: textMember(item, 'projectId'),
-    name: textMember(item, 'name'),
-    regions: recordsMember(item, 'regions')
-      ?.map((region) => textMember(region, 'regionName'))
-      .filter((region) => region !== undefined),
-  }
+  return { projectId: textMember(item, 'projectId'), name: textMember(item, 'name'), regions: readRegions(item) }
 }
 
+/** Entries that name no region don't say that the project has none. */
+function readRegions({ regions }: AnswerRecord): readonly string[] | undefined {
+  if (!Array.isArray(regions)) return undefined
+  const names = regions.flatMap((region: unknown) => textMember(answerRecord(region), 'regionName') ?? [])
+  return names.length === 0 && regions.length > 0 ? undefined : names
+}
+
+/** A page may have no items. Whatever is no page at all must not pass for an empty one. */
 function pageOf<Item>(read: (item: AnswerRecord) => Item): (answer: unknown) => Page<Item> {
   return (answer) => {
-    const page = answerRecord(answer)
-    return { items: recordsMember(page, 'items')?.map(read), nextPageToken: textMember(page, 'nextPageToken') }
+    const page = knownRecord(answer)
+    const items = page.items ?? undefined
+    if (items !== undefined && !Array.isArray(items)) throw backendFailure('ANSWER_UNREADABLE')
+    return { items: items?.map((item) => read(knownRecord(item))), nextPageToken: textMember(page, 'nextPageToken') }
   }
 }
 
 function itemOf<Item>(read: (item: AnswerRecord) => Item): (answer: unknown) => { readonly item?: Item } {
   return (answer) => {
-    const { item } = answerRecord(answer)
-    return item === undefined || item === null ? {} : { item: read(answerRecord(item)) }
+    const { item } = knownRecord(answer)
+    return item === undefined || item === null ? {} : { item: read(knownRecord(item)) }
   }
+}
+
+function knownRecord(value: unknown): AnswerRecord {
+  if (isRecord(value)) return value
+  throw backendFailure('ANSWER_UNREADABLE')
 }

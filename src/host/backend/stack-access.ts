@@ -1,13 +1,10 @@
 import { type BackendReply, replyOf } from './backend-reply.ts'
 import type { DeployRestClient } from './deploy-rest-client.ts'
-import { readPages } from './read-pages.ts'
+import { readAllPages } from './read-pages.ts'
 import type { StackOutput } from './service-results.ts'
 
 /** Told which step of sending a template begins. */
 export type StackStepObserver = (step: 'update' | 'create') => void
-
-/** A stack publishes a handful of outputs; only a backend that repeats its pages has more. */
-const MAX_OUTPUT_PAGES = 100
 
 /** Status text of a stack; empty when the backend gives none. */
 export function readStackStatus(
@@ -22,10 +19,8 @@ export async function readStackOutputs(
   client: Pick<DeployRestClient, 'describeOutputs'>,
   stackName: string,
 ): Promise<readonly Required<StackOutput>[]> {
-  const readPage = (pageToken: string | undefined) => client.describeOutputs({ stackName, pageToken })
-  const { items, truncated } = await readPages(readPage, MAX_OUTPUT_PAGES)
-  if (truncated) throw new Error(`The stack's outputs fill more than ${MAX_OUTPUT_PAGES} pages`)
-  return items.map(({ name = '', value = '' }) => ({ name, value }))
+  const outputs = await readAllPages((pageToken) => client.describeOutputs({ stackName, pageToken }))
+  return outputs.map(({ name = '', value = '' }) => ({ name, value }))
 }
 
 export function updateStackTemplate(

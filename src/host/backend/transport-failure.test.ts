@@ -28,6 +28,8 @@ test.each([
   ['30', 30],
   ['Wed, 21 Oct 2026 07:28:00 GMT', undefined],
   ['-1', undefined],
+  ['0', undefined],
+  ['99999999999', undefined],
   [undefined, undefined],
 ])('a retry time of %s reads as %s seconds', (header, seconds) => {
   expect(retryAfterSecondsOf(header)).toBe(seconds)

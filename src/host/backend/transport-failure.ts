@@ -88,9 +88,12 @@ export function parseFailureDetails(body: unknown, redactions: readonly string[]
   })
 }
 
-/** Only whole seconds are read; the date form of the header is left out. */
+/** Nobody counts the seconds of more than an hour. */
+const MAX_RETRY_SECONDS = 3600
+
+/** Whole seconds that are worth telling; the date form of the header is left out. */
 export function retryAfterSecondsOf(header: string | undefined): number | undefined {
   if (header === undefined || !/^\d+$/.test(header.trim())) return undefined
   const seconds = Number(header)
-  return Number.isSafeInteger(seconds) ? seconds : undefined
+  return seconds >= 1 && seconds <= MAX_RETRY_SECONDS ? seconds : undefined
 }

@@ -38,7 +38,7 @@ export function backendCommandFailure(failure: ReportedFailure, context: Backend
   const wait = retryAfterSeconds === undefined ? 'later' : `in ${retryAfterSeconds} seconds`
   const sentences = [
     `${describeContext(context)}: ${message}.`,
-    remedyOf(code, context),
+    reasons.length === 0 && code === 'REQUEST_REJECTED' ? CHECK_ADDRESS : remedyOf(code, context),
     PASSING_CODES.has(code) || retryAfterSeconds !== undefined ? `Try again ${wait}.` : undefined,
   ]
   return CliFailure.operation(
@@ -90,11 +90,12 @@ function remedyOf(code: string, context: BackendFailureContext): string | undefi
   return requestRemedy(code)
 }
 
-const WITHOUT_ANSWER: ReadonlySet<string> = new Set(['NETWORK', 'TIMEOUT', 'ANSWER_UNREADABLE'])
+const WITHOUT_ANSWER: ReadonlySet<string> = new Set(['NETWORK', 'TIMEOUT', 'ANSWER_UNREADABLE', 'SERVICE_UNAVAILABLE'])
 
 function requestRemedy(code: string): string | undefined {
   if (code === 'NETWORK') return CHECK_CONNECTION
   if (code === 'PROJECT_TOKEN_EXPIRED' || code === 'AUTH_EXPIRED') return 'Run the command again to sign in anew.'
+  if (code === 'PERMISSION_DENIED') return 'Use another account, or ask an administrator of the KVX project.'
   return code === 'UNKNOWN' || code === 'ANSWER_UNREADABLE' ? CHECK_ADDRESS : undefined
 }
 
@@ -104,7 +105,9 @@ function connectingRemedy(
 ): string | undefined {
   if (code === 'NETWORK') return CHECK_CONNECTION
   if (code === 'ANSWER_UNREADABLE') return CHECK_ADDRESS
-  if (credentialStep === undefined) return code === 'NOT_FOUND' ? 'Check --project or KVX_PROJECT.' : undefined
+  if (credentialStep === undefined) {
+    return code === 'NOT_FOUND' ? 'Check --project or KVX_PROJECT.' : requestRemedy(code)
+  }
   if (code === 'OTP_REQUIRED') return oneTimeCodeRemedy(credentialStep, codeGiven)
   if (code === 'AUTH_FAILED') return credentialRemedy(credentialStep)
   // Whatever has no sign-in, or answers it with nonsense, is not KVX.

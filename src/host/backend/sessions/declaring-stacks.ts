@@ -2,9 +2,9 @@ import type { ChangeSetItem } from '#core/contract/deploy-channels.ts'
 import { DELETED_STACK_STATUS } from '#core/deploy/sending/stack-status.ts'
 import { resourceIdentityOfName } from '#core/deploy/template/resource-identities.ts'
 import { resourceTypesIn } from '#core/deploy/template/template-yaml.ts'
-import { backendFailure, classifyBackendFailure } from '#host/backend/backend-failure.ts'
+import { classifyBackendFailure } from '#host/backend/backend-failure.ts'
 import type { DeployRestClient } from '#host/backend/deploy-rest-client.ts'
-import { readPages } from '#host/backend/read-pages.ts'
+import { readAllPages } from '#host/backend/read-pages.ts'
 import { parseTemplateResources, type TemplateResource } from './template-resources.ts'
 
 type StackReader = Pick<DeployRestClient, 'describeStacks' | 'getStack' | 'describeResources'>
@@ -22,15 +22,12 @@ export type StackHolders = {
   holderOf(resource: WantedResource, besides: string): string | undefined
 }
 
-/** Only a backend that repeats its pages has more. */
-const MAX_PAGES = 1000
-
 /** The listed template of such a stack may be the one that was refused. */
 const ROLLED_BACK = /^ROLLBACK_/
 
 /** Reads all stacks of the project and region; throws what a request threw. */
 export async function readStackHolders(client: StackReader): Promise<StackHolders> {
-  const stacks = await readAll((pageToken) => client.describeStacks({ pageToken }))
+  const stacks = await readAllPages((pageToken) => client.describeStacks({ pageToken }))
   const declarations: Declaration[] = []
   for (const { name: stackName, status, template } of stacks) {
     if (stackName === undefined || status === DELETED_STACK_STATUS) continue
@@ -80,7 +77,7 @@ async function readTemplate(client: StackReader, stackName: string): Promise<str
 
 const readResourceNames = (client: StackReader, stackName: string) =>
   unlessDeleted(async () => {
-    const resources = await readAll((pageToken) => client.describeResources({ stackName, pageToken }))
+    const resources = await readAllPages((pageToken) => client.describeResources({ stackName, pageToken }))
     return new Map(resources.flatMap(({ name, type }) => (name === undefined ? [] : [[name, type] as const])))
   }, new Map<string, string | undefined>())
 
@@ -92,10 +89,4 @@ async function unlessDeleted<Value>(read: () => Promise<Value>, otherwise: Value
     if (classifyBackendFailure(error, 'deploy').code === 'NOT_FOUND') return otherwise
     throw error
   }
-}
-
-async function readAll<Item extends object>(readPage: Parameters<typeof readPages<Item>>[0]): Promise<readonly Item[]> {
-  const { items, truncated } = await readPages(readPage, MAX_PAGES)
-  if (truncated) throw backendFailure('ANSWER_UNREADABLE')
-  return items
 }
