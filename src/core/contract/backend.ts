@@ -23,8 +23,10 @@ export const DeployUiErrorCode = {
   Unknown: 'DEPLOY_UNKNOWN',
   StackStatusEmpty: 'DEPLOY_STACK_STATUS_EMPTY',
   TemplateTooLarge: 'DEPLOY_TEMPLATE_TOO_LARGE',
-  /** The stack has ended in another state than the template wanted. */
+  /** The template could not be applied, and the stack is as it was before. */
   StackFailed: 'DEPLOY_STACK_FAILED',
+  /** The same, and KVX could not take back what it had changed by then, or does not say so. */
+  StackHalfChanged: 'DEPLOY_STACK_HALF_CHANGED',
   StackDeleted: 'DEPLOY_STACK_DELETED',
   /** KVX takes no template while it changes the stack. */
   StackBusy: 'DEPLOY_STACK_BUSY',

@@ -117,6 +117,7 @@ const TEXT_OF_CODE: Readonly<Record<WordedCode, TextBelow<'validation:adapters'>
   DEPLOY_STACK_STATUS_EMPTY: 'kvx.stackStatusEmpty',
   DEPLOY_TEMPLATE_TOO_LARGE: 'kvx.templateTooLarge',
   DEPLOY_STACK_FAILED: 'kvx.stackFailed',
+  DEPLOY_STACK_HALF_CHANGED: 'kvx.stackHalfChanged',
   DEPLOY_STACK_DELETED: 'kvx.stackDeleted',
   DEPLOY_STACK_BUSY: 'kvx.stackBusy',
   DEPLOY_STACK_UNSETTLED: 'kvx.stackUnsettled',
@@ -199,14 +200,19 @@ function adapterParts(t: Translate, error: AdapterError): ErrorParts {
       details: carried.filter((line) => line !== ''),
     }
   }
-  const headline = t(textKey, { ...error.params, ...waitParams(error), ...labelTexts(t, error) })
+  const headline = t(textKey, { ...error.params, ...variantOf(error, details), ...labelTexts(t, error) })
   const saysMessage = CODES_WITH_MESSAGE.includes(error.code) && error.message !== ''
   return { headline, details: saysMessage ? [error.message, ...details] : details }
 }
 
-/** Where the backend says how long to wait, people read it instead of "a moment". */
-const waitParams = ({ params: { seconds } = {} }: AdapterError): MessageContext =>
-  typeof seconds === 'number' ? { context: 'retryAfter', count: seconds } : {}
+/**
+ * Where the backend says how long to wait, people read it instead of "a moment". Where it says nothing at all, nobody is
+ * asked to correct what it reports.
+ */
+function variantOf({ params: { seconds } = {} }: AdapterError, reasons: readonly string[]): MessageContext {
+  if (typeof seconds === 'number') return { context: 'retryAfter', count: seconds }
+  return reasons.length === 0 ? { context: 'withoutReasons' } : {}
+}
 
 const labelTexts = (t: Translate, { labelParams = {}, params }: AdapterError): MessageContext =>
   Object.fromEntries(Object.entries(labelParams).map(([name, { messageKey }]) => [name, t(messageKey, params)]))

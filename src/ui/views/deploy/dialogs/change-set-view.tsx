@@ -9,7 +9,7 @@ import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { DeployAllEntries, type DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
 import { StackChange } from '#ui/views/deploy/flow/stack-changes.ts'
 import { deployStatusText, type NameOfEntry } from './deploy-status.ts'
-import { changeText, isMasterData, serviceText } from './resource-names.ts'
+import { changeText, serviceText } from './resource-names.ts'
 
 type Operation = (typeof STACK_OPERATIONS)[number]
 
@@ -103,7 +103,6 @@ function ChangeLine({ change }: { change: StackChange }) {
   const { operation, item } = change
   const tone = TONES[operation]
   const name = changeText(t, change)
-  const hidesRows = operation === 'update' && item.rows === undefined && isMasterData(item)
   return (
     <li data-operation={operation}>
       <div className="flex min-h-6 items-center gap-2">
@@ -115,7 +114,9 @@ function ChangeLine({ change }: { change: StackChange }) {
         </span>
         <span className="w-1/3 truncate text-muted text-sm">{serviceText(item)}</span>
       </div>
-      {hidesRows && <p className="pl-16 text-muted">{t('dialogs:kvxDeployAllConfirm.rowsUnknown')}</p>}
+      {StackChange.hidesRows(change) && (
+        <p className="pl-16 text-muted">{t('dialogs:kvxDeployAllConfirm.rowsUnknown')}</p>
+      )}
     </li>
   )
 }

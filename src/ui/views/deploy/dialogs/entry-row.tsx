@@ -2,6 +2,7 @@ import { ChevronRight } from 'lucide-react'
 import { useId } from 'react'
 import { NameList } from '#core/messages/name-list.ts'
 import { DeployStackName } from '#core/model/package-sources/stack-name.ts'
+import { quoteForShell } from '#core/values/names/shell-quoting.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { QuietInput } from '#ui/kit/fields/quiet-field.tsx'
@@ -12,7 +13,7 @@ import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { DeployAllEntries, type DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
 import type { DeployReview } from '#ui/views/deploy/flow/deploy-phase.ts'
-import { isNamespace } from '#ui/views/deploy/flow/deploy-plan.ts'
+import { isNamespace } from '#ui/views/deploy/flow/stack-changes.ts'
 import type { HeldResource } from '#ui/views/deploy/flow/stack-claims.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
 import { useDeployLines } from '#ui/views/deploy/use-deploy-lines.ts'
@@ -191,7 +192,9 @@ function HeldResourcesText({ stack, held }: { readonly stack: string; readonly h
   )
   const help = held[0]?.help
   if (help === undefined) return null
+  // Other tools name stacks as they like, and a command is there to be pasted.
+  const word = quoteForShell(stack)
   return 'packageName' in help
     ? t(`dialogs:kvxDeployAllConfirm.held.${help.kind}`, { names, stack, package: help.packageName })
-    : t(`dialogs:kvxDeployAllConfirm.held.${help.kind}`, { names, stack })
+    : t(`dialogs:kvxDeployAllConfirm.held.${help.kind}`, { names, stack, word })
 }

@@ -1,6 +1,7 @@
 import { CircleCheck, CircleMinus, CircleX, Clock, LoaderCircle, type LucideIcon } from 'lucide-react'
 import { type ReactNode, useEffect, useRef } from 'react'
-import type { StackEvent } from '#core/contract/backend.ts'
+import { DeployUiErrorCode, type StackEvent } from '#core/contract/backend.ts'
+import { adapterErrorCode } from '#core/deploy/sending/stack-status-watch.ts'
 import { subjectUrl } from '#core/messages/findings/finding-places.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { DialogHeader } from '#ui/kit/dialogs/dialog.tsx'
@@ -199,6 +200,12 @@ type FailureProps = {
   readonly flow: DeployAllFlow
 }
 
+/** Why the stack has failed, its events say. KVX may have none. */
+const ENDS_WITH_EVENTS: ReadonlySet<string | undefined> = new Set([
+  DeployUiErrorCode.StackFailed,
+  DeployUiErrorCode.StackHalfChanged,
+])
+
 /** In one sentence, then in the words of the backend, whose resources lead to where they are declared. */
 function Failure({ entry: { packageId, preparation }, state, flow }: FailureProps) {
   const t = useTranslate()
@@ -228,6 +235,9 @@ function Failure({ entry: { packageId, preparation }, state, flow }: FailureProp
           </div>
           <p className="text-muted">{t('pages:deploy.kvx.correctFirst')}</p>
         </>
+      )}
+      {failureEvents.length === 0 && ENDS_WITH_EVENTS.has(adapterErrorCode(state.error)) && (
+        <p className="text-muted">{t('pages:deploy.kvx.noReason')}</p>
       )}
       {eventsTruncated && <DiagnosticText severity="info">{t('pages:deploy.kvx.eventsTruncated')}</DiagnosticText>}
     </div>

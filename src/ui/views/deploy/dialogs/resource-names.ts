@@ -1,8 +1,7 @@
 import type { ChangeSetItem } from '#core/contract/deploy-channels.ts'
 import { type NamedResource, resourceIdentityOfName } from '#core/deploy/template/resource-identities.ts'
 import type { Translate } from '#core/messages/translator.ts'
-import { isNamespace } from '#ui/views/deploy/flow/deploy-plan.ts'
-import type { StackChange } from '#ui/views/deploy/flow/stack-changes.ts'
+import { isNamespace, type StackChange } from '#ui/views/deploy/flow/stack-changes.ts'
 
 /** A resource by the words that designers know, such as "events, Namespace". Names that other tools gave stay as they are. */
 export function resourceText(t: Translate, resourceName: string): string {
@@ -16,10 +15,6 @@ export function changeText(t: Translate, { item, row }: StackChange): string {
   if (row === undefined) return resourceText(t, item.resourceName)
   return t('dialogs:kvxDeployAllConfirm.rowOf', { row: row.path.join(' › '), namespace: namespaceName(item) })
 }
-
-/** All rows of a namespace are one resource. */
-export const isMasterData = ({ resourceName, resourceType }: ChangeSetItem): boolean =>
-  resourceIdentityOfName(resourceName)?.names.length === 1 && !isNamespace({ resourceType })
 
 export const namespaceName = ({ resourceName }: ChangeSetItem): string =>
   resourceIdentityOfName(resourceName)?.names[0] ?? resourceName

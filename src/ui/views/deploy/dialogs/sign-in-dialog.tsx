@@ -16,7 +16,7 @@ type SignInDialogProps = { readonly resume: SignInResume; readonly flow: DeployA
 /** What is typed stands in the fields alone, which are read once, when the form is sent. */
 export function SignInDialog({ resume, flow }: SignInDialogProps) {
   const t = useTranslate()
-  const { state, asked, missing, login } = useKvxSignIn(flow.signIn)
+  const { state, asked, missing, regionTried, login } = useKvxSignIn(flow.signIn)
   const form = useRef<HTMLFormElement>(null)
   const readOnly = state.kind === 'signingIn'
   useEffect(() => {
@@ -67,6 +67,7 @@ export function SignInDialog({ resume, flow }: SignInDialogProps) {
               missing={missing === 'region' ? t('dialogs:kvxSignIn.regionMissing') : undefined}
               hint={t('dialogs:kvxSignIn.regionHint')}
               name="region"
+              defaultValue={regionTried}
               readOnly={readOnly}
             />
           )}

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react'
 import { DeployUiErrorCode } from '#core/contract/backend.ts'
 import { adapterErrorCode } from '#core/deploy/sending/stack-status-watch.ts'
-import type { DisplayError } from '#core/values/errors/display-error.ts'
+import { DisplayError } from '#core/values/errors/display-error.ts'
 import type { DeployAllActions } from '#ui/views/deploy/flow/flow-actions.ts'
 
 /** Most accounts don't need them. */
@@ -31,10 +31,18 @@ const REFUSED_FIELDS: FieldsOfCodes<SignInField> = {
   [DeployUiErrorCode.RegionUnreachable]: 'region',
 }
 
+/** The region may come from the last deployment, or from a variable, so that only now somebody can correct it. */
+const regionTriedIn = (error: DisplayError): string | undefined => {
+  const plain = DisplayError.unwrap(error)
+  const isRegionWrong = plain.kind === 'adapterError' && plain.code === DeployUiErrorCode.RegionUnreachable
+  return isRegionWrong ? String(plain.params?.region) : undefined
+}
+
 /** The state of a sign-in form. Nothing that was typed is in it: the credentials go from the fields to the host. */
 export function useKvxSignIn(signIn: DeployAllActions['signIn']) {
   const [state, setState] = useState<SignInState>({ kind: 'idle' })
   const [asked, setAsked] = useState<ReadonlySet<AskedField>>(new Set())
+  const [regionTried, setRegionTried] = useState<string>()
   /** Asked for by the last answer, which refused nothing that was typed. */
   const [missing, setMissing] = useState<AskedField>()
   const isRunning = useRef(false)
@@ -49,6 +57,11 @@ export function useKvxSignIn(signIn: DeployAllActions['signIn']) {
       const code = adapterErrorCode(error) ?? ''
       const needed = DeployUiErrorCode.isOtpRequired(code) ? 'otp' : NEEDED_FIELDS[code]
       const isFirstRequest = needed !== undefined && !asked.has(needed)
+      const region = regionTriedIn(error)
+      if (region !== undefined) {
+        setRegionTried(region)
+        setAsked(new Set([...asked, 'region']))
+      }
       if (isFirstRequest) setAsked(new Set([...asked, needed]))
       setMissing(isFirstRequest ? needed : undefined)
       setState({ kind: 'refused', error: isFirstRequest ? undefined : error, field: needed ?? REFUSED_FIELDS[code] })
@@ -58,5 +71,5 @@ export function useKvxSignIn(signIn: DeployAllActions['signIn']) {
     }
   }
 
-  return { state, asked, missing, login }
+  return { state, asked, missing, regionTried, login }
 }

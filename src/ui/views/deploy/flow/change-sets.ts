@@ -132,5 +132,8 @@ function newestComparison({ comparisons }: DeployAllFlowContext, packageId: Pack
   return { isNewest: () => comparisons.get(packageId) === comparison }
 }
 
+/** Whoever did without the comparison that has failed has not yet done without the next one. */
 const setChangeSetState = (flow: DeployAllFlowContext, packageId: PackageId, changeSetState: ChangeSetState): void =>
-  flow.setEntries((entries) => DeployAllEntries.updateIn(entries, packageId, () => ({ changeSetState })))
+  flow.setEntries((entries) =>
+    DeployAllEntries.updateIn(entries, packageId, () => ({ changeSetState, isPreviewWaived: false })),
+  )

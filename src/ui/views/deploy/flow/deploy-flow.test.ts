@@ -217,6 +217,30 @@ test('a row that goes is a loss like any other, and one that a colleague has add
   })
 })
 
+test('rows of which nobody can tell whether they go are shown before they are sent', async () => {
+  const entries = { model: 'dictionary/EntryModel', parent: 'Book', mount: 'Monster', bindings: { name: 'Monster.id' } }
+  const project = buildProject({
+    book: {
+      types: { Monster: {} },
+      rows: { Monster: { slime: {} } },
+      masterData: { Book: { model: 'dictionary/Namespace', bindings: { name: 'static book' } }, Entries: entries },
+    },
+  })
+  const { flow, backend, actions, until, review } = openFlow(project)
+  await review()
+  actions.confirmDeployAll()
+  await until(() => flow.phase.kind === 'completed')
+  const { yaml = '' } = backend.stacks.get('book') ?? {}
+  backend.deploy('book', yaml.replace('"slime"', '"dragon"'))
+  await review()
+  backend.accidents = { hidesTemplates: true }
+  actions.confirmDeployAll()
+  await until(() => flow.phase.kind === 'previewing' && !isComparing(flow.entries))
+  expect(backend.sent).toEqual(['book'])
+  actions.confirmDeployAll()
+  await until(() => flow.phase.kind === 'completed')
+})
+
 test('a package without resources says so, and whether its stack is still there', async () => {
   const { flow, backend, until, review } = openFlow(projectOf({ empty: [], emptied: [], items: ['items'] }))
   backend.deploy('emptied', templateOf('old'))
@@ -393,6 +417,10 @@ test('a comparison that failed can be repeated, or left out where one package is
   actions.setPreviewWaived(items, true)
   actions.setWarningsAcknowledged('all', true)
   expect(planDeployment(flow.entries)).toMatchObject({ notCompared: [{ packageId: items }] })
+  actions.refetchChangeSet(items)
+  await until(() => !isComparing(flow.entries))
+  expect(planDeployment(flow.entries)).toMatchObject({ blocker: { kind: 'notCompared' } })
+  actions.setPreviewWaived(items, true)
   actions.confirmDeployAll()
   await until(() => flow.phase.kind === 'completed')
   expect(outcomes(flow.entries)).toEqual({ items: 'created' })

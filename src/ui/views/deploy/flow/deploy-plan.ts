@@ -3,7 +3,7 @@ import { resourceIdentityOfName } from '#core/deploy/template/resource-identitie
 import { DeployStackName, type StackNameRefusal } from '#core/model/package-sources/stack-name.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { DeployAllEntries, type DeployAllEntry, type DeployOperation } from './deploy-entries.ts'
-import type { StackChange } from './stack-changes.ts'
+import { isNamespace, type StackChange } from './stack-changes.ts'
 import { exchangesOf, type HeldResource, heldResourcesOf, type ResourceMove, resourceMovesOf } from './stack-claims.ts'
 
 /** Why nothing is deployed yet. The first that applies is told. */
@@ -110,10 +110,6 @@ function outermostOf<Listed extends OfResource>(listed: readonly Listed[]): read
   const listedKeys = new Set(namespaces.map(keyOf))
   return [...namespaces, ...listed.filter((each) => !isNamespace(each.item) && !listedKeys.has(keyOf(each)))]
 }
-
-/** Players have their data in namespaces. */
-export const isNamespace = ({ resourceType }: Pick<ChangeSetItem, 'resourceType'>): boolean =>
-  resourceType.endsWith('::Namespace')
 
 function namespaceKeyOf({ resourceName }: ChangeSetItem): string {
   const named = resourceIdentityOfName(resourceName)

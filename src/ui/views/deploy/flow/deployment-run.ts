@@ -1,6 +1,6 @@
 import { type BackendFailureCode, DeployUiErrorCode } from '#core/contract/backend.ts'
 import { failedDeployState, refuseOversizedTemplate } from '#core/deploy/sending/stack-send-refusal.ts'
-import { DELETED_STACK_STATUS } from '#core/deploy/sending/stack-status.ts'
+import { classifyStackStatus, DELETED_STACK_STATUS } from '#core/deploy/sending/stack-status.ts'
 import {
   adapterErrorCode,
   isSignInExpired,
@@ -11,6 +11,7 @@ import {
   type StackStatusPort,
   type WatchClock,
 } from '#core/deploy/sending/stack-status-watch.ts'
+import { eventsWithoutCredentials } from '#core/deploy/template/template-credentials.ts'
 import { DisplayError } from '#core/values/errors/display-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
@@ -22,8 +23,8 @@ import { StackChange, type StackEffect, stackEffectOf } from './stack-changes.ts
 export type RunStep = DeployOperation & {
   /** Where an earlier run has left it. */
   readonly deployState: EntryDeployState
-  /** Keys of what the user has seen that it deletes; nothing for a package that is sent without a comparison. */
-  readonly reviewedDeletions: ReadonlySet<string> | undefined
+  /** Keys of the losses that the user has seen; nothing for a package that is sent without a comparison. */
+  readonly reviewedLosses: ReadonlySet<string> | undefined
 }
 
 /** What a run tells. After all but the first it has ended. */
@@ -109,12 +110,12 @@ async function awaitEarlierTemplate(run: DeploymentRun, step: RunStep): Promise<
 
 /** Colleagues deploy too, and a review may have stayed open over lunch. */
 async function compareOnceMore({ session }: DeploymentRun, step: RunStep): Promise<RunEnd | StackEffect | undefined> {
-  const { reviewedDeletions } = step
-  if (reviewedDeletions === undefined) return undefined
+  const { reviewedLosses } = step
+  if (reviewedLosses === undefined) return undefined
   const compared = await session.compare(step)
   if (compared.kind === 'failure') return endWith(compared.error)
   const isSeen = StackChange.listOf(compared.value.items).every(
-    (change) => change.operation !== 'delete' || reviewedDeletions.has(StackChange.keyOf(change)),
+    (change) => !StackChange.isLoss(change) || reviewedLosses.has(StackChange.keyOf(change)),
   )
   return isSeen ? stackEffectOf(compared.value) : { kind: 'reviewOutdated', packageId: step.packageId }
 }
@@ -130,7 +131,8 @@ async function watch(run: DeploymentRun, step: RunStep, polling: Polling): Promi
   const end = await settlementOf(run, step, (pollingStatus) => update(run, step, { ...polling, pollingStatus }))
   if (end.kind !== 'settled') return runEndOf(end, step)
   if (!end.isSuccess) {
-    update(run, step, failedDeployState(settledError(end, step), end.failureEvents, end.eventsTruncated))
+    const events = eventsWithoutCredentials(end.failureEvents, step.yaml)
+    update(run, step, failedDeployState(settledError(end, step), events, end.eventsTruncated))
     return STOPPED
   }
   update(run, step, { status: 'completed', effect: polling.effect })
@@ -138,7 +140,9 @@ async function watch(run: DeploymentRun, step: RunStep, polling: Polling): Promi
 }
 
 function settledError({ status }: StackSettlement, { stackName }: RunStep): DisplayError {
-  const code = status === DELETED_STACK_STATUS ? DeployUiErrorCode.StackDeleted : DeployUiErrorCode.StackFailed
+  const isTakenBack = classifyStackStatus(status) === 'needsRollbackCollection'
+  const failedCode = isTakenBack ? DeployUiErrorCode.StackFailed : DeployUiErrorCode.StackHalfChanged
+  const code = status === DELETED_STACK_STATUS ? DeployUiErrorCode.StackDeleted : failedCode
   return DisplayError.adapter(code, `${stackName} reached ${status}`, { params: { stack: stackName, status } })
 }
 

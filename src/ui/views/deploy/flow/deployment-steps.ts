@@ -48,9 +48,9 @@ function stepsOf(operations: readonly DeployOperation[], entries: readonly Deplo
   return operations.flatMap((operation) => {
     const entry = byPackage.get(operation.packageId)
     if (entry === undefined) return []
-    const deletions = DeployAllEntries.deletionsOf(entry).map(StackChange.keyOf)
-    const reviewedDeletions = entry.isPreviewWaived ? undefined : new Set(deletions)
-    return [{ ...operation, deployState: entry.deployState, reviewedDeletions }]
+    const losses = DeployAllEntries.shownChangesOf(entry).filter(StackChange.isLoss).map(StackChange.keyOf)
+    const reviewedLosses = entry.isPreviewWaived ? undefined : new Set(losses)
+    return [{ ...operation, deployState: entry.deployState, reviewedLosses }]
   })
 }
 

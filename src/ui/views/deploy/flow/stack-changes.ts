@@ -1,4 +1,13 @@
 import type { ChangedRow, ChangeSetItem, StackChangeSet } from '#core/contract/deploy-channels.ts'
+import { resourceIdentityOfName } from '#core/deploy/template/resource-identities.ts'
+
+/** Players have their data in namespaces. */
+export const isNamespace = ({ resourceType }: Pick<ChangeSetItem, 'resourceType'>): boolean =>
+  resourceType.endsWith('::Namespace')
+
+/** All rows of a namespace are one resource. */
+export const isMasterData = (item: ChangeSetItem): boolean =>
+  resourceIdentityOfName(item.resourceName)?.names.length === 1 && !isNamespace(item)
 
 /** One line of a comparison: a resource, or a row inside the master data of one. */
 export type StackChange = {
@@ -14,6 +23,13 @@ export const StackChange = {
       const { operation, rows = [] } = item
       return rows.length === 0 ? [{ operation, item }] : rows.map((row) => ({ operation: row.operation, item, row }))
     }),
+
+  /** It may delete rows, and nobody can tell which. */
+  hidesRows: ({ operation, item }: StackChange): boolean =>
+    operation === 'update' && item.rows === undefined && isMasterData(item),
+
+  /** What the user has to see before it is sent. */
+  isLoss: (change: StackChange): boolean => change.operation === 'delete' || StackChange.hidesRows(change),
 
   keyOf: ({ operation, item, row }: StackChange): string => `${operation} ${item.resourceName} ${row?.place ?? ''}`,
 }
