@@ -7,38 +7,51 @@ import { languageOf } from '#core/messages/language.ts'
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import type { KeyBindingState } from '#core/rows/binding-analysis/choices/key-bindings.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import type { DialogForm } from '#ui/kit/dialogs/use-dialog-form.ts'
+import { FormField, FormItem, FormMessage } from '#ui/kit/fields/form-field.tsx'
 import { Input } from '#ui/kit/fields/input.tsx'
 import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '#ui/kit/fields/select.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 
+export const NO_KEYS: KeyStates = new Map()
+
 type KeyFieldsProps = {
+  /** Holds only what differs from the proposal. */
+  readonly form: DialogForm<{ readonly keys: KeyStates }>
   readonly model: ModelCatalog
   readonly keys: readonly ModelKey[]
   readonly states: KeyStates
   /** Of the rows that the resource reads. */
   readonly properties: KeyProperties | undefined
   readonly allowSkip: boolean
-  readonly onChange: (field: KvxPropertyName, state: KeyBindingState) => void
 }
 
 /** A line for each key: a value, or a property of the rows. */
-export function KeyFields({ model, keys, states, properties, allowSkip, onChange }: KeyFieldsProps) {
+export function KeyFields({ form, model, keys, states, properties, allowSkip }: KeyFieldsProps) {
   const language = languageOf(useLanguage())
-  return keys.map(({ fieldName, externalName }) => {
-    const description = model.getProperty(fieldName)?.description
-    return (
-      <KeyField
-        key={fieldName}
-        label={(description && firstLine(description, language)) ?? externalName}
-        name={fieldName}
-        state={states.get(fieldName)}
-        properties={properties?.get(fieldName) ?? []}
-        allowSkip={allowSkip}
-        onChange={(state) => onChange(fieldName, state)}
-      />
-    )
-  })
+  if (keys.length === 0) return null
+  return (
+    <FormField form={form} name="keys">
+      <FormItem>
+        {keys.map(({ fieldName, externalName }) => {
+          const description = model.getProperty(fieldName)?.description
+          return (
+            <KeyField
+              key={fieldName}
+              label={(description && firstLine(description, language)) ?? externalName}
+              name={fieldName}
+              state={states.get(fieldName)}
+              properties={properties?.get(fieldName) ?? []}
+              allowSkip={allowSkip}
+              onChange={(state) => form.setValue('keys', new Map([...form.values.keys, [fieldName, state]]))}
+            />
+          )
+        })}
+        <FormMessage />
+      </FormItem>
+    </FormField>
+  )
 }
 
 type KeyFieldProps = {

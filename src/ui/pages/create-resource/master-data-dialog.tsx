@@ -45,7 +45,7 @@ import { useMountedRows } from '#ui/pages/resource/use-mounted-rows.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { usePackageCommand } from '#ui/shell/hooks/use-package-command.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
-import { KeyFields } from './key-fields.tsx'
+import { KeyFields, NO_KEYS } from './key-fields.tsx'
 import { keyOfEntry, ModelList } from './model-list.tsx'
 import { type ModelEntry, modelEntryOf } from './model-search.ts'
 
@@ -56,8 +56,6 @@ type Values = {
   /** Only what differs from the proposal. */
   readonly keys: KeyStates
 }
-
-const NO_KEYS: KeyStates = new Map()
 
 /** Asks for the model where there are several, for the type whose rows become entries, and for the keys. */
 export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<'masterDataResource'>) {
@@ -214,34 +212,21 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
                       defaultOpen={asksFirstForType && entries.length === 1}
                     />
                   </FormControl>
-                  {choice !== undefined &&
-                    (choice.mountPath === undefined ? (
-                      <FormDescription>
-                        {t(
-                          `dialogs:createResource.${holdsEntries(choice.entry.model, catalog) ? 'ownEntriesOfType' : 'entriesOfType'}`,
-                          { entry: entryNameIn(language, choice.location, catalog) },
-                        )}
-                      </FormDescription>
-                    ) : (
-                      <EntriesHint model={choice.entry.model} mountPath={choice.mountPath} />
-                    ))}
+                  {choice?.mountPath !== undefined && (
+                    <EntriesHint model={choice.entry.model} mountPath={choice.mountPath} />
+                  )}
                 </FormItem>
               </FormField>
             )}
-            {choice !== undefined && choice.keys.length > 0 && (
-              <FormField form={form} name="keys">
-                <FormItem>
-                  <KeyFields
-                    model={choice.entry.model}
-                    keys={choice.keys}
-                    states={choice.states}
-                    properties={choice.properties}
-                    allowSkip={false}
-                    onChange={(field, state) => form.setValue('keys', new Map([...form.values.keys, [field, state]]))}
-                  />
-                  <FormMessage />
-                </FormItem>
-              </FormField>
+            {choice !== undefined && (
+              <KeyFields
+                form={form}
+                model={choice.entry.model}
+                keys={choice.keys}
+                states={choice.states}
+                properties={choice.properties}
+                allowSkip={false}
+              />
             )}
           </>
         )

@@ -28,7 +28,7 @@ import { useMountedRows } from '#ui/pages/resource/use-mounted-rows.ts'
 import { useCatalogDisplayLabel } from '#ui/shell/hooks/use-catalog-display-label.ts'
 import { usePackageCommand } from '#ui/shell/hooks/use-package-command.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
-import { KeyFields } from './key-fields.tsx'
+import { KeyFields, NO_KEYS } from './key-fields.tsx'
 import { keyOfEntry, ModelList } from './model-list.tsx'
 import { modelEntryOf } from './model-search.ts'
 
@@ -42,7 +42,6 @@ type Values = {
 }
 
 const NO_MASTER = 'none'
-const NO_KEYS: KeyStates = new Map()
 
 /** Begins with the master data, which brings rows and most keys along. */
 export function CreateUserDataDialog({ request, onClose }: PackageDialogProps<'userDataResource'>) {
@@ -193,20 +192,15 @@ export function CreateUserDataDialog({ request, onClose }: PackageDialogProps<'u
                 </FormItem>
               </FormField>
             )}
-            {model !== undefined && choice !== undefined && choice.keys.length > 0 && (
-              <FormField form={form} name="keys">
-                <FormItem>
-                  <KeyFields
-                    model={model}
-                    keys={choice.keys}
-                    states={choice.states}
-                    properties={choice.properties}
-                    allowSkip
-                    onChange={(field, state) => form.setValue('keys', new Map([...form.values.keys, [field, state]]))}
-                  />
-                  <FormMessage />
-                </FormItem>
-              </FormField>
+            {choice !== undefined && (
+              <KeyFields
+                form={form}
+                model={choice.entry.model}
+                keys={choice.keys}
+                states={choice.states}
+                properties={choice.properties}
+                allowSkip
+              />
             )}
           </>
         )

@@ -1,44 +1,51 @@
 import { Plus } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import type { PlayerField } from '#core/editing/resources/user-data/player-fields.ts'
+import { withFieldBinding } from '#core/editing/resources/user-data/replace-bindings.ts'
 import { languageOf } from '#core/messages/language.ts'
+import { NameList } from '#core/messages/name-list.ts'
+import type { Translate } from '#core/messages/translator.ts'
+import type { ValueBinding } from '#core/model/bindings/value-binding.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { fieldText } from '#ui/pages/master-data-resource/fields/field-text.ts'
 import { RemoveButton } from '#ui/pages/master-data-resource/fields/list-field.tsx'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
-
-type Addition = { readonly label: string; readonly onAdd: () => void }
+import type { PlayerEditing } from './player-editing.ts'
+import { useBindingText } from './use-binding-text.ts'
 
 type SentenceRowProps = {
-  slot: Parameters<typeof fieldText>[0]
-  path: string
-  isEditable: boolean
-  /** What becomes of the field; absent while nothing does. */
-  sentence: string | undefined
+  editing: PlayerEditing
+  field: Pick<PlayerField, 'slot' | 'path'>
+  /** For the kinds of bindings that the field makes; others are told as everywhere. */
+  sentenceOf: (binding: ValueBinding) => string | undefined
   /** What can be done with the field. */
-  additions: readonly Addition[]
-  onRemove: () => void
+  additions: readonly { readonly label: string; readonly binding: ValueBinding }[]
   /** The parts of the sentence. */
-  children: ReactNode
+  partsOf: (binding: ValueBinding, put: (next: ValueBinding) => void) => ReactNode
 }
 
 /** A field whose values take several steps into the rows: closed it is a sentence, open it shows its parts. */
-export function SentenceRow(props: SentenceRowProps) {
-  const { slot, path, isEditable, sentence, additions, onRemove, children } = props
+export function SentenceRow({ editing, field, sentenceOf, additions, partsOf }: SentenceRowProps) {
   const t = useTranslate()
+  const { isEditable, question, edit } = editing
+  const { slot, path } = field
   const text = fieldText(slot, languageOf(useLanguage()))
+  const bindingText = useBindingText(question)
   const [isOpen, setIsOpen] = useState(!isEditable)
-  if (sentence === undefined) {
+  const binding: ValueBinding | undefined = question.resource.declaredBindings.getPreferredByParameterName(path)
+  const put = (next: ValueBinding | undefined) => edit((shown) => withFieldBinding(shown, path, next))
+  if (binding === undefined) {
     return (
       <FieldRow field={{ path }} {...text}>
         {isEditable && additions.length > 0 ? (
           <div className="flex flex-wrap gap-1">
-            {additions.map(({ label, onAdd }) => (
+            {additions.map(({ label, binding: added }) => (
               <AddButton
                 key={label}
                 label={label}
                 onAdd={() => {
-                  onAdd()
+                  put(added)
                   setIsOpen(true)
                 }}
               />
@@ -58,16 +65,27 @@ export function SentenceRow(props: SentenceRowProps) {
         field={{ path }}
         {...text}
         group={{ isOpen, onToggle: setIsOpen }}
-        end={isEditable && <RemoveButton name={text.label} onRemove={onRemove} />}
+        end={isEditable && <RemoveButton name={text.label} onRemove={() => put(undefined)} />}
       >
-        <span className="min-w-0 select-text break-words py-1">{sentence}</span>
+        <span className="min-w-0 select-text break-words py-1">{sentenceOf(binding) ?? bindingText(binding)}</span>
       </FieldRow>
-      {isOpen && children}
+      {isOpen && partsOf(binding, put)}
     </>
   )
 }
 
-export function AddButton({ label, onAdd }: Addition) {
+type Destination = { readonly value: string; readonly property: string }
+
+/** Where values go, as in "Count → Item.owned". */
+export const destinationsText = (t: Translate, destinations: readonly Destination[]): string =>
+  destinations.length === 0
+    ? t('pages:userDataResourceEditor.nothingYet')
+    : NameList.format(
+        t,
+        destinations.map((destination) => t('pages:userDataResourceEditor.goesInto', destination)),
+      )
+
+export function AddButton({ label, onAdd }: { label: string; onAdd: () => void }) {
   return (
     <Button variant="quiet" size="small" onClick={onAdd} testId="add-part">
       <Plus aria-hidden="true" />

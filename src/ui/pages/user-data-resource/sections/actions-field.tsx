@@ -1,8 +1,8 @@
 import type { DecodedList } from '#core/editing/resources/user-data/decode-targets.ts'
+import type { PlayerField } from '#core/editing/resources/user-data/player-fields.ts'
 import { propertiesTaking } from '#core/editing/resources/user-data/player-rows.ts'
-import { withFieldBinding } from '#core/editing/resources/user-data/replace-bindings.ts'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
-import { joinSentences, NameList } from '#core/messages/name-list.ts'
+import { joinSentences } from '#core/messages/name-list.ts'
 import type { ActionTransformParameter } from '#core/model/action-transforms/transform-parameter.ts'
 import { TransformTarget } from '#core/model/bindings/transform-invocation.ts'
 import type {
@@ -11,7 +11,6 @@ import type {
 } from '#core/model/bindings/user-data/transform-decode-binding.ts'
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import { transformDecodeArgumentSource } from '#core/rows/binding-analysis/targets/decode-targets.ts'
-import type { ActionCategory } from '#core/values/types/property-type.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { RemoveButton } from '#ui/pages/master-data-resource/fields/list-field.tsx'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
@@ -20,85 +19,65 @@ import { candidateOfCall } from '#ui/pages/transform-call/transform-calls.ts'
 import { TransformSelect, useDelegationCandidates } from '#ui/pages/transform-call/transform-select.tsx'
 import { type EntryPart, PartRow } from '#ui/pages/user-data-resource/part-row.tsx'
 import type { PlayerEditing } from '#ui/pages/user-data-resource/player-editing.ts'
-import { SentenceRow } from '#ui/pages/user-data-resource/sentence-row.tsx'
-import { useBindingText } from '#ui/pages/user-data-resource/use-binding-text.ts'
+import { destinationsText, SentenceRow } from '#ui/pages/user-data-resource/sentence-row.tsx'
 import { DecodedListRow, elementPropertyText } from './decoded-list-row.tsx'
 import type { PlayerFieldProps } from './plain-fields.tsx'
 
 /** A list of actions: those that a transform has made become elements of a list. */
-export function ActionsField({ editing, field: { slot, path, category, lists } }: PlayerFieldProps<'actions'>) {
+export function ActionsField({ editing, field }: PlayerFieldProps<'actions'>) {
   const t = useTranslate()
-  const { isEditable, question, rows, edit, propertyText } = editing
-  const bindingText = useBindingText(editing.question)
+  const { rows, propertyText } = editing
+  const { slot, lists } = field
   const transformOf = useTransforms()
-  const binding = question.resource.declaredBindings.getPreferredByParameterName(path)
-  const put = (next: TransformDecodeBinding | undefined) => edit((shown) => withFieldBinding(shown, path, next))
   const [first] = lists
-  const targetMountPath = rows?.mountPath.kind === 'local' ? rows.mountPath : undefined
 
   const entryText = (entry: TransformDecodeEntry, { targetPropertyId }: TransformDecodeBinding): string => {
     const list = lists.find(({ property }) => property.id === targetPropertyId)
-    const values = entry.arguments.flatMap(({ parameterName, source }) =>
+    const destinations = entry.arguments.flatMap(({ parameterName, source }) =>
       source.kind === 'static'
         ? []
-        : [
-            t('pages:userDataResourceEditor.goesInto', {
-              value: parameterName,
-              property: elementPropertyText(list, source.propertyId, t),
-            }),
-          ],
+        : [{ value: parameterName, property: elementPropertyText(list, source.propertyId, t) }],
     )
     return t('pages:userDataResourceEditor.recognized', {
       transform: transformOf(entry)?.name ?? formatUnresolvedId(t, entry.target.transformId),
       list: propertyText(targetPropertyId),
-      values: values.length === 0 ? t('pages:userDataResourceEditor.nothingYet') : NameList.format(t, values),
+      values: destinationsText(t, destinations),
     })
-  }
-  const sentence = () => {
-    if (binding?.kind !== 'transformDecode') return binding && bindingText(binding)
-    return binding.entries.length === 0
-      ? t('pages:userDataResourceEditor.nothingYet')
-      : joinSentences(
-          t,
-          binding.entries.map((entry) => entryText(entry, binding)),
-        )
   }
   return (
     <SentenceRow
-      slot={slot}
-      path={path}
-      isEditable={isEditable}
-      sentence={sentence()}
+      editing={editing}
+      field={field}
+      sentenceOf={(binding) => {
+        if (binding.kind !== 'transformDecode') return undefined
+        if (binding.entries.length === 0) return t('pages:userDataResourceEditor.nothingYet')
+        return joinSentences(
+          t,
+          binding.entries.map((entry) => entryText(entry, binding)),
+        )
+      }}
       additions={
-        first === undefined || targetMountPath === undefined
+        first === undefined || rows?.mountPath.kind !== 'local'
           ? []
           : [
               {
                 label: t('pages:userDataResourceEditor.fillList'),
-                onAdd: () =>
-                  put({
-                    kind: 'transformDecode',
-                    parameterName: slot.name,
-                    targetMountPath,
-                    targetPropertyId: first.property.id,
-                    entries: [],
-                  }),
+                binding: {
+                  kind: 'transformDecode',
+                  parameterName: slot.name,
+                  targetMountPath: rows.mountPath,
+                  targetPropertyId: first.property.id,
+                  entries: [],
+                },
               },
             ]
       }
-      onRemove={() => put(undefined)}
-    >
-      {binding?.kind === 'transformDecode' && (
-        <RecognizedActions
-          editing={editing}
-          path={path}
-          category={category}
-          lists={lists}
-          binding={binding}
-          onChange={put}
-        />
-      )}
-    </SentenceRow>
+      partsOf={(binding, put) =>
+        binding.kind === 'transformDecode' && (
+          <RecognizedActions editing={editing} field={field} binding={binding} onChange={put} />
+        )
+      }
+    />
   )
 }
 
@@ -109,15 +88,14 @@ function useTransforms() {
 
 type RecognizedActionsProps = {
   editing: PlayerEditing
-  path: string
-  category: ActionCategory
-  lists: readonly DecodedList[]
+  field: PlayerField<'actions'>
   binding: TransformDecodeBinding
   onChange: (binding: TransformDecodeBinding) => void
 }
 
-function RecognizedActions({ editing, path, category, lists, binding, onChange }: RecognizedActionsProps) {
+function RecognizedActions({ editing, field, binding, onChange }: RecognizedActionsProps) {
   const t = useTranslate()
+  const { path, category, lists } = field
   const transformOf = useTransforms()
   const { isEditable } = editing
   const { entries, targetPropertyId } = binding

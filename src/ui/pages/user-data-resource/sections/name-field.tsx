@@ -1,57 +1,49 @@
 import type { PlayerField } from '#core/editing/resources/user-data/player-fields.ts'
-import { withFieldBinding } from '#core/editing/resources/user-data/replace-bindings.ts'
 import type { ZuqKeyTargetOption } from '#core/editing/resources/user-data/zuq-ref-targets.ts'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
-import { NameList } from '#core/messages/name-list.ts'
 import type { ZuqKeyMapping, ZuqRefBinding } from '#core/model/bindings/user-data/zuq-ref-binding.ts'
 import { evaluateZuqRefKeyMappingTarget } from '#core/rows/binding-analysis/targets/zuq-ref-targets.ts'
 import { RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { PlayerEditing } from '#ui/pages/user-data-resource/player-editing.ts'
-import { SentenceRow } from '#ui/pages/user-data-resource/sentence-row.tsx'
+import { destinationsText, SentenceRow } from '#ui/pages/user-data-resource/sentence-row.tsx'
 import { TargetRow } from '#ui/pages/user-data-resource/target-row.tsx'
-import { useBindingText } from '#ui/pages/user-data-resource/use-binding-text.ts'
 import type { PlayerFieldProps } from './plain-fields.tsx'
 
 /** The name of a resource, whose parts go into texts and references. */
 export function NameField({ editing, field }: PlayerFieldProps<'name'>) {
   const t = useTranslate()
-  const { slot, path, type, targets } = field
-  const { isEditable, question, edit } = editing
-  const bindingText = useBindingText(editing.question)
-  const binding = question.resource.declaredBindings.getPreferredByParameterName(path)
-  const put = (next: ZuqRefBinding | undefined) => edit((shown) => withFieldBinding(shown, path, next))
+  const { slot, type, targets } = field
   const zuqFormat = type.zuqFormat?.format
-  const sentence = () => {
-    if (binding?.kind !== 'zuqRef') return binding && bindingText(binding)
-    const values = binding.keyMappings.map((mapping) =>
-      t('pages:userDataResourceEditor.goesInto', {
-        value: mapping.extractedKeyName,
-        property: targetText(mapping, editing) ?? formatUnresolvedId(t, mapping.targetKeyPropertyId),
-      }),
-    )
-    return values.length === 0 ? t('pages:userDataResourceEditor.nothingYet') : NameList.format(t, values)
-  }
   return (
     <SentenceRow
-      slot={slot}
-      path={path}
-      isEditable={isEditable}
-      sentence={sentence()}
+      editing={editing}
+      field={field}
+      sentenceOf={(binding) =>
+        binding.kind === 'zuqRef'
+          ? destinationsText(
+              t,
+              binding.keyMappings.map((mapping) => ({
+                value: mapping.extractedKeyName,
+                property: targetText(mapping, editing) ?? formatUnresolvedId(t, mapping.targetKeyPropertyId),
+              })),
+            )
+          : undefined
+      }
       additions={
         zuqFormat === undefined || targets.length === 0
           ? []
           : [
               {
                 label: t('pages:userDataResourceEditor.takeApart'),
-                onAdd: () => put({ kind: 'zuqRef', parameterName: slot.name, zuqFormat, keyMappings: [] }),
+                binding: { kind: 'zuqRef', parameterName: slot.name, zuqFormat, keyMappings: [] },
               },
             ]
       }
-      onRemove={() => put(undefined)}
-    >
-      {binding?.kind === 'zuqRef' && <NameParts editing={editing} field={field} binding={binding} onChange={put} />}
-    </SentenceRow>
+      partsOf={(binding, put) =>
+        binding.kind === 'zuqRef' && <NameParts editing={editing} field={field} binding={binding} onChange={put} />
+      }
+    />
   )
 }
 

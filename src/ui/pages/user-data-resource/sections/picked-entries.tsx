@@ -14,7 +14,7 @@ import { RemoveButton } from '#ui/pages/master-data-resource/fields/list-field.t
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { type EntryPart, PartRow } from '#ui/pages/user-data-resource/part-row.tsx'
 import type { PlayerEditing } from '#ui/pages/user-data-resource/player-editing.ts'
-import { AddButton } from '#ui/pages/user-data-resource/sentence-row.tsx'
+import { AddButton, destinationsText } from '#ui/pages/user-data-resource/sentence-row.tsx'
 
 type PickedEntriesProps = {
   editing: PlayerEditing
@@ -121,16 +121,14 @@ export function usePickedText(
       const text = type === undefined || value === null ? NOT_CHOSEN : valueText(value, type, language)
       return t('pages:userDataResourceEditor.condition', { field: labelOf(fieldName), value: text })
     })
-    const values = projections.map(({ fieldName, targetPropertyId }) =>
-      t('pages:userDataResourceEditor.goesInto', {
-        value: labelOf(fieldName),
-        property: propertyText(targetPropertyId),
-      }),
-    )
+    const destinations = projections.map(({ fieldName, targetPropertyId }) => ({
+      value: labelOf(fieldName),
+      property: propertyText(targetPropertyId),
+    }))
     return t('pages:userDataResourceEditor.picked', {
       context: conditions.length === 0 ? undefined : 'where',
       conditions: NameList.format(t, conditions),
-      values: values.length === 0 ? t('pages:userDataResourceEditor.nothingYet') : NameList.format(t, values),
+      values: destinationsText(t, destinations),
     })
   }
 }

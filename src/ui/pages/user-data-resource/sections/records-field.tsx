@@ -1,21 +1,19 @@
+import type { ComponentProps } from 'react'
 import type { DecodedList } from '#core/editing/resources/user-data/decode-targets.ts'
 import type { PlayerField } from '#core/editing/resources/user-data/player-fields.ts'
 import { propertiesTaking } from '#core/editing/resources/user-data/player-rows.ts'
-import { withFieldBinding } from '#core/editing/resources/user-data/replace-bindings.ts'
 import { languageOf } from '#core/messages/language.ts'
-import { joinSentences, NameList } from '#core/messages/name-list.ts'
+import { joinSentences } from '#core/messages/name-list.ts'
 import type { FieldMapping } from '#core/model/bindings/user-data/field-mapping.ts'
 import type { ModelArrayDecodeBinding } from '#core/model/bindings/user-data/model-array-decode-binding.ts'
-import type { DecoderBinding } from '#core/model/bindings/user-data/user-data-binding.ts'
 import { PropertyId } from '#core/values/names/identifiers.ts'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '#ui/kit/fields/select.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { fieldText } from '#ui/pages/master-data-resource/fields/field-text.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import type { PlayerEditing } from '#ui/pages/user-data-resource/player-editing.ts'
-import { SentenceRow } from '#ui/pages/user-data-resource/sentence-row.tsx'
+import { destinationsText, SentenceRow } from '#ui/pages/user-data-resource/sentence-row.tsx'
 import { TargetRow } from '#ui/pages/user-data-resource/target-row.tsx'
-import { useBindingText } from '#ui/pages/user-data-resource/use-binding-text.ts'
 import { DecodedListRow, elementPropertyText } from './decoded-list-row.tsx'
 import { NEW_ENTRY, PickedEntries, usePickedText } from './picked-entries.tsx'
 import type { PlayerFieldProps } from './plain-fields.tsx'
@@ -23,65 +21,47 @@ import type { PlayerFieldProps } from './plain-fields.tsx'
 /** A list of records: single entries go into the row, or each one becomes an element of a list there. */
 export function RecordsField({ editing, field }: PlayerFieldProps<'records'>) {
   const t = useTranslate()
-  const { isEditable, question, rows, edit } = editing
-  const { slot, path, targets, lists } = field
-  const binding = question.resource.declaredBindings.getPreferredByParameterName(path)
+  const { rows } = editing
+  const { slot, targets, lists } = field
   const pickedText = usePickedText(editing, field)
   const decodedText = useDecodedText(editing, field)
-  const bindingText = useBindingText(editing.question)
-  const put = (next: DecoderBinding | undefined) => edit((shown) => withFieldBinding(shown, path, next))
-  const targetMountPath = rows?.mountPath.kind === 'local' ? rows.mountPath : undefined
   const [list] = lists
-  const sentence = () => {
-    if (binding?.kind === 'elementProjection') return joinSentences(t, binding.entries.map(pickedText))
-    if (binding?.kind === 'modelArrayDecode') return decodedText(binding)
-    return binding && bindingText(binding)
+  const additions = (): ComponentProps<typeof SentenceRow>['additions'] => {
+    if (rows?.mountPath.kind !== 'local') return []
+    const into = { parameterName: slot.name, targetMountPath: rows.mountPath }
+    const picked = { ...into, kind: 'elementProjection', entries: [NEW_ENTRY] } as const
+    return [
+      ...(targets.length === 0 ? [] : [{ label: t('pages:userDataResourceEditor.pick'), binding: picked }]),
+      ...(list === undefined
+        ? []
+        : [
+            {
+              label: t('pages:userDataResourceEditor.fillList'),
+              binding: {
+                ...into,
+                kind: 'modelArrayDecode',
+                targetPropertyId: list.property.id,
+                fieldMappings: sameNamed(field, list),
+              } as const,
+            },
+          ]),
+    ]
   }
-  const into = { parameterName: slot.name, targetMountPath }
   return (
     <SentenceRow
-      slot={slot}
-      path={path}
-      isEditable={isEditable}
-      sentence={sentence()}
-      additions={
-        targetMountPath === undefined
-          ? []
-          : [
-              ...(targets.length === 0
-                ? []
-                : [
-                    {
-                      label: t('pages:userDataResourceEditor.pick'),
-                      onAdd: () => put({ ...into, targetMountPath, kind: 'elementProjection', entries: [NEW_ENTRY] }),
-                    },
-                  ]),
-              ...(list === undefined
-                ? []
-                : [
-                    {
-                      label: t('pages:userDataResourceEditor.fillList'),
-                      onAdd: () =>
-                        put({
-                          ...into,
-                          targetMountPath,
-                          kind: 'modelArrayDecode',
-                          targetPropertyId: list.property.id,
-                          fieldMappings: sameNamed(field, list),
-                        }),
-                    },
-                  ]),
-            ]
-      }
-      onRemove={() => put(undefined)}
-    >
-      {binding?.kind === 'elementProjection' && (
-        <PickedEntries editing={editing} field={field} binding={binding} onChange={put} />
-      )}
-      {binding?.kind === 'modelArrayDecode' && (
-        <DecodedRecords editing={editing} field={field} binding={binding} onChange={put} />
-      )}
-    </SentenceRow>
+      editing={editing}
+      field={field}
+      sentenceOf={(binding) => {
+        if (binding.kind === 'elementProjection') return joinSentences(t, binding.entries.map(pickedText))
+        return binding.kind === 'modelArrayDecode' ? decodedText(binding) : undefined
+      }}
+      additions={additions()}
+      partsOf={(binding, put) => {
+        const props = { editing, field, onChange: put }
+        if (binding.kind === 'elementProjection') return <PickedEntries {...props} binding={binding} />
+        return binding.kind === 'modelArrayDecode' && <DecodedRecords {...props} binding={binding} />
+      }}
+    />
   )
 }
 
@@ -199,16 +179,16 @@ function useDecodedText(
   const language = languageOf(useLanguage())
   return ({ targetPropertyId, fieldMappings }) => {
     const list = lists.find(({ property }) => property.id === targetPropertyId)
-    const values = fieldMappings.map(({ fieldName, targetPropertyId: id }) => {
+    const destinations = fieldMappings.map(({ fieldName, targetPropertyId: id }) => {
       const slot = elements.find(({ name }) => name === fieldName)
-      return t('pages:userDataResourceEditor.goesInto', {
+      return {
         value: slot === undefined ? fieldName : fieldText(slot, language).label,
         property: elementPropertyText(list, id, t),
-      })
+      }
     })
     return t('pages:userDataResourceEditor.decoded', {
       list: propertyText(targetPropertyId),
-      values: values.length === 0 ? t('pages:userDataResourceEditor.nothingYet') : NameList.format(t, values),
+      values: destinationsText(t, destinations),
     })
   }
 }
