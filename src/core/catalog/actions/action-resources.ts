@@ -61,6 +61,20 @@ export function backingModels(
   }
 }
 
+/**
+ * The master data whose entries are told apart by a key of the model or of its parents, such as the inventories for the
+ * "inventoryName" of an item.
+ */
+export const modelNamedByKey = (
+  catalog: Catalog,
+  { service, modelName }: CatalogModelLocation,
+  keyName: string,
+): KvxModelName | undefined =>
+  backingModels(catalog, service, modelName).backing.find(
+    ({ name, keys }) =>
+      keys.at(-1)?.externalName === keyName && catalog.getService(service)?.isAvailableAsMasterData(name),
+  )?.name
+
 /** Whether an action can take its keys from a resource; unknown where the catalog knows too little to tell. */
 export type ActionResourceFit = 'match' | 'mismatch' | 'unknown'
 

@@ -1,5 +1,5 @@
+import { modelNamedByKey } from '#core/catalog/actions/action-resources.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
-import { masterDataRootBuild } from '#core/deploy/build/master-data-root-build.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import {
@@ -14,10 +14,40 @@ import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { BindableProperty } from '#core/rows/binding-analysis/choices/bindable-properties.ts'
-import type { ChoosingResource } from '#core/rows/binding-analysis/choices/property-choices.ts'
+import type { ChoosingResource, FilledField } from '#core/rows/binding-analysis/choices/property-choices.ts'
+import { keyListedIn } from '#core/validation/action-targets/amounts.ts'
+import { targetModelOf } from '#core/validation/action-targets/named-targets.ts'
+import { keysOfSentRow, sentNamespaceOf } from '#core/validation/action-targets/sent-rows.ts'
 import { inNaturalOrder } from '#core/values/collections/ordinal-order.ts'
+import type { KvxActionName, KvxServiceName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
+import { PropertyPath } from '#core/values/paths/property-path.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
+
+type FieldHolder = {
+  readonly catalog: Catalog
+  readonly service: KvxServiceName
+  /** Absent for the fields of a model. */
+  readonly actionName?: KvxActionName | UnverifiedKvxActionName | undefined
+}
+
+/**
+ * The model of which a field names an entry. In requests the catalog also declares plain texts that do so; they are
+ * called like the key that they hold.
+ */
+export function namedModelAt(
+  { path, type }: Pick<FilledField, 'path' | 'type'>,
+  { catalog, service, actionName }: FieldHolder,
+): KvxResourceLocation | undefined {
+  if (type.kind === 'keyRef') return { service, modelName: type.targetModel }
+  const entry = actionName && catalog.getTransactionActionEntry(actionName)
+  const isText = type.kind === 'primitive' && type.primitiveType === 'string'
+  const name = PropertyPath.fromBindingParameterPath(path).segments.at(-1)?.name
+  if (!entry || !isText || name === undefined) return undefined
+  const keyName = keyListedIn(entry.action.action, name) ?? name
+  const modelName = modelNamedByKey(catalog, targetModelOf(entry), keyName)
+  return modelName && { service, modelName }
+}
 
 type SentModel = {
   readonly project: Project
@@ -38,19 +68,20 @@ export type SentName = {
  * would be sent too. It looks at rows, so that it is computed when a list opens.
  */
 export function sentNamesOf({ project, pkg, catalog, location }: SentModel): readonly SentName[] {
-  const keyField = catalog.getModelFor(location)?.keys.at(-1)?.fieldName
-  if (keyField === undefined) return []
+  const keyName = catalog.getModelFor(location)?.keys.at(-1)?.externalName
+  if (keyName === undefined) return []
   const names = new Map<string, SentName>()
   for (const holder of project.dependencyGraph.getDependencyClosurePackages(pkg)) {
     const bound = requirePackage(project, holder.id)
     const textsOf = new Map<string, readonly PropertyId[]>()
     for (const root of holder.masterDataResources) {
       if (root.parent.kind !== 'root' || root.location.service !== location.service) continue
-      const build = masterDataRootBuild({ project, catalog, pkg: holder, rootResourceId: root.id })
-      if (build.kind === 'failure' || build.value.kind === 'refused') continue
-      for (const { scope, json } of build.value.trace.rows) {
-        const name = KvxResourceLocation.equals(scope.location, location) ? json[keyField] : undefined
-        if (typeof name !== 'string' || name === '' || names.has(name)) continue
+      const sent = sentNamespaceOf(root, { project, catalog, pkg: holder })
+      if (sent.kind === 'notDeployed') continue
+      for (const sentRow of sent.rows) {
+        const { scope } = sentRow
+        const name = KvxResourceLocation.equals(scope.location, location) ? keysOfSentRow(sentRow)(keyName) : undefined
+        if (!name || names.has(name)) continue
         const resource = holder.masterDataResources.get(scope.resourceId)
         const properties = textsOf.get(scope.resourceId) ?? textProperties(resource && siteOf(bound, resource))
         textsOf.set(scope.resourceId, properties)
@@ -75,12 +106,17 @@ function siteOf(bound: ProjectPackage, resource: MasterDataResource): MountedSit
   return mountPath && bound.resolveMountPathToSite(mountPath)
 }
 
+export type NamedEntry = Pick<SentModel, 'location'> & {
+  /** An action takes it. Nobody pays a sword for a sword, so that the rows don't name themselves. */
+  readonly isTaken?: boolean
+}
+
 /**
  * The property that holds what resources of a model are called: that from which they have their names, when they are made
  * of the same rows, else the only reference to the rows that they are made of.
  */
 export function namingProperty(
-  { location, catalog }: Pick<SentModel, 'location' | 'catalog'>,
+  { location, catalog, isTaken = false }: NamedEntry & Pick<SentModel, 'catalog'>,
   choices: readonly BindableProperty[],
   { resource, bound }: ChoosingResource,
 ): BindableProperty | undefined {
@@ -96,7 +132,7 @@ export function namingProperty(
   const own = siteOf(bound, resource)
   const rows = own && mountedSiteRowSourceKey(own)
   const ofSameRows = named.find(({ site }) => mountedSiteRowSourceKey(site) === rows)
-  if (ofSameRows !== undefined) {
+  if (ofSameRows !== undefined && !isTaken) {
     const key = BindingSource.identityKey(ofSameRows.source)
     return choices.find(({ identityKey }) => identityKey === key)
   }
@@ -108,10 +144,12 @@ export function namingProperty(
       return isId && rowSource?.kind === 'ordinary' ? PackageTypeKey.toKeyString(rowSource.type) : []
     }),
   )
-  const [reference, ...others] = choices.filter(({ propertyType, source }) => {
+  const references = choices.filter(({ propertyType, source }) => {
     const typeId = PropertyType.referencedTypeId(propertyType, { includeInline: false })
     const type = typeId && bound.project.typeIndex.canonicalType(bound.pkg, typeId)
     return source.scopes.length === 0 && type !== undefined && types.has(PackageTypeKey.toKeyString(type))
   })
+  const ownReferences = references.filter(({ refDisplayPath }) => refDisplayPath.length === 0)
+  const [reference, ...others] = ownReferences.length > 0 ? ownReferences : references
   return others.length === 0 ? reference : undefined
 }

@@ -62,6 +62,12 @@ export const CHANGED_ITEMS: Readonly<Record<string, MovedAmount>> = {
   'KvxInventory:SetSimpleItemsByUserId': { kind: 'items', list: 'counts' },
 }
 
+/** The key that the elements of a list are, where an action takes one of each thing. */
+export function keyListedIn(actionName: string, list: string): string | undefined {
+  const source = MOVING_ACTIONS[actionName]
+  return source?.kind === 'keys' && source.list === list ? source.key : undefined
+}
+
 /** Nothing for what only the game knows. */
 export const amountText = (value: StaticValue | undefined): string | undefined =>
   (typeof value === 'string' && value !== '') || typeof value === 'number' ? String(value) : undefined

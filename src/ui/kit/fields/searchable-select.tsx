@@ -95,6 +95,7 @@ export function SearchableSelect(props: SearchableSelectProps) {
         aria-describedby={props['aria-describedby']}
         aria-invalid={props['aria-invalid']}
         disabled={disabled}
+        data-placeholder={valueLabel === undefined ? '' : undefined}
         data-testid={testId}
         onClick={() => setOpen(!open)}
         onKeyDown={(event) => {

@@ -26,6 +26,7 @@ import { isFilledByBackend, keysOf, useActionRank } from '#ui/pages/master-data-
 import { fieldsInForce } from '#ui/pages/master-data-resource/fields/visible-fields.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
+import { useNextField } from '#ui/pages/resource/use-next-field.ts'
 import { ActionSelector, ActionText } from '#ui/pages/value-editors/action-selector.tsx'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { Conditions } from './conditions.tsx'
@@ -71,7 +72,9 @@ export function SentAction({ output, index, isNew }: SentActionProps) {
     }),
     [scope, actionName, mappings, keyValues, edit, index],
   )
+  const goOn = useNextField(scope, actionName)
   function choose(next: KvxActionName) {
+    goOn()
     const offered = requestResourcesOf({ project, pkg, catalog, actionName: next })
     const only = onlyFullestOf(offered)
     const keys = only && keysOf(only, pkg.id)

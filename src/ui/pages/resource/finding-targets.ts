@@ -66,6 +66,15 @@ export class FieldGuide {
     moveFocus(control, { preventScroll: true })
   }
 
+  /** Leads to the first field of an action in which nothing stands yet. */
+  readonly showEmpty = (scope: string): void => {
+    const controls = Array.from(
+      this.#page?.querySelectorAll<HTMLElement>(`[${ROW_ATTRIBUTE}^="${CSS.escape(scope)}|"] :is(${ENTRIES})`) ?? [],
+    )
+    const empty = controls.find((control) => !('value' in control) || control.value === '')
+    if (empty) moveFocus(empty)
+  }
+
   readonly hasFocus = (): boolean => this.#page?.contains(document.activeElement) === true
 
   /** Leads to a text that is no value. */
@@ -95,6 +104,9 @@ export class FieldGuide {
 }
 
 const FOCUSABLE = ['input', 'textarea', 'button', 'a'].map((name) => `${name}:not(:disabled, [tabindex="-1"])`).join()
+
+/** What a value is entered in; lists of choices say when none is chosen. */
+const ENTRIES = 'input:not([type=checkbox]), textarea, [data-placeholder]'
 
 const depthOf = ({ path }: FieldTarget): number => (path === ACTION_PROGRAM_PATH ? 0 : path.length)
 

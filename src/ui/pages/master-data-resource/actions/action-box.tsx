@@ -20,6 +20,7 @@ import { ActionFrame } from '#ui/pages/resource/action-frame.tsx'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { PropertyField } from '#ui/pages/resource/property-list.tsx'
 import { useKeptModes } from '#ui/pages/resource/use-kept-modes.ts'
+import { useNextField } from '#ui/pages/resource/use-next-field.ts'
 import { TransformCall } from '#ui/pages/transform-call/transform-call.tsx'
 import { filterCandidatesByCategory, retarget, UNSELECTED_CALL } from '#ui/pages/transform-call/transform-calls.ts'
 import { TransformSelect, useDelegationCandidates } from '#ui/pages/transform-call/transform-select.tsx'
@@ -61,6 +62,7 @@ export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
   const rankOf = useActionRank(resource.location.service)
   const chooseAction = useChooseAction(editor)
   const scopeKey = scopeKeyOf(scope)
+  const goOn = useNextField(scopeKey, actionName)
   const field = { scope: scopeKey, path: ACTION_PROGRAM_PATH }
   const kind: ActionPropertyKind = `${category}Action`
   const properties = () => [
@@ -117,7 +119,10 @@ export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
             <ActionSelector
               category={category}
               value={actionName}
-              onChange={chooseAction}
+              onChange={(next) => {
+                goOn()
+                chooseAction(next)
+              }}
               label={label}
               rankOf={rankOf}
               defaultOpen={program === undefined && scope.kind !== 'rootProgram'}

@@ -1,6 +1,6 @@
 import { createContext, useMemo } from 'react'
 import type { FormulaParameter } from '#core/editing/bindings/formula-suggestions.ts'
-import { namingProperty } from '#core/editing/bindings/sent-names.ts'
+import { type NamedEntry, namingProperty } from '#core/editing/bindings/sent-names.ts'
 import { rowIdsAt } from '#core/editing/resources/create/propose-rows.ts'
 import { DomainPropertyDropdownModel } from '#core/messages/labels/property-groups.ts'
 import { sourceText } from '#core/messages/labels/property-labels.ts'
@@ -21,7 +21,6 @@ import { aggregationVocabularyOf } from '#core/transforms/binding-checks/documen
 import { BindingExpression } from '#core/values/expressions/binding-expression.ts'
 import type { ExpressionText } from '#core/values/expressions/call-arguments.ts'
 import type { StaticObject } from '#core/values/json/static-value.ts'
-import { KvxServiceName } from '#core/values/names/catalog-names.ts'
 import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import type { Result } from '#core/values/result.ts'
 import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
@@ -41,10 +40,7 @@ export type RowProperties = {
   readonly offered: () => readonly BindableProperty[]
   readonly labelOf: (source: BindingSource) => string
   /** Of these, the one that holds what resources of the model are called. */
-  readonly namingOf: (
-    location: KvxResourceLocation,
-    choices: readonly BindableProperty[],
-  ) => BindableProperty | undefined
+  readonly namingOf: (named: NamedEntry, choices: readonly BindableProperty[]) => BindableProperty | undefined
   /** The ids of the rows, as the project has them now. */
   readonly idsIn: (project: Project) => readonly string[]
   /** For a list to choose from, in the same order. */
@@ -58,8 +54,10 @@ export type BindingEditing = {
   /** Names the action program to findings; absent for the model's fields. */
   readonly scope?: string | undefined
   readonly isEditable: boolean
-  /** Of the model or action: names in its fields are those of its own service. */
-  readonly service: KvxServiceName
+  /** The model of which the field names an entry. */
+  readonly namedModelOf: (field: Pick<FilledField, 'path' | 'type'>) => KvxResourceLocation | undefined
+  /** An action takes what its request names. */
+  readonly isTaken?: boolean
   readonly rows: RowProperties
   /** What the resource that an action refers to gives to the field. */
   readonly keyValues?: StaticObject | undefined
@@ -70,7 +68,7 @@ export type BindingEditing = {
 
 export const BindingEditingContext = createContext<BindingEditing>({
   isEditable: false,
-  service: KvxServiceName.trusted(''),
+  namedModelOf: () => undefined,
   rows: {
     hasRows: false,
     choicesFor: () => [],
@@ -100,7 +98,7 @@ export function useRowProperties(resource: MasterDataResource): RowProperties {
       choicesFor: (field) => propertyChoices(field, { resource, bound }),
       offered: () => collectOfferedProperties(resource, bound),
       labelOf: (source) => sourceText(source, { resource, bound }, t),
-      namingOf: (location, choices) => namingProperty({ location, catalog }, choices, { resource, bound }),
+      namingOf: (named, choices) => namingProperty({ ...named, catalog }, choices, { resource, bound }),
       idsIn(present) {
         const mountPath = bound.resolveEffectiveMountPath(resource)
         return (mountPath && rowIdsAt(requirePackage(present, pkg.id), mountPath)) ?? []

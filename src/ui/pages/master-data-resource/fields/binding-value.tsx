@@ -34,7 +34,7 @@ const isStaticContainer = (value: StaticValue): boolean => typeof value === 'obj
 export function BindingValue({ field, name, binding, isChoosing, onChange, onChosen }: BindingValueProps) {
   const t = useTranslate()
   const { label, isInvalid } = useContext(FieldRowContext)
-  const { rows, parametersFor, service } = useContext(BindingEditingContext)
+  const { rows, parametersFor, namedModelOf } = useContext(BindingEditingContext)
   const { project } = usePackagePage()
   const { path, type } = field
   const kind = isChoosing ? 'domainProperty' : (binding?.kind ?? 'static')
@@ -79,11 +79,12 @@ export function BindingValue({ field, name, binding, isChoosing, onChange, onCho
         </span>
       )
     case 'static':
-    case 'skip':
-      if (type.kind === 'keyRef' && (binding?.kind !== 'static' || !isStaticContainer(binding.value))) {
+    case 'skip': {
+      const location = namedModelOf(field)
+      if (location !== undefined && (binding?.kind !== 'static' || !isStaticContainer(binding.value))) {
         return (
           <NameValue
-            location={{ service, modelName: type.targetModel }}
+            location={location}
             value={binding?.kind === 'static' && binding.value !== null ? String(binding.value) : ''}
             onChange={(value) => onChange(staticValueBinding(path, value))}
           />
@@ -100,5 +101,6 @@ export function BindingValue({ field, name, binding, isChoosing, onChange, onCho
           compact
         />
       )
+    }
   }
 }

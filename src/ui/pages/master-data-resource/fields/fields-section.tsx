@@ -5,6 +5,7 @@ import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
 import { fieldPresence } from '#core/editing/bindings/field-presence.ts'
 import { collectBindingExpressionCandidates } from '#core/editing/bindings/formula-suggestions.ts'
 import { withModelBindings } from '#core/editing/bindings/model-bindings.ts'
+import { namedModelAt } from '#core/editing/bindings/sent-names.ts'
 import { isObjectOfItsOwn } from '#core/editing/resources/create/new-object.ts'
 import { filledModelFields, withoutModelField } from '#core/editing/resources/edited-fields.ts'
 import { languageOf } from '#core/messages/language.ts'
@@ -86,12 +87,12 @@ export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSection
   const editing = useMemo<BindingEditing>(
     () => ({
       isEditable,
-      service: location.service,
+      namedModelOf: (field) => namedModelAt(field, { catalog, service: location.service }),
       rows,
       edit: editBindings,
       parametersFor: (path) => collectBindingExpressionCandidates(latest.current.bindings, latest.current.fields, path),
     }),
-    [isEditable, location.service, rows, editBindings],
+    [isEditable, catalog, location.service, rows, editBindings],
   )
   function rowOf(field: FormField) {
     if (isObjectOfItsOwn(field)) return <ObjectField key={field.name} resource={resource} field={field} />

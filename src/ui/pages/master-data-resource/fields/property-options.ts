@@ -3,27 +3,29 @@ import type { Translate } from '#core/messages/translator.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { BindableProperty } from '#core/rows/binding-analysis/choices/bindable-properties.ts'
 import type { FilledField } from '#core/rows/binding-analysis/choices/property-choices.ts'
-import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
+import { PropertyPath } from '#core/values/paths/property-path.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
-import type { RowProperties } from './binding-editing.ts'
+import type { BindingEditing, RowProperties } from './binding-editing.ts'
 
 const isNumber = (type: CatalogSchemaType): boolean =>
   type.kind === 'primitive' && PrimitiveType.isNumeric(type.primitiveType)
 
 /**
  * What "Property" may take by itself. Ids are sent as numbers where they are some, but nobody counts with them. Where a
- * resource is named, it is that which holds such names.
+ * resource is named, it is that which holds such names, else one that is called like the field.
  */
 export function sensibleChoices(
-  { path, type, fillsModelRow }: FilledField,
-  rows: RowProperties,
-  service: KvxServiceName,
+  field: FilledField,
+  { rows, namedModelOf, isTaken }: Pick<BindingEditing, 'rows' | 'namedModelOf' | 'isTaken'>,
 ): readonly BindableProperty[] {
-  const choices = rows.choicesFor({ path, type, fillsModelRow })
-  if (type.kind !== 'keyRef') return isNumber(type) ? choices.filter(({ isId }) => !isId) : choices
-  const naming = rows.namingOf({ service, modelName: type.targetModel }, choices)
-  return naming === undefined ? choices : [naming]
+  const choices = rows.choicesFor(field)
+  const location = namedModelOf(field)
+  if (location === undefined) return isNumber(field.type) ? choices.filter(({ isId }) => !isId) : choices
+  const naming = rows.namingOf({ location, ...(isTaken && { isTaken }) }, choices)
+  if (naming !== undefined) return [naming]
+  const name = PropertyPath.fromBindingParameterPath(field.path).segments.at(-1)?.name.toLowerCase()
+  return choices.filter(({ propertyName, isId }) => !isId && name?.startsWith(propertyName.toLowerCase()))
 }
 
 /** The list for a field. Where it takes a number, it also says why a property that holds text is not among them. */

@@ -11,6 +11,7 @@ import {
   withNamedResource,
   withoutNamedResource,
 } from '#core/editing/bindings/resource-names.ts'
+import { namedModelAt } from '#core/editing/bindings/sent-names.ts'
 import { buildZuqPreview } from '#core/editing/resources/views/previews.ts'
 import { CatalogResourceDisplayLabeler, modelNameIn } from '#core/messages/labels/resource-labels.ts'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
@@ -29,7 +30,7 @@ import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
-import { BindingEditingContext, type Bindings } from './binding-editing.ts'
+import { type BindingEditing, BindingEditingContext, type Bindings } from './binding-editing.ts'
 import { BindingText } from './binding-text.tsx'
 import { BindingValue } from './binding-value.tsx'
 import { fieldText } from './field-text.ts'
@@ -72,7 +73,10 @@ export const ResourceNameField = memo(function ResourceNameField(props: Resource
     () => (mount === undefined ? undefined : resources().find((each) => each.resource.id === mount.mountedResourceId)),
     [mount, resources],
   )
-  const keysEditing = useMemo(() => ({ ...editing, service: type.service }), [editing, type.service])
+  const keysEditing = useMemo<BindingEditing>(
+    () => ({ ...editing, namedModelOf: (key) => namedModelAt(key, { catalog, service: type.service }) }),
+    [editing, catalog, type.service],
+  )
   const wholeField = { path, type, fillsModelRow: true }
   const text = fieldText(slot, language)
   const label = mount?.mountedResourceId && (named?.label ?? formatUnresolvedId(t, mount.mountedResourceId))

@@ -26,7 +26,8 @@ import { sensibleChoices } from './property-options.ts'
 export function ScalarField({ field: slot, path, bindings, level = 0, label, note, end }: BindingFieldProps) {
   const t = useTranslate()
   const language = languageOf(useLanguage())
-  const { scope, isEditable, rows, service, edit } = useContext(BindingEditingContext)
+  const editing = useContext(BindingEditingContext)
+  const { scope, isEditable, rows, edit } = editing
   const binding = createBindingDraftReader(bindings).at(path)
   /** Somebody has switched the field on or works in it, though nothing stands there yet. */
   const [isOpen, setIsOpen] = useState(false)
@@ -86,7 +87,7 @@ export function ScalarField({ field: slot, path, bindings, level = 0, label, not
             sources={() => offeredSources(field, source, rows)}
             onChooseSource={(newKind) => {
               if (!isSwitchableBindingKind(newKind)) return
-              const choices = sensibleChoices(field, rows, service)
+              const choices = sensibleChoices(field, editing)
               const outcome = resolveBindingKindSwitch({ newKind, path, current: binding, slot, choices })
               setIsChoosing(outcome.kind === 'choose')
               setIsOpen(outcome.kind !== 'choose')
