@@ -123,8 +123,8 @@ describe.skipIf(!canOpenPages())('items with prices', () => {
     await closed()
 
     const fieldOf = (path: string) => page.getByTestId(`field-${path}`)
-    const takeProperty = async (path: string, property: string) => {
-      await goTo(page, fieldOf(path).getByTestId('field-source'), 'Tab')
+    const takeProperty = async (path: string, property: string, key = 'Tab') => {
+      await goTo(page, fieldOf(path).getByTestId('field-source'), key)
       await press('Enter')
       await page.getByTestId('field-source-domainProperty').waitFor()
       await moveTo(page, 'field-source-domainProperty', 'ArrowDown')
@@ -135,7 +135,8 @@ describe.skipIf(!canOpenPages())('items with prices', () => {
     await press('Enter')
     await page.getByRole('option', { name: 'Consume simple items' }).waitFor()
     await press('Enter')
-    await goTo(page, fieldOf('consumeCounts[0].itemName').getByTestId('field-name'), 'Tab')
+    // The focus is in the first field that the action needs.
+    await fieldOf('consumeCounts[0].itemName').getByTestId('field-name').and(page.locator(':focus')).waitFor()
     await page.keyboard.type('gold')
     await press('Enter')
     await takeProperty('consumeCounts[0].count', 'Item.price')
@@ -144,7 +145,8 @@ describe.skipIf(!canOpenPages())('items with prices', () => {
     await press('Enter')
     await page.getByRole('option', { name: 'Acquire simple items' }).waitFor()
     await press('Enter')
-    await takeProperty('acquireCounts[0].itemName', 'Item.id')
+    await fieldOf('acquireCounts[0].itemName').getByTestId('field-name').and(page.locator(':focus')).waitFor()
+    await takeProperty('acquireCounts[0].itemName', 'Item.id', 'Shift+Tab')
     await goTo(page, fieldOf('acquireCounts[0].count').getByRole('textbox'), 'Tab')
     await page.keyboard.type('1')
 
