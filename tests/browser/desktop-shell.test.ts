@@ -224,7 +224,7 @@ describe.skipIf(!canOpenWindows())('the desktop shell in a real browser', { conc
     server.close()
     expect(visits).toEqual([])
     expect(await page.evaluate('location.href')).toBe('https://app.varn.invalid/')
-    expect((await openPages()).length).toBe(1)
+    await expect.poll(async () => (await openPages()).length).toBe(1)
   })
 
   test('a window without unsaved work closes without a question', async ({ shell, host, openWindow, expect }) => {
@@ -253,9 +253,11 @@ describe.skipIf(!canOpenWindows())('the desktop shell in a real browser', { conc
     expect(await kept).toBe(false)
 
     // A reload is refused as well, but nobody wants to close.
+    await page.evaluate(`globalThis.asked = 0; addEventListener('beforeunload', () => { asked += 1 })`)
     await page.evaluate('void setTimeout(() => location.reload())')
+    await page.waitForFunction('asked === 1')
     await page.evaluate('void setTimeout(() => { location.href = "/other" })')
-    await delay(300)
+    await page.waitForFunction('asked === 2')
     expect(await page.evaluate('location.pathname')).toBe('/')
     expect((await requestIds(1)).length).toBe(1)
 

@@ -146,9 +146,11 @@ describe.skipIf(!canOpenPages())('open projects', { concurrent: true }, () => {
     const other = await projectFolder()
     await openInTab(opened, other)
     const shown = await entry()
-    await page.evaluate('history.back()')
-    await page.waitForTimeout(300)
-    expect(await entry()).toBe(shown)
+    await page.evaluate(`new Promise((done) => {
+      addEventListener('popstate', done, { once: true })
+      history.back()
+    })`)
+    await expect.poll(entry).toBe(shown)
     await tabOf(page, other).and(page.locator('[aria-current=page]')).waitFor()
 
     await tabOf(page, folder).click()

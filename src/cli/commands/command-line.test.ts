@@ -3,7 +3,6 @@ import { once } from 'node:events'
 import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { setTimeout } from 'node:timers/promises'
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from 'vitest'
 import { copySampleProject } from '#fixtures/sample-project.ts'
 import { lockFileOf } from '#host/files/folder-lock.ts'
@@ -135,14 +134,25 @@ describe.skipIf(process.platform === 'win32')('an interrupted program', () => {
   ])('a %s leaves no lock file in a project', async (_, signals) => {
     const projectDir = copySampleProject()
     onTestFinished(() => rmSync(projectDir, { recursive: true }))
-    const child = spawn(process.execPath, [PROGRAM, 'cli', 'package', 'remove', '--dir', projectDir, '--package', 'x'])
-    const ended = once(child, 'exit')
-    await expect.poll(() => existsSync(lockFileOf(projectDir)), { interval: 5 }).toBe(true)
-    for (let sent = 0; sent < signals; sent += 1) {
-      child.kill('SIGHUP')
-      await setTimeout(5)
-    }
-    await ended
+    // It has the lock for moments only: the signals come from the program itself.
+    const surroundings = `
+      import fs from 'node:fs'
+      import { syncBuiltinESMExports } from 'node:module'
+      const { openSync } = fs
+      fs.openSync = (path, ...options) => {
+        const file = openSync(path, ...options)
+        if (path !== ${JSON.stringify(lockFileOf(projectDir))} || options[0] !== 'wx') return file
+        console.log('locked')
+        for (let sent = 0; sent < ${signals}; sent += 1) setTimeout(() => process.kill(process.pid, 'SIGHUP'), 5 * sent)
+        return file
+      }
+      syncBuiltinESMExports()`
+    const preload = `data:text/javascript,${encodeURIComponent(surroundings)}`
+    const remove = ['cli', 'package', 'remove', '--dir', projectDir, '--package', 'x']
+    const child = spawn(process.execPath, ['--import', preload, PROGRAM, ...remove])
+    const locked = once(child.stdout, 'data')
+    await once(child, 'exit')
+    expect(`${await locked}`).toBe('locked\n')
     expect(existsSync(lockFileOf(projectDir))).toBe(false)
   })
 })

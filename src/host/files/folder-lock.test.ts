@@ -93,11 +93,11 @@ test('the lock of a killed program stays, and is said to be left behind at once'
   const holder = await lockInOtherProcess(folder)
   holder.kill('SIGKILL')
   await once(holder, 'exit')
-  const started = performance.now()
+  vi.mocked(openSync).mockClear()
   const refused = await refusalOf(folder)
-  expect(performance.now() - started).toBeLessThan(1500)
+  expect(vi.mocked(openSync).mock.calls.filter(([, flags]) => flags === 'wx')).toHaveLength(1)
   expect(refused?.message).toMatch(
-    /^Nobody is using the folder any more: a save that began at \d\d:\d\d on this computer/,
+    /^Nobody is using the folder any more: a save that began at [-\d ]*\d\d:\d\d on this computer/,
   )
   expect(refused?.message).toContain(`Delete ${lockFile} and try again.`)
   rmSync(lockFile)

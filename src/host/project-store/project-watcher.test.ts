@@ -112,7 +112,7 @@ test('who has heard of a change by a refused save hears when it is taken back', 
   write(ROW, 'b=5')
   expect(await save('a=2')).toMatchObject({ error: { kind: 'changed_on_disk' } })
   write(ROW, 'a=1')
-  await vi.waitFor(() => expect(isKnown).toBe(true), { timeout: 4000 })
+  await expect.poll(() => isKnown).toBe(true)
 })
 
 test("the caller's own saves are not told, and changes after them are", async () => {

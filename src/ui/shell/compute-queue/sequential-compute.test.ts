@@ -13,6 +13,10 @@ function paintFrame(): void {
   for (const callback of [...frames.values()]) callback()
 }
 
+/** Only work takes time here, however busy the machine is. */
+let time = 0
+vi.spyOn(performance, 'now').mockImplementation(() => time)
+
 let done: string[]
 beforeEach(() => {
   done = []
@@ -22,8 +26,7 @@ beforeEach(() => {
 const computing = (name: string) => () => done.push(name)
 /** As long as a frame. */
 const computingLong = (name: string) => () => {
-  const end = performance.now() + 8
-  while (performance.now() < end);
+  time += 8
   done.push(name)
 }
 
