@@ -67,6 +67,8 @@ function rebaseFields<Item>(revisions: Revisions<readonly Item[]>, fieldOf: (ite
 type ItemKind<Item> = {
   /** Stays when something else about the item changes. */
   readonly subjectOf: (item: Item) => string
+  /** What can change in it, part by part. */
+  readonly partsOf: (item: Item) => readonly unknown[]
   /** What an item must share with the one that stood in its place to be the same one with another subject. */
   readonly restOf: (item: Item) => string
   readonly rebase: (revisions: Revisions<Item>) => Item
@@ -74,6 +76,7 @@ type ItemKind<Item> = {
 
 const PARAMETERS: ItemKind<ActionTransformParameter> = {
   subjectOf: ({ name }) => name,
+  partsOf: () => [],
   restOf: ({ name: _, ...rest }) => textOf(rest),
   rebase: ({ base, edited, present }) => ({
     name: present.name,
@@ -85,12 +88,17 @@ const PARAMETERS: ItemKind<ActionTransformParameter> = {
 
 const OUTPUTS: ItemKind<ActionTransformOutput> = {
   subjectOf: (output) => (output.kind === 'direct' ? (output.actionName ?? '') : textOf(output.invocation.target)),
+  partsOf: (output) =>
+    output.kind === 'direct'
+      ? [output.resourceRef, output.conditions, ...output.parameterMappings]
+      : output.invocation.arguments,
   restOf: ({ kind }) => kind,
   rebase: rebaseOutput,
 }
 
 const CONDITIONS: ItemKind<TransformCondition> = {
   subjectOf: ({ sourceParameter }) => sourceParameter,
+  partsOf: ({ operator, value }) => [{ operator }, { value }],
   restOf: () => '',
   rebase: rebaseValue,
 }
@@ -165,7 +173,7 @@ function withTokens<Item>(
 function originsOf<Item>(
   items: readonly Item[],
   before: readonly Item[],
-  { subjectOf, restOf }: Pick<ItemKind<Item>, 'subjectOf' | 'restOf'>,
+  kind: Pick<ItemKind<Item>, 'subjectOf' | 'partsOf' | 'restOf'>,
 ): Map<number, number> {
   const origins = new Map<number, number>()
   const free = new Map(before.entries())
@@ -173,19 +181,44 @@ function originsOf<Item>(
     origins.set(index, origin)
     free.delete(origin)
   }
-  for (const signOf of [textOf, subjectOf]) {
-    const left = Map.groupBy(free, ([, item]) => signOf(item))
-    for (const [index, item] of items.entries()) {
-      const found = origins.has(index) ? undefined : left.get(signOf(item))?.shift()
-      if (found !== undefined) take(index, found[0])
-    }
-  }
+  const same = Map.groupBy(free, ([, item]) => textOf(item))
   for (const [index, item] of items.entries()) {
+    const found = same.get(textOf(item))?.shift()
+    if (found !== undefined) take(index, found[0])
+  }
+  const changed = new Map(Array.from(items.entries()).filter(([index]) => !origins.has(index)))
+  for (const { index, origin } of likelyOrigins(changed, free, kind)) {
+    if (!origins.has(index) && free.has(origin)) take(index, origin)
+  }
+  for (const [index, item] of changed) {
     const place = index === 0 ? 0 : (origins.get(index - 1) ?? before.length) + 1
     const other = free.get(place)
-    if (!origins.has(index) && other !== undefined && restOf(other) === restOf(item)) take(index, place)
+    if (!origins.has(index) && other !== undefined && kind.restOf(other) === kind.restOf(item)) take(index, place)
   }
   return origins
+}
+
+/** Items with the same subject that differ in one part at most, the most alike first. In more differs a new item. */
+function likelyOrigins<Item>(
+  items: ReadonlyMap<number, Item>,
+  before: ReadonlyMap<number, Item>,
+  { subjectOf, partsOf }: Pick<ItemKind<Item>, 'subjectOf' | 'partsOf'>,
+): readonly { readonly index: number; readonly origin: number }[] {
+  const partTexts = (item: Item) => new Set(partsOf(item).map(textOf))
+  const earlier = Map.groupBy(
+    Array.from(before, ([origin, item]) => ({ origin, subject: subjectOf(item), parts: partTexts(item) })),
+    ({ subject }) => subject,
+  )
+  return Array.from(items)
+    .flatMap(([index, item]) => {
+      const parts = partTexts(item)
+      return (earlier.get(subjectOf(item)) ?? []).map(({ origin, parts: others }) => {
+        const shared = Array.from(parts).filter((part) => others.has(part)).length
+        return { index, origin, differing: Math.max(parts.size, others.size) - shared }
+      })
+    })
+    .filter(({ differing }) => differing <= 1)
+    .sort((a, b) => a.differing - b.differing)
 }
 
 function renamesBetween(base: ActionTransform, present: ActionTransform) {

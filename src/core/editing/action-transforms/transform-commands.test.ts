@@ -24,12 +24,25 @@ function transformOf(project: Project): ActionTransform {
 const edit = (before: Project, after: Project) =>
   editActionTransform({ base: transformOf(before), edited: transformOf(after) })
 
+const giveItem = (itemName: string, count: number) => ({
+  action: 'KvxShop:Give',
+  request: { itemName: `static ${itemName}`, count: `static ${count}` },
+})
+const [sword, gem] = [giveItem('sword', 1), giveItem('gem', 1)]
+
 const [a, b, c, changed] = [give('static 1'), give('static 2'), give('static 3'), give('count')]
 
 test.each([
   ['changes an output', projectOf(a, b), projectOf(changed, b), projectOf(a, b, c), projectOf(changed, b, c)],
   ['changes an output that has moved', projectOf(a, b), projectOf(a, changed), projectOf(b), projectOf(changed)],
   ['changes an output that others change too', projectOf(a), projectOf(changed), projectOf(c), projectOf(changed)],
+  [
+    'changes an output that others delete while they change a similar one',
+    projectOf(sword, gem),
+    projectOf(giveItem('sword', 5), gem),
+    projectOf(giveItem('gem', 9)),
+    projectOf(giveItem('sword', 5), giveItem('gem', 9)),
+  ],
   ['removes an output', projectOf(a, b), projectOf(b), projectOf(a, c, b), projectOf(c, b)],
   ['adds an output', projectOf(a), projectOf(a, changed), projectOf(b), projectOf(b, changed)],
 ])('an edit that %s leaves what others have done', (_, base, edited, present, expected) => {

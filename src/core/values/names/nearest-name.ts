@@ -7,22 +7,24 @@ export function nearestName(
   names: Iterable<string>,
   mostEdits = Number.POSITIVE_INFINITY,
 ): string | undefined {
+  const letters = [...text]
   let nearest: string | undefined
   let fewestEdits = Number.POSITIVE_INFINITY
   for (const name of names) {
-    const edits = countEdits(text, name)
-    if (edits < fewestEdits && edits <= Math.min(mostEdits, name.length / 3)) {
-      nearest = name
-      fewestEdits = edits
-    }
+    const wanted = [...name]
+    const allowed = Math.min(mostEdits, name.length / 3, fewestEdits - 1)
+    // Each letter more or less is an edit, so that most names need no closer look.
+    if (Math.abs(letters.length - wanted.length) > allowed) continue
+    const edits = countEdits(letters, wanted)
+    if (edits > allowed) continue
+    nearest = name
+    fewestEdits = edits
   }
   return nearest
 }
 
 /** How many letters must be added, removed, replaced or swapped with the next to turn one text into the other. */
-function countEdits(from: string, to: string): number {
-  const letters = [...from]
-  const wanted = [...to]
+function countEdits(letters: readonly string[], wanted: readonly string[]): number {
   let before: readonly number[] = []
   let row: readonly number[] = Array.from({ length: wanted.length + 1 }, (_, index) => index)
   for (const [line, letter] of letters.entries()) {
