@@ -250,6 +250,7 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
     const label = () => this.label
     return registerUnsavedSource({
       sourceId: `${tabId}/${packageId}/${resourceId}`,
+      packageId,
       get label() {
         return label()
       },

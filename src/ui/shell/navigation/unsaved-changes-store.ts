@@ -1,4 +1,5 @@
 import { create } from 'zustand'
+import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { commitOpenEditor } from './frame-commands.ts'
 
@@ -19,6 +20,8 @@ export type UnsavedSource = {
   readonly refusal?: () => readonly LateText[] | undefined
   /** Leads to what keeps a draft from being applied. */
   readonly show?: () => void
+  /** Of a draft: without this package it has no page. */
+  readonly packageId?: PackageId
   /** Of work that goes on while other pages are shown; it ends when this tab or the window closes. */
   readonly tabId?: string
 }
@@ -85,6 +88,10 @@ export const flushEntriesOfPage = (): readonly UnsavedSource[] =>
 
 /** Can be applied, and so be saved with the project. */
 export const isDraft = ({ apply }: UnsavedSource): boolean => apply !== undefined
+
+/** The packages to which the drafts of the shown page belong. */
+export const packagesWithDrafts = (): readonly PackageId[] =>
+  getState().registeredSources.flatMap(({ packageId }) => packageId ?? [])
 
 /** Of the page that is shown: they hold back its draft. */
 export const unfinishedEntries = (sources: readonly UnsavedSource[]): readonly UnsavedSource[] =>

@@ -1,5 +1,5 @@
 import fc from 'fast-check'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { LoadReply, SaveReply } from '#core/contract/project-channels.ts'
 import type { GridCommandPayload } from '#core/editing/grid/grid-payload.ts'
 import { applyResourceEdit } from '#core/editing/resources/resource-commands.ts'
@@ -20,6 +20,7 @@ import type { ShortMasterData } from '#fixtures/short-form/resources.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { showSuccess } from '#ui/kit/notices/toasts.tsx'
 import { packageManagementOf } from '#ui/shell/hooks/use-package-management.ts'
+import { registerUnsavedSource } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import { nextTask } from '#ui/shell/next-task.ts'
 import { initializeCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { executeAsyncProjectCommand } from '#ui/shell/workspace/async-project-command.ts'
@@ -636,6 +637,19 @@ test('an edit of a package that is gone on disk is lost only when its author has
   expect(packageOf(season)).toBeUndefined()
   expect(packageOf(roles)).toMatchObject({ name: 'Duel', domainTypes: { size: 2 } })
   expect([condition().isChangedOnDisk, isUnsaved()]).toEqual([false, true])
+})
+
+test('a draft is lost with its package only when its author has read so', async () => {
+  onTestFinished(
+    registerUnsavedSource({ sourceId: 'festival', label: 'Festival', packageId: season, discard() {}, apply: vi.fn() }),
+  )
+  const { season: _, ...others } = GAME
+  changedOutside(others)
+  await expect.poll(() => condition().hasVersionConflict).toBe(true)
+  expect(packageOf(season)).toBeDefined()
+  expect(tab().folder.versionConflict?.unfitting).toMatchObject([{ package: { packageId: 'season' } }])
+  expect(await reloadProject(tabId, { isAskedFor: true, acceptedLosses: 1 })).toBe('updated')
+  expect(packageOf(season)).toBeUndefined()
 })
 
 test('packages that edits need are fetched before anybody is told that the edits do not fit', async () => {

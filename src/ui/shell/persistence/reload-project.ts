@@ -13,17 +13,23 @@ import {
 } from '#core/editing/journal/project-edit-journal.ts'
 import { failuresStillMissing } from '#core/editing/packages/project-commands.ts'
 import { isTakenOverInPart } from '#core/editing/resources/resource-commands.ts'
-import type { PackageIdRename } from '#core/model/project/edits/project-revisions.ts'
+import { type PackageIdRename, packageIdAfter } from '#core/model/project/edits/project-revisions.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import { ADAPTER_ERROR_CODES, DisplayError } from '#core/values/errors/display-error.ts'
 import { inSlices } from '#ui/shell/in-slices.ts'
+import { packagesWithDrafts } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { asyncCommandsSettled, isAsyncCommandRunning } from '#ui/shell/workspace/async-project-command.ts'
 import { type FolderCondition, UNCHANGED_FOLDER, type VersionConflict } from '#ui/shell/workspace/folder-condition.ts'
 import { RowHistories } from '#ui/shell/workspace/row-history.ts'
 import type { DependencyLoadFailure, TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
-import { readOperationTabState, type TabChanges, updateTab } from '#ui/shell/workspace/workspace-store.ts'
+import {
+  readOperationTabState,
+  type TabChanges,
+  updateTab,
+  useWorkspaceStore,
+} from '#ui/shell/workspace/workspace-store.ts'
 import { loadErrorsIn } from './damaged-files.ts'
 import { runProjectDiskOperation } from './disk-operations.ts'
 import { type ProjectAdapter, projectAdapter } from './project-adapter.ts'
@@ -66,7 +72,8 @@ export async function reloadProject(
         return 'failed'
       }
       const dropped = { version: lastDroppedEdit, project: started._project }
-      return inSlices(takingIn({ tabId, loaded: loaded.value, dropped, acceptedLosses, recordRows }))
+      const read = { tabId, loaded: loaded.value, dropped, keepsDrafts: !dropsEdits, acceptedLosses, recordRows }
+      return inSlices(takingIn(read))
     })
     if (outcome !== 'overtaken') return outcome
   }
@@ -77,6 +84,8 @@ type ReadFolder = {
   readonly loaded: LoadedValue
   /** The last edit that does not count any more, with the project that it gave. */
   readonly dropped: { readonly version: number; readonly project: Project }
+  /** Drafts are edits, too. */
+  readonly keepsDrafts: boolean
   readonly acceptedLosses: number
   /** Tells how to take back an edit of rows that was made again. */
   readonly recordRows: typeof recordReplayedChange
@@ -87,6 +96,7 @@ function* takingIn({
   tabId,
   loaded,
   dropped,
+  keepsDrafts,
   acceptedLosses,
   recordRows,
 }: ReadFolder): Generator<unknown, ReloadOutcome | 'overtaken', undefined> {
@@ -120,7 +130,10 @@ function* takingIn({
     updateTab(tabId, () => ({ folder: withoutForeignChanges(tab.folder) }))
     return 'unchanged'
   }
-  const unfitting = replayed && changesOfDroppedEdits(journal(), tab._project, replayed, isMadeInPart)
+  const unfitting = replayed && [
+    ...changesOfDroppedEdits(journal(), tab._project, replayed, isMadeInPart),
+    ...(keepsDrafts ? packagesLostWithDrafts(tabId, tab._project, replayed) : []),
+  ]
   if (replayed === null || (unfitting !== null && unfitting.length > acceptedLosses)) {
     const versionConflict: VersionConflict = {
       unfitting,
@@ -144,6 +157,20 @@ function* takingIn({
     ),
   }))
   return replayed.project === tab._project ? 'unchanged' : 'updated'
+}
+
+/** A draft outlives the deletion of its resource, but not that of its package, with which its page goes. */
+function packagesLostWithDrafts(
+  tabId: string,
+  own: Project,
+  { project, renamedOnDisk }: ReplayedProject,
+): readonly NamedDiskChange[] {
+  if (useWorkspaceStore.getState().activeTabId !== tabId) return []
+  return packagesWithDrafts()
+    .filter(
+      (packageId) => own.packages.has(packageId) && !project.packages.has(packageIdAfter(renamedOnDisk, packageId)),
+    )
+    .map((packageId) => ({ package: own.packageRef(packageId), missingPackage: 'deleted' }))
 }
 
 const withoutForeignChanges = (folder: FolderCondition): FolderCondition => ({
