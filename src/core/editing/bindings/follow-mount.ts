@@ -31,11 +31,14 @@ export function followMount({ resource, mountPath, bound }: MountChange): Master
     to: masterDataResources.resolveEffectiveMountPath(moved),
     bound,
   })
-  const followed = steps === undefined ? moved : followSteps(moved, steps, ({ scopes }) => scopes.length === 0)
+  return steps === undefined ? moved : followOwnRows(moved, steps)
+}
+
+/** What the resource reads of its rows, once these are others. */
+export function followOwnRows(resource: MasterDataResource, steps: Steps): MasterDataResource {
+  const followed = followSteps(resource, steps, ({ scopes }) => scopes.length === 0)
   const { rowSelection } = followed
-  if (steps === undefined || rowSelection?.kind !== 'matched' || rowSelection.direction !== 'childRefToAncestor') {
-    return followed
-  }
+  if (rowSelection?.kind !== 'matched' || rowSelection.direction !== 'childRefToAncestor') return followed
   const propertyId = steps.propertyAt(rowSelection.propertyId) ?? rowSelection.propertyId
   return withMembers(followed, { rowSelection: { ...rowSelection, propertyId } })
 }

@@ -6,6 +6,7 @@ import type { UserDataResource } from '#core/model/resources/user-data-resource.
 import { cachedCompute, entryOf } from '#core/values/collections/identity-cache.ts'
 import { withItemsOf } from '#core/values/collections/list-change.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
+import type { MountPath } from '#core/values/paths/mount-path.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 
 /** A resource whose edits collect in a draft. */
@@ -39,6 +40,8 @@ export const modelFieldOf = (parameterName: string): ResourceField =>
 export type ResourceEdit<Resource extends EditedResource = EditedResource> = {
   readonly base: Resource
   readonly edited: Resource
+  /** Those that the edited resource read then, which others may change without touching it. */
+  readonly rows?: MountPath | undefined
 }
 
 /** The same with the resource as it is stored now. */

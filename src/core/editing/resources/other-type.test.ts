@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { getStructuralBindingSources } from '#core/model/bindings/binding-kinds.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
+import type { Project } from '#core/model/project/project.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { withMembers } from '#core/values/collections/collection.ts'
 import { DomainTypeId, MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
@@ -10,36 +11,49 @@ import { afterPackageCommands } from '#fixtures/run-package-command.ts'
 import { applyResourceEdit } from './resource-commands.ts'
 
 const game = PackageId.trusted('game')
-const rateId = MasterDataResourceId.trusted('md_Rate')
+const [rateId, partId] = [MasterDataResourceId.trusted('md_Rate'), MasterDataResourceId.trusted('md_Part')]
 const price = { properties: { price: 'int64', note: 'string' } }
 
-const projectWith = (bindings: Readonly<Record<string, string>>) =>
+type Bindings = Readonly<Record<string, string>>
+
+const projectWith = (type: 'Item' | 'Goods', ofRate: Bindings, ofPart: Bindings = {}): Project =>
   buildProject({
     game: {
       types: { Item: price, Goods: price },
       masterData: {
-        Rate: { model: 'exchange/RateModel', mount: 'Item', bindings: { name: 'Item.id', ...bindings } },
-        Part: { model: 'exchange/RateModel', parent: 'Rate', bindings: { lockTime: 'Item.price' } },
+        Rate: { model: 'exchange/RateModel', mount: type, bindings: { name: `${type}.id`, ...ofRate } },
+        Part: { model: 'exchange/RateModel', parent: 'Rate', bindings: { lockTime: `${type}.price`, ...ofPart } },
       },
+      userData: { Waiting: { model: 'exchange/Await', master: 'Rate', bindings: { count: `${type}.price` } } },
     },
   })
 
-const rateIn = (project: ReturnType<typeof projectWith>): MasterDataResource => {
-  const rate = project.getPackage(game)?.masterDataResources.get(rateId)
-  if (rate === undefined) throw new Error('The rate is missing')
-  return rate
-}
+const resourceIn = (project: Project, id: MasterDataResourceId): MasterDataResource =>
+  project.getPackage(game)?.masterDataResources.get(id) ?? expect.unreachable('the resource is there')
 
-test('what others have bound to the old type meanwhile, and resources below, follow to the new one', () => {
-  const base = rateIn(projectWith({}))
-  const edited = withMembers(base, { ownMountPath: MountPath.local(DomainTypeId.trusted('dt_Goods')) })
-  const changed = afterPackageCommands(
-    projectWith({ metadata: 'Item.note' }),
-    game,
-    applyResourceEdit({ base, edited }),
+/** The rows that each binding of the package reads or writes. */
+const boundRowsIn = (project: Project) =>
+  Array.from(project.getPackage(game)?.iterateResources() ?? []).flatMap(({ declaredBindings }) =>
+    declaredBindings
+      .toArray()
+      .flatMap(getStructuralBindingSources)
+      .map((source) => BindingSource.getMountPath(source)),
   )
-  const sources = [...(changed.getPackage(game)?.masterDataResources ?? [])].flatMap(({ declaredBindings }) =>
-    declaredBindings.toArray().flatMap(getStructuralBindingSources),
-  )
-  expect(sources.map((source) => BindingSource.getMountPath(source))).toEqual(Array(3).fill(edited.ownMountPath))
+
+const goods = MountPath.local(DomainTypeId.trusted('dt_Goods'))
+
+test('what others have bound to the old type meanwhile, resources below and player data follow to the new one', () => {
+  const base = resourceIn(projectWith('Item', {}), rateId)
+  const edited = withMembers(base, { ownMountPath: goods })
+  const present = projectWith('Item', { metadata: 'Item.note' })
+  const changed = afterPackageCommands(present, game, applyResourceEdit({ base, edited }))
+  expect(boundRowsIn(changed)).toEqual(Array(4).fill(goods))
+})
+
+test('what is bound to the rows above follows when others have chosen another type there', () => {
+  const base = resourceIn(projectWith('Item', {}), partId)
+  const edited = resourceIn(projectWith('Item', {}, { metadata: 'Item.note' }), partId)
+  const edit = { base, edited, rows: MountPath.local(DomainTypeId.trusted('dt_Item')) }
+  const changed = afterPackageCommands(projectWith('Goods', {}), game, applyResourceEdit(edit))
+  expect(boundRowsIn(changed)).toEqual(Array(4).fill(goods))
 })

@@ -1,16 +1,17 @@
-import { followMountBelow } from '#core/editing/bindings/follow-mount.ts'
+import { followMountBelow, stepsBetween } from '#core/editing/bindings/follow-mount.ts'
 import { editPackageInProject } from '#core/editing/packages/package-commands.ts'
 import { EditablePackage, editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { PackageCommand } from '#core/model/project/edits/package-command.ts'
 import type { Project } from '#core/model/project/project.ts'
-import { requirePackageRevision } from '#core/model/project/project-package.ts'
+import { type ProjectPackage, requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { MappableError } from '#core/values/errors/application-error-mapping.ts'
 import { CoreError } from '#core/values/errors/core-error.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { type EditedResource, type ResourceEdit, rebaseResource } from './edited-fields.ts'
-import { followStored } from './resource-draft.ts'
+import { followStored, rowsOf } from './resource-draft.ts'
+import { followPlayerSteps } from './user-data/follow-rows.ts'
 
 /** What an edit did to a stored resource: `base` is what it found there, `edited` what it left. */
 export type StoredResourceEdit = ResourceEdit & { readonly packageId: PackageId }
@@ -24,10 +25,10 @@ export const applyResourceEdit =
   ({ pkg, project }) =>
     Result.map(withResourceEdit(project, pkg, edit), (applied) => ({
       edit: applied.pkg,
-      result: { packageId: pkg.id, base: applied.base, edited: applied.edited },
+      result: { packageId: pkg.id, base: applied.base, edited: applied.edited, rows: applied.rows },
     }))
 
-/** The resources below go on reading the rows of the edited one when it gets others. */
+/** Resources that have their rows from the edited one go on with those that it gets. */
 export function withResourceEdit(
   project: Project,
   pkg: Package,
@@ -39,21 +40,36 @@ export function withResourceEdit(
   if (present === undefined) return Result.failure(CoreError.notFound('Resource', edit.edited.id))
   const bound = requirePackageRevision(project, pkg)
   const { resource: edited } = followStored({ ...edit, present }, bound)
-  if ('projectionBindings' in edited) {
-    const updated = EditablePackage.updateUserDataResource(editable.value, edited)
-    return Result.map(updated, (next) => ({ pkg: next, base: present, edited }))
-  }
-  const { ownMountPath: mountPath } = edited
   const below =
-    'projectionBindings' in present || present.ownMountPath === mountPath
+    'projectionBindings' in present || 'projectionBindings' in edited || present.ownMountPath === edited.ownMountPath
       ? []
-      : followMountBelow({ resource: present, mountPath, bound })
-  let updated: Result<EditablePackage, MappableError> = editable
-  for (const resource of [edited, ...below]) {
-    updated = Result.flatMap(updated, (next) => EditablePackage.updateMasterDataResource(next, resource))
-  }
-  return Result.map(updated, (next) => ({ pkg: next, base: present, edited }))
+      : followMountBelow({ resource: present, mountPath: edited.ownMountPath, bound })
+  const updated = Result.flatMap(withResources(editable.value, [edited, ...below]), (next) =>
+    withResources(next, playerDataOnOtherRows(next, bound)),
+  )
+  return Result.map(updated, (next) => ({ pkg: next, base: present, edited, rows: rowsOf(edited, next) }))
 }
+
+const withResources = (
+  pkg: EditablePackage,
+  resources: readonly EditedResource[],
+): Result<EditablePackage, MappableError> =>
+  resources.reduce<Result<EditablePackage, MappableError>>(
+    (updated, resource) =>
+      Result.flatMap(updated, (next) =>
+        'projectionBindings' in resource
+          ? EditablePackage.updateUserDataResource(next, resource)
+          : EditablePackage.updateMasterDataResource(next, resource),
+      ),
+    Result.success(pkg),
+  )
+
+/** Player data that had other rows before the edit, with what it writes there. */
+const playerDataOnOtherRows = (edited: Package, before: ProjectPackage): readonly EditedResource[] =>
+  edited.userDataResources.toArray().flatMap((resource) => {
+    const steps = stepsBetween({ from: rowsOf(resource, before.pkg), to: rowsOf(resource, edited), bound: before })
+    return steps === undefined ? [] : [followPlayerSteps(resource, steps)]
+  })
 
 /** The resource with the same id that the package holds now. */
 export const storedResource = (pkg: Package, resource: EditedResource): EditedResource | undefined =>
@@ -91,7 +107,8 @@ export function remadeResourceEdit(
     const pkg = project.getPackage(packageId)
     return pkg && storedResource(pkg, last)
   })
-  return base && edited && { packageId, base, edited }
+  const after = step.after.getPackage(packageId)
+  return base && edited && after && { packageId, base, edited, rows: rowsOf(edited, after) }
 }
 
 export const replayOfResourceEdit =

@@ -1,9 +1,9 @@
-import { followMount } from '#core/editing/bindings/follow-mount.ts'
+import { followOwnRows, type Steps, stepsBetween } from '#core/editing/bindings/follow-mount.ts'
+import { resolveUserDataMountContext } from '#core/model/bound-resources/user-data-mounts.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
-import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
-import { MountPath } from '#core/values/paths/mount-path.ts'
+import type { MountPath } from '#core/values/paths/mount-path.ts'
 import {
   changedFields,
   contestedFields,
@@ -15,6 +15,7 @@ import {
   rebaseResource,
   withFieldsOf,
 } from './edited-fields.ts'
+import { followPlayerSteps } from './user-data/follow-rows.ts'
 
 /** A field that a resource below the edited one fills since the edit began. */
 export type TakenOverField = { readonly field: ResourceField; readonly childId: MasterDataResourceId }
@@ -46,21 +47,29 @@ export function followStored<Resource extends EditedResource>(
   }
 }
 
-/** Where one side has chosen another type, what the other side reads of the old one goes along. */
-function onItsRows<Resource extends EditedResource>(
+/** Where one side has chosen other rows, what the other side reads of the earlier ones goes along. */
+const onItsRows = <Resource extends EditedResource>(
   resource: Resource,
-  { base, present }: RebasedEdit<Resource>,
+  { base, present, rows }: RebasedEdit<Resource>,
   bound: ProjectPackage,
-): Resource {
-  if ('projectionBindings' in resource) return resource
-  const rows = resource.ownMountPath
-  const earlier = [base, present].flatMap((each) => ('projectionBindings' in each ? [] : (each.ownMountPath ?? [])))
-  const left = rows === undefined ? [] : earlier.filter((mountPath) => !MountPath.equals(mountPath, rows))
-  if (left.length === 0) return resource
-  let followed: MasterDataResource = resource
-  for (const ownMountPath of left) {
-    followed = followMount({ resource: { ...followed, ownMountPath }, mountPath: rows, bound })
-  }
+): Resource => {
+  const to = rowsOf(resource, bound.pkg)
+  return [rows, rowsOf(base, bound.pkg), rowsOf(present, bound.pkg)].reduce(
+    (followed: Resource, from) => followRows(followed, stepsBetween({ from, to, bound })),
+    resource,
+  )
+}
+
+/** The rows that a resource reads or writes: its own, or those of the resource from which it has them. */
+export const rowsOf = (resource: EditedResource, pkg: Package): MountPath | undefined =>
+  'projectionBindings' in resource
+    ? resolveUserDataMountContext(pkg.structure, resource).effectiveTypeMount
+    : pkg.masterDataResources.resolveEffectiveMountPath(resource)
+
+export function followRows<Resource extends EditedResource>(resource: Resource, steps: Steps | undefined): Resource {
+  if (steps === undefined) return resource
+  const followed =
+    'projectionBindings' in resource ? followPlayerSteps(resource, steps) : followOwnRows(resource, steps)
   return { ...resource, ...followed }
 }
 

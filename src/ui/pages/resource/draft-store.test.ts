@@ -141,6 +141,26 @@ test('what a child has taken over leaves the draft, which names the child as lon
   expect(stored()).toEqual({ name: 'sword', kind: 'single', metadata: 'mine' })
 })
 
+test('what a draft reads of the rows above follows when others choose another type there', () => {
+  const shopOf = (type: string, bindings: Readonly<Record<string, string>>) =>
+    buildProject({
+      game: {
+        types: { Good: { properties: { note: 'string' } }, Ware: { properties: { note: 'string' } } },
+        masterData: { Shop: { model: 'shop/Namespace', mount: type }, Item: item(bindings) },
+      },
+    })
+  const edited = requirePackage(shopOf('Good', { metadata: 'Good.note' }), packageId).pkg.masterDataResources.get(
+    itemId,
+  )
+  updateTab('duel', () => ({ _project: shopOf('Good', {}) }))
+  const store = openDraft()
+  store.edit((shown) => edited ?? shown)
+  updateTab('duel', () => ({ _project: shopOf('Ware', {}) }))
+  expect(store.apply()).toBeUndefined()
+  const [, metadata] = presentPackage().masterDataResources.get(itemId)?.declaredBindings ?? []
+  expect(metadata).toMatchObject({ source: { terminal: { mountPath: { typeId: 'dt_Ware' } } } })
+})
+
 test('a resource that others delete can be created again with its draft and what stood below it', () => {
   const both = { Item: item({}), Offer: { model: 'shop/OfferModel', parent: 'Item.offers.0' } }
   takeIn(both)

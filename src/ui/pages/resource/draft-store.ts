@@ -14,6 +14,7 @@ import {
   continuedEdit,
   type FollowedEdit,
   followStored,
+  rowsOf,
   type TakenOverField,
 } from '#core/editing/resources/resource-draft.ts'
 import { namesForDraft } from '#core/messages/findings/finding-names.ts'
@@ -240,7 +241,8 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
   }
 
   #write(draft: ResourceEdit<Resource> | undefined, takenOver: readonly TakenOverField[]): void {
-    this.state.setState({ draft, takenOver })
+    const pkg = this.#scope()?.pkg
+    this.state.setState({ draft: draft && { ...draft, rows: pkg && rowsOf(draft.edited, pkg) }, takenOver })
     if (draft === undefined) this.close()
     else this.#unregister ??= this.#register()
   }

@@ -2,7 +2,7 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import type { InstanceRowsChange } from '#core/editing/grid/grid-payload.ts'
 import { sizeOfRowsChange } from '#core/editing/grid/undo/change-size.ts'
 import type { ProjectEditReplay } from '#core/editing/journal/project-edit-journal.ts'
-import type { StoredResourceEdit } from '#core/editing/resources/resource-commands.ts'
+import { replayOfResourceEdit, type StoredResourceEdit } from '#core/editing/resources/resource-commands.ts'
 import {
   commitPackageMutation,
   type PackageCommand,
@@ -68,7 +68,7 @@ function committed<Value, Refusal>(
       ...(reverts && { reverts }),
       ...(resource && { resource }),
       ...(rows && { rows: { packageId: rows.packageId, size: sizeOfRowsChange(rows) } }),
-      replay: replayOf(command),
+      replay: resource ? replayOfResourceEdit(resource) : replayOf(command),
     }
     return { state: { ...committedProjectEdit(state, edit), _project: project }, result }
   })

@@ -28,9 +28,13 @@ export function followPlayerRows(
   })
   const mountOf = (held: UserDataResource) => resolveUserDataMountContext(bound.pkg.structure, held).effectiveTypeMount
   const steps = stepsBetween({ from: mountOf(resource), to: mountOf(moved), bound })
-  if (steps === undefined) return moved
-  const { existencePropertyId, declaredBindings, projectionBindings } = moved
-  return withMembers(moved, {
+  return steps === undefined ? moved : followPlayerSteps(moved, steps)
+}
+
+/** What the resource writes into its rows, once these are others. */
+export function followPlayerSteps(resource: UserDataResource, steps: Steps): UserDataResource {
+  const { existencePropertyId, declaredBindings, projectionBindings } = resource
+  return withMembers(resource, {
     existencePropertyId: existencePropertyId && (steps.propertyAt(existencePropertyId) ?? existencePropertyId),
     declaredBindings: ValueBindingCollection.of(
       declaredBindings.toArray().map((binding) => moveBinding(binding, steps)),
