@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { CliFailure } from '#cli/frame/cli-result.ts'
 import { type BackendFailureContext, backendCommandFailure } from '#cli/frame/connection/backend-command-failure.ts'
-import { entryText, visibleText } from '#cli/frame/terminal-text.ts'
+import { entryText } from '#cli/frame/terminal-text.ts'
 import { DELETED_STACK_STATUS } from '#core/deploy/sending/stack-status.ts'
 import {
   adapterErrorCode,
@@ -17,6 +17,7 @@ import { COMMAND_NAME } from '#core/values/app-identity.ts'
 import { DisplayError } from '#core/values/errors/display-error.ts'
 import { errorText } from '#core/values/errors/error-text.ts'
 import { assertNever } from '#core/values/invariant.ts'
+import { visibleText } from '#core/values/names/visible-text.ts'
 import { Result } from '#core/values/result.ts'
 import { classifyBackendFailure } from '#host/backend/backend-failure.ts'
 import type { DeployRestClient } from '#host/backend/deploy-rest-client.ts'

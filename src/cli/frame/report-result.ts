@@ -1,6 +1,7 @@
+import { visibleText } from '#core/values/names/visible-text.ts'
 import type { CliIo } from './cli-command.ts'
 import { type CliDiagnostic, CliFailure, type CliOutcome } from './cli-result.ts'
-import { entryText, visibleText } from './terminal-text.ts'
+import { entryText } from './terminal-text.ts'
 
 /** Writes how a run ended, as text or as one JSON document, and gives the exit status for it. */
 export function reportOutcome(outcome: CliOutcome, inJson: boolean, io: CliIo): number {

@@ -3,6 +3,7 @@ import type { Translate } from '#core/messages/translator.ts'
 import { DisplayError, ipcRejectionError } from '#core/values/errors/display-error.ts'
 import { isIpcRejection } from '#core/values/errors/ipc-rejection.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
+import { shownForeignText } from '#core/values/names/visible-text.ts'
 import { Result } from '#core/values/result.ts'
 
 /** What a request to the backend has brought; a failure carries what the backend objects to, and how long to wait. */
@@ -31,6 +32,11 @@ export function kvxFailureReasonLines(t: Translate, error: DisplayError): readon
     if (!isPlainObject(detail)) return []
     const { component, message } = detail
     if (typeof component !== 'string' || typeof message !== 'string') return []
-    return [t('validation:adapters.kvx.reason', { component, message })]
+    return [
+      t('validation:adapters.kvx.reason', {
+        component: shownForeignText(component),
+        message: shownForeignText(message),
+      }),
+    ]
   })
 }

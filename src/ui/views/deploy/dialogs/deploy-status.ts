@@ -1,6 +1,7 @@
 import { NameList } from '#core/messages/name-list.ts'
 import type { TextBelow, TextKey } from '#core/messages/text-key.ts'
 import type { Translate } from '#core/messages/translator.ts'
+import { shownForeignText } from '#core/values/names/visible-text.ts'
 import type { DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
 import type { StackEffect } from '#ui/views/deploy/flow/stack-changes.ts'
 
@@ -40,7 +41,7 @@ export function deployStatusText(entry: DeployAllEntry, { t, nameOf, isDeploying
       if (status === null) return t('pages:deploy.kvx.statusDeploying')
       const known = POLLING_TEXTS.get(status)
       return known === undefined
-        ? t('pages:deploy.kvx.polling.reported', { status })
+        ? t('pages:deploy.kvx.polling.reported', { status: shownForeignText(status) })
         : t(`pages:deploy.kvx.polling.${known}`)
     }
     case 'completed':

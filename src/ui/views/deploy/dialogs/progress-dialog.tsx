@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useRef } from 'react'
 import { DeployUiErrorCode, type StackEvent } from '#core/contract/backend.ts'
 import { adapterErrorCode } from '#core/deploy/sending/stack-status-watch.ts'
 import { subjectUrl } from '#core/messages/findings/finding-places.ts'
+import { shownForeignText } from '#core/values/names/visible-text.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { DialogHeader } from '#ui/kit/dialogs/dialog.tsx'
 import { DIALOG_BODY_CLASSES, DIALOG_FOOTER_CLASSES } from '#ui/kit/dialogs/dialog-frame.ts'
@@ -227,7 +228,7 @@ function Failure({ entry: { packageId, preparation }, state, flow }: FailureProp
               findings={failureEvents}
               lineOf={(event, position) => {
                 const to = urlOf(event)
-                const message = `${resourceText(t, event.resourceName)}: ${event.message}`
+                const message = shownForeignText(`${resourceText(t, event.resourceName)}: ${event.message}`)
                 const onSelect = to === undefined ? undefined : flow.dismiss
                 return { key: `${position}`, severity: 'error', message, to, onSelect }
               }}

@@ -1,4 +1,5 @@
 import type { DeployTarget } from '#core/contract/backend.ts'
+import { shownForeignText } from '#core/values/names/visible-text.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { DialogHeader } from '#ui/kit/dialogs/dialog.tsx'
 import { DIALOG_BODY_CLASSES, DIALOG_FOOTER_CLASSES } from '#ui/kit/dialogs/dialog-frame.ts'
@@ -6,7 +7,7 @@ import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { useRowFocus } from '#ui/kit/tables/use-row-focus.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
-import type { DeployAllPhase, TargetFailure } from '#ui/views/deploy/flow/deploy-phase.ts'
+import { type DeployAllPhase, type TargetFailure, targetsOf } from '#ui/views/deploy/flow/deploy-phase.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
 import { focusOnMount } from './focus-on-mount.ts'
 
@@ -18,9 +19,7 @@ type TargetDialogProps = {
 /** One line for each region of each project. */
 export function TargetDialog({ phase: { account, rememberedTargetFailure }, flow }: TargetDialogProps) {
   const t = useTranslate()
-  const targets = account.projects.flatMap(({ name: projectName, regions }) =>
-    regions.map((region): DeployTarget => ({ projectName, region })),
-  )
+  const targets = targetsOf(account)
   const { onKeyDown, rowProps } = useRowFocus(targets.map(keyOf))
   return (
     <>
@@ -41,7 +40,7 @@ export function TargetDialog({ phase: { account, rememberedTargetFailure }, flow
                   onClick={() => flow.selectProject(target)}
                   className="flex h-8 w-full items-center gap-3 rounded-md px-2 text-left -outline-offset-2 transition-colors hover:bg-hover"
                 >
-                  <span className="truncate font-medium">{target.projectName}</span>
+                  <span className="truncate font-medium">{shownForeignText(target.projectName)}</span>
                   <span className="truncate text-muted">{target.region}</span>
                 </button>
               </li>

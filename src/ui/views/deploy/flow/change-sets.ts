@@ -5,6 +5,7 @@ import { invariantViolation } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { type ChangeSetState, DeployAllEntries } from './deploy-entries.ts'
 import type { DeployReview } from './deploy-phase.ts'
+import { stackErrorOf } from './deployment-run.ts'
 import type { DeployAllFlowContext } from './flow-store.ts'
 import { claimStacks } from './stack-claims.ts'
 
@@ -87,7 +88,7 @@ async function compareEntry(flow: DeployAllFlowContext, review: DeployReview, pa
     packageId,
     compared.kind === 'success'
       ? { status: 'loaded', result: compared.value }
-      : { status: 'failed', error: compared.error },
+      : { status: 'failed', error: stackErrorOf(compared.error, operation) },
   )
   await claimComparedStacks(flow, review)
 }

@@ -16,7 +16,11 @@ export type ChangeSetState =
   | { readonly status: 'skipped' }
 
 export type EntryDeployState =
-  | { readonly status: 'pending' }
+  | {
+      readonly status: 'pending'
+      /** KVX has refused the template, because it was changing the stack for somebody else. */
+      readonly awaitsStack?: boolean
+    }
   /** The template is being sent, or was sent without an answer: it may have arrived. */
   | {
       readonly status: 'deploying'

@@ -1,4 +1,4 @@
-import type { DeployTarget } from '#core/contract/backend.ts'
+import { type DeployTarget, isBackendRegion } from '#core/contract/backend.ts'
 import type { AccountProjects } from '#core/contract/deploy-channels.ts'
 import type { ProjectGap } from '#core/deploy/template/preparation/project-gaps.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -66,6 +66,14 @@ export type DeployAllPhase =
       readonly error: DisplayError
     }
   | { readonly kind: 'completed'; readonly review: DeployReview }
+
+/** One for each region of each project, also where the backend names one twice. */
+export function targetsOf({ projects }: AccountProjects): readonly DeployTarget[] {
+  const targets = projects.flatMap(({ name: projectName, regions }) =>
+    regions.filter(isBackendRegion).map((region): DeployTarget => ({ projectName, region })),
+  )
+  return [...new Map(targets.map((target) => [`${target.region} ${target.projectName}`, target])).values()]
+}
 
 export const IDLE: DeployAllPhase = { kind: 'idle' }
 

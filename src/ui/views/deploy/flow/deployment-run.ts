@@ -72,13 +72,14 @@ export async function runDeployment(run: DeploymentRun): Promise<void> {
 /** Why the run ends; nothing when the next package may follow. Here and below. */
 async function deploy(run: DeploymentRun, step: RunStep): Promise<RunEnd | undefined> {
   const { session, leaving } = run
-  let effect: StackEffect | undefined
-  if (step.deployState.status === 'deploying') {
+  const { deployState } = step
+  const mayHaveArrived = deployState.status === 'deploying'
+  if (mayHaveArrived || (deployState.status === 'pending' && deployState.awaitsStack)) {
     const unclear = await awaitEarlierTemplate(run, step)
     if (unclear !== undefined) return unclear
-    // Where the earlier template has arrived after all, nothing is left to change.
-    effect = step.deployState.effect
   }
+  // Where the earlier template has arrived after all, nothing is left to change.
+  let effect = mayHaveArrived ? deployState.effect : undefined
   const compared = await compareOnceMore(run, step)
   if (typeof compared === 'object') return compared
   effect ??= compared
@@ -90,18 +91,19 @@ async function deploy(run: DeploymentRun, step: RunStep): Promise<RunEnd | undef
   const sent = refuseOversizedTemplate(await session.send(step), step)
   if (leaving.aborted) return { kind: 'cancelled' }
   if (sent.kind === 'failure') {
-    if (adapterErrorCode(sent.error) === 'CONFLICT') {
-      update(run, step, { status: 'deploying', effect: undefined })
-      return endWith(stackBusy(step))
+    const error = stackErrorOf(sent.error, step)
+    if (adapterErrorCode(error) === DeployUiErrorCode.StackBusy) {
+      update(run, step, { status: 'pending', awaitsStack: true })
+      return endWith(error)
     }
-    if (!hasNotArrived(sent.error)) return endWith(sent.error)
-    update(run, step, failedDeployState(sent.error))
+    if (!hasNotArrived(error)) return endWith(error)
+    update(run, step, failedDeployState(error))
     return STOPPED
   }
   return watch(run, step, { status: 'polling', effect: effect ?? sent.value.action, pollingStatus: null })
 }
 
-/** A template that was sent without an answer may be under way: KVX takes no other one before the stack has settled. */
+/** A template that is under way, be it this one that was sent without an answer, keeps KVX from taking another one. */
 async function awaitEarlierTemplate(run: DeploymentRun, step: RunStep): Promise<RunEnd | undefined> {
   const end = await settlementOf(run, step, () => {})
   const isMissing = end.kind === 'error' && adapterErrorCode(end.error) === 'NOT_FOUND'
@@ -113,16 +115,20 @@ async function compareOnceMore({ session }: DeploymentRun, step: RunStep): Promi
   const { reviewedLosses } = step
   if (reviewedLosses === undefined) return undefined
   const compared = await session.compare(step)
-  if (compared.kind === 'failure') return endWith(compared.error)
+  if (compared.kind === 'failure') return endWith(stackErrorOf(compared.error, step))
   const isSeen = StackChange.listOf(compared.value.items).every(
     (change) => !StackChange.isLoss(change) || reviewedLosses.has(StackChange.keyOf(change)),
   )
   return isSeen ? stackEffectOf(compared.value) : { kind: 'reviewOutdated', packageId: step.packageId }
 }
 
-/** The next run waits until the stack has settled. */
-const stackBusy = ({ stackName }: RunStep): DisplayError =>
-  DisplayError.adapter(DeployUiErrorCode.StackBusy, `${stackName} is being changed`, { params: { stack: stackName } })
+/** A template conflicts with nothing but another one that KVX applies to the same stack. */
+export const stackErrorOf = (error: DisplayError, { stackName }: Pick<RunStep, 'stackName'>): DisplayError =>
+  adapterErrorCode(error) === 'CONFLICT'
+    ? DisplayError.adapter(DeployUiErrorCode.StackBusy, `${stackName} is being changed`, {
+        params: { stack: stackName },
+      })
+    : error
 
 type Polling = Extract<EntryDeployState, { readonly status: 'polling' }>
 

@@ -7,7 +7,13 @@ import type { Result } from '#core/values/result.ts'
 import type { DeploySession } from '#ui/shell/backend/deploy-session.ts'
 import { fetchReviewChangeSets } from './change-sets.ts'
 import { DeployAllEntries } from './deploy-entries.ts'
-import type { DeployReview, DeployScope, SignInResume, TargetFailure } from './deploy-phase.ts'
+import {
+  type DeployReview,
+  type DeployScope,
+  type SignInResume,
+  type TargetFailure,
+  targetsOf,
+} from './deploy-phase.ts'
 import type { DeployAllFlowContext } from './flow-store.ts'
 import { prepareDeployReview } from './review.ts'
 
@@ -50,9 +56,7 @@ export async function selectTarget(
     return flow.setPhase({ kind: 'stopped', review: null, target: null, scope, error })
   }
   const { value: account } = listed
-  const [target, ...others] = account.projects.flatMap(({ name: projectName, regions }) =>
-    regions.map((region): DeployTarget => ({ projectName, region })),
-  )
+  const [target, ...others] = targetsOf(account)
   if (target !== undefined && others.length === 0 && project !== undefined) {
     return acquireTargetAndPreview(flow, { target, scope, project, isRemembered: false })
   }
