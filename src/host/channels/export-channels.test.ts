@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, realpathSync, rmSync, statSync, symlinkSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -77,6 +78,21 @@ test('nothing is written among the packages of any project, also through a link'
   }
   expect(await window.request('exportDeployTemplates', { files })).toMatchObject({ reply: { kind: 'success' } })
   expect(filesIn(packages)).toEqual({})
+})
+
+test('a link to a folder is as good as the folder, and what a killed export has left there goes', async () => {
+  const { shell, window } = await openWindow()
+  const out = join(folder, 'out')
+  mkdirSync(out)
+  symlinkSync(out, join(folder, 'link'))
+  const killed = `require('fs').writeFileSync('.varn-' + require('os').hostname().replace(/[^\\w-]/g, '') + '-' + process.pid + '-0a.tmp', '')`
+  execFileSync(process.execPath, ['-e', killed], { cwd: out })
+  expect(Object.keys(filesIn(out))).toHaveLength(1)
+  shell.folderAnswers.push(join(folder, 'link'))
+  expect(await window.request('exportDeployTemplates', { files })).toMatchObject({
+    reply: { kind: 'success', targetDir: out },
+  })
+  expect(Object.keys(filesIn(out)).sort()).toEqual(['guilds.yaml', 'shop.yaml'])
 })
 
 test('a page that left while its user was choosing writes nothing', async () => {

@@ -1,5 +1,6 @@
 import type { ExportReply, ExportWriteFailure } from '#core/contract/deploy-channels.ts'
 import type { Translate } from '#core/messages/translator.ts'
+import { canonicalPathOf } from '#host/files/directory-identity.ts'
 import { errorCode } from '#host/files/error-code.ts'
 import { withExportCapability } from '#host/files/export/export-folder.ts'
 import { type GeneratedFile, type WrittenFiles, writeGeneratedFiles } from '#host/files/export/write-files.ts'
@@ -28,9 +29,11 @@ async function chooseExportDirectory(
   const t = textFor(window)
   const title = t('dialogs:native.exportTemplates.title')
   const message = t('dialogs:native.exportTemplates.message')
-  const path = await dialogs.pickFolder({ window, title, message, canCreate: true })
+  const picked = await dialogs.pickFolder({ window, title, message, canCreate: true })
   assertCurrent()
-  if (path === null) return { kind: 'cancelled' }
+  if (picked === null) return { kind: 'cancelled' }
+  // People pick links to folders, too. Only one that takes the place of a folder later is refused.
+  const path = canonicalPathOf(picked)
   const projectFolder = await projectAround(path)
   if (projectFolder !== undefined) return { kind: 'insidePackages', targetDir: path, projectFolder }
   return withExportCapability(context, path, async (folder, assertAuthorized) =>

@@ -12,6 +12,7 @@ import { asError, errorCode } from './error-code.ts'
 import { fileFailureKindOf } from './file-failure-kind.ts'
 import { isHeldFile } from './patiently.ts'
 import { readRegularFile } from './regular-file.ts'
+import { isRunningProcess } from './running-process.ts'
 
 const LOCK_PURPOSES = ['save', 'load', 'packageCache'] as const
 
@@ -193,14 +194,8 @@ function isLeftBehind(lockFile: string, holder: LockHolder | 'unknown'): boolean
   return current !== undefined && current !== 'unknown' && current.mark === holder.mark
 }
 
-function isAtWork({ mark, process: holder }: LockHolder): boolean {
-  if (holder === process.pid) return heldLocks.has(mark)
-  try {
-    return process.kill(holder, 0)
-  } catch (error) {
-    return errorCode(error) !== 'ESRCH'
-  }
-}
+const isAtWork = ({ mark, process: holder }: LockHolder): boolean =>
+  holder === process.pid ? heldLocks.has(mark) : isRunningProcess(holder)
 
 /** Windows also refuses for moments what concerns a file that is being deleted. */
 const isPassing = (failure: Error): boolean => process.platform === 'win32' && isHeldFile(failure)

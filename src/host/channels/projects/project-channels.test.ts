@@ -1,4 +1,13 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  realpathSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -106,6 +115,15 @@ test('a project is created, saved, opened and then remembered', async () => {
   expect(recent?.displayPath).toBe(projectDir)
   const reopened = await ask('openRecentProject', { recentProjectId: recent?.id ?? '' })
   expect(reopened).toMatchObject({ kind: 'open', project: { path: projectDir } })
+})
+
+test('a link is as good as the folder to which it leads', async () => {
+  projectDir = await savedProjectFolder(GAME)
+  symlinkSync(projectDir, join(folder, 'link'))
+  shell.folderAnswers.push(join(folder, 'link'), join(folder, 'link'))
+  const place = { path: realpathSync.native(projectDir) }
+  expect(await ask('openProject')).toMatchObject({ kind: 'open', project: place })
+  expect(await ask('selectDirectory')).toMatchObject(place)
 })
 
 test('what an editor writes while a project is open is told once and not saved over', async () => {

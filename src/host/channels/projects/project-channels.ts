@@ -2,6 +2,7 @@ import type { OpenOutcome } from '#core/contract/project-channels.ts'
 import type { ChannelHandler, ChannelRegistry } from '#host/channels/channel-registry.ts'
 import type { HandlerContext } from '#host/channels/handler-context.ts'
 import { filesystemCapabilities } from '#host/files/directory-capabilities.ts'
+import { canonicalPathOf } from '#host/files/directory-identity.ts'
 import { createProjectDirectoryAt, placeOfProjectFolder } from '#host/project-store/create-project-directory.ts'
 import { probeProjectDirectory } from '#host/project-store/open-probe.ts'
 import { ProjectWatcher } from '#host/project-store/project-watcher.ts'
@@ -44,7 +45,7 @@ const selectDirectory =
     const title = textFor(window)('dialogs:native.selectDirectory.parent')
     const path = await dialogs.pickFolder({ window, title, canCreate: true })
     assertCurrent()
-    return path === null ? null : filesystemCapabilities.issueDirectory(window, 'parent', path)
+    return path === null ? null : filesystemCapabilities.issueDirectory(window, 'parent', canonicalPathOf(path))
   }
 
 const openProject =
@@ -56,7 +57,7 @@ const openProject =
     const message = t('dialogs:native.openProject.message')
     const path = await dialogs.pickFolder({ window, title, message, canCreate: false })
     assertCurrent()
-    return path === null ? null : openFolder(path, context)
+    return path === null ? null : openFolder(canonicalPathOf(path), context)
   }
 
 const openRecentProject =
