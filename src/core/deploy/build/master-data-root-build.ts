@@ -30,7 +30,7 @@ export const masterDataRootBuild = (root: MasterDataRoot): ExplainedResult<RootB
   const { catalog, rootResourceId } = root
   const bound = requirePackageRevision(root.project, root.pkg)
   const { project, pkg } = bound
-  const inputs = [project.structure, catalog, ...rowsReachedByMasterData(bound)]
+  const inputs = [project.structure, catalog, rowsReachedByMasterData(bound)]
   return cachedComputeWeakChain(rootBuilds, inputs, `${pkg.id}/${rootResourceId}`, () => {
     const resolver = deployInstanceResolverFor(pkg, project)
     if (resolver.kind === 'failure') return resolver

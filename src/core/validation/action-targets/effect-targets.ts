@@ -3,7 +3,7 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { nearestName } from '#core/values/names/nearest-name.ts'
-import type { KeyReader, LeftOutRows, ResourceEntries } from './entries.ts'
+import type { DeployedEntries, KeyReader, LeftOutRows } from './entries.ts'
 import type { TargetModel } from './named-targets.ts'
 
 export type EffectTarget<Row> =
@@ -46,14 +46,14 @@ const MOST_SLIPS = 2
 
 /** Finds what actions move among all that a project deploys. */
 export class EffectTargets<Row> {
-  readonly #entries: ResourceEntries
-  readonly #leftOut: LeftOutRows<Row>
+  readonly #entries: DeployedEntries
+  readonly #leftOut: Pick<LeftOutRows<Row>, 'find'>
   readonly #catalog: Catalog
   readonly #standIns = new Map<string, readonly KvxResourceLocation[]>()
   /** By service and misspelt name of a namespace; empty for those that are none. */
   readonly #meant = new Map<string, string>()
 
-  constructor(entries: ResourceEntries, leftOut: LeftOutRows<Row>, catalog: Catalog) {
+  constructor(entries: DeployedEntries, leftOut: Pick<LeftOutRows<Row>, 'find'>, catalog: Catalog) {
     this.#entries = entries
     this.#leftOut = leftOut
     this.#catalog = catalog
@@ -102,10 +102,11 @@ export class EffectTargets<Row> {
     const name = keyName && keyOf(keyName)
     if (!missing || !keyName || !name) return undefined
     if (holderId !== undefined) return { kind: 'entry', location: missing, keyName, name, holderId }
-    const meant = cachedCompute(this.#meant, `${missing.service}/${name}`, () => {
-      const near = nearestName(name, this.#entries.valuesOf(missing, keyName), MOST_SLIPS)
-      return near === undefined || isNumberedAlike(name, near) ? '' : near
-    })
+    const meant = cachedCompute(
+      this.#meant,
+      `${missing.service}/${name}`,
+      () => meantNamespace(name, this.#entries.valuesOf(missing, keyName)) ?? '',
+    )
     return meant === '' ? undefined : { kind: 'namespace', location: missing, keyName, name, meant }
   }
 
@@ -124,6 +125,12 @@ export class EffectTargets<Row> {
       .map((modelName) => ({ service, modelName }))
       .filter((location) => this.#entries.has(location) || (isMasterData && location.modelName === exact))
   }
+}
+
+/** The one of these namespaces that was probably meant. */
+export function meantNamespace(name: string, names: readonly string[]): string | undefined {
+  const near = nearestName(name, names, MOST_SLIPS)
+  return near === undefined || isNumberedAlike(name, near) ? undefined : near
 }
 
 /** Whoever has "shop1" and "shop2" means both. */

@@ -17,6 +17,9 @@ type EntriesOfModel = {
   readonly found: Map<string, readonly string[]>
 }
 
+/** What is asked of all that a project deploys. */
+export type DeployedEntries = Pick<ResourceEntries, 'has' | 'areWhole' | 'valuesOf' | 'find'>
+
 /** All that a project deploys, by model and keys. */
 export class ResourceEntries {
   readonly #catalog: Catalog
@@ -102,9 +105,14 @@ export type LeftOutRow<Row> = {
 }
 
 /** Those that only the game knows tell no entries apart. */
-const keyNamesOf = (location: KvxResourceLocation, catalog: Catalog): readonly string[] =>
+export const keyNamesOf = (location: KvxResourceLocation, catalog: Catalog): readonly string[] =>
   (catalog.getModelFor(location)?.keyChain.orderedExternalNames ?? []).filter((name) => !isDynamicCatalogKeyName(name))
 
 /** A key as requests write it; nothing for a value that is no key. */
 export const keyText = (value: StaticValue | undefined): string | undefined =>
   typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean' ? String(value) : undefined
+
+/** The keys as requests write them. */
+export const keyTexts = (
+  keys: Iterable<readonly [PropertyKey, StaticValue | undefined]>,
+): ReadonlyMap<string, string> => new Map(Array.from(keys, ([name, value]) => [String(name), keyText(value) ?? '']))

@@ -1,8 +1,9 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import { masterDataRootBuild } from '#core/deploy/build/master-data-root-build.ts'
+import { rowsReachedByMasterData } from '#core/deploy/rows/mapping/reached-rows.ts'
 import { placeInResource } from '#core/deploy/template/preflight/report-places.ts'
 import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { FieldPlace } from '#core/rows/checks/finding-place.ts'
 import { CellFindings } from '#core/validation/deployment/cell-findings.ts'
 import { anyOf } from '#core/validation/deployment/warning-places.ts'
@@ -11,93 +12,85 @@ import type { MissingTargets } from '#core/validation/resources/deploy-problems.
 import {
   cachedCompute,
   cachedComputeWeakChain,
+  cachedComputeWeakPair,
   entryOf,
   WeakChainCache,
 } from '#core/values/collections/identity-cache.ts'
 import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
-import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
+import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import type { ValuePath } from '#core/values/paths/property-path.ts'
+import { DeployedNamespaces, rootsOfService } from './deployed-namespaces.ts'
 import { EffectTargets, type MissingEntry, type MisspeltNamespace } from './effect-targets.ts'
 import { type ActionEffect, classifyInvocation } from './effects.ts'
-import { keyText, type LeftOutRow, LeftOutRows, ResourceEntries } from './entries.ts'
 import type { TargetModel } from './named-targets.ts'
-import { keysOfSentRow, type SentNamespace, type SentRow, sentNamespaceOf } from './sent-rows.ts'
+import { type SentNamespace, type SentRow, sentNamespaceOf } from './sent-rows.ts'
 
 type MissingFault = Fault<'masterData'>
 
-const faultsOfProjects = new WeakChainCache<ReadonlyMap<PackageId, readonly MissingFault[]>>()
+const faultsOfPackages = new WeakChainCache<readonly MissingFault[]>()
 
 /**
- * Where actions of a package name things that the project should deploy and does not have: the backend takes any name. It
- * looks at the master data of all packages.
+ * Where actions of a package name things that the project should deploy and does not have: the backend takes any name.
+ * Of other packages it looks at the master data of the namespaces that the actions name.
  */
-export function missingTargetFaults({ project, pkg, catalog }: DeployedPackage): readonly MissingFault[] {
-  const builds = Array.from(project).flatMap((holder) =>
-    holder.masterDataResources
-      .toArray()
-      .filter(({ parent, location }) => parent.kind === 'root' && catalog.getService(location.service)?.masterData)
-      .map(({ id: rootResourceId }) => masterDataRootBuild({ project, catalog, pkg: holder, rootResourceId })),
+export function missingTargetFaults({ catalog, ...deployed }: DeployedPackage): readonly MissingFault[] {
+  const bound = requirePackageRevision(deployed.project, deployed.pkg)
+  const { project, pkg } = bound
+  const built = { project, pkg, catalog }
+  const named = pkg.masterDataResources.toArray().flatMap((root) => {
+    const sent = root.parent.kind === 'root' ? sentNamespaceOf(root, built) : undefined
+    return sent?.kind === 'deployed' ? [namedBy(sent, catalog)] : []
+  })
+  const services = new Set(named.flatMap((ofRoot) => [...ofRoot.services]))
+  if (services.size === 0) return NO_FAULTS
+  const holders = Array.from(project).filter((holder) =>
+    Array.from(services).some((service) => rootsOfService(holder, service).length > 0),
   )
-  const found = cachedComputeWeakChain(faultsOfProjects, [project.structure, catalog, ...builds], '', () =>
-    faultsByPackage(project, catalog),
-  )
-  return found.get(pkg.id) ?? NO_FAULTS
+  const rows = [pkg, ...holders].map((holder) => rowsReachedByMasterData(bound.withPackage(holder)))
+  return cachedComputeWeakChain(faultsOfPackages, [project.structure, catalog, ...rows], pkg.id, () => {
+    const found = named.flatMap(({ targets }) => faultsOf(targets, built))
+    return found.length === 0 ? NO_FAULTS : found
+  })
 }
 
-function faultsByPackage(project: Project, catalog: Catalog): ReadonlyMap<PackageId, readonly MissingFault[]> {
-  const entries = new ResourceEntries(catalog)
-  const holders = new Map<string, MissingTargets['holder']>()
-  const leftOut: LeftOutRow<true>[] = []
-  /** Nobody knows how their namespaces are called that are not deployed as they are. */
-  const unread = new Set<KvxServiceName>()
-  const deployed = Array.from(project).flatMap((pkg) =>
-    pkg.masterDataResources.toArray().flatMap((root) => {
-      const sent = root.parent.kind === 'root' ? sentNamespaceOf(root, { project, catalog, pkg }) : undefined
-      if (sent?.kind === 'notDeployed') unread.add(root.location.service)
-      return sent?.kind === 'deployed' ? { pkg, sent } : []
-    }),
-  )
-  for (const { pkg, sent } of deployed) {
-    for (const row of sent.rows) {
-      const { location, resourceRef: nodeId, resourceId } = row.scope
-      entries.add(location, { nodeId, keyOf: keysOfSentRow(row) })
-      holders.set(nodeId, { packageId: pkg.id, resourceId })
-    }
-    for (const { resourceId, reason, keys } of sent.build?.trace.unplaced ?? []) {
-      const location = pkg.masterDataResources.get(resourceId)?.location
-      if (location === undefined || reason.kind === 'noAction') continue
-      leftOut.push({ row: true, location, keys: keyTexts(keys) })
-    }
-  }
-  const cells = new CellFindings({ project, catalog })
-  const targets = new EffectTargets(entries, new LeftOutRows(leftOut), catalog)
-  const faults = new Map<PackageId, readonly MissingFault[]>()
-  for (const { pkg, sent } of deployed) {
-    const missing = new Map<string, NamedMissing>()
-    for (const named of namedBy(sent, catalog)) {
-      const target = targets.find(named.model, named.effect.keyOf)
-      if (target.kind !== 'targetMissing' || target.missing === undefined) continue
-      const told = toldOf(target.missing)
-      if (told === undefined) continue
-      const { keyName, name } = target.missing
-      const path = named.effect.pathOf(keyName)
-      if (isToldInRow(named, path, cells, { project, catalog, pkg })) continue
-      const key = JSON.stringify([named.resourceId, named.field, path, told])
-      entryOf(missing, key, () => ({ ...named, path, told, names: new Set<string>() })).names.add(name)
-    }
-    const found = Array.from(missing.values(), (one) => faultOf(one, { project, catalog, pkg }))
-    if (found.length > 0) faults.set(pkg.id, [...(faults.get(pkg.id) ?? []), ...found])
-  }
-  return faults
+type NamespaceTargets = { readonly namespaces: DeployedNamespaces; readonly targets: EffectTargets<true> }
 
-  function toldOf(missing: MissingEntry | MisspeltNamespace): ToldMissing | undefined {
-    const { location, name } = missing
-    if (missing.kind === 'namespace') {
-      return unread.has(location.service) ? undefined : { code: 'misspeltNamespace', name, meant: missing.meant }
-    }
-    const holder = holders.get(missing.holderId)
-    return holder && { code: 'missingTargets', location, holder }
+const targetsOfProjects = new WeakMap<Project, WeakMap<Catalog, NamespaceTargets>>()
+
+const targetsIn = ({ project, catalog }: DeployedPackage): NamespaceTargets =>
+  cachedComputeWeakPair(targetsOfProjects, project, catalog, () => {
+    const namespaces = new DeployedNamespaces(project, catalog)
+    return { namespaces, targets: new EffectTargets(namespaces, namespaces.leftOut, catalog) }
+  })
+
+function faultsOf(targets: readonly NamedTarget[], built: DeployedPackage): readonly MissingFault[] {
+  const { namespaces, targets: known } = targetsIn(built)
+  const cells = new CellFindings(built)
+  const missing = new Map<string, NamedMissing>()
+  for (const named of targets) {
+    const { model, effect } = named
+    if (!namespaces.isNamedOrMeant(model.service, effect.keyOf)) continue
+    const target = known.find(model, effect.keyOf)
+    if (target.kind !== 'targetMissing' || target.missing === undefined) continue
+    const told = toldOf(target.missing, namespaces)
+    if (told === undefined) continue
+    const { keyName, name } = target.missing
+    const path = effect.pathOf(keyName)
+    if (isToldInRow(named, path, cells, built)) continue
+    const key = JSON.stringify([named.resourceId, named.field, path, told])
+    entryOf(missing, key, () => ({ ...named, path, told, names: new Set<string>() })).names.add(name)
   }
+  return Array.from(missing.values(), (one) => faultOf(one, built))
+}
+
+function toldOf(missing: MissingEntry | MisspeltNamespace, namespaces: DeployedNamespaces): ToldMissing | undefined {
+  const { location, name } = missing
+  if (missing.kind === 'namespace') {
+    const { meant } = missing
+    return namespaces.areAllDeployed(location.service) ? { code: 'misspeltNamespace', name, meant } : undefined
+  }
+  const holder = namespaces.holderOf(missing.holderId)
+  return holder && { code: 'missingTargets', location, holder }
 }
 
 const REFERENCE_FINDINGS = anyOf('refIdInvalid', 'missingRef', 'refTargetNotSent', 'ambiguousRef')
@@ -113,10 +106,6 @@ function isToldInRow(
   const { row } = placeInResource({ resourceId, rowId, request: { path, actionName, holder } }, built)
   return row !== undefined && cells.explaining(row, ({ cause }) => REFERENCE_FINDINGS(cause)).length > 0
 }
-
-/** The keys as requests write them. */
-export const keyTexts = (keys: Iterable<readonly [PropertyKey, Parameters<typeof keyText>[0]]>) =>
-  new Map(Array.from(keys, ([name, value]) => [String(name), keyText(value) ?? '']))
 
 type NamedTarget = {
   readonly resourceId: MasterDataResourceId
@@ -139,11 +128,23 @@ type NamedMissing = NamedTarget & {
   readonly names: Set<string>
 }
 
-const namedByBuilds = new WeakMap<object, readonly NamedTarget[]>()
+type NamedByNamespace = { readonly targets: readonly NamedTarget[]; readonly services: ReadonlySet<KvxServiceName> }
+
+const namedByBuilds = new WeakMap<object, NamedByNamespace>()
 
 /** What the actions of a namespace are about; once for each build, since requests are judged for it. */
-const namedBy = ({ rows, build }: Extract<SentNamespace, { readonly kind: 'deployed' }>, catalog: Catalog) =>
-  build === undefined ? [] : cachedCompute(namedByBuilds, build, () => rows.flatMap((row) => namedByRow(row, catalog)))
+const namedBy = (
+  { rows, build }: Extract<SentNamespace, { readonly kind: 'deployed' }>,
+  catalog: Catalog,
+): NamedByNamespace =>
+  build === undefined
+    ? NAMES_NOTHING
+    : cachedCompute(namedByBuilds, build, () => {
+        const targets = rows.flatMap((row) => namedByRow(row, catalog))
+        return { targets, services: new Set(targets.map(({ model }) => model.service)) }
+      })
+
+const NAMES_NOTHING: NamedByNamespace = { targets: [], services: new Set() }
 
 const namedByRow = ({ scope, invocations }: SentRow, catalog: Catalog): readonly NamedTarget[] =>
   invocations.flatMap((invocation) => {

@@ -4,9 +4,12 @@ import { NamespaceDeployProperties } from '#core/deploy/build/namespaces/namespa
 import { NAME_FIELD } from '#core/deploy/build/namespaces/namespace-properties.ts'
 import type { TracedRow } from '#core/deploy/build/row-trace.ts'
 import { builtKeys, type CapturedResourceScope } from '#core/deploy/reads/source-reads/root-scope.ts'
+import { rowsReachedByMasterData } from '#core/deploy/rows/mapping/reached-rows.ts'
 import type { DeployedPackage } from '#core/deploy/template/template-build-context.ts'
+import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { type KeyReader, keyText } from './entries.ts'
 
 /** Something that the project deploys, with the actions in it. A namespace has none. */
@@ -22,8 +25,17 @@ export type SentNamespace =
       readonly build?: TracedRootBuild
     }
 
-/** What a deployment makes of a resource without a parent. */
-export function sentNamespaceOf(root: MasterDataResource, built: DeployedPackage): SentNamespace {
+const sentNamespaces = new WeakChainCache<SentNamespace>()
+
+/** What a deployment makes of a resource without a parent. The same object until anything changes that it follows from. */
+export function sentNamespaceOf(root: MasterDataResource, { catalog, ...deployed }: DeployedPackage): SentNamespace {
+  const bound = requirePackageRevision(deployed.project, deployed.pkg)
+  const { project, pkg } = bound
+  const inputs = [project.structure, catalog, root, rowsReachedByMasterData(bound)]
+  return cachedComputeWeakChain(sentNamespaces, inputs, pkg.id, () => judgedNamespace(root, { project, pkg, catalog }))
+}
+
+function judgedNamespace(root: MasterDataResource, built: DeployedPackage): SentNamespace {
   const judged = NamespaceDeployProperties.forPackageRoot(built, root)
   if (judged.kind === 'failure') return { kind: 'notDeployed' }
   const { value: deployment } = judged

@@ -69,7 +69,7 @@ export function refusedMasterData(deployed: DeployedPackage): readonly Fault[] {
   const { project, pkg } = bound
   const { catalog } = deployed
   const rows = [
-    ...rowsReachedByMasterData(bound),
+    rowsReachedByMasterData(bound),
     ...rowsOutsideDependencies(project),
     pkg.authoredInstances,
     pkg.overlayInstances,

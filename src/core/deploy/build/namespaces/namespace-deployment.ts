@@ -1,10 +1,12 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { buildScopeOf } from '#core/deploy/build/graph/build-inputs.ts'
 import { deployInstanceResolverFor } from '#core/deploy/rows/deploy-instance-resolver.ts'
+import { rowsReachedByMasterData } from '#core/deploy/rows/mapping/reached-rows.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import { bindMasterDataResource } from '#core/model/bound-resources/bound-resources.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
+import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { resourceModelBindingFacts } from '#core/transforms/binding-checks/schema/resource-binding-facts.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
@@ -35,24 +37,25 @@ export type NamespaceNameSource =
   | { readonly kind: 'rowId' | 'computed'; readonly mount: MountPath }
   | { readonly kind: 'rowProperty'; readonly mount: MountPath; readonly propertyId: PropertyId }
 
-const packageRootDeploymentsByScope = new WeakChainCache<ExplainedResult<NamespaceDeployment>>()
+const packageRootDeployments = new WeakChainCache<ExplainedResult<NamespaceDeployment>>()
 
 const NAME_PARAMETER = BindingParameterPath.trusted(NAME_FIELD)
 
 /** What becomes of the root resources of a package, each of which stands for a namespace of its service. */
 export const NamespaceDeployProperties = {
-  /** The same object for the same revision of the project. */
-  forPackageRoot: (
-    { project, catalog, pkg }: OfPackage,
-    root: MasterDataResource,
-  ): ExplainedResult<NamespaceDeployment> =>
-    cachedComputeWeakChain(packageRootDeploymentsByScope, [project, catalog, pkg], root.id, () => {
+  /** The same object as long as neither types and resources change nor the rows that the package reads. */
+  forPackageRoot({ catalog, ...ofPackage }: OfPackage, root: MasterDataResource): ExplainedResult<NamespaceDeployment> {
+    const bound = requirePackageRevision(ofPackage.project, ofPackage.pkg)
+    const { project, pkg } = bound
+    const inputs = [project.structure, catalog, root, rowsReachedByMasterData(bound)]
+    return cachedComputeWeakChain(packageRootDeployments, inputs, pkg.id, () => {
       const resolver = deployInstanceResolverFor(pkg, project)
       if (resolver.kind === 'failure') return resolver
       const scope = buildScopeOf({ pkg, project, catalog })
       const deployment = NamespaceDeployProperties.forRoot(root, { scope, instanceResolver: resolver.value })
       return { ...Result.success(deployment), ...explainedBy(pkg.id, root.id, deployment) }
-    }),
+    })
+  },
 
   forRoot(root: MasterDataResource, reader: NamespaceReader): NamespaceDeployment {
     const { catalog } = reader.scope

@@ -7,16 +7,28 @@ import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { aggregationCallsOf } from '#core/rows/binding-access/aggregating-resources.ts'
 import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
 import { referenceReach } from '#core/rows/identity/references/reference-reach.ts'
-import { cachedCompute, cachedComputeTwoLevel, entryOf } from '#core/values/collections/identity-cache.ts'
+import {
+  cachedCompute,
+  cachedComputeTwoLevel,
+  cachedComputeWeakChain,
+  entryOf,
+  WeakChainCache,
+} from '#core/values/collections/identity-cache.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { rowReadPlanOf } from './row-read-plan.ts'
 
+const rowsOfPackages = new WeakMap<ProjectPackage, readonly object[]>()
+const listsOfRows = new WeakChainCache<readonly object[]>()
+
 /**
- * The rows of all types from which the master data of a package can have anything, each another object whenever one of
- * them changes. With the structure of the project they are all that a build follows from.
+ * The rows of all types from which the master data of a package can have anything: the same list until one of them
+ * changes. With the structure of the project it is all that a build follows from.
  */
 export const rowsReachedByMasterData = (bound: ProjectPackage): readonly object[] =>
-  reachedTypesOf(bound).map((type) => composeProjectRows(bound.project, type))
+  cachedCompute(rowsOfPackages, bound, () => {
+    const rows = reachedTypesOf(bound).map((type) => composeProjectRows(bound.project, type))
+    return cachedComputeWeakChain(listsOfRows, [bound.project.structure, ...rows], bound.pkg.id, () => rows)
+  })
 
 const unreadableRows = new WeakMap<Project, readonly object[]>()
 
