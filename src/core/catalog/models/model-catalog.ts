@@ -56,9 +56,12 @@ type ModelRecord = {
   readonly dataKind: ModelDataKind
 }
 
+export type NamedModelProperty = ModelProperty & { readonly name: KvxPropertyName }
+
 /** One backend model of a service. */
 export class ModelCatalog extends recordClass<ModelRecord>() {
   #keyChain?: ModelKeyChain
+  #namedProperties?: readonly NamedModelProperty[]
 
   get keyChain(): ModelKeyChain {
     this.#keyChain ??= new ModelKeyChain(this)
@@ -89,6 +92,12 @@ export class ModelCatalog extends recordClass<ModelRecord>() {
 
   getPropertyEntries(): [KvxPropertyName, ModelProperty][] {
     return [...this.properties]
+  }
+
+  /** One list for each model, so that what follows from its conditions can be remembered. */
+  get namedProperties(): readonly NamedModelProperty[] {
+    this.#namedProperties ??= Array.from(this.properties, ([name, property]) => ({ name, ...property }))
+    return this.#namedProperties
   }
 
   getModelRef(propertyName: string): { readonly ref: ModelRef; readonly arrayDepth: number } | undefined {

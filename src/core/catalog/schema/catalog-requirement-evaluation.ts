@@ -143,8 +143,12 @@ function valuesOfBindings<Kind extends string>(
 }
 
 /** Paths of the objects and lists that hold a path, the nearest first. */
-function ancestorPaths(path: string): string[] {
-  return Array.from(path.matchAll(/[.[]/g), ({ index }) => path.slice(0, index)).reverse()
+function ancestorPaths(path: string): readonly string[] {
+  const ancestors: string[] = []
+  for (let end = path.length - 1; end >= 0; end -= 1) {
+    if (path[end] === '.' || path[end] === '[') ancestors.push(path.slice(0, end))
+  }
+  return ancestors
 }
 
 function valueInside(value: StaticValue | undefined, path: string): StaticValue | undefined {

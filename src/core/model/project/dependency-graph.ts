@@ -31,9 +31,10 @@ export class PackageDependencyGraph<Package extends GraphPackage> {
   #cyclicComponents?: readonly CyclicPackageComponent<Package>[]
   #dependenciesFirst?: readonly Package[]
 
-  constructor(packages: Collection<PackageId, Package>) {
+  /** `facts` are those of these packages. */
+  constructor(packages: Collection<PackageId, Package>, facts: DependencyFacts = dependencyFactsOf(packages)) {
     this.#packages = packages
-    this.facts = dependencyFactsOf(packages)
+    this.facts = facts
   }
 
   /** Direct dependencies that the project holds, in the order of their declaration. */

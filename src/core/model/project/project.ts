@@ -22,7 +22,7 @@ export class Project {
   readonly packages: PackageCollection
   /** Stands before the names of all generated namespaces. */
   readonly namespacePrefix: string | undefined
-  #structure?: ProjectStructure
+  #structure: ProjectStructure | undefined
   #dependencyGraph?: PackageDependencyGraph<Package>
   #typeIndex?: ProjectTypeIndex
   /** Projects in which another revision of a package stands in the place of the one held here. */
@@ -50,7 +50,7 @@ export class Project {
   }
 
   get dependencyGraph(): PackageDependencyGraph<Package> {
-    this.#dependencyGraph ??= new PackageDependencyGraph(this.packages)
+    this.#dependencyGraph ??= new PackageDependencyGraph(this.packages, this.structure.dependencies)
     return this.#dependencyGraph
   }
 
@@ -98,7 +98,12 @@ export class Project {
 
   /** Takes another revision of any package, such as one that was fetched again. */
   withReplacedPackage(pkg: Package): Result<Project, NotFoundError> {
-    return Result.map(this.packages.replace(pkg), (packages) => this.#withPackages(packages))
+    const keepsStructure = this.getPackage(pkg.id)?.structure === pkg.structure
+    return Result.map(this.packages.replace(pkg), (packages) => {
+      const project = this.#withPackages(packages)
+      if (keepsStructure) project.#structure = this.#structure
+      return project
+    })
   }
 
   withRemovedPackage(id: PackageId): Result<Project, NotFoundError> {

@@ -7,8 +7,9 @@ import {
 } from '#core/catalog/schema/catalog-requirement-evaluation.ts'
 import { BINDING_CONDITION_CONTRIBUTIONS } from '#core/model/bindings/binding-kinds.ts'
 import type { ValueBinding, ValueBindingKind } from '#core/model/bindings/value-binding.ts'
-import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { ZuqMountLink } from '#core/model/resources/master-data/zuq-mount-link.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 
 export type HiddenFields = ReadonlySet<KvxPropertyName>
@@ -47,16 +48,22 @@ export const conditionContributors = (
 /** The conditions of the model's own fields, decided by what the bindings fix. */
 export function modelConditions({ catalog, location, declaredBindings, zuqMounts }: BoundModel): LevelEvaluation {
   const { bindings, contributions } = conditionContributors(declaredBindings, zuqMounts)
-  const fields = catalog.getModelFor(location)?.getPropertyEntries() ?? []
-  return CatalogRequirementEvaluation.fromBindings(bindings, contributions).forProperties(
-    fields.map(([name, property]) => ({ name, ...property })),
-  )
+  const fields = catalog.getModelFor(location)?.namedProperties ?? []
+  return CatalogRequirementEvaluation.fromBindings(bindings, contributions).forProperties(fields)
 }
+
+const hiddenFields = new WeakChainCache<HiddenFields>()
 
 /** Fields of the model that certainly don't apply, because the bindings fix a value that excludes them. */
 export function staticallyHiddenModelFields(bound: BoundModel): HiddenFields {
-  const conditions = modelConditions(bound)
-  const fields = bound.catalog.getModelFor(bound.location)?.getPropertyEntries() ?? []
-  const hidden = fields.filter(([, { requirement }]) => conditions.isConditionNotMet(requirement))
-  return hidden.length === 0 ? NO_HIDDEN_FIELDS : new Set(hidden.map(([name]) => name))
+  const { catalog, location, declaredBindings, zuqMounts = NO_MOUNTS } = bound
+  const inputs = [catalog, declaredBindings, zuqMounts]
+  return cachedComputeWeakChain(hiddenFields, inputs, KvxResourceLocation.toLocationKey(location), () => {
+    const conditions = modelConditions(bound)
+    const fields = catalog.getModelFor(location)?.namedProperties ?? []
+    const hidden = fields.filter(({ requirement }) => conditions.isConditionNotMet(requirement))
+    return hidden.length === 0 ? NO_HIDDEN_FIELDS : new Set(hidden.map(({ name }) => name))
+  })
 }
+
+const NO_MOUNTS: readonly ZuqMountLink[] = []

@@ -16,8 +16,11 @@ export type OverlappingWrites = Exclude<BindingPathConflict, { readonly code: 'N
 const WITHOUT_WRITE: ReadonlySet<string> = new Set<ValueBindingKind>(['skip', 'domainProperties'])
 
 /** Bindings of one request that write overlapping paths: whole fields first, then lists, then nested paths. */
-export function bindingWriteConflicts(bindings: Iterable<RequestBinding>): readonly OverlappingWrites[] {
-  const { ancestors, containers } = PropertyPath.findOverlaps(writtenPaths(bindings), (path) => path)
+export const bindingWriteConflicts = (bindings: Iterable<RequestBinding>): readonly OverlappingWrites[] =>
+  overlapsOf(writtenPaths(bindings))
+
+function overlapsOf(written: readonly PropertyPath[]): readonly OverlappingWrites[] {
+  const { ancestors, containers } = PropertyPath.findOverlaps(written, (path) => path)
   const [nested = [], whole = []] = [true, false].map((isBelowTopLevel) =>
     ancestors.filter(({ parent }) => parent.isBelowTopLevel === isBelowTopLevel),
   )
@@ -32,24 +35,23 @@ export function bindingWriteConflicts(bindings: Iterable<RequestBinding>): reado
 }
 
 /** Lists whose bound elements leave a gap. */
-const arrayGaps = (bindings: Iterable<RequestBinding>) =>
-  PropertyPath.nonContiguousArrayIndices(writtenPaths(bindings), (path) => path).map(
-    ({ arrayPath, indices, firstAfterGap }) => ({
-      code: 'NON_CONTIGUOUS_ARRAY_INDICES' as const,
-      parameterName: firstAfterGap.raw,
-      arrayPath,
-      indices,
-    }),
-  )
+const arrayGaps = (written: readonly PropertyPath[]) =>
+  PropertyPath.nonContiguousArrayIndices(written, (path) => path).map(({ arrayPath, indices, firstAfterGap }) => ({
+    code: 'NON_CONTIGUOUS_ARRAY_INDICES' as const,
+    parameterName: firstAfterGap.raw,
+    arrayPath,
+    indices,
+  }))
 
 /** Bindings of player data fill whole fields, so that only a field bound twice is a conflict. */
-export const bindingPathConflicts = (
+export function bindingPathConflicts(
   bindings: Iterable<RequestBinding>,
   resourceKind: ResourceKind,
-): readonly BindingPathConflict[] =>
-  resourceKind === 'userData'
-    ? duplicateWrites(bindings)
-    : [...bindingWriteConflicts(bindings), ...duplicateWrites(bindings), ...arrayGaps(bindings)]
+): readonly BindingPathConflict[] {
+  const written = writtenPaths(bindings)
+  const duplicates = duplicateWrites(written)
+  return resourceKind === 'userData' ? duplicates : [...overlapsOf(written), ...duplicates, ...arrayGaps(written)]
+}
 
 /**
  * The conflicts one by one, so that none hides another: each pair of names once, each further copy of a name, and each
@@ -59,8 +61,8 @@ export function everyPathConflict(
   bindings: Iterable<RequestBinding>,
   resourceKind: ResourceKind,
 ): readonly BindingPathConflict[] {
-  const written = [...bindings]
-  const names = writtenPaths(written).map(({ raw }) => raw)
+  const written = writtenPaths(bindings)
+  const names = written.map(({ raw }) => raw)
   const duplicate = (code: 'DUPLICATE_BINDING' | 'DUPLICATE_BINDING_CASE_MISMATCH', name: string, other: string) =>
     ({ code, parameterName: name, otherParameterName: other }) as const
   const copies = repeatedItems(names, (name) => name).map(({ item }) => duplicate('DUPLICATE_BINDING', item, item))
@@ -72,7 +74,7 @@ export function everyPathConflict(
       ),
   )
   if (resourceKind === 'userData') return [...copies, ...spellings]
-  const overlaps = new Map(bindingWriteConflicts(written).map((overlap) => [Object.values(overlap).join(' '), overlap]))
+  const overlaps = new Map(overlapsOf(written).map((overlap) => [Object.values(overlap).join(' '), overlap]))
   const gaps = arrayGaps(written).flatMap((gap) =>
     Array.from({ length: (gap.indices.at(-1) ?? 0) + 1 - gap.indices.length }, () => gap),
   )
@@ -108,8 +110,8 @@ export function findAsciiCaseDuplicates(names: Iterable<string>): readonly NameD
   })
 }
 
-function duplicateWrites(bindings: Iterable<RequestBinding>): readonly BindingPathConflict[] {
-  const names = writtenPaths(bindings).map(({ raw }) => raw)
+function duplicateWrites(written: readonly PropertyPath[]): readonly BindingPathConflict[] {
+  const names = written.map(({ raw }) => raw)
   return findAsciiCaseDuplicates(names).flatMap(({ kind, previousIndex, inputIndex }): BindingPathConflict[] => {
     const [parameterName, otherParameterName] = [names[inputIndex], names[previousIndex]]
     if (parameterName === undefined || otherParameterName === undefined) return []

@@ -244,7 +244,7 @@ export const structureTypeIndexOf = (structure: ProjectStructure): ProjectTypeIn
   cachedCompute(
     indexOfStructure,
     structure,
-    () => new ProjectTypeIndex(structure, new PackageDependencyGraph(structure), structure),
+    () => new ProjectTypeIndex(structure, new PackageDependencyGraph(structure, structure.dependencies), structure),
   )
 
 /** Without a project only the package's own declarations are known. */

@@ -11,6 +11,7 @@ import {
 } from '#core/rows/binding-analysis/fixed-values/nested-target.ts'
 import { conditionContributors } from '#core/rows/binding-analysis/hidden-fields.ts'
 import { mapIfChanged } from '#core/values/collections/collection.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
 import { BindingParameterPath, PropertyPath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
@@ -19,18 +20,18 @@ import { Result } from '#core/values/result.ts'
 export type RequirableField = Pick<CatalogSchemaSlot, 'name' | 'requirement' | 'defaultValue'>
 
 /** A binding of a place inside a field. */
-export type NestedBinding<Binding extends ValueBinding = ValueBinding> = {
-  readonly binding: Binding
+export type NestedBinding = {
+  readonly binding: ValueBinding
   readonly path: PropertyPath
   readonly target: NestedTarget
 }
 
 /** Bindings with the fields that they fill. All requirements are decided as far as the bindings tell. */
-export type BindingSlots<Binding extends ValueBinding = ValueBinding> = {
+export type BindingSlots = {
   readonly schemaByName: ReadonlyMap<string, CatalogSchemaSlot>
-  readonly topLevelBindings: readonly Binding[]
+  readonly topLevelBindings: readonly ValueBinding[]
   /** For each field the binding that takes effect. */
-  readonly topLevelBindingMap: ReadonlyMap<string, Binding>
+  readonly topLevelBindingMap: ReadonlyMap<string, ValueBinding>
   /** Fields that are bound part by part. */
   readonly nestedTopLevelNames: ReadonlySet<string>
   readonly conditions: {
@@ -38,27 +39,39 @@ export type BindingSlots<Binding extends ValueBinding = ValueBinding> = {
     /** Also those that no binding can fill. */
     readonly requirableFields: readonly RequirableField[]
     readonly hiddenTopLevel: ReadonlySet<string>
-    readonly nestedBindings: readonly NestedBinding<Binding>[]
+    readonly nestedBindings: readonly NestedBinding[]
     /** Required members of objects that are bound part by part, as in "version.minor". */
     readonly unboundMembers: readonly BindingParameterPath[]
   }
 }
 
-export type SlotInput<Binding extends ValueBinding = ValueBinding> = {
+export type SlotInput = {
   /** The fields that bindings may fill, as the catalog has them. */
   readonly properties: readonly CatalogSchemaSlot[]
-  readonly bindings: ValueBindingCollection<Binding>
+  readonly bindings: ValueBindingCollection
   readonly zuqMounts?: readonly ZuqMountLink[]
   /** All fields of the model, when bindings may not fill all of them. */
   readonly requirableFields?: readonly RequirableField[]
 }
 
-export function resolveBindingSlots<Binding extends ValueBinding>({
+const slotsOfBindings = new WeakChainCache<BindingSlots>()
+
+/** Once for the same bindings and fields: values are judged by them, and so are the types of properties. */
+export function resolveBindingSlots({
   properties,
   bindings,
-  zuqMounts,
+  zuqMounts = NO_MOUNTS,
   requirableFields = properties,
-}: SlotInput<Binding>): BindingSlots<Binding> {
+}: SlotInput): BindingSlots {
+  const inputs = [properties, requirableFields, bindings, zuqMounts]
+  return cachedComputeWeakChain(slotsOfBindings, inputs, '', () =>
+    computeBindingSlots({ properties, bindings, zuqMounts, requirableFields }),
+  )
+}
+
+const NO_MOUNTS: readonly ZuqMountLink[] = []
+
+function computeBindingSlots({ properties, bindings, zuqMounts, requirableFields }: Required<SlotInput>): BindingSlots {
   const { topLevelBindings, nested } = indexBindings(bindings)
   const contributors = conditionContributors(bindings, zuqMounts)
   const evaluation = CatalogRequirementEvaluation.fromBindings(contributors.bindings, contributors.contributions)
@@ -121,7 +134,7 @@ function unboundMembersOf(
   })
 }
 
-function indexBindings<Binding extends ValueBinding>(bindings: ValueBindingCollection<Binding>) {
+function indexBindings(bindings: ValueBindingCollection) {
   const placed = bindings.toArray().map((binding) => ({
     binding,
     path: PropertyPath.fromBindingParameterPath(BindingParameterPath.trusted(binding.parameterName)),

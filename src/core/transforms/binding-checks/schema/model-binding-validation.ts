@@ -6,6 +6,7 @@ import type { CatalogSchemaSlot } from '#core/catalog/schema/schema-type.ts'
 import type { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { BindingValidationResult, GlobalBindingError } from '#core/transforms/binding-checks/binding-issues.ts'
+import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
@@ -23,22 +24,25 @@ export type ModelRowSchema = {
   readonly keyFieldNames: ReadonlySet<KvxPropertyName>
 }
 
-export function modelRowSchema(
+const schemas = new WeakMap<Catalog, WeakMap<ModelCatalog, Result<ModelRowSchema, ApplicationError>>>()
+
+export const modelRowSchema = (
   catalog: Catalog,
   location: KvxResourceLocation,
-): Result<ModelRowSchema, ApplicationError> {
-  return Result.flatMap(resolveCatalogModel({ catalog, ...location }), ({ model }) => {
-    const properties = catalog.resolveResourceModelProperties(model, 'masterData')
-    return Result.map(Result.mapError(properties, toApplicationError), (slots) => ({
-      model,
-      properties: slots,
-      requirableFields: model.getPropertyEntries().map(([name, property]) => ({ name, ...property })),
-      keyFieldNames: new Set(
-        model.keys.map(({ fieldName }) => fieldName).filter((name) => !isDynamicCatalogKeyName(name)),
-      ),
-    }))
-  })
-}
+): Result<ModelRowSchema, ApplicationError> =>
+  Result.flatMap(resolveCatalogModel({ catalog, ...location }), ({ model }) =>
+    cachedComputeWeakPair(schemas, catalog, model, () => {
+      const properties = catalog.resolveResourceModelProperties(model, 'masterData')
+      return Result.map(Result.mapError(properties, toApplicationError), (slots) => ({
+        model,
+        properties: slots,
+        requirableFields: model.namedProperties,
+        keyFieldNames: new Set(
+          model.keys.map(({ fieldName }) => fieldName).filter((name) => !isDynamicCatalogKeyName(name)),
+        ),
+      }))
+    }),
+  )
 
 export type SchemaResolutionFailed = {
   readonly kind: 'schemaResolutionFailed'
