@@ -65,8 +65,8 @@ test.each([
 ])('in %s the text %s is a name of %s', (actionName, name, modelName) => {
   const path = BindingParameterPath.trusted(name)
   const type = { kind: 'primitive', primitiveType: 'string' } as const
-  const holder = { catalog, service: location.service, actionName: UnverifiedKvxActionName(actionName) }
-  expect(namedModelAt({ path, type }, holder)?.modelName).toBe(modelName)
+  const holder = { actionName: UnverifiedKvxActionName(actionName) }
+  expect(namedModelAt({ path, type }, holder, catalog)?.modelName).toBe(modelName)
 })
 
 test.each([

@@ -24,12 +24,9 @@ import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { PropertyPath } from '#core/values/paths/property-path.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
 
-type FieldHolder = {
-  readonly catalog: Catalog
-  readonly service: KvxServiceName
-  /** Absent for the fields of a model. */
-  readonly actionName?: KvxActionName | UnverifiedKvxActionName | undefined
-}
+/** A model of the service, or the request of an action. */
+type FieldHolder =
+  { readonly service: KvxServiceName } | { readonly actionName: KvxActionName | UnverifiedKvxActionName }
 
 /**
  * The model of which a field names an entry. In requests the catalog also declares plain texts that do so; they are
@@ -37,13 +34,16 @@ type FieldHolder = {
  */
 export function namedModelAt(
   { path, type }: Pick<FilledField, 'path' | 'type'>,
-  { catalog, service, actionName }: FieldHolder,
+  holder: FieldHolder,
+  catalog: Catalog,
 ): KvxResourceLocation | undefined {
+  const entry = 'actionName' in holder ? catalog.getTransactionActionEntry(holder.actionName) : undefined
+  const service = 'service' in holder ? holder.service : entry?.service.serviceName
+  if (service === undefined) return undefined
   if (type.kind === 'keyRef') return { service, modelName: type.targetModel }
-  const entry = actionName && catalog.getTransactionActionEntry(actionName)
   const isText = type.kind === 'primitive' && type.primitiveType === 'string'
   const name = PropertyPath.fromBindingParameterPath(path).segments.at(-1)?.name
-  if (!entry || !isText || name === undefined) return undefined
+  if (entry === undefined || !isText || name === undefined) return undefined
   const keyName = keyListedIn(entry.action.action, name) ?? name
   const modelName = modelNamedByKey(catalog, targetModelOf(entry), keyName)
   return modelName && { service, modelName }

@@ -21,7 +21,10 @@ const wordZuqMount = wordedBy('validation:refusal.zuqFieldMount', ZUQ_MOUNTS, ({
 
 const DEPLOY_PROBLEMS: WordingTable<'findings:deployProblem', DeployProblem, 'code'> = {
   duplicateRowKey: [
-    ({ rows }) => (isOfSeveralResources(rows) ? 'giveRowsOwnKeysOrKeepResource' : 'giveRowsOwnKeys'),
+    ({ rows, field }) => {
+      if (isOfSeveralResources(rows)) return 'giveRowsOwnKeysOrKeepResource'
+      return field === undefined ? 'giveRowsOwnKeys' : 'takeKeyFromRows'
+    },
     ({ keyValues, rows }) => ({
       context: isOfSeveralResources(rows) ? 'ofResources' : undefined,
       keys: keyValues.map(({ keyName, value }) => shownValue(value, [keyName])),

@@ -3,6 +3,7 @@ import { EditablePackage, editablePackageFromPackage } from '#core/model/package
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
+import { DEPLOY_PROBLEMS } from '#fixtures/findings/declaration-samples.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { storedMasterData } from '#fixtures/short-form/resources.ts'
@@ -10,7 +11,7 @@ import type { Fault } from './findings.ts'
 import { lastingFaults } from './lasting-faults.ts'
 import { collectPackageValidationDetails } from './package-details.ts'
 
-test('what a deployment found is not told of a resource that has got one below it since', () => {
+test('what a deployment found is not told of a resource that has got one below it since, nor that one is missing there', () => {
   const project = buildProject({
     game: {
       masterData: {
@@ -26,15 +27,18 @@ test('what a deployment found is not told of a resource that has got one below i
   if (ofGroup === undefined) expect.fail('The empty group is not told')
   const resourceId = MasterDataResourceId.trusted('md_Season')
   const ofSeason = { ...ofGroup, subject: { kind: 'masterDataResource', packageId: pkg.id, resourceId } } as const
-  const ofDeployment: readonly Fault[] = [ofGroup, ofSeason]
+  const holder = { packageId: pkg.id, resourceId: MasterDataResourceId.trusted('md_Group') }
+  const source = { ...DEPLOY_PROBLEMS.missingTargets, holder }
+  const missingQuest = { family: 'masterData', subject: ofSeason.subject, tier: 'warning', source } as const
+  const ofDeployment: readonly Fault[] = [ofGroup, ofSeason, missingQuest]
   const subjectsOf = (faults: readonly Fault[]) =>
     faults.map(({ subject }) => 'resourceId' in subject && subject.resourceId)
-  expect(subjectsOf(ofDeployment)).toEqual(['md_Group', 'md_Season'])
+  expect(subjectsOf(ofDeployment)).toEqual(['md_Group', 'md_Season', 'md_Season'])
 
   const quest = { model: 'quest/QuestModel', parent: 'Group.quests.0', bindings: { name: 'static first' } }
   const added = Result.unwrap(MasterDataResource.restore(storedMasterData('First', quest, 'game')))
   const editable = Result.unwrap(editablePackageFromPackage(pkg))
   const edited = Result.unwrap(EditablePackage.addMasterDataResource(editable, added))
-  expect(subjectsOf(lastingFaults(ofDeployment, pkg, edited))).toEqual(['md_Season'])
+  expect(lastingFaults(ofDeployment, pkg, edited)).toEqual([ofSeason])
   expect(lastingFaults(ofDeployment, pkg, pkg)).toBe(ofDeployment)
 })

@@ -20,6 +20,11 @@ export function lastingFaults(found: readonly Fault[], before: Package, after: P
       changed.add(ParentRef.parentId(resource.parent) ?? '')
     }
   }
-  const lasting = found.filter(({ subject }) => !('resourceId' in subject && changed.has(subject.resourceId)))
+  const lasting = found.filter(
+    ({ subject, source }) =>
+      !('resourceId' in subject && changed.has(subject.resourceId)) &&
+      // What an action misses may have been added there.
+      !('holder' in source && changed.has(source.holder.resourceId)),
+  )
   return lasting.length === found.length ? found : lasting
 }

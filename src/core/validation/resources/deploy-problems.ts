@@ -28,7 +28,10 @@ type MisspeltNamespace = { readonly field: FieldPlace; readonly name: string; re
 type RefusedRead<Refusal> = Extract<OutsideViewFinding, { readonly refusal: Refusal }>
 
 type ProblemFields = {
-  readonly duplicateRowKey: MasterDataKeyDuplicate
+  readonly duplicateRowKey: MasterDataKeyDuplicate & {
+    /** There when one fixed value is the key of all rows. */
+    readonly field?: FieldPlace
+  }
   /** The backend's format has no place for the resource below its parent. */
   readonly childNotPlaced: { readonly cause: MasterDataChildDrop }
   readonly duplicateNamespaceName: {
@@ -63,3 +66,6 @@ type ProblemFields = {
 export type DeployProblem = {
   [Code in keyof ProblemFields]: { readonly kind: 'deployProblem'; readonly code: Code } & ProblemFields[Code]
 }[keyof ProblemFields]
+
+export const isDeployProblem = (source: object): source is DeployProblem =>
+  'kind' in source && source.kind === 'deployProblem'

@@ -56,6 +56,15 @@ test.each<[string, ShortPackage, readonly (readonly [string, object])[]]>([
     [['md_Offers', { code: 'duplicateRowKey', keyValues: [{ value: 'a' }] }]],
   ],
   [
+    'a fixed key for several rows',
+    {
+      types: { Offer: {} },
+      rows: { Offer: { first: {}, second: {} } },
+      masterData: { Trades: TRADES, Offers: tradesOf('static all') },
+    },
+    [['md_Offers', { code: 'duplicateRowKey', field: { parameterName: 'name' } }]],
+  ],
+  [
     'namespaces that share a name',
     { masterData: { Trades: TRADES, Others: TRADES } },
     [

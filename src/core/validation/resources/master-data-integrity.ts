@@ -25,6 +25,7 @@ import { bindPackage, requirePackage, requirePackageRevision } from '#core/model
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import type { FieldPlace } from '#core/rows/checks/finding-place.ts'
 import type { BindingValidationWarning } from '#core/transforms/binding-checks/binding-warnings.ts'
 import type { MasterDataChildDrop } from '#core/transforms/binding-checks/resources/array-elements.ts'
 import { ResourceFieldSources } from '#core/transforms/resource-facts/field-sources/resource-field-sources.ts'
@@ -186,7 +187,12 @@ function singleWarningFaults(
   if (error && error.kind === 'duplicateKey') {
     const duplicate = masterDataKeyDuplicateOfBuildError(error)
     return [...new Set(duplicate.rows.map(({ resourceId }) => resourceId))].map((resourceId) =>
-      resourceFault(packageId, resourceId, { kind: 'deployProblem', code: 'duplicateRowKey', ...duplicate }),
+      resourceFault(packageId, resourceId, {
+        kind: 'deployProblem',
+        code: 'duplicateRowKey',
+        ...duplicate,
+        ...fixedKeyOf(resourceId, built),
+      }),
     )
   }
   const sites = standaloneSites(packageId, warning)
@@ -211,6 +217,17 @@ function singleWarningFaults(
           return told.length === 0 ? [fault] : told.map((finding): Fault => ({ ...finding, tier: 'error' }))
         },
       )
+}
+
+function fixedKeyOf(
+  resourceId: MasterDataResourceId,
+  { pkg, catalog }: DeployedPackage,
+): { readonly field?: FieldPlace } {
+  const resource = pkg.masterDataResources.get(resourceId)
+  const parameterName = resource && catalog.getModelFor(resource.location)?.keys.at(-1)?.fieldName
+  if (parameterName === undefined) return {}
+  const key = resource?.declaredBindings.getPreferredByParameterName(parameterName)
+  return key?.kind === 'static' ? { field: { kind: 'field', parameterName } } : {}
 }
 
 /** At the package, or at the type that the warning is about. */

@@ -5,6 +5,7 @@ import type { CatalogTypedField } from '#core/catalog/values/catalog-value.ts'
 import { CREDENTIAL_FIELDS } from '#core/catalog/values/credential-fields.ts'
 import { compatibleParameters } from '#core/editing/action-transforms/mapping-kinds.ts'
 import type { ResourceOption, TransformResourceImports } from '#core/editing/action-transforms/resource-imports.ts'
+import { namedModelAt } from '#core/editing/bindings/sent-names.ts'
 import { languageOf } from '#core/messages/language.ts'
 import {
   type MountedResourcePropertyMapping,
@@ -13,10 +14,12 @@ import {
 import { ResourceRef } from '#core/model/references/resource-ref.ts'
 import { OutputMappingLeaf } from '#core/transforms/requests/mapping-leaf.ts'
 import { isMountedPropertyAssignable } from '#core/transforms/transform-checks/outputs/resource-key-errors.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { valueText } from '#ui/pages/master-data-resource/fields/binding-text.tsx'
+import { NameValue } from '#ui/pages/master-data-resource/fields/name-value.tsx'
 import { FieldRowContext } from '#ui/pages/resource/field-row.tsx'
 import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
 import { TextValueEditor } from '#ui/pages/value-editors/text-value-editor.tsx'
@@ -98,18 +101,25 @@ export function MappedValue({ mapping, field, path, onChange }: MappedValueProps
       return <MappingText mapping={mapping} field={field} />
     case 'mountedResourceProperty':
       return <ResourceKeySelect mapping={mapping} onChange={onChange} />
-    default:
+    default: {
+      const value = mapping?.value ?? null
+      const location = namedModelAt({ path, type: field.type }, { actionName }, catalog)
+      const put = (next: StaticValue) => onChange(OutputParameterMapping.static(path, next))
+      if (location !== undefined && (value === null || typeof value !== 'object')) {
+        return <NameValue location={location} value={String(value ?? '')} onChange={put} commitOn="confirm" />
+      }
       return (
         <PropertyValueEditor
           label={label}
           type={field.type}
-          value={mapping?.value ?? null}
-          onChange={(value) => onChange(OutputParameterMapping.static(path, value))}
+          value={value}
+          onChange={put}
           parameterName={field.name}
           commitOn="confirm"
           compact
         />
       )
+    }
   }
 }
 

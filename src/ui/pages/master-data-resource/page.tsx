@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { deployFindingsOfEdit } from '#core/editing/resources/deploy-findings.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { MasterDataFault } from '#core/transforms/saving/master-data-errors.ts'
@@ -57,4 +58,5 @@ const findingRules = (subject: ProblemSubject): FindingRules<MasterDataResource,
   subject,
   faultsOf: masterDataResourceFaults,
   refusalOf: (source) => ({ family: 'masterData', subject, tier: 'error', source }),
+  deployFindingsOf: deployFindingsOfEdit,
 })

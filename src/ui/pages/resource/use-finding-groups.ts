@@ -37,15 +37,19 @@ export function useFindingGroups<Resource extends EditedResource, Problem extend
   const t = useTranslate()
   const { lineIn, findingLine, placeText } = useDraftWording(draft.resource)
   const wordError = useWordError()
-  const { refusals, failure, whenDeploying } = findings
+  const { refusals, failure, whenDeploying, deployedAs } = findings
   const toCorrect = useMemo(() => withoutRepetitions(findings.toCorrect, findingLine), [findings, findingLine])
   const { registeredSources } = useUnsavedChangesStore()
   const { contested, takenOver, takeStored, isDirty } = draft
 
   const ofFields = useMemo(
     // What a deployment found may not be true of a field that has been changed since.
-    () => findingsOfFields([...refusals, ...toCorrect, ...(isDirty ? [] : whenDeploying)], findingLine),
-    [refusals, toCorrect, whenDeploying, isDirty, findingLine],
+    () =>
+      findingsOfFields(
+        [...refusals, ...toCorrect, ...(isDirty && deployedAs !== 'shown' ? [] : whenDeploying)],
+        findingLine,
+      ),
+    [refusals, toCorrect, whenDeploying, deployedAs, isDirty, findingLine],
   )
 
   const groups = useMemo(() => {
@@ -61,7 +65,6 @@ export function useFindingGroups<Resource extends EditedResource, Problem extend
         : placeText({ subject, inside: { kind: 'field', parameterName } }, 'row')
     }
     const failureLines = failure === undefined ? [] : [wordError(failure).description]
-    const applied = isDirty ? 'pages:resource.findings.whenDeployingAsApplied' : 'pages:resource.findings.whenDeploying'
     return [
       {
         title: t('pages:resource.findings.beforeApplying'),
@@ -100,7 +103,7 @@ export function useFindingGroups<Resource extends EditedResource, Problem extend
         ],
       },
       { title: t('pages:resource.findings.toCorrect'), lines: toCorrect.map(lineOf) },
-      { title: t(applied), lines: whenDeploying.map(lineOf) },
+      { title: t(`pages:resource.findings.whenDeploying.${deployedAs}`), lines: whenDeploying.map(lineOf) },
     ]
   }, [
     t,
@@ -115,10 +118,10 @@ export function useFindingGroups<Resource extends EditedResource, Problem extend
     failure,
     toCorrect,
     whenDeploying,
+    deployedAs,
     contested,
     takenOver,
     takeStored,
-    isDirty,
     registeredSources,
   ])
   return { groups, ofFields }

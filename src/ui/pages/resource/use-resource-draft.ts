@@ -28,7 +28,9 @@ export type ResourceDraft<Resource extends EditedResource, Fault extends object>
   readonly takenOver: readonly TakenOverField[]
   /** There when somebody else has deleted the resource; "lost" when its parent is gone as well. */
   readonly deletion?: 'canCreateAgain' | 'lost'
-  /** What a save would say; undefined while nothing is changed. */
+  /** What a save would apply; undefined while nothing is changed. */
+  readonly pending: JudgedEdit<Resource> | undefined
+  /** What a save would say to that. */
   readonly outcome: Computation<EditOutcome<Fault>>
   readonly edit: (change: (shown: Resource) => Resource) => void
   readonly takeStored: (fields: readonly ResourceField[]) => void
@@ -63,13 +65,13 @@ export function useResourceDraft<Resource extends EditedResource, Fault extends 
   })
 
   const isChanged = changed.length > 0
-  const subject = useMemo(
+  const pending = useMemo(
     () => (isChanged && stored ? { project, pkg, catalog, stored, edited: resource } : undefined),
     [isChanged, project, pkg, catalog, stored, resource],
   )
   const [outcomes] = useState(() => new WeakMap<JudgedEdit<Resource>, EditOutcome<Fault>>())
   const outcome = useScheduledComputation(
-    subject,
+    pending,
     useCallback((edit: JudgedEdit<Resource>) => cachedCompute(outcomes, edit, rules.judge), [outcomes, rules]),
     { peek: useCallback((edit: JudgedEdit<Resource>) => outcomes.get(edit), [outcomes]), priority: true },
   )
@@ -97,6 +99,7 @@ export function useResourceDraft<Resource extends EditedResource, Fault extends 
     changed,
     contested,
     takenOver,
+    pending,
     outcome,
     ...(stored === undefined && { deletion: canCreateAgain(resource, pkg) ? 'canCreateAgain' : 'lost' }),
   }

@@ -3,11 +3,12 @@ import type { EditedResource } from '#core/editing/resources/edited-fields.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { REF_SEVERITY } from '#core/rows/checks/validation-tiers.ts'
 import { type Fault, Finding } from '#core/validation/packages/findings.ts'
+import { isDeployProblem } from '#core/validation/resources/deploy-problems.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { useScheduledComputation } from '#ui/shell/compute-queue/use-scheduled-computation.ts'
-import { usePackageValidation } from '#ui/shell/hooks/use-package-validation.ts'
+import { QUIET_DEPLOYMENT_MS, usePackageValidation } from '#ui/shell/hooks/use-package-validation.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import type { JudgedEdit } from './draft-store.ts'
 import type { ResourceDraft } from './use-resource-draft.ts'
@@ -20,9 +21,13 @@ export type ResourceFindings = {
   readonly failure?: ApplicationError | undefined
   /** All else that the resource itself can mend. */
   readonly toCorrect: readonly Finding[]
-  /** What only a deployment finds, in the resource as it was last applied. */
+  /** What only a deployment finds. */
   readonly whenDeploying: readonly Finding[]
+  /** Which revision of the resource these are about: building all master data waits until nobody types. */
+  readonly deployedAs: DeployedRevision
 }
+
+export type DeployedRevision = 'shown' | 'lastChecked' | 'lastApplied'
 
 type Judged<Resource extends EditedResource> = Pick<JudgedEdit<Resource>, 'project' | 'pkg' | 'catalog'> & {
   readonly resource: Resource
@@ -35,19 +40,24 @@ export type FindingRules<Resource extends EditedResource, Problem extends object
   readonly faultsOf: (judged: Judged<Resource>) => readonly Fault[]
   /** Something for which a draft is refused. */
   readonly refusalOf: (problem: Problem) => Fault
+  /** What only a deployment would find wrong with a draft; absent for what is not sent. */
+  readonly deployFindingsOf?: (edit: JudgedEdit<Resource>) => readonly Finding[]
 }
 
 const NONE: readonly Finding[] = []
 
 export function useResourceFindings<Resource extends EditedResource, Problem extends object>(
-  { resource, isDirty, outcome }: ResourceDraft<Resource, Problem>,
-  { subject, faultsOf, refusalOf }: FindingRules<Resource, Problem>,
+  draft: ResourceDraft<Resource, Problem>,
+  { subject, faultsOf, refusalOf, deployFindingsOf = noFindings }: FindingRules<Resource, Problem>,
 ): ResourceFindings {
+  const { resource, isDirty, outcome } = draft
   const { pkg } = usePackagePage()
   const validation = usePackageValidation(pkg.id, { priority: true })
   const stored = validation?.details.findingsOf(subject) ?? NONE
   const ofDraft = useDraftFindings(resource, isDirty, faultsOf)
   const judged = outcome?.status === 'done' ? outcome.value : undefined
+  const isStoredCurrent = validation?.isDeploymentCurrent === true
+  const deployed = useDraftDeployment(draft, deployFindingsOf, isStoredCurrent)
   return useMemo(() => {
     const refusals = judged?.kind === 'bindingFailure' ? judged.errors.map(refusalOf).map(Finding.of) : NONE
     const told = new Set(refusals.map(({ key }) => key))
@@ -56,12 +66,51 @@ export function useResourceFindings<Resource extends EditedResource, Problem ext
       refusals,
       failure: judged?.kind === 'schemaFailure' ? judged.cause : undefined,
       toCorrect: (present ?? NONE).filter(({ key }) => !told.has(key)),
-      whenDeploying: stored.filter(isOfDeployment),
+      ...(deployed ?? {
+        whenDeploying: stored.filter(isOfDeployment),
+        deployedAs: isDirty ? 'lastApplied' : isStoredCurrent ? 'shown' : 'lastChecked',
+      }),
     }
-  }, [judged, isDirty, ofDraft, stored, refusalOf])
+  }, [judged, isDirty, ofDraft, stored, refusalOf, deployed, isStoredCurrent])
 }
 
-const isOfDeployment = ({ source }: Finding): boolean => 'kind' in source && source.kind === 'deployProblem'
+const isOfDeployment = ({ source }: Finding): boolean => isDeployProblem(source)
+
+const noFindings = () => NONE
+
+/**
+ * What a deployment would find in the draft, once nobody types. It stays until the draft, or the resource to which it was
+ * applied, is judged anew; nothing before and after that.
+ */
+function useDraftDeployment<Resource extends EditedResource, Problem extends object>(
+  { pending, outcome }: ResourceDraft<Resource, Problem>,
+  deployFindingsOf: (edit: JudgedEdit<Resource>) => readonly Finding[],
+  isStoredCurrent: boolean,
+): Pick<ResourceFindings, 'whenDeploying' | 'deployedAs'> | undefined {
+  const [found] = useState(() => new WeakMap<JudgedEdit<Resource>, readonly Finding[]>())
+  const isAdmitted = outcome?.status === 'done' && outcome.value.kind === 'admitted'
+  const computation = useScheduledComputation(
+    isAdmitted ? pending : undefined,
+    useCallback(
+      (edit: JudgedEdit<Resource>) => cachedCompute(found, edit, deployFindingsOf),
+      [found, deployFindingsOf],
+    ),
+    {
+      peek: useCallback((edit: JudgedEdit<Resource>) => found.get(edit), [found]),
+      quietPeriodMs: QUIET_DEPLOYMENT_MS,
+    },
+  )
+  const present = computation?.status === 'done' ? computation.value : undefined
+  const isOver = pending === undefined && isStoredCurrent
+  const [last, setLast] = useState<readonly Finding[]>()
+  useEffect(() => {
+    if (present !== undefined || isOver) setLast(present)
+  }, [present, isOver])
+  return useMemo(() => {
+    if (present !== undefined) return { whenDeploying: present, deployedAs: 'shown' }
+    return last === undefined || isOver ? undefined : { whenDeploying: last, deployedAs: 'lastChecked' }
+  }, [present, last, isOver])
+}
 
 /** Those of the last revision that was judged, so that none blinks while somebody types. */
 function useDraftFindings<Resource extends EditedResource>(

@@ -18,6 +18,8 @@ export type PackageValidation = {
   /** Those of the last revision that was judged, so that no mark blinks while somebody types. */
   readonly details: PackageValidationDetails
   readonly isCurrent: boolean
+  /** The same for what only a deployment finds, which takes longer. */
+  readonly isDeploymentCurrent: boolean
 }
 
 type Judgement = { readonly kind: 'done'; readonly details: PackageValidationDetails } | { readonly kind: 'failed' }
@@ -28,7 +30,7 @@ const deployedJudgements = new WeakMap<Project, Map<PackageId, Judgement>>()
 
 const QUIET_PERIOD_MS = 150
 /** To build all master data takes longer than a frame, so that it waits until nobody types. */
-const QUIET_DEPLOYMENT_MS = 1000
+export const QUIET_DEPLOYMENT_MS = 1000
 
 type ValidationOptions = {
   /** For the package that is shown. */
@@ -62,8 +64,12 @@ export function useValidationAttempt(packageId: PackageId, { priority = false }:
   }, [details, last])
   const shown = details ?? last.getState().value
   const isCurrent = details !== undefined
+  const isDeploymentCurrent = deployed?.status === 'done'
   return {
-    validation: useMemo(() => shown && { details: shown, isCurrent }, [shown, isCurrent]),
+    validation: useMemo(
+      () => shown && { details: shown, isCurrent, isDeploymentCurrent },
+      [shown, isCurrent, isDeploymentCurrent],
+    ),
     hasFailed: judgement?.kind === 'failed',
     tryAgain() {
       judgements.get(project)?.delete(packageId)

@@ -87,14 +87,14 @@ export function BackendAction({ draft, rows, category, scope, program }: Backend
     () => ({
       scope: scopeKey,
       isEditable,
-      namedModelOf: (field) => namedModelAt(field, { catalog, service, actionName }),
+      namedModelOf: (field) => namedModelAt(field, { actionName }, catalog),
       isTaken: category === 'consume',
       rows,
       keyValues,
       edit: editRequest,
       parametersFor: (path) => collectBindingExpressionCandidates(latest.current.bindings, latest.current.fields, path),
     }),
-    [scopeKey, isEditable, catalog, service, actionName, category, rows, keyValues, editRequest],
+    [scopeKey, isEditable, catalog, actionName, category, rows, keyValues, editRequest],
   )
   // Whoever enters the player sees the entry until the page is shown anew.
   const [hadOpenUser] = useState(() => fields.some((field) => isUserIdParameter(field) && !isFilled(field)))

@@ -87,7 +87,7 @@ export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSection
   const editing = useMemo<BindingEditing>(
     () => ({
       isEditable,
-      namedModelOf: (field) => namedModelAt(field, { catalog, service: location.service }),
+      namedModelOf: (field) => namedModelAt(field, { service: location.service }, catalog),
       rows,
       edit: editBindings,
       parametersFor: (path) => collectBindingExpressionCandidates(latest.current.bindings, latest.current.fields, path),

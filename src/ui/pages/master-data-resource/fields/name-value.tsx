@@ -5,6 +5,7 @@ import { filterOptions } from '#ui/kit/fields/option-filter.ts'
 import { SuggestingInput } from '#ui/kit/fields/suggesting-input.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRowContext } from '#ui/pages/resource/field-row.tsx'
+import type { CommitMode } from '#ui/pages/value-editors/value-editor.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 
 type NameValueProps = {
@@ -12,28 +13,37 @@ type NameValueProps = {
   location: KvxResourceLocation
   value: string
   onChange: (value: string | null) => void
+  commitOn?: CommitMode
 }
 
 const MOST_NAMES = 100
 
 /** The name of an entry of master data: a mistyped one would be sent without a word, so that those that exist are listed. */
-export function NameValue({ location, value, onChange }: NameValueProps) {
+export function NameValue({ location, value, onChange, commitOn = 'change' }: NameValueProps) {
   const { project, pkg } = usePackagePage()
   const catalog = useCatalogStore((state) => state.catalog)
   const { label, isInvalid, describedBy } = useContext(FieldRowContext)
   /** Made when the field gets the focus, because it looks at rows. */
   const [names, setNames] = useState<readonly SentName[]>([])
-  const isWhole = names.some(({ name }) => name === value)
+  /** Nothing while the field shows what is stored. */
+  const [typed, setTyped] = useState<string>()
+  const text = typed ?? value
+  const isWhole = names.some(({ name }) => name === text)
   const options = names.map(({ name, texts }) => ({ value: name, label: name, description: texts }))
-  const hits = isWhole ? options : filterOptions(options, value)
+  const hits = isWhole ? options : filterOptions(options, text)
+  function put(next: string) {
+    setTyped(undefined)
+    if (next !== value) onChange(next === '' ? null : next)
+  }
   return (
     <SuggestingInput
-      value={value}
-      onType={(text) => onChange(text === '' ? null : text)}
+      value={text}
+      onType={commitOn === 'confirm' ? setTyped : put}
       suggestions={hits.slice(0, MOST_NAMES).map((option) => option.label)}
       noteOf={(suggestion) => names.find(({ name }) => name === suggestion)?.texts}
-      onTake={onChange}
+      onTake={put}
       opensWhenEmpty
+      onBlur={() => typed !== undefined && put(typed)}
       onFocus={() => setNames(sentNamesOf({ project, pkg, catalog, location }))}
       aria-label={label}
       aria-invalid={isInvalid}

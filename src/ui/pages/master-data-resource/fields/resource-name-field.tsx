@@ -74,7 +74,7 @@ export const ResourceNameField = memo(function ResourceNameField(props: Resource
     [mount, resources],
   )
   const keysEditing = useMemo<BindingEditing>(
-    () => ({ ...editing, namedModelOf: (key) => namedModelAt(key, { catalog, service: type.service }) }),
+    () => ({ ...editing, namedModelOf: (key) => namedModelAt(key, { service: type.service }, catalog) }),
     [editing, catalog, type.service],
   )
   const wholeField = { path, type, fillsModelRow: true }

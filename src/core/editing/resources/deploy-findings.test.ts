@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
+import { requirePackage } from '#core/model/project/project-package.ts'
+import { staticValueBinding } from '#core/rows/binding-analysis/initial-bindings/binding-defaults.ts'
+import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
+import { BindingParameterPath } from '#core/values/paths/property-path.ts'
+import { buildProject } from '#fixtures/project-builder.ts'
+import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
+import { deployFindingsOfEdit } from './deploy-findings.ts'
+
+const project = buildProject({
+  game: {
+    types: { Offer: { properties: { code: 'string' } } },
+    rows: { Offer: { first: { code: 'a' }, second: { code: 'b' } } },
+    masterData: {
+      Trades: { model: 'exchange/Namespace', bindings: { name: 'static trades' } },
+      Offers: { model: 'exchange/RateModel', parent: 'Trades', mount: 'Offer', bindings: { name: 'Offer.code' } },
+    },
+  },
+})
+
+test('a draft is told what the deployment would find in it', () => {
+  const { pkg } = requirePackage(project, PackageId.trusted('game'))
+  const stored = pkg.masterDataResources.get(MasterDataResourceId.trusted('md_Offers')) ?? expect.fail('it is stored')
+  const found = (edited: typeof stored) =>
+    deployFindingsOfEdit({ project, pkg, catalog, stored, edited }).map(({ source }) => source)
+  const named = ValueBindingCollection.of([staticValueBinding(BindingParameterPath.trusted('name'), 'all')])
+  expect(found({ ...stored, declaredBindings: named })).toMatchObject([{ code: 'duplicateRowKey' }])
+  expect(found(stored)).toEqual([])
+})
