@@ -1,16 +1,15 @@
 import { type ReactNode, useCallback, useMemo } from 'react'
 import type { Project } from '#core/model/project/project.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
-import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '#ui/kit/fields/select.tsx'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useScheduledComputation } from '#ui/shell/compute-queue/use-scheduled-computation.ts'
-import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
 import { useFindingNames } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { useModelNames } from '#ui/shell/hooks/use-thing-names.ts'
 import { inSlices } from '#ui/shell/in-slices.ts'
+import { PackageSelect } from '#ui/shell/package-select.tsx'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
 import { GraphCanvas } from '#ui/views/graph/graph-canvas.tsx'
@@ -213,31 +212,17 @@ type RelationsPackageSelectProps = { selectedPackageId: PackageId; onPackageChan
 function RelationsPackageSelect({ selectedPackageId, onPackageChange }: RelationsPackageSelectProps) {
   const t = useTranslate()
   const { project } = useProjectPage()
-  const nameOfPackage = usePackageDisplayNameLookup()
-  const packages = [...project]
-  if (packages.length <= 1) return null
+  const packageIds = Array.from(project, ({ id }) => id)
+  if (packageIds.length <= 1) return null
   return (
-    <Select
-      value={selectedPackageId}
-      onValueChange={(value) => {
-        const chosen = packages.find(({ id }) => id === value)
-        if (chosen !== undefined) onPackageChange(chosen.id)
-      }}
-    >
-      <SelectTrigger
+    <div className="min-w-0 max-w-60">
+      <PackageSelect
+        value={selectedPackageId}
+        packageIds={packageIds}
+        onChoose={onPackageChange}
         aria-label={t('pages:relations.selectPackage')}
-        className="w-auto! max-w-60"
         testId="relations-package"
-      >
-        <SelectValue />
-      </SelectTrigger>
-      <SelectContent>
-        {packages.map(({ id }) => (
-          <SelectItem key={id} value={id}>
-            {nameOfPackage(id)}
-          </SelectItem>
-        ))}
-      </SelectContent>
-    </Select>
+      />
+    </div>
   )
 }

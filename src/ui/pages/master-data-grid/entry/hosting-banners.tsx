@@ -5,16 +5,15 @@ import type { TableIssue } from '#core/messages/rows/hosting.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Button } from '#ui/kit/button.tsx'
-import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
 import { CenteredStateMessage } from '#ui/kit/layout/centered-state-message.tsx'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { CreatePackageDialog } from '#ui/pages/packages/create-package-dialog.tsx'
-import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
 import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { usePackageManagement } from '#ui/shell/hooks/use-package-management.ts'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
+import { PackageSelect } from '#ui/shell/package-select.tsx'
 
 type HostingBannerProps = {
   readonly notice: HostingNotice
@@ -57,22 +56,10 @@ type HostChoiceProps = Pick<HostingBannerProps, 'onChooseHost'> & { readonly opt
 
 function HostChoice({ options, onChooseHost }: HostChoiceProps) {
   const t = useTranslate()
-  const nameOf = usePackageDisplayNameLookup()
   return (
     <Banner text={t('pages:masterDataEditor.host.choose')}>
       <div className="w-56">
-        <SearchableSelect
-          value={undefined}
-          onValueChange={(id) => {
-            const chosen = options.find((option) => option === id)
-            if (chosen !== undefined) onChooseHost(chosen)
-          }}
-          options={options.map((id) => ({ value: id, label: nameOf(id) ?? id }))}
-          placeholder={t('pages:masterDataEditor.host.choosePackage')}
-          searchPlaceholder={t('pages:masterDataEditor.host.searchPackages')}
-          emptyText={t('pages:masterDataEditor.host.noPackageFound')}
-          testId="choose-host"
-        />
+        <PackageSelect packageIds={options} onChoose={onChooseHost} testId="choose-host" />
       </div>
     </Banner>
   )
