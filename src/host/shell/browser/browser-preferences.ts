@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { mkdir, readFile } from 'node:fs/promises'
+import { readFileSync } from 'node:fs'
+import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { parseJson } from '#core/values/json/parse-json.ts'
@@ -11,7 +12,7 @@ const OFFERS_TO_STORE_PASSWORDS = 'credentials_enable_service'
 /** To be called before the browser starts, and leaves its other preferences as they are. */
 export async function preventStoredPasswords(profileFolder: string): Promise<void> {
   const path = join(profileFolder, 'Default', 'Preferences')
-  const stored = parseJson(await readFile(path, 'utf8').catch(() => ''))
+  const stored = parseJson(readIfThere(path))
   const preferences = isPlainObject(stored) ? stored : {}
   if (preferences[OFFERS_TO_STORE_PASSWORDS] === false) return
   await mkdir(dirname(path), { recursive: true, mode: 0o700 })
@@ -21,4 +22,13 @@ export async function preventStoredPasswords(profileFolder: string): Promise<voi
     text: JSON.stringify({ ...preferences, [OFFERS_TO_STORE_PASSWORDS]: false }),
     mode: 0o600,
   })
+}
+
+/** At once: while it waited for the file, the program would load its other parts, and start the browser after them. */
+function readIfThere(path: string): string {
+  try {
+    return readFileSync(path, 'utf8')
+  } catch {
+    return ''
+  }
 }

@@ -113,6 +113,9 @@ export function createBrowserWindow(surroundings: WindowSurroundings): BrowserWi
         tell('Page.enable', {}),
         tell('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
         tell('Runtime.enable', {}),
+        // Else the browser reads the page's scripts once more when they make their first error, which React does at
+        // once. Where it does not know the command, the window only opens later.
+        tell('Runtime.setMaxCallStackSizeToCapture', { size: 0 }).catch(() => {}),
         tell('Runtime.addBinding', { name: RAW_BINDING }),
         tell('Page.addScriptToEvaluateOnNewDocument', { source: pageScript(origin) }),
       ])

@@ -42,6 +42,8 @@ export interface DevtoolsCommands {
   /** The answer is of the kind that the expression gives; it must not throw. */
   'Runtime.evaluate': { params: { expression: string; returnByValue: true }; answer: { result: { value: Bounds } } }
   'Runtime.runIfWaitingForDebugger': { params: object; answer: object }
+  /** Experimental: a browser may not know it. */
+  'Runtime.setMaxCallStackSizeToCapture': { params: { size: number }; answer: object }
   'Target.closeTarget': { params: { targetId: string }; answer: object }
   'Target.setAutoAttach': {
     params: { autoAttach: true; waitForDebuggerOnStart: true; flatten: true }
