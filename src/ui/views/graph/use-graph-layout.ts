@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useLayoutEffect, useState } from 'react'
 import type { GraphEdge, GraphNode } from './graph.ts'
 
 export type GraphLayoutState<Node, Edge> =
@@ -34,7 +34,8 @@ export function useGraphLayout<Node extends GraphNode, Edge extends GraphEdge, O
     readonly input: readonly unknown[]
     readonly state: GraphLayoutState<Node, Edge>
   }>()
-  useEffect(() => {
+  // The worker begins before the window paints the frame in which it waits.
+  useLayoutEffect(() => {
     if (nodes === undefined || edges === undefined || nodes.length === 0) return
     const input = [nodes, edges, options, computeLayout]
     let isCurrent = true
