@@ -15,7 +15,6 @@ import type { ModelKey } from './models/model-key-chain.ts'
 import type { ServiceCatalog } from './models/service-catalog.ts'
 import { isTransactionActionModelRef } from './models/transaction-models.ts'
 import { CatalogTypeParser } from './schema/catalog-type.ts'
-import type { CatalogText } from './values/catalog-text.ts'
 
 export type CatalogModelEntry = { readonly service: ServiceCatalog; readonly model: ModelCatalog }
 
@@ -68,9 +67,6 @@ export function isActionFieldsModel(model: ModelCatalog | undefined): boolean {
     return property !== undefined && CatalogTypeParser.scalarPrimitive(property.parsedType) === 'string'
   })
 }
-
-export const getModelDescription = ({ catalog, ...location }: ModelLookup): CatalogText | undefined =>
-  catalog.getModelFor(location)?.description
 
 /** A model's name alone stands in several services. */
 export const formatModel = (service: KvxServiceName, modelName: KvxModelName): string => `${service}/${modelName}`

@@ -2,8 +2,7 @@ import { expect, test } from 'vitest'
 import { ApplicationError } from '#core/values/errors/application-error.ts'
 import { CoreError } from '#core/values/errors/core-error.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
-import { duplicateParams, formatPropertyTypeKind, notFound } from './labels.ts'
-import { LANGUAGES } from './language.ts'
+import { duplicateParams, notFound } from './labels.ts'
 
 const en = await strictTranslator('en')
 
@@ -21,23 +20,4 @@ test.each([
   ['TargetPropertyId', { propertyId: 'x (name unknown)' }],
 ] as const)('a repeated %s gives its parameters', (entity, params) => {
   expect(duplicateParams(en, CoreError.duplicate(entity, 'x'))).toEqual(params)
-})
-
-test('every property type has a label in every language', async () => {
-  const kinds = [
-    'primitive',
-    'enum',
-    'ref',
-    'inline',
-    'verifyAction',
-    'consumeAction',
-    'acquireAction',
-    'list',
-    'localizedString',
-    'inlineElement',
-  ] as const
-  for (const language of LANGUAGES) {
-    const t = await strictTranslator(language)
-    expect(new Set(kinds.map((kind) => formatPropertyTypeKind(t, kind))).size).toBe(kinds.length)
-  }
 })

@@ -1,22 +1,15 @@
 import type { NotFoundApplicationError } from '#core/values/errors/application-error.ts'
 import type { DuplicateError } from '#core/values/errors/core-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
-import type { JsonValueTypeName } from '#core/values/json/json-kind.ts'
-import type { ActionCategory, PropertyType } from '#core/values/types/property-type.ts'
+import type { ActionCategory } from '#core/values/types/property-type.ts'
 import type { TextContext } from './text-key.ts'
 import type { Translate } from './translator.ts'
 
 /** Shows an id whose package, resource, type or property cannot be named. */
 export const formatUnresolvedId = (t: Translate, id: string): string => t('common:label.unresolvedId', { id })
 
-export const formatJsonValueTypeLabel = (t: Translate, type: JsonValueTypeName): string =>
-  t(`common:jsonValueType.${type}`)
-
 export const formatActionCategory = (t: Translate, category: ActionCategory): string =>
   t(`common:actionCategory.${category}`)
-
-export const formatPropertyTypeKind = (t: Translate, kind: PropertyType['kind'] | 'inlineElement'): string =>
-  t(`common:propertyTypeKind.${kind}`)
 
 const NOT_FOUND_TRANSLATION_CONTEXT: Readonly<Record<string, TextContext<'validation:applicationError.notFound'>>> = {
   ActionTransform: 'actionTransform',

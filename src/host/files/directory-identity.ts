@@ -46,14 +46,3 @@ export function canonicalPathOf(folder: string): string {
     return folder
   }
 }
-
-/** For the folder of a project; throws when it is none, or is replaced at this moment. */
-export function readProjectDirectoryIdentity(path: string): DirectoryIdentity {
-  const identity = readDirectoryIdentity(path)
-  if (identity.kind === 'success') return identity.value
-  throw new Error(
-    identity.error === 'notDirectory'
-      ? `Project directory is not a regular directory: ${path}`
-      : `Project directory changed identity: ${path}`,
-  )
-}

@@ -11,9 +11,6 @@ const PREFIX = 'zuq:'
 /** The keys that people fill, in the order of the format. */
 export const editableZuqKeyNames = ({ userKeys }: ZuqFormat): string[] => userKeys.map(({ name }) => name)
 
-export const hasUserZuqFormatKey = ({ userKeys }: ZuqFormat, keyName: string): boolean =>
-  userKeys.some(({ name }) => name === keyName)
-
 /** The key values that a field's default resource name holds; none when it does not follow the format. */
 export function defaultZuqKeyValues(format: ZuqFormat, defaultValue: unknown): ReadonlyMap<string, string> {
   const values = typeof defaultValue === 'string' ? patternOf(format).exec(defaultValue)?.slice(1) : undefined

@@ -249,19 +249,3 @@ export const EMPTY_ROW_SOURCES: Readonly<
 export const isResolvedRowSource = (
   scoped: ScopedDeployRowSource,
 ): scoped is ScopedDeployRowSource<OrdinaryDeploySource | OwnedDeploySource> => scoped.source.kind === 'resolved'
-
-/** The same rows as another selection holds them; none at all when it lacks one. */
-export function bindScopedDeployRowSource(
-  scoped: ScopedDeployRowSource<OrdinaryDeploySource | OwnedDeploySource>,
-  selection: RowSelection,
-): ScopedDeployRowSource {
-  const { source, identityIssues, inlineIssues } = scoped
-  const rows: DeployRow[] = []
-  for (const row of scoped.rows) {
-    const origin: RowOrigin = { authorPackageId: row.identity.owner, root: source.root }
-    const found = selection.rowWithIdentityOf(row.instance, origin)
-    if (found === undefined) return EMPTY_ROW_SOURCES.rowSourceUnavailable
-    rows.push(found.instance === row.instance ? row : { ...row, instance: found.instance })
-  }
-  return { source, selection, rows, identityIssues, inlineIssues }
-}

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { MAX_TEMPLATE_LENGTH } from '#core/contract/backend.ts'
 import { DisplayError } from '#core/values/errors/display-error.ts'
 import { Result } from '#core/values/result.ts'
-import { markSendFailure, refuseOversizedTemplate } from './stack-send-refusal.ts'
+import { refuseOversizedTemplate } from './stack-send-refusal.ts'
 
 const details = { requestId: 'r-1' }
 const tooLarge = Result.failure(DisplayError.adapter('IPC_PAYLOAD_TOO_LARGE', 'too large', { details }))
@@ -29,10 +29,4 @@ test.each([
   ['a template within the limit', tooLarge, { yaml: 'あ'.repeat(MAX_TEMPLATE_LENGTH) }],
 ])('%s stays as it is', (_, result, request) => {
   expect(refuseOversizedTemplate(result, request)).toBe(result)
-})
-
-test('a failed send is marked with its stage', () => {
-  expect(markSendFailure(Result.failure({ code: 'NETWORK' }))).toEqual(
-    Result.failure({ code: 'NETWORK', stage: 'sending' }),
-  )
 })

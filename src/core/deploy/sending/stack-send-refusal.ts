@@ -40,13 +40,6 @@ export function refuseOversizedTemplate<T>(
   )
 }
 
-/** Marks that a deployment failed while its template was being sent, not while the stack was being watched. */
-export function markSendFailure<T, E extends object>(
-  result: Result<T, E>,
-): Result<T, E & { readonly stage: 'sending' }> {
-  return Result.mapError(result, (error) => ({ ...error, stage: 'sending' }))
-}
-
 function detailsOf(error: DisplayError): Pick<AdapterErrorOptions, 'details'> {
   const plain = DisplayError.unwrap(error)
   return plain.kind === 'adapterError' && plain.details !== undefined ? { details: plain.details } : {}

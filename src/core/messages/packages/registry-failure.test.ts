@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { RegistryFailureReason } from '#core/contract/registry-failure.ts'
 import { LANGUAGES } from '#core/messages/language.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
-import { editorRemedy, formatRegistryFailureCause, registryFailureKeepsCause, retryRemedy } from './registry-failure.ts'
+import { editorRemedy, formatRegistryFailureCause, retryRemedy } from './registry-failure.ts'
 
 const commit = { repository: 'studio/shop', commitSha: 'c1' }
 
@@ -41,11 +41,6 @@ test.each(LANGUAGES)('every failure of a package source has cause and remedy in 
 })
 
 const t = await strictTranslator('en')
-
-test('a cause is shown where the remedy does not imply it', () => {
-  expect([undefined, REASONS.httpStatus, REASONS.registryNotSet].every(registryFailureKeepsCause)).toBe(true)
-  expect([REASONS.rateLimited, REASONS.invalidInput].some(registryFailureKeepsCause)).toBe(false)
-})
 
 test.each([
   [{ kind: 'httpStatus', status: 404 }, /is public/],

@@ -34,9 +34,6 @@ export function registryFailureLines(t: Translate, { message, reason }: MessageC
   return typeof message === 'string' ? [message] : []
 }
 
-export const registryFailureKeepsCause = (reason: RegistryFailureReason | undefined): boolean =>
-  reason === undefined || KEEPS_CAUSE[reason.kind]
-
 const CAUSE = 'validation:registryFailure.cause'
 
 /** Why a package could not be fetched. */

@@ -2,10 +2,8 @@ import { expect, test } from 'vitest'
 import { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
 import { ActionTransformName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
-import { PropertyType } from '#core/values/types/property-type.ts'
 import { STORED_TRANSFORM as grant } from '#fixtures/stored-transform.ts'
 import { ActionTransform, ActionTransformCollection, restoreActionTransform } from './action-transform.ts'
-import { coerceStaticParameterValue } from './transform-parameter.ts'
 
 const {
   importedResourceRefs: [item],
@@ -115,14 +113,6 @@ test('lookups by name answer for declared parameters only, and required ones are
   expect([parameters.isRequired('count'), parameters.isOptional('count')]).toEqual([true, false])
   expect([parameters.isRequired('other'), parameters.isOptional('other')]).toEqual([false, false])
   expect(parameters.missingRequiredNames(new Set(['kinds']))).toEqual(['count'])
-})
-
-test('times that a person writes for a parameter are stored as UTC, also in a list', () => {
-  const time = PropertyType.primitive('timestamp')
-  const [written, stored] = ['2026-05-01T12:00:00+09:00', '2026-05-01T03:00:00.000Z']
-  expect(coerceStaticParameterValue(written, time)).toBe(stored)
-  expect(coerceStaticParameterValue([written], { kind: 'list', elementType: time })).toEqual([stored])
-  expect(coerceStaticParameterValue(written, PropertyType.enum([written]))).toBe(written)
 })
 
 test('no two transforms of a package share an id or a name', () => {

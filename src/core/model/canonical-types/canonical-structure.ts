@@ -194,17 +194,3 @@ export const identityOfDeclaration = (
   { identityByDeclaration }: CanonicalLookups,
   { packageId, domainTypeId }: PackageTypeKey,
 ): CanonicalTypeNameKey | undefined => identityByDeclaration.get(packageId)?.get(domainTypeId)
-
-/** The given types, then all other declarations of the same types. */
-export function expandCanonicalIdentityTypes(
-  structure: CanonicalStructure,
-  types: readonly PackageTypeKey[],
-): readonly PackageTypeKey[] {
-  const identities = new Set(types.map((type) => identityOfDeclaration(structure, type)))
-  const declarations = Array.from(structure.identityByDeclaration).flatMap(([packageId, identityByType]) =>
-    Array.from(identityByType)
-      .filter(([, identity]) => identities.has(identity))
-      .map(([domainTypeId]) => ({ packageId, domainTypeId })),
-  )
-  return PackageTypeKey.distinct([...types, ...declarations])
-}

@@ -4,7 +4,7 @@ import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/pr
 import type { ShortOverlay, ShortType } from '#fixtures/short-form/types.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { getProjectCanonicalContext } from './canonical-context.ts'
-import { buildCanonicalStructure, expandCanonicalIdentityTypes, getCanonicalStructure } from './canonical-structure.ts'
+import { buildCanonicalStructure } from './canonical-structure.ts'
 
 const ITEM = { packageId: PackageId.trusted('base'), domainTypeId: DomainTypeId.trusted('dt_Item') }
 
@@ -120,11 +120,4 @@ test('packages that neither introduce a type nor add to it generate no class for
     )
   expect(generatedBy('a')).toMatchObject({ plans: new Map(), identityByPackageLocalName: new Map() })
   expect([...generatedBy('a', 'b').plans.values()]).toMatchObject([{ emitter: { pkg: { id: 'b' } } }])
-})
-
-test('the declarations of a type stand behind those that were asked for, each once', () => {
-  const { structure } = buildProject({ base: base(), a: overlay(), b: overlay() })
-  const typeIn = (packageId: string) => ({ ...ITEM, packageId: PackageId.trusted(packageId) })
-  const expanded = expandCanonicalIdentityTypes(getCanonicalStructure(structure), [typeIn('b'), typeIn('gone')])
-  expect(expanded.map(({ packageId }) => packageId)).toEqual(['b', 'gone', 'base', 'a'])
 })

@@ -9,7 +9,6 @@ import { smallCatalog } from '#fixtures/small-catalog.ts'
 import {
   PackageReadScope,
   resolveInlineElementProjection,
-  resolveMountPathToOwnedSnapshot,
   resolveMountPathToPropertyContext,
   resolveMountPathToSnapshot,
 } from './package-read-scope.ts'
@@ -33,11 +32,6 @@ test.each([
   const context = resolveMountPathToPropertyContext(scope, mount(reference))
   expect(context?.effectiveProperties.ordered.map(({ name }) => name)).toEqual(names)
   expect(resolveMountPathToSnapshot(scope, mount(reference))?.packageId).toBe(packageId)
-})
-
-test('a package owns the types that it declares, not those of its dependencies', () => {
-  expect(resolveMountPathToOwnedSnapshot(scope, mount('Item'))?.packageId).toBe('event')
-  expect(resolveMountPathToOwnedSnapshot(scope, mount('base.Item'))).toBeUndefined()
 })
 
 test('an inline list is read with the type that holds it and the declaration that declares it', () => {

@@ -61,13 +61,6 @@ export function resolveMountPathToSnapshot(
   return mounted && snapshotOf(scope, mounted)
 }
 
-/** Only for a type that the package declares itself. */
-export const resolveMountPathToOwnedSnapshot = (
-  scope: PackageReadScope,
-  mountPath: MountPath,
-): CompiledSnapshot | undefined =>
-  mountPath.kind === 'local' ? resolveMountPathToSnapshot(scope, mountPath) : undefined
-
 export function resolveMountPathToPropertyContext(
   scope: PackageReadScope,
   mountPath: MountPath,

@@ -5,7 +5,7 @@ import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifi
 import { Result } from '#core/values/result.ts'
 import { inlineListOf, storedProperty, storedSchema } from '#fixtures/stored-types.ts'
 import { enumerateInlineElementIdentities } from './inline-element-ids.ts'
-import { enumerateInlineElementRows, inlineElementIssueSchema } from './inline-element-rows.ts'
+import { enumerateInlineElementRows } from './inline-element-rows.ts'
 import {
   type InlineElementPath,
   resolveInlineElementSchemaPath,
@@ -99,24 +99,6 @@ test('elements are rows that know their place and what is above them', () => {
     'b',
     undefined,
     undefined,
-  ])
-})
-
-test('an issue of an inner list names the element that holds it', () => {
-  const { rows, issues } = rowsOf([{ prop_code: 1, prop_drops: [{ prop_code: 'a.b' }] }], rounds, drops)
-  expect(rows).toEqual([])
-  expect(issues).toMatchObject([
-    {
-      issue: { kind: 'keyValueContainsDelimiter', propertyId: code, value: 'a.b' },
-      hostInstanceId: 'forest.1',
-      rootHostInstanceId: 'forest',
-      propertyPath: [rounds, drops],
-      parentPath: [{ listPropertyId: rounds, index: 0 }],
-    },
-  ])
-  const slot = Result.unwrap(slotAt(rounds, drops))
-  expect(issues.map((issue) => inlineElementIssueSchema(slot, issue))).toEqual([
-    { schemaName: 'Drop', keyPropertyName: 'code' },
   ])
 })
 

@@ -9,7 +9,6 @@ import {
   type PropertyId,
   RESERVED_ID,
 } from '#core/values/names/identifiers.ts'
-import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
 import {
   enumerateInlineElementIdentities,
   type InlineElementIdentityIssue,
@@ -160,16 +159,4 @@ export function enumerateInlineElementRows(
 
   visitInlineElementStep(hostRow.values.get(propertyPath[0]), [], [])
   return { rows, issues }
-}
-
-export type InlineIssueSchema = { readonly schemaName: DomainTypeName; readonly keyPropertyName?: PropertyName }
-
-/** How messages name the elements of an issue, and the key property that it concerns. */
-export function inlineElementIssueSchema(slot: InlineElementSlot, issue: InlineRowIssue): InlineIssueSchema {
-  const { schema } =
-    slot.steps[issue.propertyPath.length - 1] ??
-    invariantViolation('Invariant violation: an inline issue has no matching schema step')
-  const isUnresolved = issue.code === 'inlineElementIdentityUnresolved' && 'propertyId' in issue.issue
-  const keyProperty = isUnresolved ? schema.declared.get(issue.issue.propertyId) : undefined
-  return { schemaName: schema.name, keyPropertyName: keyProperty?.name }
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { Result } from '#core/values/result.ts'
-import { parseGitHubLocator, RemotePackageLocator } from './remote-package-locator.ts'
+import { RemotePackageLocator } from './remote-package-locator.ts'
 
 const items = { kind: 'github', owner: 'acme', repo: 'items' } as const
 
@@ -18,21 +18,4 @@ test.each([
   [{ ...items, owner: '', subdirectory: '' }, 'gitHubOwner'],
 ])('%j is refused for its first blank text', (given, field) => {
   expect(RemotePackageLocator.create(given)).toEqual(Result.failure({ kind: 'emptySourceField', field }))
-})
-
-test('a locator from the other process must have exactly the form of one', () => {
-  expect(parseGitHubLocator({ ...items, owner: ' acme ', subdirectory: 'packages/base ' })).toStrictEqual({
-    ...items,
-    subdirectory: 'packages/base',
-  })
-  for (const value of [
-    { ...items, branch: 'main' },
-    { ...items, repo: ' ' },
-    { ...items, commitSha: 5 },
-    { ...items, subdirectory: '' },
-    { ...items, kind: 'npm' },
-    null,
-  ]) {
-    expect(parseGitHubLocator(value), JSON.stringify(value)).toBeUndefined()
-  }
 })

@@ -4,9 +4,8 @@ import { CatalogTypeParser, type ParsedCatalogType } from '#core/catalog/schema/
 import { CatalogSchemaProperty } from '#core/catalog/schema/schema-path.ts'
 import type { SchemaMode } from '#core/catalog/schema/schema-resolution.ts'
 import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
-import type { CatalogTypedField } from '#core/catalog/values/catalog-value.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
-import type { KvxPropertyName, KvxServiceName } from '#core/values/names/catalog-names.ts'
+import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { type BindingParameterPath, PropertyPath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
 import type { PrimitiveType } from '#core/values/types/primitive-type.ts'
@@ -72,16 +71,4 @@ export function comparableScalarType(type: CatalogSchemaType): PrimitiveType | u
     default:
       return undefined
   }
-}
-
-/** Nothing unless the field is a plain list of single values. */
-export function getCatalogArrayElementComparableScalarType(
-  field: CatalogTypedField,
-  catalog: Catalog,
-  serviceName: KvxServiceName,
-): PrimitiveType | undefined {
-  const { depth, terminal } = field.parsedType
-  if (depth !== 1 || terminal.kind === 'model') return undefined
-  const type = Result.valueOrUndefined(catalog.resolveFieldType(field, serviceName))
-  return type?.kind === 'array' ? comparableScalarType(type.elementType) : undefined
 }

@@ -4,7 +4,7 @@ import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifi
 import type { MountPath } from '#core/values/paths/mount-path.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { dupKeyForMasterData, dupKeyForUserData } from './resource-duplicates.ts'
-import { collectMasterDataMountHostTypes, hasSameIdentityRule, isSameMountedTypeSite } from './site-identity.ts'
+import { isSameMountedTypeSite } from './site-identity.ts'
 
 const GAME = PackageId.trusted('game')
 
@@ -12,31 +12,6 @@ const gameOf = (game: ShortPackage, others: Readonly<Record<string, ShortPackage
   requirePackage(buildProject({ game, ...others }), GAME)
 
 const typeId = (name: string) => DomainTypeId.trusted(`dt_${name}`)
-
-test('types identify rows alike when their keys have the same members, referring to the same types', () => {
-  const bound = gameOf({
-    types: {
-      Shop: {},
-      Plain: {},
-      Single: { singleEntry: true },
-      Code: { key: ['code'], properties: { code: 'string' } },
-      Item: { key: ['code'], properties: { code: 'ref Shop' } },
-      Offer: { key: ['code'], properties: { code: 'ref Shop' } },
-      Other: { key: ['code'], properties: { code: 'ref Plain' } },
-      Pair: { key: ['code', 'name'], properties: { code: 'string', name: 'string' } },
-      Turned: { key: ['name', 'code'], properties: { code: 'string', name: 'string' } },
-    },
-  })
-  const isSame = (first: string, second: string) =>
-    hasSameIdentityRule(
-      bound.requireTypeResolution(bound.pkg, typeId(first)),
-      bound.requireTypeResolution(bound.pkg, typeId(second)),
-      (packageId, domainTypeId) => ({ packageId, domainTypeId }),
-    )
-  expect([isSame('Plain', 'Single'), isSame('Item', 'Offer')]).toEqual([true, true])
-  expect(isSame('Pair', 'Turned')).toBe(true)
-  expect([isSame('Plain', 'Code'), isSame('Code', 'Item'), isSame('Item', 'Other')]).toEqual([false, false, false])
-})
 
 test('a list inside a type is another site than the type', () => {
   const bound = gameOf({ types: { Item: { properties: { drops: { elements: { id2: 'string' }, key: ['id2'] } } } } })
@@ -68,15 +43,4 @@ test('resources are the same when only their ids and parents differ', () => {
   expect(others).not.toBe(first)
   const [owned, free] = pkg.userDataResources.toArray().map(dupKeyForUserData)
   expect(owned).not.toBe(free)
-})
-
-test('a resource that inherits its rows has no host type of its own', () => {
-  const bound = gameOf({
-    types: { Item: {} },
-    masterData: { Items: { model: 'shop/ItemModel', mount: 'Item' }, Loose: { model: 'shop/ItemModel' } },
-  })
-  const type = { packageId: 'game', domainTypeId: 'dt_Item' }
-  expect([...collectMasterDataMountHostTypes(bound)]).toEqual([
-    ['md_Items', { selectedType: type, canonicalType: type }],
-  ])
 })

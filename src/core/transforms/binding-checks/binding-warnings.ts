@@ -216,24 +216,6 @@ export type BindingValidationWarning =
   /** There is no row whose values could be tried. */
   | { readonly kind: 'domainInstanceUnavailable' }
 
-const BELONGS_TO_PARAMETER: Readonly<Record<BindingValidationWarning['kind'], boolean>> = {
-  requiredPropertyMissing: true,
-  requiredPropertySkipped: true,
-  sourceStateWarning: true,
-  transformValidationWarning: true,
-  typeCompatibilityWarning: true,
-  orphanActionProperty: true,
-  fixedUser: true,
-  loaderConstructorLiteralIgnored: true,
-  incompleteActionProgram: true,
-  resourceWarning: false,
-  domainInstanceUnavailable: false,
-}
-
-export const isParameterBindingValidationWarning = (
-  warning: BindingValidationWarning,
-): warning is ParameterBindingWarning => BELONGS_TO_PARAMETER[warning.kind]
-
 /** Whether the rows that are built in spite of the warning must not be sent. */
 export const blocksAssembledRows = (warning: BindingValidationWarning): boolean =>
   warning.kind === 'requiredPropertyMissing' ||

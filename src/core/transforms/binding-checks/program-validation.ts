@@ -1,12 +1,12 @@
 import { isUserIdParameter } from '#core/catalog/actions/action-parameters.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { CatalogSchemaSlot } from '#core/catalog/schema/schema-type.ts'
-import { StaticValueIssue } from '#core/catalog/values/static-value-issue.ts'
+import { type ActionNameCategoryIssue, StaticValueIssue } from '#core/catalog/values/static-value-issue.ts'
 import { ACTION_PROGRAM_PATH, type ConcreteProgram } from '#core/model/bindings/action-program.ts'
 import { USER_ID_PLACEHOLDER } from '#core/model/bindings/user-id-placeholder.ts'
 import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
+import { assertNever } from '#core/values/invariant.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
-import { describeActionCategoryIssue } from './action-request-schema.ts'
 import { BindingValidationResult, type ParameterBindingError } from './binding-issues.ts'
 import type { ParameterBindingWarning } from './binding-warnings.ts'
 import { validateMasterDataSchemaBindings } from './schema/schema-validation.ts'
@@ -35,7 +35,7 @@ export function validateConcreteProgram({
     expectedCategory,
   })
   const nameErrors: readonly ParameterBindingError[] =
-    issue === undefined ? [] : [{ ...AT_PROGRAM, ...describeActionCategoryIssue(issue) }]
+    issue === undefined ? [] : [{ ...AT_PROGRAM, ...categoryErrorOf(issue) }]
   if (entry === undefined) return resultOf(nameErrors)
 
   const slots = catalog.resolveActionParameters(entry.action, entry.service.serviceName)
@@ -60,3 +60,18 @@ const fixedUsers = (
     const isFixed = typeof user === 'string' && user !== '' && !user.includes(USER_ID_PLACEHOLDER)
     return isFixed ? [{ kind: 'fixedUser', parameterName: name, user }] : []
   })
+
+function categoryErrorOf(issue: ActionNameCategoryIssue) {
+  const { actionName } = issue
+  switch (issue.kind) {
+    case 'unknownActionName':
+      return { code: 'unknownAction', actionName } as const
+    case 'categoryMismatch': {
+      const { actualCategory, expectedCategory } = issue
+      const subject = 'actionLiteral'
+      return { code: 'actionCategoryMismatch', subject, actionName, actualCategory, expectedCategory } as const
+    }
+    default:
+      return assertNever(issue)
+  }
+}

@@ -4,11 +4,9 @@ import {
   inoperableBindingMounts,
   storedMasterModelBindingMount,
 } from '#core/transforms/binding-checks/resources/stored-binding-mounts.ts'
-import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
-import { MountPath } from '#core/values/paths/mount-path.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
-import { dependencyMountRepair } from './dependency-mount-repair.ts'
-import { detectInvalidInstances, invalidUserDataReference } from './invalid-references.ts'
+import { invalidUserDataReference } from './invalid-references.ts'
 
 const game = PackageId.trusted('game')
 const item = { Item: { properties: { code: 'string' } } }
@@ -18,24 +16,6 @@ const withGame = (pkg: ShortPackage) =>
     buildProject({ base: { types: item, rows: { Item: { sword: { code: 'a' } } } }, game: { on: ['base'], ...pkg } }),
     game,
   )
-
-test.each<[string, ShortPackage, string, object]>([
-  ['a package that cannot be edited', { from: 'npm' }, 'Item', { kind: 'packageNotEditable' }],
-  ['a type that is gone', {}, 'Gone', { kind: 'chooseAnother' }],
-  ['a type without an overlay', {}, 'Item', { kind: 'chooseAgain' }],
-  [
-    'a type with overlays',
-    { overlays: { Gold: { of: 'base.Item' }, Bronze: { of: 'base.Item' } } },
-    'Item',
-    { kind: 'chooseOverlay', overlayNames: ['Bronze', 'Gold'] },
-  ],
-  ['a type whose name is taken', { types: item }, 'Item', { kind: 'renameTakenType', name: 'Item' }],
-])('a mount on a dependency is mended for %s', (_, pkg, type, expected) => {
-  const bound = withGame(pkg)
-  const mountPath = MountPath.dependency(PackageId.trusted('base'), DomainTypeId.trusted(`dt_${type}`))
-  expect(dependencyMountRepair({ pkg: bound.pkg, project: bound.project, mountPath })).toEqual(expected)
-  expect(bound.project.getPackage(game)).toBe(bound.pkg)
-})
 
 test('resources that name rows which are gone are told with the bindings that do so', () => {
   const bound = withGame({
@@ -75,18 +55,4 @@ test('only a stored binding has an authored mount', () => {
     storedMasterModelBindingMount({ resourceId: resource.id, binding: asked, bound })
   expect(mountOf(binding)?.sourceKey).toMatch(/dt_Gone/)
   expect(mountOf({ ...binding })).toBeUndefined()
-})
-
-test('rows are lost with their type, changes of rows only when they hold values', () => {
-  const { pkg, project } = withGame({
-    types: item,
-    rows: { Item: { axe: { code: 'b' } }, Gone: { ghost: { code: 'c' } } },
-    changes: { 'base.Item': { sword: { code: 'd' } }, 'base.Gone': { ghost: { code: 'e' } } },
-  })
-  const invalidIds = (typeIds: readonly string[]) =>
-    Array.from(detectInvalidInstances(pkg, project, new Set(typeIds.map(DomainTypeId.trusted))), (key) =>
-      key.slice(key.lastIndexOf('/') + 1),
-    )
-  expect(invalidIds([])).toEqual(['ghost'])
-  expect(invalidIds(['dt_Item'])).toEqual(['axe', 'ghost'])
 })

@@ -57,11 +57,7 @@ export const STATUS_TOKENS: Readonly<Record<Status, StatusToken>> = {
 export const statusIcon = (status: Status): LucideIcon => STATUS_TOKENS[status].icon
 export const statusTextClass = (status: Status): string => STATUS_TOKENS[status].text
 export const statusBadgeClass = (status: Status): string => STATUS_TOKENS[status].badge
-export const statusHoverBgClass = (status: Status): string => STATUS_TOKENS[status].hoverBg
-export const statusAlertVariant = (status: Status): AlertVariant => STATUS_TOKENS[status].alertVariant
-
 /** Severities of findings are statuses without "success". */
 export type Severity = Exclude<Status, 'success'>
 
 export const severityTextClass = (severity: Severity): string => STATUS_TOKENS[severity].text
-export const severityHoverTextClass = (severity: Severity): string => STATUS_TOKENS[severity].hoverText

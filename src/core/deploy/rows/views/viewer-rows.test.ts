@@ -4,7 +4,7 @@ import { composeCanonicalRows } from '#core/rows/composition/row-composition.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { ITEM } from '#fixtures/composed-rows.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
-import { conflictViewerRows, hostOverlayOutcomes, settledHostRows } from './viewer-rows.ts'
+import { conflictViewerRows, settledHostRows } from './viewer-rows.ts'
 
 const ITEMS = { types: { Item: { properties: { price: 'int32' } } } }
 
@@ -26,8 +26,7 @@ test('a package sees its own rows first, then what it makes of those of others',
       },
     },
   })
-  const rows = viewed(project, 'c')
-  const settled = settledHostRows(rows)
+  const settled = settledHostRows(viewed(project, 'c'))
   expect(settled.rows.map(({ origin, id }) => [origin, id])).toEqual([
     ['local', 'own'],
     ['ancestor', 'plain'],
@@ -36,11 +35,6 @@ test('a package sees its own rows first, then what it makes of those of others',
   ])
   expect(settled.rows[0]).toMatchObject({ note: { kind: 'shadow', packages: [{ packageId: 'a' }] } })
   expect([...settled.dormantSuppressions]).toEqual([['both', 'b']])
-  expect(hostOverlayOutcomes(rows)).toEqual({
-    overridesOnSuppressedRows: new Map([['gone', 'b']]),
-    unmatchedOverrideRowIds: ['none'],
-    ownRowOverrideRowIds: [],
-  })
 })
 
 test('a row on which packages disagree is shown as each of them has it', () => {

@@ -142,33 +142,6 @@ const overlayTargetOf = ({ instance: { type, id } }: ComposedRow): OverlayRowTar
   sourceInstanceId: id,
 })
 
-/** What a package changes in rows without any effect. */
-export type HostOverlayOutcomes = {
-  /** By row id the package that takes the row away. */
-  readonly overridesOnSuppressedRows: ReadonlyMap<DomainTypeInstanceId, PackageId>
-  /** There is no such row. */
-  readonly unmatchedOverrideRowIds: readonly DomainTypeInstanceId[]
-  /** The package writes these rows itself. */
-  readonly ownRowOverrideRowIds: readonly DomainTypeInstanceId[]
-}
-
-export function hostOverlayOutcomes({ composition, viewerId }: Omit<ViewedRows, 'project'>): HostOverlayOutcomes {
-  const overridesOnSuppressedRows = new Map<DomainTypeInstanceId, PackageId>()
-  const unmatched = { rowMissing: [] as DomainTypeInstanceId[], ownRow: [] as DomainTypeInstanceId[] }
-  for (const record of composition.records) {
-    if (record.kind !== 'overlay' || record.packageId !== viewerId) continue
-    const { outcome, overlay } = record
-    const { sourceInstanceId: rowId } = overlay
-    if (outcome.kind === 'overlayOnSuppressedRow') overridesOnSuppressedRows.set(rowId, outcome.suppressedByPackageId)
-    if (outcome.kind === 'unmatchedOverlay') unmatched[outcome.reason].push(rowId)
-  }
-  return {
-    overridesOnSuppressedRows,
-    unmatchedOverrideRowIds: unmatched.rowMissing,
-    ownRowOverrideRowIds: unmatched.ownRow,
-  }
-}
-
 /** A row on which packages disagree, once for each of them as that package alone has it. */
 export function conflictViewerRows({ project, composition, viewerId }: ViewedRows): readonly ViewerRow[] {
   const { type, conflicts, participants } = composition

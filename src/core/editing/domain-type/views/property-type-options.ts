@@ -1,8 +1,6 @@
 import type { TextKey } from '#core/messages/text-key.ts'
 import type { DomainPropertyType } from '#core/model/domain-types/properties/property-tree.ts'
 import type { PropertyTypeInput } from '#core/model/domain-types/properties/property-type-input.ts'
-import { assertNever } from '#core/values/invariant.ts'
-import type { DomainTypeId } from '#core/values/names/identifiers.ts'
 import { PrimitiveType } from '#core/values/types/primitive-type.ts'
 
 /** What the menu of types offers: a single value by its own type, anything else by its kind. */
@@ -94,36 +92,4 @@ export function propertyTypeOfChoice(choice: PropertyTypeChoice, isList: boolean
 function singleTypeOfChoice(choice: Exclude<PropertyTypeChoice, 'localizedString' | 'inlineElement'>) {
   if (PrimitiveType.is(choice)) return { kind: 'primitive', primitiveType: choice } as const
   return choice === 'enum' ? ({ kind: choice, values: [] } as const) : { kind: choice }
-}
-
-/** The type as it is written; `nameOf` is also asked without an id, for records that have no name yet. */
-export function formatAuthoringPropertyType(
-  { type }: { readonly type: DomainPropertyType },
-  nameOf: (id: DomainTypeId | undefined) => string,
-): string {
-  return type.kind === 'list' ? `list<${elementText(type.elementType, nameOf)}>` : elementText(type, nameOf)
-}
-
-type SingleType =
-  | Exclude<DomainPropertyType, { readonly kind: 'list' }>
-  | Extract<DomainPropertyType, { readonly kind: 'list' }>['elementType']
-
-function elementText(type: SingleType, nameOf: (id: DomainTypeId | undefined) => string): string {
-  switch (type.kind) {
-    case 'primitive':
-      return type.primitiveType
-    case 'ref':
-    case 'inline':
-      return `${type.kind}<${nameOf(type.targetTypeId)}>`
-    case 'inlineElement':
-      return `${type.kind}<${type.schema?.name ?? nameOf(undefined)}>`
-    case 'enum':
-    case 'verifyAction':
-    case 'consumeAction':
-    case 'acquireAction':
-    case 'localizedString':
-      return type.kind
-    default:
-      return assertNever(type)
-  }
 }

@@ -4,12 +4,7 @@ import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifi
 import { buildProject } from '#fixtures/project-builder.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { DomainTypeOptionSession } from './option-session.ts'
-import {
-  buildPropertyTypeOptionGroups,
-  choiceOfType,
-  formatAuthoringPropertyType,
-  propertyTypeOfChoice,
-} from './property-type-options.ts'
+import { buildPropertyTypeOptionGroups, choiceOfType, propertyTypeOfChoice } from './property-type-options.ts'
 import { likelyTargetsFirst, listRefTargetChoicesInPackage, refTargetNames } from './ref-target-choices.ts'
 
 const project = buildProject({
@@ -86,10 +81,4 @@ test('each choice of the menu gives a type that the menu marks as that choice', 
       }
     }
   }
-})
-
-test('a list of references is written with the name of its target', () => {
-  const [item] = requirePackage(project, PackageId.trusted('base')).pkg.domainTypes
-  const [, tags] = item?.declared ?? []
-  expect(tags && formatAuthoringPropertyType(tags, () => 'Item')).toBe('list<ref<Item>>')
 })

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { formatModel } from '#core/catalog/catalog-queries.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
+import { staticallyHiddenModelFields } from '#core/rows/binding-analysis/hidden-fields.ts'
+import { resolveBindingSlots } from '#core/transforms/binding-checks/schema/binding-slots.ts'
 import {
   modelRowSchema,
   runModelBindingValidation,
@@ -20,8 +22,8 @@ const models = [...catalog].flatMap(({ serviceName: service, models: all }) =>
         kind: 'skip' as const,
         parameterName: BindingParameterPath.trusted(fieldName),
       }))
-      const { properties } = Result.unwrap(modelRowSchema(catalog, location))
-      return { location, properties, bindings: startBindings(properties, keys) }
+      const schema = Result.unwrap(modelRowSchema(catalog, location))
+      return { location, schema, bindings: startBindings(schema.properties, keys) }
     }),
 )
 
@@ -33,7 +35,7 @@ const startOf = (name: string) => {
   )
   return {
     values: Object.fromEntries(values),
-    open: openFields(found.properties, found.bindings).map(({ name: field }) => field),
+    open: openFields(found.schema.properties, found.bindings).map(({ name: field }) => field),
   }
 }
 
@@ -43,9 +45,9 @@ test('a new resource has only values that the catalog or nobody has to choose', 
     values: { allowMultipleStacks: false },
     open: ['stackingLimit', 'sortValue'],
   })
-  const numbers = models.flatMap(({ location, properties, bindings }) =>
+  const numbers = models.flatMap(({ location, schema, bindings }) =>
     bindings.flatMap((binding) => {
-      const slot = properties.find(({ name }) => `${name}` === binding.parameterName)
+      const slot = schema.properties.find(({ name }) => `${name}` === binding.parameterName)
       const isChosen = binding.kind !== 'static' || binding.value !== 0 || slot?.defaultValue === 0
       return isChosen ? [] : [[formatModel(location.service, location.modelName), binding.parameterName]]
     }),
@@ -61,4 +63,13 @@ test('no model starts with a wrong value', () => {
     return errors.filter(({ code }) => code !== 'keyBindingMissing')
   })
   expect(faults).toEqual([])
+})
+
+test('checks and editors hide the same fields', () => {
+  for (const { location, schema, bindings } of models) {
+    const declaredBindings = ValueBindingCollection.of(bindings)
+    const hidden = staticallyHiddenModelFields({ catalog, location, declaredBindings })
+    const { conditions } = resolveBindingSlots({ ...schema, bindings: declaredBindings })
+    expect(conditions.hiddenTopLevel).toEqual(hidden)
+  }
 })

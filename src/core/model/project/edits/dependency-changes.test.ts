@@ -1,12 +1,10 @@
 import { expect, test } from 'vitest'
-import { PackageDependency } from '#core/model/package-sources/package-dependency.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
 import {
   detectNewDependenciesNotInProject,
   detectNewDependencyCycle,
   newDependencyCycleToApplicationError,
-  retainDiagnosticsForMissingDependencies,
 } from './dependency-changes.ts'
 
 const edge = { packageId: PackageId.trusted('game'), dependencyPackageId: PackageId.trusted('shop') }
@@ -44,23 +42,4 @@ test('dependencies that went missing are told by who declares them', () => {
     ['game', ['gems', 'shop']],
     ['quests', ['shop']],
   ])
-})
-
-test('a problem goes with the missing dependency that it is about', () => {
-  const project = buildProject({ game: { on: ['shop', 'gems'] } })
-  const diagnostics = project.dependencyGraph
-    .findMissingDependencies()
-    .map(({ dependentId, dependentName, dependency }) => ({
-      code: 'missing',
-      severity: 'error' as const,
-      message: `${dependency.packageId} is missing`,
-      metadata: {
-        dependentId,
-        dependedBy: dependentName,
-        dependencyDeclaration: PackageDependency.declarationKey(dependency),
-      },
-    }))
-  expect(retainDiagnosticsForMissingDependencies(project, diagnostics)).toBe(diagnostics)
-  const installed = buildProject({ game: { on: ['shop', 'gems'] }, shop: {} })
-  expect(retainDiagnosticsForMissingDependencies(installed, diagnostics)).toEqual(diagnostics.slice(1))
 })

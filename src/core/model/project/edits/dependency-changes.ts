@@ -1,8 +1,7 @@
-import { PackageDependency } from '#core/model/package-sources/package-dependency.ts'
+import type { PackageDependency } from '#core/model/package-sources/package-dependency.ts'
 import { type DependencyEdge, PackageDependencyCycle } from '#core/model/project/dependency-cycles.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { type ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
-import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import type { PackageName } from '#core/values/names/names.ts'
 
 /** What closed a circle: the added dependency, the content of the installed package, or what that brought along. */
@@ -58,28 +57,4 @@ export function detectNewDependenciesNotInProject(
       dependencies: group.map(({ dependency }) => dependency),
     }),
   )
-}
-
-/** Tells that a package was loaded without a dependency, and which declaration asks for it. */
-export type MissingDependencyDiagnostic = Diagnostic & {
-  readonly metadata: Readonly<Record<'dependentId' | 'dependedBy' | 'dependencyDeclaration', string>>
-}
-
-/** Keeps those whose dependency is still missing. */
-export function retainDiagnosticsForMissingDependencies<Missing extends MissingDependencyDiagnostic>(
-  project: Project,
-  diagnostics: readonly Missing[],
-): readonly Missing[] {
-  if (diagnostics.length === 0) return diagnostics
-  const missing = new Set(
-    project.dependencyGraph
-      .findMissingDependencies()
-      .map(({ dependentId, dependentName, dependency }) =>
-        JSON.stringify([dependentId, dependentName, PackageDependency.declarationKey(dependency)]),
-      ),
-  )
-  const retained = diagnostics.filter(({ metadata: { dependentId, dependedBy, dependencyDeclaration } }) =>
-    missing.has(JSON.stringify([dependentId, dependedBy, dependencyDeclaration])),
-  )
-  return retained.length === diagnostics.length ? diagnostics : retained
 }

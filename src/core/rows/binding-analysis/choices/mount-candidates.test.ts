@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
-import { collectMountCandidateExternalResources, referenceableDependencyResources } from './mount-candidates.ts'
+import { collectMountCandidateExternalResources } from './mount-candidates.ts'
 
 const model = 'shop/ItemModel'
 const named = (...names: string[]) => Object.fromEntries(names.map((name) => [name, { model }]))
@@ -18,22 +18,6 @@ const project = buildProject({
   game: { on: ['left', 'right'], masterData: named('Own') },
 })
 const { pkg } = requirePackage(project, PackageId.trusted('game'))
-
-test('resources of direct dependencies come first, the others tell through which one they are reached', () => {
-  const found = referenceableDependencyResources({ pkg, project }).map(({ resource, reachedThrough }) => [
-    resource.id,
-    reachedThrough?.id,
-  ])
-  expect(found).toEqual([
-    ['md_Left', undefined],
-    ['md_Shared', undefined],
-    ['md_Own', undefined],
-    ['md_Shared', undefined],
-    ['ud_Wallet', undefined],
-    ['md_Deep', 'left'],
-    ['md_Imported', 'left'],
-  ])
-})
 
 test('a mount can name what its id alone finds: resources of dependencies and those that transforms bring along', () => {
   const { externalResources, ambiguousResourceIds } = collectMountCandidateExternalResources({ pkg, project })

@@ -1,45 +1,10 @@
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
-import {
-  type ProjectPackage,
-  type ResourceTarget,
-  requirePackageRevision,
-} from '#core/model/project/project-package.ts'
+import { type ProjectPackage, requirePackageRevision } from '#core/model/project/project-package.ts'
 import { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 
 type PackageInProject = { readonly pkg: Package; readonly project: Project }
-
-/** A resource of another package that a package may refer to. */
-export type ReferenceableResource = ResourceTarget & {
-  /** The direct dependency through which the package of the resource is reached; absent when it is one itself. */
-  readonly reachedThrough?: Package
-}
-
-/** Those of direct dependencies first. The package may be a draft. */
-export function referenceableDependencyResources({ pkg, project }: PackageInProject): readonly ReferenceableResource[] {
-  const { dependencyGraph } = requirePackageRevision(project, pkg).project
-  const direct = [...dependencyGraph.getDependencyPackages(pkg).values()].filter((dependency) => dependency !== pkg)
-  const seen = new Set([pkg, ...direct])
-  const transitive = direct.flatMap((reachedThrough) => {
-    const found: Package[] = [reachedThrough]
-    // The list grows while it is walked, which makes the walk go breadth first.
-    for (const next of found) {
-      for (const dependency of dependencyGraph.getDependencyPackages(next).values()) {
-        if (seen.has(dependency)) continue
-        seen.add(dependency)
-        found.push(dependency)
-      }
-    }
-    return found.slice(1).flatMap((found) => resourcesOf(found).map((target) => ({ ...target, reachedThrough })))
-  })
-  return [...direct.flatMap(resourcesOf), ...transitive]
-}
-
-const resourcesOf = (pkg: Package): readonly ResourceTarget[] => [
-  ...pkg.masterDataResources.toArray().map((resource) => ({ kind: 'masterData' as const, resource, pkg })),
-  ...pkg.userDataResources.toArray().map((resource) => ({ kind: 'userData' as const, resource, pkg })),
-]
 
 export type MountCandidates = {
   readonly externalResources: readonly ExternalResourceRef[]

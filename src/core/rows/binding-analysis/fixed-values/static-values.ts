@@ -1,13 +1,9 @@
 import { ACTION_REQUEST_FIELD } from '#core/model/bindings/action-program.ts'
 import type { ValueBinding } from '#core/model/bindings/value-binding.ts'
-import { isStaticList, isStaticObject, StaticValue } from '#core/values/json/static-value.ts'
+import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { BindingParameterPath, PropertyPath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
-
-/** Also for drafts, which may hold a number that is none. */
-export const areBindingValuesEquivalent = (a: StaticValue | undefined, b: StaticValue | undefined): boolean =>
-  Object.is(a, b) || StaticValue.equals(a, b)
 
 /** Why a value cannot be bound part by part. */
 export type StaticExpansionIssue =

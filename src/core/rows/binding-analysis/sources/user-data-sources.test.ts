@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { DomainTypeSnapshotReader } from '#core/model/compiled-types/snapshot-reader.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { DomainTypeId, PackageId, PropertyId, UserDataResourceId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
@@ -7,7 +6,7 @@ import { Result } from '#core/values/result.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { mountPathOf } from '#fixtures/short-form/references.ts'
 import { resolveListInlineElement } from './lineage-properties.ts'
-import { classifyUserDataBindingSources, resolveUserDataMount } from './user-data-sources.ts'
+import { classifyUserDataBindingSources } from './user-data-sources.ts'
 
 const project = buildProject({
   base: {
@@ -47,19 +46,6 @@ test('sources of a user data resource read its own rows, other rows or nothing',
   expect(brokenSources).toMatchObject([
     { parameterName: 'c', diagnosticReason: { issue: { kind: 'propertyMissing' } } },
   ])
-})
-
-test.each([
-  ['game', 'left.Perk', ['id', 'level', 'shared', 'left']],
-  ['game', 'left.Gone', 'dependencyTypeUnresolved'],
-  ['base', 'Gone', 'mountPathUnresolved'],
-  ['broken', 'Lost', 'mountPathUnresolved'],
-])('in %s the mount %s gives what bindings can read', (packageId, reference, expected) => {
-  const { pkg } = bindPackage(packageId)
-  const context = resolveUserDataMount(mount(reference), DomainTypeSnapshotReader.forStructure(project).scopeFor(pkg))
-  const found =
-    context.kind === 'failure' ? context.error : context.value.effectiveProperties.ordered.map(({ name }) => name)
-  expect(found).toEqual(expected)
 })
 
 test('the records of a list have what all declarations in reach give their type, the first package first', () => {

@@ -2,41 +2,12 @@ import { getStructuralBindingSources } from '#core/model/bindings/binding-kinds.
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { ValueBinding } from '#core/model/bindings/value-binding.ts'
 import { resolveUserDataMountContext } from '#core/model/bound-resources/user-data-mounts.ts'
-import { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
-import {
-  type MountPropertyContext,
-  type PackageReadScope,
-  resolveMountPathToPropertyContext,
-} from '#core/model/compiled-types/package-read-scope.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
-import { isTypeResolutionOperable } from '#core/model/project/types/type-resolutions.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
-import { Result } from '#core/values/result.ts'
 import { inspectBindingSourceProperty } from './source-inspection.ts'
 import type { SourcePropertyFailure } from './source-property.ts'
-
-export type UserDataMountFailure = 'mountPathAmbiguous' | 'dependencyTypeUnresolved' | 'mountPathUnresolved'
-
-/** What the bindings of a user data resource read at its mount. */
-export function resolveUserDataMount(
-  mountPath: MountPath,
-  scope: PackageReadScope,
-): Result<MountPropertyContext, UserDataMountFailure> {
-  const isDependency = mountPath.kind === 'dependency'
-  if (isDependency && scope.bound.resolveDependencyMount(mountPath).kind === 'ambiguous') {
-    return Result.failure('mountPathAmbiguous')
-  }
-  const context = resolveMountPathToPropertyContext(scope, mountPath)
-  if (context !== undefined && hasKnownRows(context)) return Result.success(context)
-  return Result.failure(isDependency ? 'dependencyTypeUnresolved' : 'mountPathUnresolved')
-}
-
-const hasKnownRows = (context: MountPropertyContext): boolean =>
-  context.kind === 'domainType'
-    ? CompiledSnapshot.isSourceOperable(context.snapshot)
-    : isTypeResolutionOperable(context.site.host.resolution)
 
 type UserDataSource = { readonly parameterName: ValueBinding['parameterName']; readonly source: BindingSource }
 

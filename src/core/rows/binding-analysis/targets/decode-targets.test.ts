@@ -3,7 +3,7 @@ import { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import { KvxModelName, KvxPropertyName, KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { type ElementType, PropertyType } from '#core/values/types/property-type.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
-import { evaluateScalarTarget, resolveDecodeHostModelArray, validateDecodeHostActionArray } from './decode-targets.ts'
+import { evaluateScalarTarget, validateDecodeHostActionArray } from './decode-targets.ts'
 
 const { primitive } = CatalogSchemaType
 const colour: CatalogSchemaType = { kind: 'enum', values: [{ value: 'red', label: { ja: '赤', en: 'Red' } }] }
@@ -23,18 +23,13 @@ test.each<[string, CatalogSchemaType, ElementType, object]>([
 })
 
 test.each([
-  ['inbox/Message', 'readAcquireActions', 'success', 'transactionActionArray'],
-  ['formation/Form', 'slots', 'notActionArray', 'success'],
-  ['formation/Form', 'name', 'notActionArray', 'notDepthOneModelArray'],
-  ['formation/Form', 'nothing', 'notActionArray', 'parameterNotOnHost'],
-  ['formation/Nothing', 'slots', 'hostModelMissing', 'hostModelMissing'],
-])('%s %s as a list of actions and of models', (model, field, asActions, asModels) => {
+  ['inbox/Message', 'readAcquireActions', 'success'],
+  ['formation/Form', 'slots', 'notActionArray'],
+  ['formation/Nothing', 'slots', 'hostModelMissing'],
+])('%s %s as a list of actions', (model, field, expected) => {
   const [service = '', modelName = ''] = model.split('/')
   const host = { service: KvxServiceName.trusted(service), modelName: KvxModelName.trusted(modelName) }
   const input = { catalog: realCatalog, host, parameterName: KvxPropertyName.trusted(field) }
-  const outcomes = [validateDecodeHostActionArray(input), resolveDecodeHostModelArray(input)]
-  expect(outcomes.map((outcome) => (outcome.kind === 'failure' ? outcome.error.kind : outcome.kind))).toEqual([
-    asActions,
-    asModels,
-  ])
+  const outcome = validateDecodeHostActionArray(input)
+  expect(outcome.kind === 'failure' ? outcome.error.kind : outcome.kind).toBe(expected)
 })

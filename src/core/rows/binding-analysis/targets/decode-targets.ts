@@ -125,17 +125,6 @@ export type ModelArrayFailure =
       readonly elementModelName: KvxModelName
     }
 
-export function resolveDecodeHostModelArray({
-  catalog,
-  host,
-  parameterName,
-}: HostField): Result<ModelCatalog, ModelArrayFailure | { readonly kind: 'hostModelMissing' }> {
-  const model = catalog.getModelFor(host)
-  return model === undefined
-    ? Result.failure({ kind: 'hostModelMissing' })
-    : resolveModelArrayElement(model, parameterName, catalog)
-}
-
 /** The model whose entries the field lists. */
 export function resolveModelArrayElement(
   model: ModelCatalog,

@@ -7,7 +7,6 @@ import {
   autoFixedZuqKeyPaths,
   collectZuqFieldMountHostParameterIssues,
   collectZuqFieldMountIncompatibilities,
-  stripBindingsOwnedByZuqMounts,
 } from './zuq-field-mounts.ts'
 import { createPackageMountedResourceAccessor, createPackageMountedZuqKeyResolver } from './zuq-key-values.ts'
 
@@ -86,21 +85,4 @@ test.each([
   const model = smallCatalog.getModelFor(axe.location)
   const issues = model && collectZuqFieldMountHostParameterIssues({ ...mountOn('', keys), parameterName }, model)
   expect(issues).toEqual(expected)
-})
-
-test('an edit loses the bindings that its mounts fix, also through the edited resource itself', () => {
-  const other = buildProject({
-    game: {
-      masterData: {
-        Axe: { model: 'shop/ItemModel', bindings: { name: 'static axe', 'replacedItemId.{itemName}': 'static old' } },
-      },
-    },
-  })
-  const bindings = [...other].flatMap((pkg) =>
-    pkg.structure.masterDataResources.toArray().flatMap(({ declaredBindings }) => declaredBindings.toArray()),
-  )
-  const kept = (mounts: ReturnType<typeof mountOn>[]) =>
-    stripBindingsOwnedByZuqMounts({ candidate: axe, bindings, mounts, scope })
-  expect(kept([mountOn('md_Axe', { itemName: 'itemName' })])).toEqual(bindings.slice(0, 1))
-  expect(kept([mountOn('md_Axe', { namespaceName: 'namespaceName' })])).toBe(bindings)
 })

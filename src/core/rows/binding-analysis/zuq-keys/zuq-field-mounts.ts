@@ -2,21 +2,12 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import type { CatalogModelLocation } from '#core/catalog/catalog-reading.ts'
 import type { ModelCatalog, ModelProperty } from '#core/catalog/models/model-catalog.ts'
 import { ZuqKeyPath } from '#core/catalog/values/auto-resolvable-zuq-keys.ts'
-import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
-import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { ExternalResourceRef, ResourceRef } from '#core/model/references/resource-ref.ts'
 import { presentZuqMountName, type ZuqMountLink } from '#core/model/resources/master-data/zuq-mount-link.ts'
-import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { KvxModelName } from '#core/values/names/catalog-names.ts'
-import { Result } from '#core/values/result.ts'
-import {
-  createPackageMountedResourceAccessor,
-  type MountedResourceAccessor,
-  readMountedZuqKeyValue,
-  type ZuqMountScope,
-} from './zuq-key-values.ts'
+import { type MountedResourceAccessor, readMountedZuqKeyValue } from './zuq-key-values.ts'
 
 /** The value that a mount gives to one key of its field. */
 export type ResolvedZuqFieldMountEntry = {
@@ -49,32 +40,6 @@ export const autoFixedZuqKeyPaths = (
   accessor: MountedResourceAccessor,
 ): ReadonlySet<ZuqKeyPath> =>
   new Set(collectResolvedZuqFieldMountEntries(mounts, accessor).map(({ keyPath }) => keyPath))
-
-/** For an edited resource: the mounts may take their values from the resource itself, as its new bindings have it. */
-export function stripBindingsOwnedByZuqMounts({
-  candidate,
-  bindings,
-  mounts,
-  scope,
-}: {
-  readonly candidate: MasterDataResource
-  readonly bindings: readonly RuntimeValueBinding[]
-  readonly mounts: readonly ZuqMountLink[]
-  readonly scope: ZuqMountScope
-}): readonly RuntimeValueBinding[] {
-  const stored = scope.bound.pkg.structure.masterDataResources
-  const existing = stored.get(candidate.id)
-  if (existing === undefined || mounts.length === 0) return bindings
-  const { location, parent } = existing
-  const edited = { ...candidate, location, parent, declaredBindings: ValueBindingCollection.of(bindings) }
-  const masterDataResources = Result.unwrapInvariant(
-    stored.replace(edited),
-    'candidate ZUQ source retains its existing identity and placement',
-  )
-  const accessor = createPackageMountedResourceAccessor({ ...scope, masterDataResources })
-  const fixed: ReadonlySet<string> = autoFixedZuqKeyPaths(mounts, accessor)
-  return fixed.size === 0 ? bindings : bindings.filter(({ parameterName }) => !fixed.has(parameterName))
-}
 
 /** Why a mount does not fit the model of its resource. */
 export type ZuqFieldMountHostParameterIssue =

@@ -4,11 +4,7 @@ import { requirePackage } from '#core/model/project/project-package.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject, type ShortPackage, type ShortProject } from '#fixtures/project-builder.ts'
 import { ProjectDiagnostics } from './identity-diagnostics.ts'
-import {
-  buildIdentitySendBlocker,
-  groupInstanceIdentityFindings,
-  packageInstanceIdentityDiagnostics,
-} from './identity-findings.ts'
+import { buildIdentitySendBlocker, packageInstanceIdentityDiagnostics } from './identity-findings.ts'
 
 const ITEM_TYPE = { packageId: 'game', domainTypeId: 'dt_Item' }
 
@@ -124,20 +120,13 @@ test('a draft of a package has findings of its own', () => {
   expect(findingCounts).toEqual([0, 1, 0])
 })
 
-test('findings with one repair are told together, and the packages that hold the rows once', () => {
+test('the packages that hold the rows of findings are told once', () => {
   const rows = { a: { code: 'x' }, b: { code: 'y' } }
   const project = withItems(
     { types: { Item: KEYED }, rows: { Item: rows } },
     { event: { ...ON_GAME, rows: { 'game.Item': { c: { code: 'z' } } } } },
   )
   const { diagnostics } = ProjectDiagnostics.analyzeInstanceIdentity(project)
-  const groups = groupInstanceIdentityFindings(diagnostics)
-  expect(
-    groups.map(({ rowPackageId, instances }) => [rowPackageId, instances.map(({ displayId }) => displayId)]),
-  ).toEqual([
-    ['game', ['a', 'b']],
-    ['event', ['c']],
-  ])
   expect(buildIdentitySendBlocker(project, diagnostics)).toMatchObject({
     canRepairRows: true,
     rowPackages: [{ packageId: 'game' }, { packageId: 'event' }],

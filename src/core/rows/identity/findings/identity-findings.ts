@@ -10,14 +10,8 @@ import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
 import { assertNever, invariantViolation } from '#core/values/invariant.ts'
-import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
 import type { DomainTypeInstanceId, PackageId } from '#core/values/names/identifiers.ts'
-import {
-  chooseInstanceIdentityRepair,
-  type InstanceIdentityRepair,
-  instanceIdentityRepairStepKey,
-  type RepairStepInput,
-} from './repair-steps.ts'
+import { chooseInstanceIdentityRepair, type InstanceIdentityRepair, type RepairStepInput } from './repair-steps.ts'
 import { deployIdsSharedAcrossPackages, type SharedDeployId } from './shared-deploy-ids.ts'
 import {
   analyzePackageInstanceIds,
@@ -168,50 +162,6 @@ export function formatInstanceIdentityFindingMessage(
 
 /** What words need of a finding. */
 export type WordedFinding = Pick<InstanceIdentityFinding, 'code' | 'anchor' | 'instance' | 'repair'>
-
-/** Findings that one text can word together. */
-export type InstanceIdentityFindingGroup<Finding extends WordedFinding = InstanceIdentityFinding> = {
-  readonly code: InstanceIdentityCode
-  readonly rowPackageId: PackageId
-  readonly repair: InstanceIdentityRepair
-  /** Each once, in the order of the findings. */
-  readonly instances: readonly FoundInstance[]
-  readonly diagnostics: readonly Finding[]
-  /** The packages that send the rows. */
-  readonly senders: readonly PackageRef[]
-}
-
-export const groupInstanceIdentityFindings = <Finding extends WordedFinding>(
-  findings: readonly Finding[],
-  sendersByFinding?: ReadonlyMap<Finding, readonly PackageRef[]>,
-): readonly InstanceIdentityFindingGroup<Finding>[] => {
-  const sendersOf = (finding: Finding): readonly PackageRef[] => sendersByFinding?.get(finding) ?? []
-  const groups = Map.groupBy(findings, (finding) => {
-    const { code, anchor, repair } = finding
-    const { inRowPackage, inMasterDataEditor, rowPackage, step } = repair
-    const stepKey = instanceIdentityRepairStepKey(step)
-    const repairKey = [inRowPackage, inMasterDataEditor, rowPackage.packageId, stepKey]
-    return DomainFingerprint.canonicalize([code, anchor.packageId, repairKey, sendersOf(finding)])
-  })
-  return Array.from(groups.values()).flatMap(([first, ...others]) => {
-    if (first === undefined) return []
-    const diagnostics = [first, ...others]
-    const instances = new Map(diagnostics.map(({ instance }) => [instanceKeyOf(instance), instance]))
-    return [
-      {
-        code: first.code,
-        rowPackageId: first.anchor.packageId,
-        repair: first.repair,
-        instances: [...instances.values()],
-        diagnostics,
-        senders: sendersOf(first),
-      },
-    ]
-  })
-}
-
-const instanceKeyOf = ({ type, displayId, rowKeys }: FoundInstance): string =>
-  DomainFingerprint.canonicalize([PackageTypeKey.toKeyString(type), displayId, rowKeys])
 
 /** Keeps a package from being deployed. */
 export type IdentitySendBlocker = {

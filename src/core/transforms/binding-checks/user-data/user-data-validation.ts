@@ -5,6 +5,8 @@ import {
 } from '#core/catalog/bind/loader-constructor-literals.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { resolveCatalogModel } from '#core/catalog/catalog-queries.ts'
+import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
+import type { CatalogSchemaSlot } from '#core/catalog/schema/schema-type.ts'
 import { createStaticValueValidationContext } from '#core/catalog/values/static-slot-check.ts'
 import type { ValueBinding } from '#core/model/bindings/value-binding.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
@@ -30,11 +32,12 @@ import { toApplicationError } from '#core/values/errors/application-error-mappin
 import { assertNever } from '#core/values/invariant.ts'
 import { KvxActionParameterName } from '#core/values/names/catalog-names.ts'
 import { Result } from '#core/values/result.ts'
-import type { UserDataSchema } from './user-data-keys.ts'
 
 type LoaderLiterals = LoaderCtorLiteralPartition<ValueBinding>
 
-export type PreparedUserDataModel = UserDataSchema & {
+export type PreparedUserDataModel = {
+  readonly model: ModelCatalog
+  readonly properties: readonly CatalogSchemaSlot[]
   readonly partition: LoaderLiterals
   /** What is wrong with the values for the constructors of loaders. */
   readonly loaderLiterals: BindingFindings

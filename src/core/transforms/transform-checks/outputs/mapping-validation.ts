@@ -38,12 +38,6 @@ const CONDITION_CONTRIBUTIONS: Readonly<Record<OutputParameterMapping['kind'], C
 export const mappingConditions = (mappings: readonly OutputParameterMapping[]): CatalogRequirementEvaluation =>
   CatalogRequirementEvaluation.fromBindings(mappings, CONDITION_CONTRIBUTIONS)
 
-/** The fields of a request, each required or optional as the mappings decide. */
-export const resolveTopLevelRequirements = (
-  fields: readonly RequestField[],
-  mappings: readonly OutputParameterMapping[],
-): readonly RequestField[] => mappingConditions(mappings).fieldRequirements(fields)
-
 export type MappingRequirementResolver = (path: PropertyPath, leaf: MappingLeaf) => Requirement
 
 /** Tells whether the fields that an output fills are required. */
