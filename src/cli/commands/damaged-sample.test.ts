@@ -14,6 +14,7 @@ import { copySampleProject } from '#fixtures/sample-project.ts'
 import { createProjectFolderRepository } from '#host/project-store/load/project-folder-repository.ts'
 
 const OFFER = 'goods/master-data/md_offer/resource.json'
+const GIVE = 'goods/action-transforms/at_giveItem.json'
 const HIDDEN = { overrides: {}, suppressed: true }
 const LIMIT = { overrides: { prop_maxMembers: 150 }, suppressed: false }
 
@@ -94,6 +95,12 @@ test.each<[string, Damage, readonly string[], readonly string[]]>([
   [
     'a price that one user pays for everybody',
     { [OFFER]: [/\{userId\}/, 'player'] },
+    [`userId: ${ONE_USER} ${ENTER_PLAYER}`],
+    [`userId: ${ONE_USER} ${ENTER_PLAYER}`],
+  ],
+  [
+    'goods that an action transform gives to one user alone',
+    { [GIVE]: [/\{userId\}/, 'player'] },
     [`userId: ${ONE_USER} ${ENTER_PLAYER}`],
     [`userId: ${ONE_USER} ${ENTER_PLAYER}`],
   ],

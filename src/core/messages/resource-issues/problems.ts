@@ -58,7 +58,7 @@ const DEPLOY_PROBLEMS: WordingTable<'findings:deployProblem', DeployProblem, 'co
       holder: names.resource(holder.packageId, holder.resourceId),
     }),
   ],
-  misspeltNamespace: ['changeTo', ({ name, meant }) => ({ missing: name, name: meant })],
+  misspeltNamespace: ['meant', ({ name, meant }) => ({ missing: name, name: meant })],
   rowChecksUnchecked: ({ cause }, { t }) =>
     cause.kind === 'notUnderNamespace'
       ? { fact: t('findings:deploy.unsupportedRootResource'), remedy: t('validation:remedy.moveBelowNamespace') }

@@ -2,6 +2,7 @@ import { wordSource } from '#core/messages/bindings/sources.ts'
 import { actionKinds, wordStaticValue } from '#core/messages/bindings/values.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
 import { type FindingText, type WordingTable, wordedBy } from '#core/messages/findings/wording-table.ts'
+import { USER_ID_PLACEHOLDER } from '#core/model/bindings/user-id-placeholder.ts'
 import type { TransformGap } from '#core/transforms/transform-checks/outputs/transform-gaps.ts'
 import {
   isOfCalledTransform,
@@ -53,6 +54,7 @@ const TRANSFORMS: WordingTable<'findings:transform', TransformValidationError, '
   unknownInnerModelProperty: ['removeValue'],
   parameterTypeMismatch: ['chooseOtherParameter', ({ sourceParameter }) => ({ parameter: sourceParameter })],
   staticValueMismatch: ({ issue }, names) => wordStaticValue(issue, names),
+  fixedUser: ['enterPlayer', ({ user }) => ({ user, placeholder: USER_ID_PLACEHOLDER })],
   resourceKeyNotInModel: ['enterOtherValue', modelNamed],
   mountedResourceNoOwnKey: ['enterOtherValue', modelNamed],
   mountedResourcePropertyRequired: ['chooseKey', modelNamed],

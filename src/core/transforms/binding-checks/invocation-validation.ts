@@ -64,7 +64,8 @@ export function validateTransformInvocation(
   place: CallPlace,
 ): ProgramFindings {
   const issues: readonly TransformValidationIssue[] = [
-    ...collectActionTransformDiagnostics(target, context, true),
+    // The call works with a player who is always the same, so that only the transform itself is told.
+    ...collectActionTransformDiagnostics(target, context, true).filter(({ error }) => error.kind !== 'fixedUser'),
     ...collectArgumentIssues(target, invocation.arguments, context),
   ]
   const listed = canonicalizeActionTransformIssues(issues, worseIssue)

@@ -3,7 +3,7 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import type { CatalogSchemaSlot } from '#core/catalog/schema/schema-type.ts'
 import { type ActionNameCategoryIssue, StaticValueIssue } from '#core/catalog/values/static-value-issue.ts'
 import { ACTION_PROGRAM_PATH, type ConcreteProgram } from '#core/model/bindings/action-program.ts'
-import { USER_ID_PLACEHOLDER } from '#core/model/bindings/user-id-placeholder.ts'
+import { isFixedUser } from '#core/model/bindings/user-id-placeholder.ts'
 import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
@@ -57,8 +57,7 @@ const fixedUsers = (
   slots.filter(isUserIdParameter).flatMap(({ name }) => {
     const binding = bindings.getPreferredByParameterName(name)
     const user = binding?.kind === 'static' || binding?.kind === 'placeholder' ? binding.value : undefined
-    const isFixed = typeof user === 'string' && user !== '' && !user.includes(USER_ID_PLACEHOLDER)
-    return isFixed ? [{ kind: 'fixedUser', parameterName: name, user }] : []
+    return isFixedUser(user) ? [{ kind: 'fixedUser', parameterName: name, user }] : []
   })
 
 function categoryErrorOf(issue: ActionNameCategoryIssue) {

@@ -8,7 +8,7 @@ import { compilePackageActionTransforms } from './transform-compilation.ts'
 
 const BUY = 'KvxShop:AcquirePurchaseByUserId'
 /** All that the action requires. */
-const request = { namespaceName: 'static main', userId: 'static me', itemName: 'static sword', count: 'static 1' }
+const request = { namespaceName: 'static main', userId: 'static {userId}', itemName: 'static sword', count: 'static 1' }
 
 /** What is found for the transform "start" of the package "game". */
 function compile(
@@ -159,12 +159,19 @@ test.each<[string, ShortTransform, object]>([
   [
     'a request that lacks a required field',
     {
-      outputs: [{ action: BUY, request: { userId: 'static me', namespaceName: 'static main', itemName: 'static a' } }],
+      outputs: [
+        { action: BUY, request: { userId: 'static {userId}', namespaceName: 'static main', itemName: 'static a' } },
+      ],
     },
     { kind: 'requiredFieldMissing', requestParameter: 'count' },
   ],
 ])('rows are not told of %s, so that the transform counts as incomplete', (_, start, gap) => {
   expect(compile(start)).toMatchObject({ state: 'incomplete', errors: [], gaps: [{ outputIndex: 0, ...gap }] })
+})
+
+test('a player who is always the same is told, and keeps nothing from being sent', () => {
+  const errors = [{ kind: 'fixedUser', user: 'me', where: { requestParameter: 'userId' } }]
+  expect(compile({ outputs: [output({ userId: 'static me' })] })).toMatchObject({ state: 'complete', errors })
 })
 
 test('neither are they told of fields that write into each other', () => {

@@ -1,5 +1,9 @@
+import { isUserIdParameter } from '#core/catalog/actions/action-parameters.ts'
+import type { CatalogSchemaSlot } from '#core/catalog/schema/schema-type.ts'
+import type { OutputParameterMapping } from '#core/model/action-transforms/output-mapping.ts'
 import type { ActionTransformDirectOutput } from '#core/model/action-transforms/transform-output.ts'
 import { collectTransformStructuralIssues } from '#core/model/action-transforms/transform-structure.ts'
+import { isFixedUser } from '#core/model/bindings/user-id-placeholder.ts'
 import type { VisibleTransform } from '#core/model/project/visible-transforms.ts'
 import { ResourceRef } from '#core/model/references/resource-ref.ts'
 import { resolveMappingPathLeaf } from '#core/transforms/requests/mapping-leaf.ts'
@@ -137,6 +141,17 @@ const outputPlace = (outputIndex: number, actionName: string): OutputPlace => ({
   actionName: UnverifiedKvxActionName(actionName),
 })
 
+function fixedUserError(
+  mapping: OutputParameterMapping,
+  where: MappingPlace,
+  slots: readonly CatalogSchemaSlot[] = [],
+): TransformValidationError | undefined {
+  const user = mapping.kind === 'static' || mapping.kind === 'placeholder' ? mapping.value : undefined
+  const name: string = mapping.parameterName
+  const isOfPlayer = slots.some((slot) => slot.name === name && isUserIdParameter(slot))
+  return isOfPlayer && isFixedUser(user) ? { kind: 'fixedUser', where, user } : undefined
+}
+
 /** Nothing for an output whose action the catalog does not know. */
 function mappingErrors(
   output: ActionTransformDirectOutput,
@@ -164,7 +179,7 @@ function mappingErrors(
     const resolved = resolveMappingPathLeaf(path, action, catalog)
     const { transform } = target
     const question = { mapping, where, path, resolved, resolveRequirement, requestSlots, transform, owner }
-    const error = validateCatalogMapping(question)
+    const error = validateCatalogMapping(question) ?? fixedUserError(mapping, where, requestSlots)
     if (error !== undefined || mapping.kind !== 'mountedResourceProperty' || resolved.kind === 'failure') {
       return error ?? []
     }

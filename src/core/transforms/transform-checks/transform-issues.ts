@@ -77,6 +77,8 @@ const GRADES: Readonly<
   unknownInnerModel: BLOCKING,
   unknownInnerModelProperty: BLOCKING,
   staticValueMismatch: BLOCKING,
+  // Some actions are about another player.
+  fixedUser: NOT_BLOCKING,
   resourceKeyNotInModel: BLOCKING,
   mountedResourceNoOwnKey: BLOCKING,
   mountedResourcePropertyRequired: BLOCKING,

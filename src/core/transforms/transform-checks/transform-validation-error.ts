@@ -84,6 +84,7 @@ type MappingErrorFields = MappingLeafFailureFields & {
     readonly enumValueSet: boolean
   }
   readonly staticValueMismatch: { readonly issue: StaticValueIssueDetail }
+  readonly fixedUser: { readonly user: string }
   readonly resourceKeyNotInModel: NamedResource & { readonly model: string }
   readonly mountedResourceNoOwnKey: { readonly model: string }
   readonly mountedResourcePropertyRequired: { readonly model: string }

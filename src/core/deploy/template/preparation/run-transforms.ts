@@ -31,14 +31,17 @@ export function refusedTransformsOf({
   readonly pkg: Package
 }): readonly ActionTransformCompilationSource[] {
   const revision = requirePackageRevision(project, pkg)
-  const sources = runTransforms(revision.project, [...calledByResources(revision), ...calledByTypes(revision.pkg)])
-  return sources.flatMap(({ packageId, transformId }) => {
+  return transformsRunFor(revision).flatMap(({ packageId, transformId }) => {
     const holder = revision.project.getPackage(packageId)
     if (holder === undefined) return []
     const { generationBlockers } = compilePackageActionTransforms({ pkg: holder, project: revision.project, catalog })
     return generationBlockers.get(transformId) ?? []
   })
 }
+
+/** Those that make actions for a package's template, whichever packages hold them. */
+export const transformsRunFor = (revision: Revision): readonly RunTransform[] =>
+  runTransforms(revision.project, [...calledByResources(revision), ...calledByTypes(revision.pkg)])
 
 type Revision = ReturnType<typeof requirePackageRevision>
 
