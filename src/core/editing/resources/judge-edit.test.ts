@@ -141,6 +141,12 @@ describe('a save refuses what an edit adds', () => {
       ['valueTypeMismatch'],
     ],
     [
+      'no wrong value in a request that stood behind a right one',
+      { bindings: [NAMED], groups: [buy(fixed('count', 'many'), fixed('count', 1))] },
+      { bindings: [NAMED], groups: [buy(fixed('count', 'many'))] },
+      'admitted',
+    ],
+    [
       'another key that a resource name lacks',
       { bindings: [NAMED], mounts: [mount('replacedItemId', 'id')] },
       { bindings: [NAMED], mounts: [mount('replacedItemId', 'code')] },

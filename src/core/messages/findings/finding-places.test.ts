@@ -74,7 +74,15 @@ test('a field of a request is called as in its form, also when its action is onl
   )
 })
 
-test('a key of the resource that a field names is called as in the form', () => {
+test.each([
+  [
+    'a key of the resource that it names',
+    'challengePeriodEventId.{eventName}',
+    'Event that sets the challenge period › Event name',
+  ],
+  ['a member of an element', 'quests.1.metadata', 'Quests of the group › 2 › Metadata'],
+  ['a member of all elements', 'quests.metadata', 'Quests of the group › Metadata'],
+])('%s is called as in the form of a field', (_, parameterName, text) => {
   const group = { model: 'quest/QuestGroupModel' }
   const project = buildProject({ quests: { masterData: { Group: group } } })
   const t = translateFindings
@@ -84,8 +92,7 @@ test('a key of the resource that a field names is called as in the form', () => 
     packageId: PackageId.trusted('quests'),
     resourceId: MasterDataResourceId.trusted('md_Group'),
   } as const
-  const inside = { kind: 'field', parameterName: 'challengePeriodEventId.{eventName}' } as const
-  expect(placeText({ subject, inside }, windowNames, 'row')).toBe('Event that sets the challenge period › Event name')
+  expect(placeText({ subject, inside: { kind: 'field', parameterName } }, windowNames, 'row')).toBe(text)
 })
 
 test('rows of a type of which their package declares nothing are told with it, and have an address', () => {

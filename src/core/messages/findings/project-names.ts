@@ -192,7 +192,10 @@ function lookupsOf(named: NamedProject): NameLookups {
 
 type NamedFields = ReadonlyMap<string, Pick<ModelProperty, 'description' | 'parsedType'>>
 
-/** The field as its form calls it, and before it the elements of lists in which it stands, counted from 1. */
+/**
+ * The field as its form calls it, and before it the elements of lists in which it stands, counted from 1. What is about
+ * all elements of a list has no position.
+ */
 function fieldSteps(
   fields: NamedFields | undefined,
   [name = '', ...inside]: readonly string[],
@@ -201,11 +204,11 @@ function fieldSteps(
   const field = fields?.get(name)
   const label = field && firstLine(field.description, words.language)
   if (field === undefined || label === undefined) return undefined
-  const positions = inside.slice(0, field.parsedType.depth)
+  const { terminal, depth } = field.parsedType
+  const positions = inside.slice(0, depth).filter((step) => /^\d+$/.test(step))
   const members = inside.slice(positions.length)
-  const element = positions.length === 0 ? [] : [label, ...positions.map((index) => String(Number(index) + 1))]
+  const element = depth === 0 ? [] : [label, ...positions.map((index) => String(Number(index) + 1))]
   if (members.length === 0) return element.length === 0 ? [label] : element
-  const { terminal } = field.parsedType
   if (terminal.kind === 'zuqRef') {
     const [keyName = ''] = /[^{}]+/.exec(members.join('')) ?? []
     const key = zuqKeyTexts(terminal, words.catalog).get(keyName)

@@ -91,16 +91,18 @@ function requestErrors(
   const found = documentIssues.programSites.flatMap((site) =>
     site.kind === 'bindingError' && isSameScope(site.scope, scope) ? [site.issue] : [],
   )
+  const placed = (issue: BindingValidationError) =>
+    actionProperty === undefined ? issue : { ...issue, actionProperty }
   const judge = (requestBindings: typeof program.requestBindings) =>
     requestBindings === program.requestBindings
       ? found
-      : validateConcreteProgram({ program: { ...program, requestBindings }, category, catalog }).errors
+      : validateConcreteProgram({ program: { ...program, requestBindings }, category, catalog }).errors.map(placed)
   const errors = bindingSaveErrors({ bindings: program.requestBindings, kind: 'masterData', judge })
   const place = { actionProperty, actionName: program.actionName }
-  return errors.map(({ error, about }) => {
-    const issue = actionProperty === undefined ? error : { ...error, actionProperty }
-    return { error: { kind: 'bindingError', issue, scope }, about: `${DomainFingerprint.canonicalize(place)} ${about}` }
-  })
+  return errors.map(({ error, about }) => ({
+    error: { kind: 'bindingError', issue: placed(error), scope },
+    about: `${DomainFingerprint.canonicalize(place)} ${about}`,
+  }))
 }
 
 function callError(
