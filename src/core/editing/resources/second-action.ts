@@ -18,7 +18,7 @@ export type SecondAction = {
   readonly edit: ResourceEdit<MasterDataResource>
   /** The list of actions. */
   readonly propertyName: KvxPropertyName
-  /** Made before the command, which may run again: one for each action that the list has, and one for the new one. */
+  /** Made before the command, which may run again: one for each action that the list has, and the last for the new one. */
   readonly ids: readonly MasterDataResourceId[]
 }
 
@@ -40,10 +40,12 @@ export const addSecondAction =
     }
     const groups = holder.actionPropertyBindings
     const programs = groups.flatMap((group) => (group.propertyName === propertyName ? [group.program] : []))
+    const newId = ids.at(-1)
+    // Others may have made resources of them meanwhile. The new one keeps its id, by which later edits know it.
+    const moved = programs.map((program, index) => ({ program, id: ids.slice(0, -1)[index] }))
     const rest = { ...holder, actionPropertyBindings: groups.filter((group) => group.propertyName !== propertyName) }
     let edited: Result<EditablePackage, MappableError> = EditablePackage.updateMasterDataResource(editable.value, rest)
-    for (const [index, program] of [...programs, undefined].entries()) {
-      const id = ids[index]
+    for (const { program, id } of [...moved, { program: undefined, id: newId }]) {
       if (id === undefined) return Result.failure(typedValidationError({ code: 'missingId' }))
       edited = Result.flatMap(edited, (next) =>
         EditablePackage.addMasterDataResource(next, actionResource({ id, holder, program, propertyName, model, next })),
@@ -51,7 +53,7 @@ export const addSecondAction =
     }
     return Result.map(Result.mapError(edited, toApplicationError), (next) => ({
       edit: next,
-      result: ids[programs.length] ?? holder.id,
+      result: newId ?? holder.id,
     }))
   }
 
