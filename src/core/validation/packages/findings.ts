@@ -41,7 +41,7 @@ export type Finding<Family extends FindingFamily = FindingFamily> = {
     /** For a cell the type whose row it is; the package when it declares nothing of that type. */
     readonly subject: ProblemSubject
     readonly tier: ValidationTier
-    /** Whether it adds to the numbers of its package; else it is no error, or something else that is counted tells it. */
+    /** Whether it is an error that nothing else tells already. */
     readonly isCounted: boolean
     readonly source: FindingSources[F]
   }

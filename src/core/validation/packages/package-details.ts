@@ -85,6 +85,10 @@ export function collectPackageValidationDetails({
   })
 }
 
+/** How many warnings are told. Properties that no resource reads yet are no fault. */
+export const warningsIn = ({ subjects, findingsOf }: PackageValidationDetails): number =>
+  subjects.flatMap(findingsOf).filter(({ tier, family }) => tier === 'warning' && family !== 'unboundHint').length
+
 const checkResults = (checked: CheckedPackage): readonly (readonly Fault[])[] => CHECKS.map((check) => check(checked))
 
 type FindingLists = ReadonlyMap<string, readonly Finding[]>
@@ -112,7 +116,7 @@ function foundDetails(
   const tables = keptMembers(rowErrorTables(cells), last?.details.tables)
   const findingsOf = (subject: ProblemSubject) => lists.get(ProblemSubject.toKeyString(subject)) ?? NO_FINDINGS
   const subjects = Array.from(lists.values()).flatMap(([first]) => (first === undefined ? [] : [first.subject]))
-  return { lists, details: { findingsOf, subjects, tables, counts: countsOf(lists, tables), ofDeployment } }
+  return { lists, details: { findingsOf, subjects, tables, counts: countsOf(lists), ofDeployment } }
 }
 
 const findingOfFault = new WeakMap<Fault, Finding>()
@@ -147,7 +151,7 @@ const keptMembers = <Value>(members: ReadonlyMap<string, Value>, last?: Readonly
     }),
   )
 
-/** Where the errors of a subject are counted; cells count row by row, in their tables. */
+/** Where the errors of a subject are counted. */
 const SUBJECT_COUNTERS: Readonly<Record<ProblemSubject['kind'], keyof PackageValidationCounts>> = {
   package: 'packageIssueCount',
   domainType: 'domainTypeErrorCount',
@@ -157,20 +161,17 @@ const SUBJECT_COUNTERS: Readonly<Record<ProblemSubject['kind'], keyof PackageVal
   uiComponent: 'uiComponentErrorCount',
 }
 
-function countsOf(lists: FindingLists, tables: ReadonlyMap<string, MasterDataRowErrorTable>): PackageValidationCounts {
+function countsOf(lists: FindingLists): PackageValidationCounts {
   const counts: Record<keyof PackageValidationCounts, number> = { ...PackageValidationCounts.zero }
-  for (const list of lists.values()) {
-    const counted = list.filter(({ family, isCounted }) => family !== 'cell' && isCounted)
-    const [first] = counted
-    if (first !== undefined) {
-      counts[SUBJECT_COUNTERS[first.subject.kind]] += first.subject.kind === 'package' ? counted.length : 1
-    }
-    for (const { family, source } of list) {
-      if (family !== 'package' || source.kind !== 'unhostedRow') continue
-      const { issue } = source.row
-      if (issue.kind === 'rowTypeUnreadable') counts.instanceErrorCount += issue.rowIds.length
-    }
+  for (const finding of Array.from(lists.values()).flat()) {
+    if (finding.tier === 'error') counts[counterOf(finding)] += 1
   }
-  for (const { errorCount } of tables.values()) counts.masterDataRowErrorCount += errorCount
   return counts
+}
+
+function counterOf({ family, subject, source }: Finding): keyof PackageValidationCounts {
+  if (family === 'cell') return 'masterDataRowErrorCount'
+  const isOfRows =
+    family === 'package' && source.kind === 'unhostedRow' && source.row.issue.kind === 'rowTypeUnreadable'
+  return isOfRows ? 'instanceErrorCount' : SUBJECT_COUNTERS[subject.kind]
 }

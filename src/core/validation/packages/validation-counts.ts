@@ -1,4 +1,4 @@
-/** How many errors a package has, by what people open to mend them. */
+/** How many errors are told in a package, by what people open to mend them. */
 export type PackageValidationCounts = {
   readonly resourceErrorCount: number
   readonly domainTypeErrorCount: number
@@ -7,7 +7,7 @@ export type PackageValidationCounts = {
   readonly instanceErrorCount: number
   readonly uiComponentErrorCount: number
   readonly packageIssueCount: number
-  /** Rows with an error in one of their cells. */
+  /** Errors in the cells of rows. */
   readonly masterDataRowErrorCount: number
 }
 

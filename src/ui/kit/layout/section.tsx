@@ -6,7 +6,7 @@ import { useCollapsible } from '#ui/kit/tree/use-collapsible.ts'
 type SectionProps = {
   title: string
   /** Of what the section lists. */
-  count?: number
+  count?: ReactNode
   /** Says what is set inside, as long as the section is closed. */
   summary?: ReactNode
   /** Controls at the end of the heading. */

@@ -1,4 +1,5 @@
 import { classNames } from '#ui/kit/class-names.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
 import { ExplainedMark } from './explained-mark.tsx'
 import { type Severity, statusBadgeClass, statusIcon } from './status-tokens.ts'
 
@@ -25,6 +26,22 @@ export function DiagnosticBadge({ severity, count, summary, details, focusProps,
       <Icon aria-hidden="true" className="size-3" />
       {count}
     </ExplainedMark>
+  )
+}
+
+type SeverityCountProps = { readonly severity: 'error' | 'warning'; readonly count: number }
+
+/** What a badge says that explains nothing by itself. */
+export function SeverityCount({ severity, count }: SeverityCountProps) {
+  const t = useTranslate()
+  const Icon = statusIcon(severity)
+  const name = severity === 'error' ? 'headerErrorCount' : 'headerWarningCount'
+  return (
+    <>
+      <Icon aria-hidden="true" className="size-3" />
+      <span aria-hidden="true">{count}</span>
+      <span className="sr-only">{t(`common:severity.${name}`, { count })}</span>
+    </>
   )
 }
 

@@ -2,9 +2,8 @@ import { useRef, useState } from 'react'
 import { classNames } from '#ui/kit/class-names.ts'
 import { Popover } from '#ui/kit/popups/popover.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
-import { diagnosticBadgeClass } from './diagnostic-badge.tsx'
+import { diagnosticBadgeClass, SeverityCount } from './diagnostic-badge.tsx'
 import { DiagnosticList, type DiagnosticListProps } from './diagnostic-list.tsx'
-import { statusIcon } from './status-tokens.ts'
 
 type FindingsButtonProps<Finding> = Pick<DiagnosticListProps<Finding>, 'lineOf'> & {
   /** A function is called when the list opens. */
@@ -21,12 +20,7 @@ export function FindingsButton<Finding>({ errorCount, warningCount, findings, li
   const isLeaving = useRef(false)
   if (errorCount === 0 && warningCount === 0) return null
   const [severity, count] = errorCount > 0 ? (['error', errorCount] as const) : (['warning', warningCount] as const)
-  const Icon = statusIcon(severity)
   const listed = findings instanceof Function ? (isOpen ? findings() : []) : findings
-  const name =
-    errorCount > 0
-      ? t('common:severity.headerErrorCount', { count })
-      : t('common:severity.headerWarningCount', { count })
   return (
     <Popover
       open={isOpen}
@@ -43,9 +37,7 @@ export function FindingsButton<Finding>({ errorCount, warningCount, findings, li
           data-testid={errorCount > 0 ? 'header-severity-blocked' : 'header-severity-warning'}
           className={classNames(diagnosticBadgeClass(severity), 'transition-colors hover:border-current')}
         >
-          <Icon aria-hidden="true" className="size-3" />
-          <span aria-hidden="true">{count}</span>
-          <span className="sr-only">{name}</span>
+          <SeverityCount severity={severity} count={count} />
         </button>
       }
     >

@@ -1,14 +1,10 @@
 import { useMemo } from 'react'
-import type { PackageValidationDetails } from '#core/validation/packages/package-details.ts'
+import { warningsIn } from '#core/validation/packages/package-details.ts'
 import { PackageValidationCounts } from '#core/validation/packages/validation-counts.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { DiagnosticBadge } from '#ui/kit/status/diagnostic-badge.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackageValidation } from '#ui/shell/hooks/use-package-validation.ts'
-
-/** Properties that no resource reads yet are no fault. */
-const warningsIn = ({ subjects, findingsOf }: PackageValidationDetails): number =>
-  subjects.flatMap(findingsOf).filter(({ tier, family }) => tier === 'warning' && family !== 'unboundHint').length
 
 /** Where to look first stands first. */
 const COUNTERS = [

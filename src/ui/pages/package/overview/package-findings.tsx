@@ -1,11 +1,13 @@
 import { useMemo } from 'react'
 import { REF_SEVERITY } from '#core/rows/checks/validation-tiers.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
-import type { PackageValidationDetails } from '#core/validation/packages/package-details.ts'
+import { type PackageValidationDetails, warningsIn } from '#core/validation/packages/package-details.ts'
 import { placeOf } from '#core/validation/packages/place-of.ts'
+import { PackageValidationCounts } from '#core/validation/packages/validation-counts.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { Section } from '#ui/kit/layout/section.tsx'
+import { diagnosticBadgeClass, SeverityCount } from '#ui/kit/status/diagnostic-badge.tsx'
 import { type DiagnosticLine, DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
@@ -33,7 +35,7 @@ export function PackageFindings({ packageId, onlyWhenFound = false }: PackageFin
   return (
     <Section
       title={t('common:severity.findings')}
-      count={findings.length === 0 ? undefined : findings.length}
+      count={details && <FindingCounts details={details} />}
       testId="package-findings"
     >
       {hasFailed ? (
@@ -51,6 +53,27 @@ export function PackageFindings({ packageId, onlyWhenFound = false }: PackageFin
         <FindingLines packageId={packageId} findings={findings} />
       )}
     </Section>
+  )
+}
+
+/** The same numbers as in the list of packages. */
+function FindingCounts({ details }: { details: PackageValidationDetails }) {
+  const warningCount = useMemo(() => warningsIn(details), [details])
+  const counts = [
+    ['error', PackageValidationCounts.total(details.counts)],
+    ['warning', warningCount],
+  ] as const
+  return (
+    <span className="flex gap-1">
+      {counts.map(
+        ([severity, count]) =>
+          count > 0 && (
+            <span key={severity} className={diagnosticBadgeClass(severity)} data-testid={`finding-count-${severity}`}>
+              <SeverityCount severity={severity} count={count} />
+            </span>
+          ),
+      )}
+    </span>
   )
 }
 
