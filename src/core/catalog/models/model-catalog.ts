@@ -68,6 +68,11 @@ export class ModelCatalog extends recordClass<ModelRecord>() {
     return this.#keyChain
   }
 
+  /** As resources name it. */
+  get location(): { readonly service: KvxServiceName; readonly modelName: KvxModelName } {
+    return { service: this.serviceName, modelName: this.name }
+  }
+
   get masterModelName(): KvxModelName | undefined {
     return this.masterLink.kind === 'none' ? undefined : this.masterLink.modelName
   }

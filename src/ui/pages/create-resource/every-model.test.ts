@@ -105,7 +105,7 @@ function everyMasterData(): Project {
         const between = place.kind === 'intermediateArrayChild' ? place.intermediate.propertyName : ''
         if (made.has(`${name} ${between}`)) continue
         made.add(`${name} ${between}`)
-        const location = { service: model.serviceName, modelName: model.name }
+        const { location } = model
         const keys = ownKeysOf(catalog, location)
         const proposed = proposeKeys({ keys, location, structure: project.structure })
         const entered = keys.map(({ fieldName }) => [fieldName, { kind: 'static', value: '1' }] as const)
@@ -134,7 +134,7 @@ test('every model of the catalog can be created from the tree, with an editor fo
   )
   const lacking = offered.flatMap(({ model, masters: [master] }): readonly string[] => {
     const name = `${model.serviceName}/${model.name}`
-    const location = { service: model.serviceName, modelName: model.name }
+    const { location } = model
     const plan = planUserDataResourceCreation({ model, linkedMasterResourceId: master?.id, pkg, catalog })
     if (plan.kind === 'blocked') return [`${name}: ${plan.reason}`]
     const keys = new Map(plan.keys.map(({ fieldName }) => [fieldName, { kind: 'skip' }] as const))

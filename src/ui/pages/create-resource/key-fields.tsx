@@ -19,16 +19,19 @@ export const NO_KEYS: KeyStates = new Map()
 type KeyFieldsProps = {
   /** Holds only what differs from the proposal. */
   readonly form: DialogForm<{ readonly keys: KeyStates }>
-  readonly model: ModelCatalog
-  readonly keys: readonly ModelKey[]
-  readonly states: KeyStates
-  /** Of the rows that the resource reads. */
-  readonly properties: KeyProperties | undefined
+  readonly choice: {
+    readonly model: ModelCatalog
+    readonly keys: readonly ModelKey[]
+    readonly states: KeyStates
+    /** Of the rows that the resource reads. */
+    readonly properties: KeyProperties | undefined
+  }
   readonly allowSkip: boolean
 }
 
 /** A line for each key: a value, or a property of the rows. */
-export function KeyFields({ form, model, keys, states, properties, allowSkip }: KeyFieldsProps) {
+export function KeyFields({ form, choice, allowSkip }: KeyFieldsProps) {
+  const { model, keys, states, properties } = choice
   const language = languageOf(useLanguage())
   if (keys.length === 0) return null
   return (

@@ -61,7 +61,7 @@ export function reportMissingRequiredFields(
     state.report({ kind: 'requiredFieldMissing', ...site, model: resource.location, fieldName, fieldFill })
   }
   for (const { model: holder, path } of members) {
-    const location = { service: holder.serviceName, modelName: holder.name }
+    const { location } = holder
     state.report({
       kind: 'requiredFieldMissing',
       ...site,

@@ -65,7 +65,7 @@ const counts = new WeakMap<Catalog, WeakMap<ModelCatalog, number>>()
 /** How many values the page of a new resource asks for. */
 const openFieldCount = (catalog: Catalog, model: ModelCatalog): number =>
   cachedComputeWeakPair(counts, catalog, model, () => {
-    const schema = modelRowSchema(catalog, { service: model.serviceName, modelName: model.name })
+    const schema = modelRowSchema(catalog, model.location)
     if (schema.kind === 'failure') return 0
     const { properties } = schema.value
     const keys = model.keys.map(({ fieldName }) => ({

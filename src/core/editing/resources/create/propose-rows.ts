@@ -66,7 +66,7 @@ function likelyTypes({ project, packageId, catalog, place, model }: NewResourceP
   const isListed = place.kind !== 'directChild'
   if (!isListed && !isAboutRows(model, catalog)) return []
 
-  const location = { service: model.serviceName, modelName: model.name }
+  const { location } = model
   const keys = ownKeysOf(catalog, location)
   const alike = masterDataResources.toArray().filter((other) => KvxResourceLocation.equals(other.location, location))
   const rowsOf = (resources: typeof alike) =>
@@ -143,11 +143,7 @@ function rowIdsOf({ project, pkg }: ProjectPackage, site: MountedSite): readonly
 
 /** Whether other master data stands below each entry, as items do in an inventory. */
 export function holdsEntries(model: ModelCatalog, catalog: Catalog): boolean {
-  const { arrayEntries } = CatalogChildResolution.resolveForModel({
-    catalog,
-    service: model.serviceName,
-    modelName: model.name,
-  })
+  const { arrayEntries } = CatalogChildResolution.resolveForModel({ catalog, ...model.location })
   return (Result.valueOrUndefined(arrayEntries) ?? []).some(
     ({ service, modelName }) => catalog.getModel(service, modelName)?.dataKind === 'masterData',
   )
@@ -158,7 +154,7 @@ export function holdsEntries(model: ModelCatalog, catalog: Catalog): boolean {
  * of its own that somebody must choose.
  */
 function isAboutRows(model: ModelCatalog, catalog: Catalog): boolean {
-  const location = { service: model.serviceName, modelName: model.name }
+  const { location } = model
   const schema = Result.valueOrUndefined(modelRowSchema(catalog, location))?.properties ?? []
   const keys = new Set<string>(ownKeysOf(catalog, location).map(({ fieldName }) => fieldName))
   const open = openFields(schema, startBindings(schema, [])).filter(({ name }) => !keys.has(name))
@@ -172,7 +168,7 @@ const takesActions = (model: ModelCatalog, catalog: Catalog): boolean =>
   modelsBelow(model, catalog).some((below) => below?.isTransactionValueModel)
 
 const modelsBelow = (model: ModelCatalog, catalog: Catalog): readonly (ModelCatalog | undefined)[] =>
-  CatalogChildResolution.resolveForModel({ catalog, service: model.serviceName, modelName: model.name }).entries.map(
+  CatalogChildResolution.resolveForModel({ catalog, ...model.location }).entries.map(
     ({ service, modelName }) => catalog.getModel(service, modelName),
   )
 

@@ -99,7 +99,7 @@ export function planUserDataResourceCreation({
   if (masterLink.kind === 'none' || linkedMasterResourceId === undefined) {
     return masterLink.kind === 'required' ? { kind: 'blocked', reason: 'masterDataMissing' } : { kind: 'ready', keys }
   }
-  const location = { service: model.serviceName, modelName: model.name }
+  const { location } = model
   const fixed = resolveFixedKeysFromMount({ linkedMasterResourceId, pkg: pkg.structure, catalog, location })
   if (fixed?.kind !== 'success') return { kind: 'blocked', reason: 'masterDataUnfit' }
   return { kind: 'ready', keys: keys.filter(({ fieldName }) => !fixed.value.has(fieldName)), linkedMasterResourceId }
