@@ -6,7 +6,7 @@ import { Button } from '#ui/kit/button.tsx'
 import { ConfirmationDialog } from '#ui/kit/dialogs/confirmation-dialog.tsx'
 import { Section } from '#ui/kit/layout/section.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
-import { fieldKey } from '#ui/pages/resource/finding-targets.ts'
+import { fieldKey } from '#ui/pages/resource/field-guide.ts'
 import { isOutputEmpty, OutputBox } from './output-box.tsx'
 import { outputScope, useEditing, withOutput } from './transform-editing.ts'
 

@@ -13,7 +13,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { SortingHandle } from '#ui/pages/domain-type/properties/sorting.tsx'
 import { TargetSelect } from '#ui/pages/domain-type/properties/type-cell.tsx'
 import { useFieldFindings } from '#ui/pages/resource/field-findings.ts'
-import { fieldKey } from '#ui/pages/resource/finding-targets.ts'
+import { fieldKey } from '#ui/pages/resource/field-guide.ts'
 import { useUnfinishedEntry } from '#ui/shell/navigation/use-unfinished-entry.ts'
 
 /** One line on a wide page, two on a narrow one. */

@@ -2,7 +2,7 @@ import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import type { ModelKey } from '#core/catalog/models/model-key-chain.ts'
 import type { KeyProperties } from '#core/editing/bindings/key-compatibility.ts'
 import type { KeyStates } from '#core/editing/resources/create/key-proposals.ts'
-import { firstLine } from '#core/messages/labels/catalog-names.ts'
+import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { languageOf } from '#core/messages/language.ts'
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import type { KeyBindingState } from '#core/rows/binding-analysis/choices/key-bindings.ts'
@@ -38,11 +38,11 @@ export function KeyFields({ form, choice, allowSkip }: KeyFieldsProps) {
     <FormField form={form} name="keys">
       <FormItem>
         {keys.map(({ fieldName, externalName }) => {
-          const description = model.getProperty(fieldName)?.description
+          const property = model.getProperty(fieldName)
           return (
             <KeyField
               key={fieldName}
-              label={(description && firstLine(description, language)) ?? externalName}
+              label={property ? fieldText({ name: fieldName, ...property }, language).label : externalName}
               name={fieldName}
               state={states.get(fieldName)}
               properties={properties?.get(fieldName) ?? []}

@@ -1,6 +1,7 @@
 import type { ServiceCatalog } from '#core/catalog/models/service-catalog.ts'
 import type { CatalogText } from '#core/catalog/values/catalog-text.ts'
 import type { OfferedModel } from '#core/editing/resources/create/create-form.ts'
+import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import type { Language } from '#core/messages/language.ts'
 import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
 import { folded } from '#ui/kit/fields/option-filter.ts'
@@ -13,9 +14,8 @@ export type ModelEntry = OfferedModel & {
 }
 
 export function modelEntryOf(offered: OfferedModel, language: Language): ModelEntry {
-  const { description } = offered.model
-  const [name = offered.model.name, ...explanation] = (description[language] ?? description.en).split('\n')
-  return { ...offered, name, explanation: explanation.join(' ').trim() }
+  const { label, tip = '' } = fieldText(offered.model, language)
+  return { ...offered, name: label, explanation: tip.replaceAll('\n', ' ') }
 }
 
 const textsOfServices = new WeakMap<ServiceCatalog, Map<Language, readonly string[]>>()

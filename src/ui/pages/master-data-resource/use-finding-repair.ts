@@ -1,9 +1,8 @@
 import { useCallback } from 'react'
 import { useNavigate } from 'react-router'
-import { CatalogChildResolution } from '#core/catalog/models/child-resolution.ts'
 import { placeUrl } from '#core/messages/findings/finding-places.ts'
 import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
-import { modelConditions } from '#core/rows/binding-analysis/hidden-fields.ts'
+import { offeredChildren } from '#core/rows/binding-analysis/offered-children.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
 import type { MissingTargets } from '#core/validation/resources/deploy-problems.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
@@ -42,10 +41,7 @@ export function useFindingRepair() {
       function placeToAdd({ location, holder }: MissingTargets) {
         const resource = holder.packageId === pkg.id ? pkg.masterDataResources.get(holder.resourceId) : undefined
         if (resource === undefined) return undefined
-        const { declaredBindings, resourceLinks } = resource
-        const { zuqMounts } = resourceLinks
-        const requirements = modelConditions({ catalog, location: resource.location, declaredBindings, zuqMounts })
-        const { entries } = CatalogChildResolution.resolveForModel({ catalog, ...resource.location, requirements })
+        const { entries } = offeredChildren(resource, catalog)
         const [plan] = planArraySections({
           parentResourceId: resource.id,
           entries: entries.filter((entry) => KvxResourceLocation.equals(entry, location)),

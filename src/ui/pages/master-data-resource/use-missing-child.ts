@@ -1,8 +1,7 @@
 import { useCallback } from 'react'
-import { CatalogChildResolution } from '#core/catalog/models/child-resolution.ts'
 import { fieldOfFinding } from '#core/messages/findings/finding-fields.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import { modelConditions } from '#core/rows/binding-analysis/hidden-fields.ts'
+import { offeredChildren } from '#core/rows/binding-analysis/offered-children.ts'
 import { actionPropertyFieldOf } from '#core/transforms/binding-checks/documents/action-property-infos.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
@@ -15,7 +14,6 @@ export function useMissingChild(resource: MasterDataResource): (finding: Finding
   const ask = useAskFor()
   const catalog = useCatalogStore((state) => state.catalog)
   const { id: parentResourceId, location, declaredBindings, resourceLinks } = resource
-  const { zuqMounts } = resourceLinks
   return useCallback(
     (finding) => {
       const field = fieldOfFinding(finding)
@@ -23,12 +21,11 @@ export function useMissingChild(resource: MasterDataResource): (finding: Finding
       // Actions have rows on the page.
       if (!field || field.scope || !model || actionPropertyFieldOf(model, KvxPropertyName.trusted(field.path)))
         return undefined
-      const requirements = modelConditions({ catalog, location, declaredBindings, zuqMounts })
-      const { entries } = CatalogChildResolution.resolveForModel({ catalog, ...location, requirements })
+      const { entries } = offeredChildren({ location, declaredBindings, resourceLinks }, catalog)
       const plans = planArraySections({ parentResourceId, entries, savedArrayProperties: [] })
       const place = plans.find(({ arrayProperty }) => arrayProperty === field.path)?.addLocation
       return place && (() => ask({ kind: 'masterDataResource', location: place }))
     },
-    [ask, catalog, parentResourceId, location, declaredBindings, zuqMounts],
+    [ask, catalog, parentResourceId, location, declaredBindings, resourceLinks],
   )
 }

@@ -4,7 +4,7 @@ import { fieldOfFinding, namesakesUrl } from '#core/messages/findings/finding-fi
 import type { Finding } from '#core/validation/packages/findings.ts'
 import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
 import type { Severity } from '#ui/kit/status/status-tokens.ts'
-import { type FieldGuide, fieldKey, isWithinField } from './finding-targets.ts'
+import { type FieldGuide, fieldKey, isWithinField } from './field-guide.ts'
 
 /** A finding in words, at the field where it is mended. */
 export type FieldFinding = {

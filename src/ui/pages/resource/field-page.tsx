@@ -9,7 +9,7 @@ import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
 import { usePageScroll } from '#ui/shell/workspace/page-state.ts'
 import { type FieldFinding, FieldFindingsContext } from './field-findings.ts'
-import { type FieldGuide, FieldGuideContext } from './finding-targets.ts'
+import { type FieldGuide, FieldGuideContext } from './field-guide.ts'
 import { type FindingGroup, FindingsColumn } from './findings-column.tsx'
 
 type FieldPageProps = {

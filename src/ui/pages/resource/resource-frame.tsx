@@ -23,8 +23,8 @@ import {
   useUnsavedChangesStore,
 } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { FieldGuide } from './field-guide.ts'
 import { FieldPage } from './field-page.tsx'
-import { FieldGuide } from './finding-targets.ts'
 import { useFindingGroups } from './use-finding-groups.ts'
 import type { ResourceDraft } from './use-resource-draft.ts'
 import type { ResourceFindings } from './use-resource-findings.ts'

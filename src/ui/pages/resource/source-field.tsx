@@ -5,8 +5,8 @@ import { classNames } from '#ui/kit/class-names.ts'
 import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
 import { MenuChoices, SharedMenu } from '#ui/kit/popups/menu.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
+import { START_ATTRIBUTE, VALUE_ATTRIBUTE } from './field-guide.ts'
 import { FieldRowContext } from './field-row.tsx'
-import { START_ATTRIBUTE, VALUE_ATTRIBUTE } from './finding-targets.ts'
 
 /** Where a value can come from, whatever the page. */
 export type FieldSource = TextBelow<'pages:resource.source.kind'>

@@ -1,5 +1,5 @@
 import { useContext, useEffect, useRef } from 'react'
-import { FieldGuideContext } from './finding-targets.ts'
+import { FieldGuideContext } from './field-guide.ts'
 
 /** Whoever has chosen an action goes on with the first thing that it needs. Called before the action changes. */
 export function useNextField(scope: string, actionName: string): () => void {

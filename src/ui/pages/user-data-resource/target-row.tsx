@@ -1,11 +1,11 @@
 import { ArrowRight } from 'lucide-react'
+import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { languageOf } from '#core/messages/language.ts'
 import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
-import { fieldText } from '#ui/pages/master-data-resource/fields/field-text.ts'
-import { RemoveButton } from '#ui/pages/master-data-resource/fields/list-field.tsx'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
-import { PropertyField } from '#ui/pages/resource/property-list.tsx'
+import { PropertyField } from '#ui/pages/resource/property-field.tsx'
+import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
 
 type TargetFieldProps = {

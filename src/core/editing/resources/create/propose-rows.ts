@@ -168,8 +168,8 @@ const takesActions = (model: ModelCatalog, catalog: Catalog): boolean =>
   modelsBelow(model, catalog).some((below) => below?.isTransactionValueModel)
 
 const modelsBelow = (model: ModelCatalog, catalog: Catalog): readonly (ModelCatalog | undefined)[] =>
-  CatalogChildResolution.resolveForModel({ catalog, ...model.location }).entries.map(
-    ({ service, modelName }) => catalog.getModel(service, modelName),
+  CatalogChildResolution.resolveForModel({ catalog, ...model.location }).entries.map(({ service, modelName }) =>
+    catalog.getModel(service, modelName),
   )
 
 const isText = (type: CatalogSchemaType): boolean => type.kind === 'primitive' && type.primitiveType === 'string'

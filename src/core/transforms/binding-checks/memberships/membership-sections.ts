@@ -1,9 +1,9 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { formatModel } from '#core/catalog/catalog-queries.ts'
-import { type ArraySection, CatalogChildResolution } from '#core/catalog/models/child-resolution.ts'
+import type { ArraySection } from '#core/catalog/models/child-resolution.ts'
 import type { ConditionalIntermediateEntry } from '#core/catalog/models/conditional-children.ts'
 import type { BoundMasterDataResource } from '#core/model/bound-resources/bound-resources.ts'
-import { modelConditions } from '#core/rows/binding-analysis/hidden-fields.ts'
+import { offeredChildren } from '#core/rows/binding-analysis/offered-children.ts'
 import type { NotFoundError } from '#core/values/errors/core-error.ts'
 import type { KvxModelName, KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { Result } from '#core/values/result.ts'
@@ -26,15 +26,13 @@ export function resolveNormalizedArraySections(
   { readonly sections: readonly ArraySection[]; readonly childrenByArrayProperty: ChildrenByArray },
   NotFoundError
 > {
-  const { location } = resource
-  const { declaredBindings, resourceLinks } = resource.resource
-  const { zuqMounts } = resourceLinks
-  const requirements = modelConditions({ catalog, location, declaredBindings, zuqMounts })
-  const resolution = CatalogChildResolution.resolveForModel({ catalog, ...location, requirements })
-  return Result.map(resolution.strict(), ({ arraySections: sections, conditionalEntries }) => ({
-    sections,
-    childrenByArrayProperty: groupDomainChildrenByArrayProperty(resource.children, conditionalEntries),
-  }))
+  return Result.map(
+    offeredChildren(resource.resource, catalog).strict(),
+    ({ arraySections: sections, conditionalEntries }) => ({
+      sections,
+      childrenByArrayProperty: groupDomainChildrenByArrayProperty(resource.children, conditionalEntries),
+    }),
+  )
 }
 
 /** Children inside an object that the parent may lack count as if their list were the parent's own. */

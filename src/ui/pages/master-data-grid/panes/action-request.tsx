@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react'
 import { isUserIdParameter } from '#core/catalog/actions/action-parameters.ts'
 import { CatalogRequirementEvaluation } from '#core/catalog/schema/catalog-requirement-evaluation.ts'
 import type { FormField } from '#core/catalog/schema/form-schema.ts'
+import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { CatalogResourceDisplayLabeler, modelNameIn } from '#core/messages/labels/resource-labels.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { USER_ID_PLACEHOLDER } from '#core/model/bindings/user-id-placeholder.ts'
@@ -159,23 +160,22 @@ type ActionParameterFieldProps = {
 
 function ActionParameterField(props: ActionParameterFieldProps) {
   const { parameter, value, onChange, keyState, readOnly, findings } = props
-  const { name, type, requirement, description } = parameter
+  const { name, type, requirement } = parameter
   const language = languageOf(useLanguage())
-  // The catalog has names in the first lines of its texts, and explains them below.
-  const [label = '', ...explanation] = (description[language] ?? description.en).split('\n')
+  const { label, tip = '' } = fieldText(parameter, language)
   const isRequired = Requirement.isAlwaysRequired(requirement)
   return (
     <PaneField
-      label={label || name}
+      label={label}
       name={name}
       isRequired={isRequired}
-      description={explanation.join('\n').trim()}
+      description={tip}
       mark={keyState && <KeySyncIndicator keyState={keyState} />}
       testId={`parameter-${name}`}
     >
       <PropertyValueEditor
         type={type}
-        label={label || name}
+        label={label}
         parameterName={name}
         value={value}
         onChange={(next) => onChange(name, next)}

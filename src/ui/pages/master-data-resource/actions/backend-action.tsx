@@ -13,6 +13,7 @@ import type { OutputParameterMapping } from '#core/model/action-transforms/outpu
 import type { ConcreteProgram } from '#core/model/bindings/action-program.ts'
 import { USER_ID_PLACEHOLDER } from '#core/model/bindings/user-id-placeholder.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
+import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { ExternalResourceRef, ResourceRef } from '#core/model/references/resource-ref.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { replaceProgramAtScope } from '#core/model/resources/resource-drafts.ts'
@@ -214,10 +215,10 @@ export function useActionRank(ownService?: string): (offered: OfferedTransaction
         project.dependencyGraph
           .getDependencyClosurePackages(pkg)
           .flatMap((holder) =>
-            holder.masterDataResources.toArray().map(({ location }) => `${location.service}/${location.modelName}`),
+            holder.masterDataResources.toArray().map(({ location }) => KvxResourceLocation.toLocationKey(location)),
           ),
       )
-      return models.has(`${serviceName}/${action.model}`) ? 0 : 2
+      return models.has(KvxResourceLocation.toLocationKey({ service: serviceName, modelName: action.model })) ? 0 : 2
     }
   }, [project.structure, pkg.id, ownService])
 }

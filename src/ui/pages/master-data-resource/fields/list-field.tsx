@@ -1,4 +1,4 @@
-import { Plus, X } from 'lucide-react'
+import { Plus } from 'lucide-react'
 import { useContext, useEffect, useRef, useState } from 'react'
 import type { FormField } from '#core/catalog/schema/form-schema.ts'
 import { acceptsNull, innerModelOrElementOf } from '#core/catalog/schema/schema-slot-values.ts'
@@ -10,25 +10,21 @@ import {
 } from '#core/editing/bindings/array-elements.ts'
 import { createBindingDraftReader } from '#core/editing/bindings/draft-reader.ts'
 import { putBindingsAt } from '#core/editing/bindings/put-binding.ts'
+import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { languageOf } from '#core/messages/language.ts'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { type FieldGuide, FieldGuideContext, isWithinField, useHiddenFields } from '#ui/pages/resource/field-guide.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
-import {
-  type FieldGuide,
-  FieldGuideContext,
-  isWithinField,
-  useHiddenFields,
-} from '#ui/pages/resource/finding-targets.ts'
+import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
 import { useKeptParts } from '#ui/pages/resource/use-kept-modes.ts'
 import { BindingEditingContext } from './binding-editing.ts'
 import type { HolderFieldProps } from './binding-field-props.ts'
 import { BindingText } from './binding-text.tsx'
 import { BindingValue } from './binding-value.tsx'
-import { fieldText } from './field-text.ts'
 import { sourcesOfWhole } from './offered-sources.ts'
 
 type ListType = Extract<CatalogSchemaType, { readonly kind: 'array' }>
@@ -194,14 +190,4 @@ function useAddedElement(guide: FieldGuide, scope: string | undefined) {
     queueMicrotask(() => guide.show({ scope, path }))
   })
   return added
-}
-
-export function RemoveButton({ name, onRemove }: { readonly name: string; readonly onRemove: () => void }) {
-  const t = useTranslate()
-  const label = t('pages:masterDataResourceEditor.remove', { name })
-  return (
-    <Button variant="quiet" size="icon" aria-label={label} title={label} onClick={onRemove} testId="remove-element">
-      <X aria-hidden="true" />
-    </Button>
-  )
 }

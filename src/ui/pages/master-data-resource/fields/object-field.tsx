@@ -3,6 +3,7 @@ import type { FormField } from '#core/catalog/schema/form-schema.ts'
 import { AppRoutes } from '#core/contract/app-routes.ts'
 import { createMasterDataResource } from '#core/editing/resources/create/create-resource.ts'
 import { buildNewObject } from '#core/editing/resources/create/new-object.ts'
+import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
@@ -17,7 +18,6 @@ import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { usePackageCommand } from '#ui/shell/hooks/use-package-command.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { activeTab } from '#ui/shell/workspace/workspace-store.ts'
-import { fieldText } from './field-text.ts'
 
 type ObjectFieldProps = { resource: MasterDataResource; field: FormField }
 

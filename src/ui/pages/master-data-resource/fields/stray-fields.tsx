@@ -1,10 +1,10 @@
 import { useContext } from 'react'
 import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
+import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
 import { BindingEditingContext, type Bindings } from './binding-editing.ts'
 import { BindingText } from './binding-text.tsx'
 import { useFieldGroups } from './field-groups.ts'
-import { RemoveButton } from './list-field.tsx'
 
 const TEXT: CatalogSchemaType = { kind: 'primitive', primitiveType: 'string' }
 

@@ -1,6 +1,5 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { CatalogModelLocation } from '#core/catalog/catalog-reading.ts'
-import { CatalogChildResolution } from '#core/catalog/models/child-resolution.ts'
 import { MasterDataElementTree } from '#core/catalog/models/master-data-element-tree.ts'
 import { isTransactionActionModelRef } from '#core/catalog/models/transaction-models.ts'
 import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
@@ -12,7 +11,7 @@ import type { PackageStructure } from '#core/model/packages/package.ts'
 import { resolveAllUserDataRoots } from '#core/model/packages/user-data-roots.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
-import { modelConditions } from '#core/rows/binding-analysis/hidden-fields.ts'
+import { offeredChildren } from '#core/rows/binding-analysis/offered-children.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { planArraySections } from './array-sections.ts'
@@ -138,10 +137,8 @@ function childNodes(
   forest: ResourceForest<MasterDataResource>,
   resource: MasterDataResource,
 ): Below {
-  const { catalog } = context
-  const { id: parentResourceId, location, declaredBindings, resourceLinks } = resource
-  const requirements = modelConditions({ catalog, location, declaredBindings, zuqMounts: resourceLinks.zuqMounts })
-  const resolution = CatalogChildResolution.resolveForModel({ catalog, ...location, requirements })
+  const { id: parentResourceId } = resource
+  const resolution = offeredChildren(resource, context.catalog)
   const holders = new Set(
     resolution.entries.flatMap((entry) =>
       entry.kind === 'conditionalIntermediate' ? entry.intermediatePropertyName : [],

@@ -1,5 +1,6 @@
 import type { PlayerField } from '#core/editing/resources/user-data/player-fields.ts'
 import { propertiesTaking } from '#core/editing/resources/user-data/player-rows.ts'
+import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import type {
@@ -9,9 +10,8 @@ import type {
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { valueText } from '#ui/pages/master-data-resource/fields/binding-text.tsx'
-import { fieldText } from '#ui/pages/master-data-resource/fields/field-text.ts'
-import { RemoveButton } from '#ui/pages/master-data-resource/fields/list-field.tsx'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
+import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
 import { type EntryPart, PartRow } from '#ui/pages/user-data-resource/part-row.tsx'
 import type { PlayerEditing } from '#ui/pages/user-data-resource/player-editing.ts'
 import { AddButton, destinationsText } from '#ui/pages/user-data-resource/sentence-row.tsx'

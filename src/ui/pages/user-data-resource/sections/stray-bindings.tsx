@@ -2,8 +2,8 @@ import { UserDataProjectionBindings } from '#core/model/bindings/user-data/user-
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
-import { RemoveButton } from '#ui/pages/master-data-resource/fields/list-field.tsx'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
+import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
 import type { PlayerEditing } from '#ui/pages/user-data-resource/player-editing.ts'
 import { useBindingText } from '#ui/pages/user-data-resource/use-binding-text.ts'
 
