@@ -40,28 +40,38 @@ export function classifyInvocation(invocation: DeclaredAction, catalog: Catalog)
   if (assessment.kind === 'unusable') return { kind: 'unresolved', cause: { kind: 'requestInvalid' } }
   const target = targetModelOf(entry)
   const { orderedExternalNames: keyNames = [] } = catalog.getModelFor(target)?.keyChain ?? {}
-  const isKey = ([name, ...others]: ValuePath) => others.length === 0 && keyNames.some((keyName) => keyName === name)
-  if (assessment.issues.some(({ kind, path }) => kind === 'requiredFieldMissing' && isKey(path))) {
-    return { kind: 'incomplete' }
-  }
+  const missingKeys = assessment.issues.flatMap(({ kind, path }) =>
+    kind === 'requiredFieldMissing' && keyNames.some((keyName) => keyName === path.at(-1)) ? [path] : [],
+  )
+  if (missingKeys.some(({ length }) => length === 1)) return { kind: 'incomplete' }
   const request = ActionRequestAssessment.projectKnown(assessment)
-  const unknownPaths = [...assessment.invalidPaths, ...runtimePaths]
   return {
     kind: 'resolved',
     actionName,
     target,
     category: entry.action.category,
     moves: Object.hasOwn(MOVING_ACTIONS, actionName),
-    effects: actionEffects(actionName, request, unknownPaths, keysInResourceName(entry, request, catalog)),
+    effects: actionEffects(actionName, {
+      request,
+      missingKeys,
+      unknownPaths: [...assessment.invalidPaths, ...runtimePaths],
+      named: keysInResourceName(entry, request, catalog),
+    }),
   }
 }
 
-/** What stands at the unknown paths fits no field, or is filled in by the game. `named` has keys beside the request's. */
+type ReadRequest = {
+  readonly request: StaticObject
+  readonly missingKeys: readonly ValuePath[]
+  /** What stands there fits no field, or is filled in by the game. */
+  readonly unknownPaths: readonly ValuePath[]
+  /** Keys beside those of the request. */
+  readonly named: ReadonlyMap<string, string>
+}
+
 function actionEffects(
   actionName: string,
-  request: StaticObject,
-  unknownPaths: readonly ValuePath[],
-  named: ReadonlyMap<string, string>,
+  { request, missingKeys, unknownPaths, named }: ReadRequest,
 ): readonly ActionEffect[] {
   const known = <Value extends StaticValue>(path: ValuePath, value: Value | undefined): Value | undefined =>
     unknownPaths.length > 0 && ValuePath.isWithinAny(path, unknownPaths) ? undefined : value
@@ -82,22 +92,26 @@ function actionEffects(
       const items = known([source.list], request[source.list])
       if (!isStaticList(items)) return [{ keyOf, pathOf }]
       if (items.length === 0) return [{ keyOf, pathOf, lacksItems: true }]
-      return items.map((item, index): ActionEffect => {
+      return items.flatMap((item, index): readonly ActionEffect[] => {
         const path = [source.list, index]
         if (source.kind === 'keys') {
           const key = keyText(known(path, item))
-          return {
+          const ofKey: ActionEffect = {
             keyOf: (name) => (name === source.key ? key : keyOf(name)),
             pathOf: (name) => (name === source.key ? path : [name]),
             amount: '1',
           }
+          return [ofKey]
         }
+        // Nobody has said which thing it is.
+        if (missingKeys.some((missing) => missing.length === 3 && ValuePath.isWithin(missing, path))) return []
         const ofItem = (name: string) => (isStaticObject(item) ? known([...path, name], item[name]) : undefined)
-        return {
+        const ofThing: ActionEffect = {
           keyOf: (name) => keyText(ofItem(name)) ?? keyOf(name),
           pathOf: (name) => (ofItem(name) === undefined ? [name] : [...path, name]),
           amount: amountText(ofItem('count')),
         }
+        return [ofThing]
       })
     }
   }

@@ -310,6 +310,25 @@ test.each<[string, ShortPackage, readonly string[]]>([
     ['[offer] gives (coin): 3', '[offer] gives (token): 4'],
   ],
   [
+    'an item of a list that lacks its name has none',
+    offering(
+      {
+        action: 'KvxInventory:AcquireSimpleItemsByUserId',
+        request: {
+          namespaceName: 'static "inventory"',
+          inventoryName: 'static "purse"',
+          userId: 'static "me"',
+          'acquireCounts[0].itemName': 'static "coin"',
+          'acquireCounts[0].count': 'static 3',
+          'acquireCounts[1].count': 'static 4',
+        },
+      },
+      'acquireActions',
+      SIMPLE_BAG,
+    ),
+    ['[offer] gives (coin): 3'],
+  ],
+  [
     'where the list has no items, their inventory stands for them',
     offering(
       {
