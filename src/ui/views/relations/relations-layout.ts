@@ -2,7 +2,7 @@ import { childrenByContainer, TITLE_HEIGHT } from '#ui/views/graph/graph.ts'
 import { type GraphLayoutOptions, layoutLayeredGraph } from '#ui/views/graph/layered-layout.ts'
 import { type LayoutEdge, liftEdges } from '#ui/views/graph/lift-edges.ts'
 import { textWidth } from '#ui/views/graph/text-width.ts'
-import type { RelationsEdge, RelationsNode } from './model/flow-graph.ts'
+import type { RelationsBox, RelationsEdge, RelationsNode } from './model/flow-graph.ts'
 
 /** More cards in one column could only be read enlarged. */
 const MOST_IN_COLUMN = 14
@@ -96,8 +96,16 @@ const columnEdges = (containers: readonly (readonly RelationsNode[])[]): readonl
 const SIDES = 18
 const GAP = 6
 
-function cardWidth({ data }: RelationsNode): number {
-  if (data.kind === 'section') return textWidth(data.label, '12px')
-  if (data.kind === 'frame') return textWidth(data.label, '600 15px') + SIDES
-  return textWidth(data.label) + SIDES + (data.note === undefined ? 0 : GAP + textWidth(data.note, '12px'))
+/** A name of sixty letters would push everything else out of sight. */
+const WIDEST_CARD = 480
+
+const cardWidth = ({ data }: RelationsNode): number => Math.min(WIDEST_CARD, wordsWidth(data))
+
+/** Its words are cut off, unless it has room for them above its content. */
+export const isTooLong = (box: RelationsBox): boolean => wordsWidth(box) > WIDEST_CARD
+
+function wordsWidth(box: RelationsBox): number {
+  if (box.kind === 'section') return textWidth(box.label, '12px')
+  if (box.kind === 'frame') return textWidth(box.label, '600 15px') + SIDES
+  return textWidth(box.label) + SIDES + (box.note === undefined ? 0 : GAP + textWidth(box.note, '12px'))
 }

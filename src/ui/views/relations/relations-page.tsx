@@ -41,8 +41,10 @@ export function RelationsPage() {
   const t = useTranslate()
   const { project } = useProjectPage()
   const [chosen, show] = usePageState<Shown | undefined>('relations.shown', undefined)
-  const shown = chosen && (chosen.packageId === undefined || project.getPackage(chosen.packageId)) ? chosen : undefined
-  const { level, packageId } = shown ?? firstShown(project)
+  const first = firstShown(project)
+  const level = chosen?.level ?? first.level
+  // The chosen one may have been deleted.
+  const packageId = (chosen?.packageId && project.getPackage(chosen.packageId)?.id) ?? first.packageId
   const showPackage = useCallback((id: PackageId) => show({ level: 'package', packageId: id }), [show])
   const key = level === 'full' ? level : `package/${packageId}`
   const title = t('common:nav.relations')
@@ -144,7 +146,7 @@ function Relations({ packageId, stateKey, title, controls, showPackage }: Relati
     texts: {
       sourceEmpty: t('pages:graph.computing'),
       computing: t('pages:graph.computing'),
-      emptyGraph: t('pages:relations.nothingInPackage'),
+      emptyGraph: t(packageId === undefined ? 'pages:packages.empty.title' : 'pages:relations.nothingInPackage'),
       layoutFailed: t('pages:graph.drawingFailed'),
     },
     testIdPrefix: 'relations',
@@ -160,12 +162,14 @@ function Relations({ packageId, stateKey, title, controls, showPackage }: Relati
       controls={controls}
       state={state}
       details={
-        <RelationsDetailsPanel
-          selectedNode={selectedNode}
-          selectedEdge={selectedEdge}
-          nodes={selection.nodes}
-          onShowPackage={showPackage}
-        />
+        graph?.nodes.length !== 0 && (
+          <RelationsDetailsPanel
+            selectedNode={selectedNode}
+            selectedEdge={selectedEdge}
+            nodes={selection.nodes}
+            onShowPackage={showPackage}
+          />
+        )
       }
       hasSelection={selectedNode !== undefined || selectedEdge !== undefined}
       onClose={selection.clearSelection}
