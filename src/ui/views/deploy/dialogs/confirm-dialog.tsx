@@ -3,7 +3,7 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { DialogHeader } from '#ui/kit/dialogs/dialog.tsx'
 import { DIALOG_FOOTER_CLASSES } from '#ui/kit/dialogs/dialog-frame.ts'
-import { useIsSeen } from '#ui/kit/dialogs/use-is-seen.ts'
+import { useIsRead } from '#ui/kit/dialogs/once-read.ts'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
@@ -150,8 +150,8 @@ function ConfirmFooter({ flow, sentence }: { readonly flow: DeployAllFlow; reado
   const cancel = useRef<HTMLButtonElement>(null)
   const deploy = useRef<HTMLButtonElement>(null)
   const { plan } = flow
-  const isSeen = useIsSeen(plan.kind === 'ready')
-  const losses = plan.kind === 'ready' ? lossKeyOf(plan) : ''
+  const isRead = useIsRead(plan.kind === 'ready')
+  const losses = isRead && plan.kind === 'ready' ? lossKeyOf(plan) : ''
   useLayoutEffect(() => deploy.current?.focus(), [])
   // Nobody who presses Enter without reading deletes anything.
   useLayoutEffect(() => {
@@ -171,7 +171,7 @@ function ConfirmFooter({ flow, sentence }: { readonly flow: DeployAllFlow; reado
       <Button ref={cancel} onClick={flow.dismiss} testId="deploy-cancel">
         {t('common:button.cancel')}
       </Button>
-      <Button variant="primary" ref={deploy} held={!isSeen} onClick={flow.confirmDeployAll} testId="deploy-confirm">
+      <Button variant="primary" ref={deploy} held={!isRead} onClick={flow.confirmDeployAll} testId="deploy-confirm">
         {t('dialogs:kvxDeployAllConfirm.deploy')}
       </Button>
     </div>

@@ -26,6 +26,12 @@ function DeployDialog({ flow, opener }: { readonly flow: DeployAllFlow; readonly
         <Primitive.Overlay className={DIALOG_BACKDROP_CLASSES} />
         <Primitive.Content
           {...focusReturn}
+          // No button has the focus while people wait: a second Enter would press "Cancel".
+          onOpenAutoFocus={(event) => {
+            focusReturn.onOpenAutoFocus()
+            event.preventDefault()
+            if (event.target instanceof HTMLElement) event.target.focus()
+          }}
           aria-describedby={undefined}
           data-testid="deploy-dialog"
           data-phase={phase.kind}

@@ -5,13 +5,13 @@ import type { Translate } from '#core/messages/translator.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { DialogHeader } from '#ui/kit/dialogs/dialog.tsx'
 import { DIALOG_BODY_CLASSES, DIALOG_FOOTER_CLASSES } from '#ui/kit/dialogs/dialog-frame.ts'
+import { focusOnceRead } from '#ui/kit/dialogs/once-read.ts'
 import { DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
 import { LoadingSpinner } from '#ui/kit/status/loading-spinner.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { DeployAllPhase } from '#ui/views/deploy/flow/deploy-phase.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
 import { useGapLines } from '#ui/views/deploy/use-gap-lines.ts'
-import { focusOnMount } from './focus-on-mount.ts'
 
 type WaitingPhase = Extract<DeployAllPhase, { readonly kind: 'preparing' | 'acquiringTarget' | 'resuming' }>
 
@@ -66,7 +66,7 @@ export function RefusedDialog({ gaps, flow }: RefusedDialogProps) {
         </Button>
         <Button
           variant={lacksPackage ? 'plain' : 'primary'}
-          ref={lacksPackage ? undefined : focusOnMount}
+          ref={lacksPackage ? undefined : focusOnceRead}
           onClick={flow.retryAndContinue}
           testId="deploy-retry"
         >
@@ -75,7 +75,7 @@ export function RefusedDialog({ gaps, flow }: RefusedDialogProps) {
         {lacksPackage && (
           <Button
             variant="primary"
-            ref={focusOnMount}
+            ref={focusOnceRead}
             testId="deploy-show-missing"
             onClick={() => {
               flow.dismiss()

@@ -7,6 +7,7 @@ import { shownForeignText } from '#core/values/names/visible-text.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { DialogHeader } from '#ui/kit/dialogs/dialog.tsx'
 import { DIALOG_BODY_CLASSES, DIALOG_FOOTER_CLASSES } from '#ui/kit/dialogs/dialog-frame.ts'
+import { focusOnceRead } from '#ui/kit/dialogs/once-read.ts'
 import { DiagnosticList } from '#ui/kit/status/diagnostic-list.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { ErrorDetailList } from '#ui/kit/status/error-detail-list.tsx'
@@ -24,7 +25,6 @@ import {
 import type { DeployAllPhase } from '#ui/views/deploy/flow/deploy-phase.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
 import { deployStatusText, type NameOfEntry } from './deploy-status.ts'
-import { focusOnMount } from './focus-on-mount.ts'
 import { resourceText } from './resource-names.ts'
 
 type ProgressPhase = Extract<DeployAllPhase, { readonly kind: 'deploying' | 'stopped' | 'completed' | 'resuming' }>
@@ -85,7 +85,7 @@ function ProgressFooter({ phase, flow, nameOf }: FooterProps) {
   if (phase.kind === 'completed') {
     return (
       <div className={DIALOG_FOOTER_CLASSES}>
-        <Button variant="primary" key="close" ref={focusOnMount} onClick={flow.dismiss} testId="deploy-close">
+        <Button variant="primary" key="close" ref={focusOnceRead} onClick={flow.dismiss} testId="deploy-close">
           {t('common:button.close')}
         </Button>
       </div>
@@ -115,7 +115,7 @@ function ProgressFooter({ phase, flow, nameOf }: FooterProps) {
   }
   const isResuming = phase.kind === 'resuming'
   const first = flow.canRetry ? 'retry' : flow.canContinue ? 'continue' : 'cancel'
-  const focusOf = (button: typeof first) => (button === first ? focusOnMount : undefined)
+  const focusOf = (button: typeof first) => (button === first ? focusOnceRead : undefined)
   return (
     <div className={`${DIALOG_FOOTER_CLASSES} flex-wrap`}>
       <Button ref={focusOf('cancel')} onClick={flow.dismiss} testId="deploy-cancel">
@@ -270,13 +270,13 @@ export function DestinationUnavailable({ phase: { target, error }, flow }: Desti
       ? t('pages:deploy.kvx.destinationUnavailable.noProjects')
       : t('pages:deploy.kvx.destinationUnavailable.fact', { project: target.projectName, region: target.region })
   let wayOut: ReactNode = (
-    <Button variant="primary" ref={focusOnMount} onClick={flow.retryAndContinue} testId="deploy-retry">
+    <Button variant="primary" ref={focusOnceRead} onClick={flow.retryAndContinue} testId="deploy-retry">
       {t('common:button.tryAgain')}
     </Button>
   )
   if (needsOtherTarget) {
     wayOut = (
-      <Button variant="primary" ref={focusOnMount} onClick={flow.changeProject} testId="change-target">
+      <Button variant="primary" ref={focusOnceRead} onClick={flow.changeProject} testId="change-target">
         {t('dialogs:kvxDeployAllConfirm.changeTarget')}
       </Button>
     )

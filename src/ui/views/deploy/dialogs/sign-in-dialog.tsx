@@ -8,10 +8,12 @@ import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { SignInResume } from '#ui/views/deploy/flow/deploy-phase.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
-import { focusOnMount } from './focus-on-mount.ts'
 import { type SignInField, useKvxSignIn } from './use-kvx-sign-in.ts'
 
 type SignInDialogProps = { readonly resume: SignInResume; readonly flow: DeployAllFlow }
+
+/** People begin to type at once. */
+const focusOnMount = (element: HTMLElement | null): void => element?.focus()
 
 /** What is typed stands in the fields alone, which are read once, when the form is sent. */
 export function SignInDialog({ resume, flow }: SignInDialogProps) {

@@ -3,13 +3,13 @@ import { shownForeignText } from '#core/values/names/visible-text.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { DialogHeader } from '#ui/kit/dialogs/dialog.tsx'
 import { DIALOG_BODY_CLASSES, DIALOG_FOOTER_CLASSES } from '#ui/kit/dialogs/dialog-frame.ts'
+import { focusOnceRead } from '#ui/kit/dialogs/once-read.ts'
 import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { useRowFocus } from '#ui/kit/tables/use-row-focus.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { type DeployAllPhase, type TargetFailure, targetsOf } from '#ui/views/deploy/flow/deploy-phase.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
-import { focusOnMount } from './focus-on-mount.ts'
 
 type TargetDialogProps = {
   readonly phase: Extract<DeployAllPhase, { readonly kind: 'selectingProject' }>
@@ -35,7 +35,7 @@ export function TargetDialog({ phase: { account, rememberedTargetFailure }, flow
                 <button
                   {...rowProps(keyOf(target))}
                   type="button"
-                  ref={index === 0 ? focusOnMount : undefined}
+                  ref={index === 0 ? focusOnceRead : undefined}
                   data-testid={`target-${target.projectName}-${target.region}`}
                   onClick={() => flow.selectProject(target)}
                   className="flex h-8 w-full items-center gap-3 rounded-md px-2 text-left -outline-offset-2 transition-colors hover:bg-hover"
@@ -55,7 +55,7 @@ export function TargetDialog({ phase: { account, rememberedTargetFailure }, flow
         <Button variant="quiet" onClick={flow.useAnotherAccount} testId="use-another-account">
           {t('dialogs:deployTarget.useAnotherAccount')}
         </Button>
-        <Button ref={targets.length === 0 ? focusOnMount : undefined} onClick={flow.dismiss}>
+        <Button ref={targets.length === 0 ? focusOnceRead : undefined} onClick={flow.dismiss}>
           {t('common:button.cancel')}
         </Button>
       </div>
