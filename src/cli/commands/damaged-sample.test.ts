@@ -77,7 +77,7 @@ test.each<[string, Damage, readonly string[], readonly string[]]>([
   [
     'an ID that two rows share, though a reference names it too',
     { 'goods/instances/authored/p-goods/dt_Item/row_horn.json': [/"id": "horn"/, '"id": "potion"'] },
-    [`Item › id: ${SHARED_ID}`],
+    [`Item › id: ${SHARED_ID}`, 'Offer › goods: The type "Item" has no row "horn"'],
     [`potion › id: ${SHARED_ID}`, `potion › id: ${SHARED_ID}`, 'The type "Item" has no row "horn"'],
   ],
   [

@@ -9,8 +9,9 @@ import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { InstanceCellCauseKind, ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import { CellPlace, type FindingPlace } from '#core/rows/checks/finding-place.ts'
 import type { InstanceIdentityFinding } from '#core/rows/identity/findings/identity-findings.ts'
+import { findingKey } from '#core/validation/identities/finding-key.ts'
 import type { CellFault } from '#core/validation/instances/row-checks.ts'
-import type { Fault } from '#core/validation/packages/findings.ts'
+import type { Fault, Finding } from '#core/validation/packages/findings.ts'
 import { placeOf } from '#core/validation/packages/place-of.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import type { SingleBuildError } from './build-error-places.ts'
@@ -53,7 +54,8 @@ export class FaultCollector {
   readonly built: DeployedPackage
   readonly #faults: (DeployFault & Pick<FaultPlaces, 'follows'>)[] = []
   readonly #findings: CellFindings
-  readonly #told = new Set<Fault['source']>()
+  readonly #told = new Map<Fault['source'], Fault>()
+  #toldKeys: ReadonlySet<string> | undefined
 
   constructor(built: DeployedPackage) {
     this.built = built
@@ -66,6 +68,11 @@ export class FaultCollector {
       this.#faults.flatMap(({ follows, place }) => (follows?.size ? [] : [ProblemSubject.toKeyString(place.subject)])),
     )
     return this.#faults.filter(({ follows }) => !follows || !Array.from(follows).some((subject) => causes.has(subject)))
+  }
+
+  tells({ key }: Finding): boolean {
+    this.#toldKeys ??= new Set(Array.from(this.#told.values(), ({ subject, source }) => findingKey(subject, source)))
+    return this.#toldKeys.has(key)
   }
 
   /** With the rows that no finding explains. What findings explain whole needs no line of its own. */
@@ -91,7 +98,7 @@ export class FaultCollector {
   /** For findings that name their rows themselves, or have none. */
   tellFinding(finding: Fault, tier: ValidationTier, follows?: FaultPlaces['follows']): void {
     if (this.#told.has(finding.source)) return
-    this.#told.add(finding.source)
+    this.#told.set(finding.source, finding)
     this.#faults.push({ source: { kind: 'finding', finding }, tier, place: placeOf(finding), rows: [], follows })
   }
 
@@ -110,7 +117,7 @@ export class FaultCollector {
   /** Those that have the same words in the same place are one fault: hundreds of rows may have it. */
   #tellCells(findings: readonly CellFault[], tier: ValidationTier): void {
     const untold = findings.filter(({ source }) => !this.#told.has(source))
-    for (const { source } of untold) this.#told.add(source)
+    for (const finding of untold) this.#told.set(finding.source, finding)
     for (const alike of Map.groupBy(untold, wordsKey).values()) {
       const rows = alike.map(cellOf)
       const [finding] = alike

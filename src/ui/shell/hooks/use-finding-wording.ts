@@ -61,7 +61,7 @@ const UNREAD: FindingWording = {
   laidTransformLine: () => '',
   tableIssueLine: () => '',
   rowConflictLine: () => '',
-  deployLines: () => ({ blocking: [], others: [] }),
+  deployLines: () => ({ blocking: [], others: [], tells: () => false }),
   deployLineIn: () => (line) => deployLineOf(line, ''),
   stackNameLine: () => '',
 }

@@ -18,7 +18,7 @@ import { DeployLinesAlert } from '#ui/views/deploy/deploy-lines-alert.tsx'
 import { startDeployment } from '#ui/views/deploy/deployment-entrance.tsx'
 import { DeployExportOutcome } from '#ui/views/deploy/export/export-outcome.tsx'
 import type { useDeployTemplateExport } from '#ui/views/deploy/export/use-template-export.ts'
-import { useDeployLines, useToleratedErrors } from '#ui/views/deploy/use-deploy-lines.ts'
+import { useDeployLines, useOtherErrors } from '#ui/views/deploy/use-deploy-lines.ts'
 import { TemplateText } from './template-text.tsx'
 import { usePackageDeployPreview } from './use-package-deploy-preview.ts'
 
@@ -36,6 +36,7 @@ export function PackageView({ pkg, templateExport }: PackageViewProps) {
   const hasListColumn = useHasListColumn()
   const preview = usePackageDeployPreview(id, { priority: true })
   const template = preview.kind === 'ready' ? preview.template : undefined
+  const isBlocked = preview.kind === 'ready' && preview.sendPreparation.kind === 'blocked'
   const isEmpty = preview.kind === 'ready' && preview.sendPreparation.kind === 'noResources'
   return (
     <>
@@ -81,7 +82,9 @@ export function PackageView({ pkg, templateExport }: PackageViewProps) {
         {isEmpty && <EmptyTemplate pkg={pkg} />}
         {template !== undefined && !isEmpty && (
           <>
-            <p className="text-muted">{t('pages:deploy.templateHint')}</p>
+            <p className="text-muted">
+              {t(isBlocked ? 'pages:deploy.templateIncomplete' : 'pages:deploy.templateHint')}
+            </p>
             <TemplateText key={id} template={template} />
           </>
         )}
@@ -130,12 +133,13 @@ function PackageDeployWarnings({ pkg, preparation }: PackageDeployWarningsProps)
   const t = useTranslate()
   const lines = useDeployLines(useProjectPage().project, { packageId: pkg.id, preparation })
   const { blocking, others } = lines
-  const tolerated = useToleratedErrors(pkg.id, lines)
+  const errors = useOtherErrors(pkg.id, lines)
+  const errorsTitle = t(blocking.length > 0 ? 'pages:deploy.otherErrorsTitle' : 'pages:deploy.toleratedErrorsTitle')
   const warnings = others.filter(({ severity }) => severity !== 'error')
   return (
     <>
       <DeployLinesAlert severity="error" title={t('pages:deploy.blockingErrorsTitle')} lines={blocking} />
-      <DeployLinesAlert severity="error" title={t('pages:deploy.toleratedErrorsTitle')} lines={tolerated} />
+      <DeployLinesAlert severity="error" title={errorsTitle} lines={errors} />
       <DeployLinesAlert severity="warning" title={t('pages:deploy.warningsTitle')} lines={warnings} />
     </>
   )
