@@ -101,7 +101,7 @@ test.each<[string, () => void, RegExp]>([
   [
     'a damaged manifest of a package that others need',
     () => writeFileSync(join(projectDir, 'packages/roles/package.json'), '{'),
-    /^Could not load the project .*:\n.*roles\/package\.json is not valid JSON: [^\n]*$/,
+    /^Could not load the project .*:\n.*roles\/package\.json is not valid JSON: [^\n]*\n {2}Correct each file, or restore it/,
   ],
 ])('%s is told with its place and the way out', async (_, damage, message) => {
   damage()

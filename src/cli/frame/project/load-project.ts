@@ -84,9 +84,13 @@ function withCliHint(diagnostic: Diagnostic): Diagnostic {
 
 const CANCELLED = CliFailure.operation('CLI_COMMAND_CANCELLED', 'The command was cancelled. Nothing was changed')
 
+const CORRECT_FILES = 'Correct each file, or restore it from version control or a backup. Then run the command again.'
+
 async function loadFailure(projectDir: string, diagnostics: readonly Diagnostic[]): Promise<CliFailure> {
   const label = projectLabel(projectDir)
-  const hint = await projectDirHint(projectDir)
+  // What names its place says nothing of a way out; what has further lines does.
+  const isRemedyOpen = diagnostics.some(({ message }) => !message.includes('\n'))
+  const hint = (await projectDirHint(projectDir)) ?? (isRemedyOpen ? CORRECT_FILES : undefined)
   const lines = [`Could not load the project ${label}:`, ...diagnosticLines(diagnostics)]
   const message = [...lines, ...(hint === undefined ? [] : [`  ${hint}`])].join('\n')
   return CliFailure.operation('CLI_PROJECT_LOAD_FAILED', message, detailOf(diagnostics))
