@@ -76,6 +76,7 @@ export const deployFaults = (preparation: DeployTemplatePreparation, built: Depl
         const { blocker } = preparation
         if (blocker.kind === 'identity') {
           for (const finding of blocker.diagnostics) collectRowId(finding, faults)
+          faults.setAside(blocker.diagnostics.flatMap(({ instance }) => instance.rowKeys))
           collectTemplate(DeployGeneration.generateFile(built), faults)
         } else collectWarnings(blocker.blockingWarnings, 'error', faults)
         break
@@ -101,11 +102,7 @@ export const deployFaults = (preparation: DeployTemplatePreparation, built: Depl
   })
 
 /** What keeps a package from being sent besides that for which its template was not looked at. */
-function collectTemplate(
-  template: DeployTemplateResult,
-  faults: FaultCollector,
-  isMeant: (cause: BlockingCause | undefined) => boolean = () => true,
-): void {
+function collectTemplate(template: DeployTemplateResult, faults: FaultCollector, leftOut?: BlockingCause): void {
   if (template.kind === 'failure') {
     collectFailure({ ...template, kind: 'generationFailed' }, faults)
     return
@@ -113,8 +110,9 @@ function collectTemplate(
   const { resourceCount, warnings } = template.value
   const found = [...warnings, ...(resourceCount === 0 ? [] : rowWarningsBeside(template.value, faults.built))]
   const meant = found.flatMap((warning): DeployTemplateWarning[] => {
-    if (!isReportGroupWarning(warning)) return blockingCausesOfDeployWarning(warning).every(isMeant) ? [warning] : []
-    const reports = warning.reports.filter((report) => isMeant(blockingCauseOfDeployReport(report)))
+    if (leftOut === undefined) return [warning]
+    if (!isReportGroupWarning(warning)) return blockingCausesOfDeployWarning(warning).includes(leftOut) ? [] : [warning]
+    const reports = warning.reports.filter((report) => blockingCauseOfDeployReport(report) !== leftOut)
     return reports.length === 0 ? [] : [{ ...warning, reports }]
   })
   collectWarnings(meant, 'error', faults)
@@ -291,7 +289,7 @@ function collectFailure({ error, rowReadRefusal }: GenerationFailure, faults: Fa
       }
     }
     // What is wrong with resources may follow from the transforms that they call.
-    collectTemplate(buildDeployTemplate(built), faults, (cause) => cause !== 'resourceDefinition')
+    collectTemplate(buildDeployTemplate(built), faults, 'resourceDefinition')
     return
   }
   const ofTypes = typeFaultsBehind(error, built)

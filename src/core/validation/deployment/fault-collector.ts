@@ -56,6 +56,7 @@ export class FaultCollector {
   readonly #findings: CellFindings
   readonly #told = new Map<Fault['source'], Fault>()
   #toldKeys: ReadonlySet<string> | undefined
+  #setAside: ReadonlySet<string> = new Set()
 
   constructor(built: DeployedPackage) {
     this.built = built
@@ -70,6 +71,11 @@ export class FaultCollector {
     return this.#faults.filter(({ follows }) => !follows || !Array.from(follows).some((subject) => causes.has(subject)))
   }
 
+  /** Of these rows only findings are told from now on: what else is wrong with them may follow from what was told. */
+  setAside(rowKeys: readonly string[]): void {
+    this.#setAside = new Set(rowKeys)
+  }
+
   tells({ key }: Finding): boolean {
     this.#toldKeys ??= new Set(Array.from(this.#told.values(), ({ subject, source }) => findingKey(subject, source)))
     return this.#toldKeys.has(key)
@@ -77,7 +83,9 @@ export class FaultCollector {
 
   /** With the rows that no finding explains. What findings explain whole needs no line of its own. */
   tell(source: DeployFaultSource, tier: ValidationTier, { place, rows = [], isToldBy, follows }: FaultPlaces): void {
-    const unexplained = rows.filter((row) => !this.explain(row, tier, isToldBy))
+    const unexplained = rows.filter(
+      (row) => !(this.explain(row, tier, isToldBy) || this.#setAside.has(row.inside.rowKey ?? '')),
+    )
     // Rows without a cell at fault share what the resource itself fills in.
     const isOfField = unexplained.every(({ inside }) => inside.path.length === 0)
     const isExplained =
