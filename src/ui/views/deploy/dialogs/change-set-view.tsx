@@ -9,7 +9,7 @@ import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { DeployAllEntries, type DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
 import { StackChange } from '#ui/views/deploy/flow/stack-changes.ts'
 import { deployStatusText, type NameOfEntry } from './deploy-status.ts'
-import { changeText, serviceText } from './resource-names.ts'
+import { changeText, serviceText, useResourceWords } from './resource-names.ts'
 
 type Operation = (typeof STACK_OPERATIONS)[number]
 
@@ -102,7 +102,7 @@ function ChangeLine({ change }: { change: StackChange }) {
   const t = useTranslate()
   const { operation, item } = change
   const tone = TONES[operation]
-  const name = changeText(t, change)
+  const name = changeText(useResourceWords(), change)
   return (
     <li data-operation={operation}>
       <div className="flex min-h-6 items-center gap-2">

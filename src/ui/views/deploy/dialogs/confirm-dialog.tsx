@@ -17,6 +17,7 @@ import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts
 import type { NameOfEntry } from './deploy-status.ts'
 import { EntryRow } from './entry-row.tsx'
 import { planSentence } from './plan-sentence.ts'
+import { useResourceWords } from './resource-names.ts'
 import { Tick } from './tick.tsx'
 
 type ConfirmDialogProps = {
@@ -26,7 +27,8 @@ type ConfirmDialogProps = {
 
 /** The last look at what is sent, and what that deletes. */
 export function ConfirmDialog({ phase: { review, outdatedPackage }, flow }: ConfirmDialogProps) {
-  const t = useTranslate()
+  const words = useResourceWords()
+  const { t } = words
   const { target, project } = review
   const { plan } = flow
   const displayName = usePackageDisplayNamesOf(project)
@@ -110,7 +112,7 @@ export function ConfirmDialog({ phase: { review, outdatedPackage }, flow }: Conf
           })}
         </table>
       </div>
-      <ConfirmFooter flow={flow} sentence={planSentence(plan, { t, nameOf, stackNameLine })} />
+      <ConfirmFooter flow={flow} sentence={planSentence(plan, { ...words, nameOf, stackNameLine })} />
     </>
   )
 }

@@ -19,7 +19,7 @@ import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts
 import { useDeployLines } from '#ui/views/deploy/use-deploy-lines.ts'
 import { ChangeSetDetails, ChangeSetStateBadge } from './change-set-view.tsx'
 import { deployStatusText, type NameOfEntry } from './deploy-status.ts'
-import { namespaceName, resourceText } from './resource-names.ts'
+import { namespaceName, resourceText, useResourceWords } from './resource-names.ts'
 import { Tick } from './tick.tsx'
 
 type EntryRowProps = {
@@ -97,14 +97,14 @@ export function EntryRow({ entry, nameOf, review, flow, isOpen, onToggle, stackR
             <td className="text-right tabular-nums @xl:pr-3">
               <span className="sr-only @xl:not-sr-only">{resourceCount}</span>
             </td>
-            <td>
-              <span className="flex flex-wrap items-center gap-2">
+            <td className="py-1.5">
+              <span className="flex flex-wrap items-center gap-x-2 gap-y-0.5">
                 <ChangeSetStateBadge entry={entry} nameOf={nameOf} />
               </span>
             </td>
           </>
         ) : (
-          <td colSpan={3}>
+          <td colSpan={3} className="py-1.5">
             {DeployAllEntries.waitsForOthers(entry) ? (
               <span className="text-muted">
                 {t('dialogs:kvxDeployAllConfirm.waitsFor', {
@@ -185,10 +185,11 @@ const EntryLines = ({ lines, label, flow }: EntryLinesProps) => (
 
 /** What keeps a stack from giving resources up is the same for all of them. */
 function HeldResourcesText({ stack, held }: { readonly stack: string; readonly held: readonly HeldResource[] }) {
-  const t = useTranslate()
+  const words = useResourceWords()
+  const { t } = words
   const names = NameList.format(
     t,
-    held.map(({ item }) => (isNamespace(item) ? namespaceName(item) : resourceText(t, item.resourceName))),
+    held.map(({ item }) => (isNamespace(item) ? namespaceName(item) : resourceText(words, item.resourceName))),
   )
   const help = held[0]?.help
   if (help === undefined) return null

@@ -1,15 +1,13 @@
 import { NameList } from '#core/messages/name-list.ts'
-import type { Translate } from '#core/messages/translator.ts'
 import type { StackNameRefusal } from '#core/model/package-sources/stack-name.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { DeployAllEntry } from '#ui/views/deploy/flow/deploy-entries.ts'
 import type { DeployBlocker, DeployPlan, StackLoss } from '#ui/views/deploy/flow/deploy-plan.ts'
 import { isNamespace } from '#ui/views/deploy/flow/stack-changes.ts'
 import type { NameOfEntry } from './deploy-status.ts'
-import { changeText, namespaceName, resourceText } from './resource-names.ts'
+import { changeText, namespaceName, type ResourceWords, resourceText } from './resource-names.ts'
 
-type PlanWords = {
-  readonly t: Translate
+type PlanWords = ResourceWords & {
   readonly nameOf: NameOfEntry
   readonly stackNameLine: (refusal: StackNameRefusal) => string
 }
@@ -33,7 +31,8 @@ export function planSentence(plan: DeployPlan, words: PlanWords): string | undef
 
 const MAX_LISTED_PACKAGES = 3
 
-function blockerSentence(blocker: DeployBlocker, { t, nameOf, stackNameLine }: PlanWords): string {
+function blockerSentence(blocker: DeployBlocker, words: PlanWords): string {
+  const { t, nameOf, stackNameLine } = words
   const packagesOf = (entries: readonly Pick<DeployAllEntry, 'packageId'>[]): string =>
     NameList.formatCapped(t, {
       names: entries.map(nameOf),
@@ -68,7 +67,10 @@ function blockerSentence(blocker: DeployBlocker, { t, nameOf, stackNameLine }: P
       const { item, stackName: stack } = held
       return isNamespace(item)
         ? t('dialogs:kvxDeployAllConfirm.blocked.heldNamespace', { stack, name: namespaceName(item) })
-        : t('dialogs:kvxDeployAllConfirm.blocked.heldResource', { stack, resource: resourceText(t, item.resourceName) })
+        : t('dialogs:kvxDeployAllConfirm.blocked.heldResource', {
+            stack,
+            resource: resourceText(words, item.resourceName),
+          })
     }
     case 'warnings':
       return t('dialogs:kvxDeployAllConfirm.blocked.warnings', { packages: packagesOf(blocker.entries) })
@@ -77,10 +79,11 @@ function blockerSentence(blocker: DeployBlocker, { t, nameOf, stackNameLine }: P
   }
 }
 
-function lossSentence(loss: StackLoss, count: number, { t, nameOf }: PlanWords): string {
+function lossSentence(loss: StackLoss, count: number, words: PlanWords): string {
+  const { t, nameOf } = words
   const { item, movesTo } = loss
   if (!isNamespace(item)) {
-    const resource = changeText(t, loss)
+    const resource = changeText(words, loss)
     return count === 0
       ? t('dialogs:kvxDeployAllConfirm.loss.resource', { resource })
       : t('dialogs:kvxDeployAllConfirm.loss.resourceMore', { resource, count })

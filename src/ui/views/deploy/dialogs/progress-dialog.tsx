@@ -25,7 +25,7 @@ import {
 import type { DeployAllPhase } from '#ui/views/deploy/flow/deploy-phase.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
 import { deployStatusText, type NameOfEntry } from './deploy-status.ts'
-import { resourceText } from './resource-names.ts'
+import { resourceText, useResourceWords } from './resource-names.ts'
 
 type ProgressPhase = Extract<DeployAllPhase, { readonly kind: 'deploying' | 'stopped' | 'completed' | 'resuming' }>
 type ReviewedPhase = Exclude<ProgressPhase, { readonly review: null }>
@@ -119,7 +119,7 @@ function ProgressFooter({ phase, flow, nameOf }: FooterProps) {
   return (
     <div className={`${DIALOG_FOOTER_CLASSES} flex-wrap`}>
       <Button ref={focusOf('cancel')} onClick={flow.dismiss} testId="deploy-cancel">
-        {t('common:button.cancel')}
+        {t('common:button.close')}
       </Button>
       {flow.canContinue && (
         <Button
@@ -209,7 +209,8 @@ const ENDS_WITH_EVENTS: ReadonlySet<string | undefined> = new Set([
 
 /** In one sentence, then in the words of the backend, whose resources lead to where they are declared. */
 function Failure({ entry: { packageId, preparation }, state, flow }: FailureProps) {
-  const t = useTranslate()
+  const words = useResourceWords()
+  const { t } = words
   const { description, items } = useWordError()(state.error)
   const { failureEvents, eventsTruncated } = state
   function urlOf({ resourceName }: StackEvent): string | undefined {
@@ -228,7 +229,7 @@ function Failure({ entry: { packageId, preparation }, state, flow }: FailureProp
               findings={failureEvents}
               lineOf={(event, position) => {
                 const to = urlOf(event)
-                const message = shownForeignText(`${resourceText(t, event.resourceName)}: ${event.message}`)
+                const message = shownForeignText(`${resourceText(words, event.resourceName)}: ${event.message}`)
                 const onSelect = to === undefined ? undefined : flow.dismiss
                 return { key: `${position}`, severity: 'error', message, to, onSelect }
               }}

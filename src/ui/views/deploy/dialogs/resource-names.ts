@@ -1,19 +1,26 @@
 import type { ChangeSetItem } from '#core/contract/deploy-channels.ts'
 import { type NamedResource, resourceIdentityOfName } from '#core/deploy/template/resource-identities.ts'
 import type { Translate } from '#core/messages/translator.ts'
+import { KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
+import { useTranslate } from '#ui/kit/use-translate.ts'
+import { useModelNames } from '#ui/shell/hooks/use-thing-names.ts'
 import { isNamespace, type StackChange } from '#ui/views/deploy/flow/stack-changes.ts'
 
+export type ResourceWords = { readonly t: Translate; readonly modelNameOf: ReturnType<typeof useModelNames> }
+
+export const useResourceWords = (): ResourceWords => ({ t: useTranslate(), modelNameOf: useModelNames() })
+
 /** A resource by the words that designers know, such as "events, Namespace". Names that other tools gave stay as they are. */
-export function resourceText(t: Translate, resourceName: string): string {
+export function resourceText(words: ResourceWords, resourceName: string): string {
   const named = resourceIdentityOfName(resourceName)
   if (named === undefined) return resourceName
-  return t('dialogs:kvxDeployAllConfirm.resourceOf', { name: nameOf(named), model: modelText(t, named) })
+  return words.t('dialogs:kvxDeployAllConfirm.resourceOf', { name: nameOf(named), model: modelText(words, named) })
 }
 
 /** A row with its namespace, such as "clan in guilds". */
-export function changeText(t: Translate, { item, row }: StackChange): string {
-  if (row === undefined) return resourceText(t, item.resourceName)
-  return t('dialogs:kvxDeployAllConfirm.rowOf', { row: row.path.join(' › '), namespace: namespaceName(item) })
+export function changeText(words: ResourceWords, { item, row }: StackChange): string {
+  if (row === undefined) return resourceText(words, item.resourceName)
+  return words.t('dialogs:kvxDeployAllConfirm.rowOf', { row: row.path.join(' › '), namespace: namespaceName(item) })
 }
 
 export const namespaceName = ({ resourceName }: ChangeSetItem): string =>
@@ -22,10 +29,10 @@ export const namespaceName = ({ resourceName }: ChangeSetItem): string =>
 const nameOf = ({ names }: NamedResource): string => names.at(-1) ?? ''
 
 /** Beside the namespace itself, only all of its master data together has no name of its own. */
-const modelText = (t: Translate, { service, modelName, names }: NamedResource): string =>
+const modelText = ({ t, modelNameOf }: ResourceWords, { service, modelName, names }: NamedResource): string =>
   names.length === 1 && !isNamespace({ resourceType: `${service}::${modelName}` })
     ? t('dialogs:kvxDeployAllConfirm.masterData')
-    : modelName
+    : modelNameOf({ service: KvxServiceName.trusted(service), modelName: KvxModelName.trusted(modelName) })
 
 /** The service of a resource, which its type names: "Schedule" of "KVX::Schedule::Namespace". */
 export const serviceText = ({ resourceType }: ChangeSetItem): string => resourceType.split('::').at(-2) ?? resourceType
