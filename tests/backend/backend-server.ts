@@ -101,7 +101,8 @@ export async function startBackend(options: BackendOptions = {}): Promise<Backen
     if (operation === undefined) return errorAnswer(404, [])
     const template = String(request.body?.template ?? '')
     const stacks = stacksIn(projectName, request.region)
-    const given = stacks.answer(operation, { name, template, pageToken: request.query.pageToken })
+    const { pageToken, limit } = request.query
+    const given = stacks.answer(operation, { name, template, pageToken, limit: Number(limit) || undefined })
     const isTaken =
       (operation === 'create' || operation === 'update') && given.kind === 'answer' && given.status === 200
     if (!isTaken || name !== LOST_ANSWER_STACK || lostAnswers.has(request.region)) return given

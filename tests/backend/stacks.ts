@@ -29,6 +29,8 @@ type StackRequest = {
   readonly name: string
   readonly template: string
   readonly pageToken: string | undefined
+  /** Items of a page, in place of the usual number. */
+  readonly limit?: number | undefined
 }
 
 export type StackOperation =
@@ -140,19 +142,20 @@ export function createStacks({ settleAfterReads, pageSize, onChange }: StacksOpt
   }
 
   /** A page token is the number of the first item; the client sends the text "null" for none. */
-  function page(items: readonly unknown[], pageToken: string | undefined): Answer {
+  function page(items: readonly unknown[], pageToken: string | undefined, limit = pageSize): Answer {
     const start = Number(pageToken) || 0
-    const end = start + pageSize
+    const end = start + limit
     return jsonAnswer({ items: items.slice(start, end), ...(end < items.length && { nextPageToken: String(end) }) })
   }
 
-  function answer(operation: StackOperation, { name, template, pageToken }: StackRequest): Answer {
+  function answer(operation: StackOperation, { name, template, pageToken, limit }: StackRequest): Answer {
     const stack = stacks.get(name)
     const exists = stack !== undefined && stack.status !== 'DELETE_COMPLETE'
     if (operation === 'list') {
       return page(
         [...stacks.values()].map((each) => ({ name: each.name, status: each.status, template: each.template })),
         pageToken,
+        limit,
       )
     }
     if (operation === 'create') {

@@ -5,6 +5,7 @@ import { classifyBackendFailure } from '#host/backend/backend-failure.ts'
 import type { DeployRestClient } from '#host/backend/deploy-rest-client.ts'
 import { readPages } from '#host/backend/read-pages.ts'
 import type { Page } from '#host/backend/service-results.ts'
+import { stackPages } from '#host/backend/stack-access.ts'
 
 export type ListedStack = {
   readonly name: string
@@ -31,8 +32,9 @@ export async function describeAllStacks(
   client: Pick<DeployRestClient, 'describeStacks'>,
   { keepsTemplates }: ListingOptions = { keepsTemplates: true },
 ): Promise<Result<StackListing, CliFailure>> {
+  const readStacks = stackPages(client)
   const readPage = async (pageToken: string | undefined): Promise<Page<ListedStack>> => {
-    const { items = [], nextPageToken } = await client.describeStacks({ pageToken })
+    const { items = [], nextPageToken } = await readStacks(pageToken)
     const stacks = items.flatMap(({ name, status = '', template }) =>
       name === undefined ? [] : [{ name, status, ...(keepsTemplates && { template }) }],
     )

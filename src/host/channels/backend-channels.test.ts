@@ -218,6 +218,19 @@ test('a comparison tells what a template changes, and which other stack has what
   expect(listings() - before).toBe(1)
 })
 
+test('stacks whose templates are too much for one answer are read one by one', async () => {
+  const window = await signedInWindow()
+  const sessionId = await acquire(window)
+  const padding = `# ${'x'.repeat(12 * 1024 * 1024)}\n`
+  for (const name of ['a', 'b', 'c']) {
+    const yaml = templateOf(name) + padding
+    await ask(window, 'deploySendTemplate', { sessionId, stackName: name, yaml })
+  }
+  expect(
+    await ask(window, 'deployPreviewChangeSet', { sessionId, stackName: 'new', yaml: templateOf('c') }),
+  ).toMatchObject({ data: { items: [{ heldBy: 'c' }] } })
+})
+
 test('a comparison tells which rows change, as long as the stack has the template that it lists', async () => {
   const window = await signedInWindow()
   const sessionId = await acquire(window)

@@ -5,6 +5,7 @@ import { resourceTypesIn } from '#core/deploy/template/template-yaml.ts'
 import { classifyBackendFailure } from '#host/backend/backend-failure.ts'
 import type { DeployRestClient } from '#host/backend/deploy-rest-client.ts'
 import { readAllPages } from '#host/backend/read-pages.ts'
+import { stackPages } from '#host/backend/stack-access.ts'
 import { parseTemplateResources, type TemplateResource } from './template-resources.ts'
 
 type StackReader = Pick<DeployRestClient, 'describeStacks' | 'getStack' | 'describeResources'>
@@ -27,7 +28,7 @@ const ROLLED_BACK = /^ROLLBACK_/
 
 /** Reads all stacks of the project and region; throws what a request threw. */
 export async function readStackHolders(client: StackReader): Promise<StackHolders> {
-  const stacks = await readAllPages((pageToken) => client.describeStacks({ pageToken }))
+  const stacks = await readAllPages(stackPages(client))
   const declarations: Declaration[] = []
   for (const { name: stackName, status, template } of stacks) {
     if (stackName === undefined || status === DELETED_STACK_STATUS) continue

@@ -32,7 +32,7 @@ export function deployStatusText(entry: DeployAllEntry, { t, nameOf, isDeploying
   const { deployState: state } = entry
   switch (state.status) {
     case 'pending':
-      return t('pages:deploy.kvx.statusPending')
+      return t(`pages:deploy.kvx.${isDeploying && state.awaitsStack ? 'statusAwaitsStack' : 'statusPending'}`)
     case 'deploying':
       return t(`pages:deploy.kvx.${isDeploying ? 'statusDeploying' : 'statusUnclear'}`)
     case 'polling': {

@@ -180,6 +180,11 @@ test('a stack that is being changed for a colleague is waited for by "Continue w
   actions.confirmDeployAll()
   await until(() => flow.phase.kind === 'stopped')
   expect(flow.phase).toMatchObject({ error: { code: 'DEPLOY_STACK_BUSY', params: { stack: 'items' } } })
+  expect(outcomes(flow.entries)).toEqual({ items: 'waiting' })
+  actions.continueDeploy()
+  actions.dismiss()
+  await until(() => flow.phase.kind === 'stopped')
+  expect(backend.stacks.get('items')).toMatchObject({ next: {} })
   actions.continueDeploy()
   await until(() => flow.phase.kind === 'completed')
   // The colleague has sent the same.

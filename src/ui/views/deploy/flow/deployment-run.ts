@@ -105,7 +105,12 @@ async function deploy(run: DeploymentRun, step: RunStep): Promise<RunEnd | undef
 
 /** A template that is under way, be it this one that was sent without an answer, keeps KVX from taking another one. */
 async function awaitEarlierTemplate(run: DeploymentRun, step: RunStep): Promise<RunEnd | undefined> {
-  const end = await settlementOf(run, step, () => {})
+  const { stopping, leaving } = run
+  // "Stop" waits for what this deployment has sent, and for nobody else.
+  const isOwn = step.deployState.status === 'deploying'
+  const watched = isOwn ? run : { ...run, leaving: AbortSignal.any([stopping, leaving]) }
+  const end = await settlementOf(watched, step, () => {})
+  if (end.kind === 'cancelled' && !leaving.aborted) return STOPPED
   const isMissing = end.kind === 'error' && adapterErrorCode(end.error) === 'NOT_FOUND'
   return end.kind === 'settled' || isMissing ? undefined : runEndOf(end, step)
 }
