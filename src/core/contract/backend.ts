@@ -37,6 +37,8 @@ export const DeployUiErrorCode = {
   RegionInvalid: 'DEPLOY_REGION_INVALID',
   /** Nothing that could be KVX answers where the backend's address leads with this region. */
   RegionUnreachable: 'DEPLOY_REGION_UNREACHABLE',
+  /** Somebody answers whom this computer does not trust, so that nothing was sent. */
+  CertificateUntrusted: 'DEPLOY_CERTIFICATE_UNTRUSTED',
   RegionNotInProject: 'DEPLOY_REGION_NOT_IN_PROJECT',
   /** Nobody has set the backend's address. */
   EndpointMissing: 'DEPLOY_ENDPOINT_MISSING',

@@ -12,6 +12,8 @@ export type BackendFailure = {
   readonly message: string
   readonly details?: readonly FailureDetail[]
   readonly retryAfterSeconds?: number
+  /** Nothing was sent, because this computer does not trust the certificate of whoever answers. */
+  readonly isUntrusted?: true
 }
 
 const MESSAGES: Readonly<Record<BackendFailureCode, string>> = {
@@ -39,9 +41,12 @@ const FAULT_MESSAGES: Readonly<Record<AnswerFault, string>> = {
 
 /** Failure with the message of its code and whatever the transport learned about it. */
 export function backendFailure(code: BackendFailureCode, cause?: unknown): BackendFailure {
-  const learned: Partial<Pick<BackendFailure, 'details' | 'retryAfterSeconds'>> = isTransportFailure(cause)
+  const learned: Partial<Pick<BackendFailure, 'details' | 'retryAfterSeconds' | 'isUntrusted'>> = isTransportFailure(
+    cause,
+  )
     ? {
         details: cause.details,
+        ...(cause.kind === 'network' && cause.isUntrusted && { isUntrusted: true }),
         ...(cause.kind === 'response' &&
           cause.retryAfterSeconds !== undefined && { retryAfterSeconds: cause.retryAfterSeconds }),
       }

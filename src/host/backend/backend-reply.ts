@@ -1,4 +1,4 @@
-import type { FlatBackendReply } from '#core/contract/backend.ts'
+import { DeployUiErrorCode, type FlatBackendReply } from '#core/contract/backend.ts'
 import { type BackendFailure, classifyBackendFailure, isBackendFailure, type ServiceKind } from './backend-failure.ts'
 
 /** Outcome of a backend access operation. */
@@ -22,7 +22,8 @@ export function flattenBackendResult<T>(reply: BackendReply<T, OtherFailure>): F
   if (reply.success) return reply
   const { error } = reply
   if (!isBackendFailure(error)) return { success: false, error: { code: error.code, message: error.message } }
-  const { code, details, retryAfterSeconds } = error
+  const { code, details, retryAfterSeconds, isUntrusted } = error
+  if (isUntrusted) return { success: false, error: { code: DeployUiErrorCode.CertificateUntrusted, message: '' } }
   return {
     success: false,
     error: {

@@ -1,5 +1,6 @@
 import type { BackendFailureReason } from '#core/contract/backend.ts'
 import { parseJson } from '#core/values/json/parse-json.ts'
+import { errorCode } from '#host/files/error-code.ts'
 import { isRecord } from './answer-json.ts'
 import { redactText } from './redaction.ts'
 
@@ -8,7 +9,13 @@ export type FailureDetail = BackendFailureReason & { readonly code?: string }
 
 /** What a failed request throws. The text of the underlying error is dropped: it may hold headers and URLs. */
 export type TransportFailure =
-  | { readonly origin: 'kvx-http'; readonly kind: 'timeout' | 'network'; readonly details: readonly FailureDetail[] }
+  | {
+      readonly origin: 'kvx-http'
+      readonly kind: 'timeout' | 'network'
+      readonly details: readonly FailureDetail[]
+      /** Somebody answers whose certificate this computer does not trust. Nothing was sent there. */
+      readonly isUntrusted?: true
+    }
   | {
       readonly origin: 'kvx-http'
       readonly kind: 'unreadable'
@@ -50,6 +57,10 @@ export class ErrorAnswer extends Error {
   }
 }
 
+/** Codes by which Node.js tells what is wrong with a certificate. */
+const CERTIFICATE_FAULT =
+  /^(?:CERT_|DEPTH_ZERO_|SELF_SIGNED_|UNABLE_TO_GET_ISSUER_|UNABLE_TO_VERIFY_|ERR_TLS_CERT_|HOSTNAME_MISMATCH)/
+
 /** Entries of an error answer that are looked at; a longer list says nothing more to a reader. */
 const MAX_DETAIL_ENTRIES = 20
 
@@ -58,7 +69,10 @@ export function transportFailure(error: unknown, timedOut: boolean, redactions: 
   if (error instanceof UnreadableAnswer) {
     return { origin: 'kvx-http', kind: 'unreadable', fault: error.fault, details: [] }
   }
-  if (!(error instanceof ErrorAnswer)) return { origin: 'kvx-http', kind: 'network', details: [] }
+  if (!(error instanceof ErrorAnswer)) {
+    const isUntrusted = CERTIFICATE_FAULT.test(errorCode(error) ?? '')
+    return { origin: 'kvx-http', kind: 'network', details: [], ...(isUntrusted && { isUntrusted }) }
+  }
   const retryAfterSeconds = retryAfterSecondsOf(error.retryAfter)
   return {
     origin: 'kvx-http',

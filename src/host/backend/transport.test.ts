@@ -114,7 +114,7 @@ test.each<[string, Answer, object]>([
 test('a certificate that nobody vouches for is refused', async () => {
   backend = await startBackend()
   setDefaultCACertificates([])
-  await expect(sendTo(backend)).rejects.toEqual(network)
+  await expect(sendTo(backend)).rejects.toEqual({ ...network, isUntrusted: true })
   expect(backend.requests).toEqual([])
 })
 

@@ -109,6 +109,15 @@ test.each([
   expect(JSON.stringify(refusal)).not.toContain(credentials.password)
 })
 
+test('a server that this computer does not trust gets no password, and is told as that', async () => {
+  setDefaultCACertificates([])
+  expect(await ask(await openWindow(), 'accountSignIn', { email, password })).toEqual({
+    success: false,
+    error: { code: 'DEPLOY_CERTIFICATE_UNTRUSTED', message: '' },
+  })
+  expect(backend.requests).toEqual([])
+})
+
 test('nobody is asked for a password before there is an address to send it to', async () => {
   const window = await openWindow({})
   const settingsFile = join(appDataFolder, 'settings.json')

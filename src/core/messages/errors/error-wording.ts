@@ -124,6 +124,7 @@ const TEXT_OF_CODE: Readonly<Record<WordedCode, TextBelow<'validation:adapters'>
   DEPLOY_REGION_REQUIRED: 'kvx.regionRequired',
   DEPLOY_REGION_INVALID: 'kvx.regionInvalid',
   DEPLOY_REGION_UNREACHABLE: 'kvx.regionUnreachable',
+  DEPLOY_CERTIFICATE_UNTRUSTED: 'kvx.certificateUntrusted',
   DEPLOY_REGION_NOT_IN_PROJECT: 'kvx.regionNotInProject',
   DEPLOY_ENDPOINT_MISSING: 'kvx.endpointMissing',
   DEPLOY_ENDPOINT_INVALID: 'kvx.endpointInvalid',

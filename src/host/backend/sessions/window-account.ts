@@ -74,8 +74,8 @@ export class WindowAccounts {
     const session = createAccountSession({ constant, region, signal: signIns.closing.signal })
     const signedIn = await replyOf('account', () => session.signIn(email, password, otp))
     if (!signedIn.success) {
-      const { code, details = [] } = signedIn.error
-      const isElsewhere = ANSWERED_ELSEWHERE.has(code) && details.length === 0
+      const { code, details = [], isUntrusted } = signedIn.error
+      const isElsewhere = ANSWERED_ELSEWHERE.has(code) && details.length === 0 && !isUntrusted
       return isElsewhere
         ? deployRefusal(DeployUiErrorCode.RegionUnreachable, { region })
         : flattenBackendResult(signedIn)
