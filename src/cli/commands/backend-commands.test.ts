@@ -243,6 +243,17 @@ test.each([
   expect(err).toContain('KVX could not be reached. Check KVX_ENDPOINT, the region, the network and the certificate')
 })
 
+test('one lost answer ends no wait', async () => {
+  let reads = 0
+  const firstIsLost = ({ line }: ReceivedRequest): Answer | undefined => {
+    if (line !== 'GET deploy /stack/harbour/status') return undefined
+    reads += 1
+    return reads === 1 ? { kind: 'hangUp' } : undefined
+  }
+  await connectTo({ answer: firstIsLost })
+  expect(await send('harbour')).toMatchObject({ status: 0, out: 'harbour: CREATE_COMPLETE' })
+})
+
 test('a stack without a status is no success', async () => {
   const noStatus = (request: ReceivedRequest) => (request.line.endsWith('/status') ? jsonAnswer({}) : undefined)
   await connectTo({ answer: noStatus })

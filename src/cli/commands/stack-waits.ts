@@ -2,6 +2,7 @@ import { once } from 'node:events'
 import { CliFailure } from '#cli/frame/cli-result.ts'
 import { type BackendFailureContext, backendCommandFailure } from '#cli/frame/connection/backend-command-failure.ts'
 import { entryText } from '#cli/frame/terminal-text.ts'
+import { patientStatusPort } from '#core/deploy/sending/patient-status-port.ts'
 import { DELETED_STACK_STATUS } from '#core/deploy/sending/stack-status.ts'
 import {
   adapterErrorCode,
@@ -42,6 +43,9 @@ const CLOCK: WatchClock = {
     return () => clearTimeout(timer)
   },
 }
+
+/** One lost answer ends no wait. Who runs a command learns soon of more. */
+const PATIENCE = { repeats: 4, pauseMs: 1000 }
 
 /** Waits until a template that was sent has become a stack, and gives the status that the stack settled in. */
 export async function awaitDeployedStack(wait: StackWait, template: string): Promise<Result<string, CliFailure>> {
@@ -143,7 +147,7 @@ export function createStackStatusPort(client: DeployRestClient, stackName: strin
 
 async function watchStack(wait: StackWait): Promise<StackPollEnd | undefined> {
   const { client, stackName, maxDurationMs, signal, report = reportChanges(stackName) } = wait
-  const port = createStackStatusPort(client, stackName)
+  const port = patientStatusPort(createStackStatusPort(client, stackName), { clock: CLOCK, signal, ...PATIENCE })
   for await (const outcome of pollStackStatus(port, signal, { clock: CLOCK, maxDurationMs })) {
     if (outcome.kind !== 'progress') return outcome
     report(outcome)

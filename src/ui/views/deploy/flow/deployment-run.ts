@@ -1,4 +1,5 @@
-import { type BackendFailureCode, DeployUiErrorCode } from '#core/contract/backend.ts'
+import { DeployUiErrorCode } from '#core/contract/backend.ts'
+import { patientStatusPort } from '#core/deploy/sending/patient-status-port.ts'
 import { failedDeployState, refuseOversizedTemplate } from '#core/deploy/sending/stack-send-refusal.ts'
 import { classifyStackStatus, DELETED_STACK_STATUS } from '#core/deploy/sending/stack-status.ts'
 import {
@@ -162,7 +163,7 @@ async function settlementOf(
   { stackName }: RunStep,
   onProgress: (status: string) => void,
 ): Promise<StackPollEnd> {
-  const port = patientPort(session.stack(stackName), clock, leaving)
+  const port = patientStatusPort(session.stack(stackName), { clock, signal: leaving, ...PATIENCE })
   const end = await lastOutcome(port, { clock, leaving, onProgress })
   if (end.kind !== 'timeout') return end
   // Some systems count the hours of sleep, so that the time may be up after a single look.
@@ -182,31 +183,8 @@ async function lastOutcome(
   return { kind: 'cancelled' }
 }
 
-/** Troubles that usually pass. They say nothing about the stack. */
-const PASSING_CODES: ReadonlySet<string | undefined> = new Set([
-  'NETWORK',
-  'TIMEOUT',
-  'RATE_LIMITED',
-  'SERVICE_UNAVAILABLE',
-] satisfies readonly BackendFailureCode[])
-
-const REPEAT_AFTER_MS = 5_000
-const MAX_REPEATS = 8
-
-/** Asks again where only the way to the backend is disturbed. */
-function patientPort(port: StackStatusPort, clock: WatchClock, leaving: AbortSignal): StackStatusPort {
-  return {
-    describeEvents: port.describeEvents,
-    async getStackStatus() {
-      for (let repeats = 0; ; repeats += 1) {
-        const read = await port.getStackStatus()
-        const isPassing = read.kind === 'failure' && PASSING_CODES.has(adapterErrorCode(read.error))
-        if (!isPassing || repeats === MAX_REPEATS || leaving.aborted) return read
-        await new Promise<void>((resolve) => clock.startTimer(REPEAT_AFTER_MS, resolve))
-      }
-    },
-  }
-}
+/** Trouble on the way to the backend says nothing about the stack. */
+const PATIENCE = { repeats: 8, pauseMs: 5_000 }
 
 /** Refused as a whole. After every other failure the template may have arrived. */
 const REFUSAL_CODES: ReadonlySet<string | undefined> = new Set([
