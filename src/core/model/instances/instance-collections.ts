@@ -104,6 +104,13 @@ abstract class InstanceCollection<Key, Row extends StoredRow, Self extends Insta
     return this.buckets.get(PackageTypeKey.toKeyString(type)) ?? NO_ROWS
   }
 
+  /** Text keys of the types that have other rows here than in the other collection. */
+  typesThatDiffer(this: Self, other: Self): readonly string[] {
+    if (this === other) return []
+    const typeKeys = new Set([...this.buckets.keys(), ...other.buckets.keys()])
+    return [...typeKeys].filter((typeKey) => this.buckets.get(typeKey) !== other.buckets.get(typeKey))
+  }
+
   *[Symbol.iterator](): IterableIterator<Row> {
     for (const bucket of this.buckets.values()) yield* bucket
   }

@@ -80,6 +80,7 @@ export const requirePackage = (project: Project, packageId: PackageId): ProjectP
 
 /** A draft is bound into the project in which it stands in the place of the package of its id. */
 export function requirePackageRevision(project: Project, pkg: Package): ProjectPackage {
+  if (project.getPackage(pkg.id) === pkg) return bindPackage(project, pkg)
   const revision = Result.unwrapInvariant(project.forPackageRevision(pkg), 'a revision has its package in the project')
   return bindPackage(revision.project, revision.pkg)
 }

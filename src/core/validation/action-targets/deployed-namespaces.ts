@@ -1,5 +1,6 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { NamespaceDeployProperties } from '#core/deploy/build/namespaces/namespace-deployment.ts'
+import { NAME_FIELD } from '#core/deploy/build/namespaces/namespace-properties.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
@@ -12,6 +13,7 @@ import {
   type DeployedEntries,
   type KeyReader,
   keyNamesOf,
+  keyText,
   keyTexts,
   type LeftOutRow,
   LeftOutRows,
@@ -24,7 +26,7 @@ type Holder = MissingTargets['holder']
 type Namespace = {
   readonly pkg: Package
   readonly root: MasterDataResource
-  /** Absent when it is not created. */
+  /** As far as it has one. */
   readonly name?: string | undefined
 }
 
@@ -117,16 +119,20 @@ export class DeployedNamespaces implements DeployedEntries {
   #ofService(service: KvxServiceName): readonly Namespace[] {
     return cachedCompute(this.#byService, service, () =>
       Array.from(this.#project).flatMap((pkg) =>
-        rootsOfService(pkg, service).map((root) => {
-          const judged = NamespaceDeployProperties.forPackageRoot(
-            { project: this.#project, catalog: this.#catalog, pkg },
-            root,
-          )
-          const isCreated = judged.kind === 'success' && judged.value.kind === 'namespaceCreated'
-          return { pkg, root, name: isCreated ? judged.value.nameValue : undefined }
-        }),
+        rootsOfService(pkg, service).map((root) => ({ pkg, root, name: this.#nameOf(root, pkg) })),
       ),
     )
+  }
+
+  /** Rows are read only for a name that comes from them. */
+  #nameOf(root: MasterDataResource, pkg: Package): string | undefined {
+    const binding = root.declaredBindings.getPreferredByParameterName(NAME_FIELD)
+    if (binding?.kind === 'static') return keyText(binding.value)
+    const judged = NamespaceDeployProperties.forPackageRoot(
+      { project: this.#project, catalog: this.#catalog, pkg },
+      root,
+    )
+    return judged.kind === 'success' && judged.value.kind === 'namespaceCreated' ? judged.value.nameValue : undefined
   }
 
   #mayHold = (location: KvxResourceLocation): readonly Namespace[] =>
