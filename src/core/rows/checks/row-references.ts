@@ -6,15 +6,15 @@ import {
 import { inlineMemberOf } from '#core/model/instances/inline-element-ids.ts'
 import type { RefTargetRequest } from '#core/model/project/project-package.ts'
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
-import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import { cachedCompute } from '#core/values/collections/identity-cache.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { cachedCompute, cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { isStaticList, isStaticObject, type StaticValue } from '#core/values/json/static-value.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
 import type { CellElementStep, InstanceCellError, NamedProperty } from './cell-causes.ts'
 import { collectRefProperties, type RefProperty } from './reference-errors.ts'
 
 /** A property that holds references, or a list whose elements do. */
-type ReferenceHolder = NamedProperty &
+export type ReferenceHolder = NamedProperty &
   (
     | { readonly kind: 'reference'; readonly reference: RefProperty }
     | { readonly kind: 'elements'; readonly members: readonly ReferenceHolder[] }
@@ -22,12 +22,20 @@ type ReferenceHolder = NamedProperty &
 
 const holdersOfType = new WeakMap<ResolvedType, readonly ReferenceHolder[]>()
 
-const referenceHoldersOf = (type: ResolvedType): readonly ReferenceHolder[] =>
-  cachedCompute(holdersOfType, type, ({ effectiveProperties, properties }) =>
-    effectiveProperties.ordered.flatMap((property) =>
-      holdsReferences(property) ? holdersIn(property, properties.requireDeclaringType(property.id)) : [],
-    ),
-  )
+const holdersOfProperties = new WeakChainCache<readonly ReferenceHolder[]>()
+
+/** The same list after edits of other properties. */
+export const referenceHoldersOf = (type: ResolvedType): readonly ReferenceHolder[] =>
+  cachedCompute(holdersOfType, type, ({ effectiveProperties, properties }) => {
+    const holding = effectiveProperties.ordered.filter(holdsReferences)
+    const declarations = holding.map(({ id }) => properties.requireDeclaringType(id))
+    return cachedComputeWeakChain(
+      holdersOfProperties,
+      holding,
+      declarations.map(PackageTypeKey.toKeyString).join(),
+      () => holding.flatMap((property) => holdersIn(property, properties.requireDeclaringType(property.id))),
+    )
+  })
 
 function holdsReferences({ type }: DomainTypeProperty): boolean {
   const schema = elementSchemaOf(type)

@@ -3,7 +3,13 @@ import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
 import type { InstanceCellError } from '#core/rows/checks/cell-causes.ts'
 import { findRefErrors } from '#core/rows/checks/reference-errors.ts'
-import { referencedTargets, referencesOfRow, refersToOneOf } from '#core/rows/checks/row-references.ts'
+import {
+  type ReferenceHolder,
+  referencedTargets,
+  referenceHoldersOf,
+  referencesOfRow,
+  refersToOneOf,
+} from '#core/rows/checks/row-references.ts'
 import { CompositeIdentityContext } from '#core/rows/identity/references/composite-identity-context.ts'
 import { RowIds } from '#core/rows/identity/references/reference-index.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
@@ -44,7 +50,7 @@ type Judged = {
   hasErrors: boolean
 }
 
-const lastJudged = new WeakMap<ResolvedType, Map<PackageId, Judged>>()
+const lastJudged = new WeakMap<readonly ReferenceHolder[], Map<PackageId, Judged>>()
 
 const SOUND: readonly InstanceCellError[] = []
 
@@ -55,7 +61,7 @@ const SOUND: readonly InstanceCellError[] = []
 export function referenceErrors({ type, context, inputs }: ReferenceScope): ErrorsOfRecord {
   const { pkg, project } = context.source.viewer
   const { structure } = project
-  const ofType = entryOf(lastJudged, type, () => new Map<PackageId, Judged>())
+  const ofType = entryOf(lastJudged, referenceHoldersOf(type), () => new Map<PackageId, Judged>())
   const last = ofType.get(pkg.id)
   const changed = last && idsChangedSince(last.inputs, inputs)
   const changedIds = changed && context.withIdsSeen(referencedTargets(type), changed)
