@@ -10,7 +10,6 @@ import {
   ProjectRefTargetCompatibility,
 } from '#core/transforms/transform-checks/arguments/ref-compatibility.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
-import { valueText } from '#ui/pages/master-data-resource/fields/binding-text.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
@@ -19,8 +18,9 @@ import { candidateOfCall, type DelegationCandidate, retarget } from '#ui/pages/t
 import { TransformSelect, useDelegationCandidates } from '#ui/pages/transform-call/transform-select.tsx'
 import { parameterSchemaType } from '#ui/pages/value-editors/parameter-schema-type.ts'
 import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
+import { valueText } from '#ui/pages/value-editors/value-text.ts'
 import { ParameterSelect } from './parameter-select.tsx'
-import { outputScope, useEditing, withOutput } from './transform-editing.ts'
+import { outputScope, useEditing, withChangedOutput } from './transform-editing.ts'
 
 type CalledTransformProps = { output: ActionTransformDelegationOutput; index: number }
 
@@ -33,11 +33,12 @@ export function CalledTransform({ output: { invocation }, index }: CalledTransfo
   const label = t('pages:masterDataResourceEditor.mode.transform')
   type Invocation = ActionTransformDelegationOutput['invocation']
   const change = (invocationOf: (present: Invocation) => Invocation) =>
-    edit((present) => {
-      const stored = present.outputs[index]
-      if (stored?.kind !== 'delegation') return present
-      return withOutput(present, index, { ...stored, invocation: invocationOf(stored.invocation) })
-    })
+    edit((present) =>
+      withChangedOutput(present, { index, kind: 'delegation' }, (stored) => ({
+        ...stored,
+        invocation: invocationOf(stored.invocation),
+      })),
+    )
   const put = (parameterName: DelegationParameterBinding['parameterName'], source: ArgumentSource | undefined) =>
     change((present) => {
       const at = present.arguments.findIndex((argument) => argument.parameterName === parameterName)
@@ -105,7 +106,7 @@ function ArgumentRow({ scope, parameter, called, source, onChange }: ArgumentRow
     <FieldRow field={{ scope, path: name }} label={name} tip={description} isRequired={required}>
       {!isEditable ? (
         <span className="select-text break-words py-1">
-          {source?.kind === 'static' && valueText(source.value, parameterSchemaType(type), language)}
+          {source?.kind === 'static' && valueText(source.value, { type: parameterSchemaType(type) }, language)}
           {source?.kind === 'parameter' && source.sourceParameter}
           {source?.kind !== 'static' && (
             <span className={source === undefined ? 'text-muted' : 'ml-2 text-muted'}>

@@ -22,7 +22,7 @@ import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
 import { parameterSchemaType } from '#ui/pages/value-editors/parameter-schema-type.ts'
 import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
 import { ParameterSelect } from './parameter-select.tsx'
-import { outputScope, useEditing, withOutput } from './transform-editing.ts'
+import { outputScope, useEditing, withChangedOutput } from './transform-editing.ts'
 
 type ConditionsProps = { output: ActionTransformDirectOutput; index: number }
 
@@ -40,11 +40,12 @@ export function Conditions({ output: { conditions }, index }: ConditionsProps) {
   })
   const parameters = transform.parameters.toArray().filter(isConditionable)
   const change = (conditionsOf: (present: readonly TransformCondition[]) => readonly TransformCondition[]) =>
-    edit((present) => {
-      const stored = present.outputs[index]
-      if (stored?.kind !== 'direct') return present
-      return withOutput(present, index, { ...stored, conditions: conditionsOf(stored.conditions) })
-    })
+    edit((present) =>
+      withChangedOutput(present, { index, kind: 'direct' }, (stored) => ({
+        ...stored,
+        conditions: conditionsOf(stored.conditions),
+      })),
+    )
   function add() {
     const [parameter] = parameters
     if (parameter === undefined) return

@@ -2,7 +2,6 @@ import { useContext } from 'react'
 import type { FormField } from '#core/catalog/schema/form-schema.ts'
 import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import type { CatalogTypedField } from '#core/catalog/values/catalog-value.ts'
-import { CREDENTIAL_FIELDS } from '#core/catalog/values/credential-fields.ts'
 import { compatibleParameters } from '#core/editing/action-transforms/mapping-kinds.ts'
 import type { ResourceOption, TransformResourceImports } from '#core/editing/action-transforms/resource-imports.ts'
 import { namedModelAt } from '#core/editing/bindings/sent-names.ts'
@@ -18,11 +17,11 @@ import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
-import { valueText } from '#ui/pages/master-data-resource/fields/binding-text.tsx'
 import { NameValue } from '#ui/pages/master-data-resource/fields/name-value.tsx'
 import { FieldRowContext } from '#ui/pages/resource/field-row.tsx'
 import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
 import { TextValueEditor } from '#ui/pages/value-editors/text-value-editor.tsx'
+import { valueText } from '#ui/pages/value-editors/value-text.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { OutputContext } from './output-context.ts'
 import { ParameterSelect } from './parameter-select.tsx'
@@ -188,9 +187,7 @@ export function MappingText({ mapping, field }: { mapping: OutputParameterMappin
       case 'parameter':
         return mapping.sourceParameter ?? t('pages:resource.notSet')
       case 'static':
-        return field && CREDENTIAL_FIELDS.has(field.name)
-          ? '•••'
-          : valueText(mapping.value, field?.type ?? TEXT, language)
+        return valueText(mapping.value, field ?? { type: TEXT }, language)
       case 'placeholder':
         return mapping.value
       case 'resourceKey':

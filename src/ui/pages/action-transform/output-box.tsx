@@ -1,5 +1,7 @@
-import type { ActionTransformOutput } from '#core/model/action-transforms/transform-output.ts'
-import { ActionTransformDirectOutput } from '#core/model/action-transforms/transform-output.ts'
+import {
+  ActionTransformDirectOutput,
+  type ActionTransformOutput,
+} from '#core/model/action-transforms/transform-output.ts'
 import { TransformTarget } from '#core/model/bindings/transform-invocation.ts'
 import { ModeStrip } from '#ui/kit/fields/mode-strip.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
@@ -13,7 +15,8 @@ import { useEditing, withOutput } from './transform-editing.ts'
 export const isOutputEmpty = (output: ActionTransformOutput): boolean =>
   output.kind === 'direct' ? output.actionName === undefined : output.invocation.target.kind === 'unselected'
 
-const EMPTY_OUTPUTS: Readonly<Record<ActionTransformOutput['kind'], ActionTransformOutput>> = {
+/** As they are added, or when the other kind is chosen for the first time. */
+export const EMPTY_OUTPUTS: Readonly<Record<ActionTransformOutput['kind'], ActionTransformOutput>> = {
   direct: ActionTransformDirectOutput.of({ parameterMappings: [], conditions: [] }),
   delegation: { kind: 'delegation', invocation: { target: TransformTarget.unselected(), arguments: [] } },
 }

@@ -1,16 +1,13 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
-import { ActionTransformDirectOutput } from '#core/model/action-transforms/transform-output.ts'
 import { ACTION_PROGRAM_PATH } from '#core/model/bindings/action-program.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { ConfirmationDialog } from '#ui/kit/dialogs/confirmation-dialog.tsx'
 import { Section } from '#ui/kit/layout/section.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { fieldKey } from '#ui/pages/resource/field-guide.ts'
-import { isOutputEmpty, OutputBox } from './output-box.tsx'
+import { EMPTY_OUTPUTS, isOutputEmpty, OutputBox } from './output-box.tsx'
 import { outputScope, useEditing, withOutput } from './transform-editing.ts'
-
-const NEW_OUTPUT = ActionTransformDirectOutput.of({ parameterMappings: [], conditions: [] })
 
 /** What the transform sends, one box for each. */
 export function OutputsSection() {
@@ -26,7 +23,7 @@ export function OutputsSection() {
   }
   function add() {
     setAdded(outputs.length)
-    edit((present) => ({ ...present, outputs: [...present.outputs, NEW_OUTPUT] }))
+    edit((present) => ({ ...present, outputs: [...present.outputs, EMPTY_OUTPUTS.direct] }))
   }
   return (
     <Section title={t('pages:actionTransformEditor.outputs')} count={outputs.length} testId="outputs-section">

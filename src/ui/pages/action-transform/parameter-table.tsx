@@ -1,24 +1,12 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
-import {
-  removeTransformParameter,
-  renameTransformParameter,
-} from '#core/editing/action-transforms/parameter-commands.ts'
 import type { PropertyTypeChoice } from '#core/editing/domain-type/views/property-type-options.ts'
 import { listRefTargetChoicesInPackage } from '#core/editing/domain-type/views/ref-target-choices.ts'
-import {
-  type ActionTransformParameter,
-  ActionTransformParameterCollection,
-} from '#core/model/action-transforms/transform-parameter.ts'
-import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
-import { TransformParameterName } from '#core/values/names/names.ts'
-import { Result } from '#core/values/result.ts'
 import { type ParameterType, PropertyType } from '#core/values/types/property-type.ts'
 import { ConfirmationDialog } from '#ui/kit/dialogs/confirmation-dialog.tsx'
 import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
 import { Section } from '#ui/kit/layout/section.tsx'
 import { MenuItem, SharedMenu } from '#ui/kit/popups/menu.tsx'
-import { type LateText, refusalOf } from '#ui/kit/status/error-wording-context.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { AddProperty } from '#ui/pages/domain-type/properties/add-property.tsx'
 import { cellElement, moveInColumn, rowStepOf } from '#ui/pages/domain-type/properties/cell-keys.ts'
@@ -26,10 +14,9 @@ import { EnumValues, enumValuesOf } from '#ui/pages/domain-type/properties/enum-
 import { SortingArea } from '#ui/pages/domain-type/properties/sorting.tsx'
 import { TypeChoices } from '#ui/pages/domain-type/properties/type-choices.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
-import { runPackageCommand } from '#ui/shell/hooks/use-package-command.ts'
-import { useErrorWording } from '#ui/shell/i18n/error-wording.ts'
 import { type OpenedParameterCell, PARAMETER_ROW_CLASSES, ParameterRow } from './parameter-row.tsx'
 import { useEditing } from './transform-editing.ts'
+import { useParameterEdits } from './use-parameter-edits.ts'
 
 /** Texts per language and records cannot be handed over. */
 const EXCLUDED: readonly PropertyTypeChoice[] = ['localizedString', 'inline', 'inlineElement']
@@ -38,12 +25,12 @@ const CLOSED: OpenedParameterCell = { cell: 'type', row: undefined, button: null
 
 const COLUMNS = ['name', 'type', 'requirement', 'description'] as const
 
-/** What the transform takes. Rows are known by their position, for parameters have nothing but their names. */
+/** What the transform takes. */
 export function ParametersSection() {
   const t = useTranslate()
   const { project, pkg } = usePackagePage()
-  const { errorLine } = useErrorWording()
-  const { transform, isEditable, edit, tryEdit } = useEditing()
+  const { transform, isEditable } = useEditing()
+  const { add, update, rename, move, remove } = useParameterEdits()
   const table = useRef<HTMLDivElement>(null)
   const [opened, open] = useState(CLOSED)
   const [currentRow, setCurrentRow] = useState(0)
@@ -61,46 +48,6 @@ export function ParametersSection() {
     if (isNew.current && field !== null) moveFocus(field)
   }, [])
 
-  const inList = (change: (present: readonly ActionTransformParameter[]) => readonly ActionTransformParameter[]) =>
-    edit((present) => ({
-      ...present,
-      parameters: ActionTransformParameterCollection.of(change(present.parameters.toArray())),
-    }))
-  const update = (index: number, changes: Partial<ActionTransformParameter>) =>
-    inList((present) => present.map((parameter, at) => (at === index ? { ...parameter, ...changes } : parameter)))
-  function rename(index: number, to: string): LateText | undefined {
-    const from = parameters[index]?.name
-    if (from === undefined || from === to.trim()) return undefined
-    const command = renameTransformParameter({ transformId: transform.id, from, to })
-    return refusalOf(runPackageCommand(pkg.id, command, { silent: true }))
-  }
-  function remove(index: number | undefined): Result<unknown, string> {
-    const parameter = index === undefined ? undefined : parameters[index]?.name
-    if (parameter === undefined) return Result.success(undefined)
-    if (parameters.filter(({ name }) => name === parameter).length > 1) {
-      // Calls still mean the other one.
-      inList((present) => present.filter((_, at) => at !== index))
-      return Result.success(undefined)
-    }
-    const command = removeTransformParameter({ transformId: transform.id, parameter })
-    return Result.mapError(runPackageCommand(pkg.id, command, { silent: true }), errorLine)
-  }
-  function add(typed: string): LateText | undefined {
-    const name = TransformParameterName.create(typed.trim())
-    if (name.kind === 'failure') return refusalOf(Result.mapError(name, toApplicationError))
-    const added = { name: name.value, description: '', type: PropertyType.primitive('string'), required: true }
-    return tryEdit((present) => ({
-      ...present,
-      parameters: ActionTransformParameterCollection.of([...present.parameters, added]),
-    }))
-  }
-  function move(from: number, to: number) {
-    if (to < 0 || to >= parameters.length) return
-    inList((present) => {
-      const moved = present.slice(from, from + 1)
-      return present.toSpliced(from, 1).toSpliced(to, 0, ...moved)
-    })
-  }
   function onKeyDownCapture(event: KeyboardEvent<HTMLElement>) {
     const step = rowStepOf(event)
     const cell = event.target instanceof Element ? event.target.closest<HTMLElement>('[data-cell]') : null

@@ -32,7 +32,7 @@ import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { Conditions } from './conditions.tsx'
 import { MappedField, StoredMapping } from './mapping-row.tsx'
 import { OutputContext, type OutputEditing } from './output-context.ts'
-import { outputScope, useEditing, withOutput } from './transform-editing.ts'
+import { outputScope, useEditing, withChangedOutput, withOutput } from './transform-editing.ts'
 
 type SentActionProps = { output: ActionTransformDirectOutput; index: number; isNew: boolean }
 
@@ -64,11 +64,12 @@ export function SentAction({ output, index, isNew }: SentActionProps) {
       mappings,
       keyValues: keyValues ?? {},
       change: (mappingsOf) =>
-        edit((present) => {
-          const stored = present.outputs[index]
-          if (stored?.kind !== 'direct') return present
-          return withOutput(present, index, { ...stored, parameterMappings: mappingsOf(stored.parameterMappings) })
-        }),
+        edit((present) =>
+          withChangedOutput(present, { index, kind: 'direct' }, (stored) => ({
+            ...stored,
+            parameterMappings: mappingsOf(stored.parameterMappings),
+          })),
+        ),
     }),
     [scope, actionName, mappings, keyValues, edit, index],
   )

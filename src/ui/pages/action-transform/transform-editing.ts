@@ -74,6 +74,19 @@ export function useTransformEditing(transform: ActionTransform): TransformEditin
 /** As findings name an output. */
 export const outputScope = (index: number): string => `output/${index}`
 
+type OutputOf<Kind extends ActionTransformOutput['kind']> = Extract<ActionTransformOutput, { readonly kind: Kind }>
+
+/** The transform with the output changed, unless something else stands at its position by now. */
+export function withChangedOutput<Kind extends ActionTransformOutput['kind']>(
+  transform: ActionTransform,
+  { index, kind }: { readonly index: number; readonly kind: Kind },
+  change: (stored: OutputOf<Kind>) => OutputOf<Kind>,
+): ActionTransform {
+  const isOfKind = (output: ActionTransformOutput | undefined): output is OutputOf<Kind> => output?.kind === kind
+  const stored = transform.outputs[index]
+  return isOfKind(stored) ? withOutput(transform, index, change(stored)) : transform
+}
+
 /** The transform with another output at the position; without one it goes. */
 export const withOutput = (
   transform: ActionTransform,

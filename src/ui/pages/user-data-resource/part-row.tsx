@@ -6,11 +6,11 @@ import type { StaticValue } from '#core/values/json/static-value.ts'
 import { PropertyId } from '#core/values/names/identifiers.ts'
 import type { SearchableOption } from '#ui/kit/fields/option-filter.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
-import { valueText } from '#ui/pages/master-data-resource/fields/binding-text.tsx'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { PropertyField } from '#ui/pages/resource/property-field.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
 import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
+import { valueText } from '#ui/pages/value-editors/value-text.ts'
 
 /** What a part of an entry does: its value goes into a property, or only entries with a certain value are meant. */
 export type EntryPart =
@@ -41,7 +41,8 @@ export function PartRow(props: PartRowProps) {
   const propertyId = !isChoosing && part.kind === 'domainProperty' ? part.propertyId : undefined
   const property = propertyId && propertyText(propertyId)
   const shown =
-    property ?? (part.kind === 'static' && type ? valueText(part.value, type, language) : t('pages:resource.notSet'))
+    property ??
+    (part.kind === 'static' && type ? valueText(part.value, { type }, language) : t('pages:resource.notSet'))
   return (
     <FieldRow field={{ path }} {...text} level={level}>
       {isEditable ? (

@@ -1,10 +1,9 @@
 import { useContext } from 'react'
 import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
-import { CREDENTIAL_FIELDS } from '#core/catalog/values/credential-fields.ts'
 import { languageOf } from '#core/messages/language.ts'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
-import type { StaticValue } from '#core/values/json/static-value.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { valueText } from '#ui/pages/value-editors/value-text.ts'
 import { BindingEditingContext } from './binding-editing.ts'
 import { ResourceKeyText } from './resource-key-text.tsx'
 
@@ -19,7 +18,7 @@ export function BindingText({ binding, type, name }: BindingTextProps) {
   const textOf = (): string => {
     switch (binding.kind) {
       case 'static':
-        return CREDENTIAL_FIELDS.has(name) ? '•••' : valueText(binding.value, type, language)
+        return valueText(binding.value, { type, name }, language)
       case 'placeholder':
         return binding.value
       case 'domainProperty':
@@ -40,10 +39,4 @@ export function BindingText({ binding, type, name }: BindingTextProps) {
       {binding.kind !== 'static' && binding.kind !== 'skip' && <span className="ml-2 text-muted">{source}</span>}
     </span>
   )
-}
-
-export function valueText(value: StaticValue, type: CatalogSchemaType, language: 'en' | 'ja' | 'ko'): string {
-  const choice = type.kind === 'enum' ? type.values.find((each) => each.value === value) : undefined
-  if (choice !== undefined) return choice.label[language] ?? choice.label.en
-  return typeof value === 'string' ? value : JSON.stringify(value)
 }

@@ -9,12 +9,12 @@ import type {
 } from '#core/model/bindings/user-data/element-projection-binding.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
-import { valueText } from '#ui/pages/master-data-resource/fields/binding-text.tsx'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
 import { type EntryPart, PartRow } from '#ui/pages/user-data-resource/part-row.tsx'
 import type { PlayerEditing } from '#ui/pages/user-data-resource/player-editing.ts'
 import { AddButton, destinationsText } from '#ui/pages/user-data-resource/sentence-row.tsx'
+import { valueText } from '#ui/pages/value-editors/value-text.ts'
 
 type PickedEntriesProps = {
   editing: PlayerEditing
@@ -118,7 +118,7 @@ export function usePickedText(
   return ({ selectors, projections }) => {
     const conditions = selectors.map(({ fieldName, value }) => {
       const type = elements.find(({ name }) => name === fieldName)?.type
-      const text = type === undefined || value === null ? NOT_CHOSEN : valueText(value, type, language)
+      const text = type === undefined || value === null ? NOT_CHOSEN : valueText(value, { type }, language)
       return t('pages:userDataResourceEditor.condition', { field: labelOf(fieldName), value: text })
     })
     const destinations = projections.map(({ fieldName, targetPropertyId }) => ({
