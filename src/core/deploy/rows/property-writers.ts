@@ -4,7 +4,7 @@ import { PackageReadScope } from '#core/model/compiled-types/package-read-scope.
 import type { Project } from '#core/model/project/project.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { UserDataResourceCollection } from '#core/model/resources/resource-collections.ts'
-import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { isUserDataResource, type UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import {
   type BindingWriter,
   ResourceBindingWrite,
@@ -72,7 +72,7 @@ function writesOf(
   { bound, catalog }: WriterScope,
   userDataResources?: UserDataResourceCollection,
 ): readonly ResourceBindingWrite[] {
-  const checks = 'projectionBindings' in resource ? membershipChecks(resource, { bound, catalog }) : NO_MEMBERSHIPS
+  const checks = isUserDataResource(resource) ? membershipChecks(resource, { bound, catalog }) : NO_MEMBERSHIPS
   return Array.from(iterateResourceBindingAccess({ bound, catalog, resource, checks, userDataResources })).filter(
     (access) => access.kind === 'write',
   )

@@ -5,7 +5,7 @@ import type { Package } from '#core/model/packages/package.ts'
 import type { PackageCommand } from '#core/model/project/edits/package-command.ts'
 import { ParentRef } from '#core/model/references/parent-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { isUserDataResource, type UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import type { MappableError } from '#core/values/errors/application-error-mapping.ts'
 import { Result } from '#core/values/result.ts'
 import type { EditedResource } from './edited-fields.ts'
@@ -19,7 +19,7 @@ export type ResourceSubtree = {
 /** As the package holds them, but for the resource itself. */
 export function subtreeOf(resource: EditedResource, pkg: Package): ResourceSubtree {
   const { masterDataResources, userDataResources } = pkg
-  if ('projectionBindings' in resource) {
+  if (isUserDataResource(resource)) {
     const children = Map.groupBy(userDataResources, ({ parent }) => ParentRef.parentId(parent))
     return { masterData: [], userData: [...subtreesOf([resource], ({ id }) => children.get(id) ?? [])] }
   }

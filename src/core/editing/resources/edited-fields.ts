@@ -2,7 +2,7 @@ import { ActionProgram } from '#core/model/bindings/action-program.ts'
 import { UserDataProjectionBindings } from '#core/model/bindings/user-data/user-data-projection.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { isUserDataResource, type UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import { cachedCompute, entryOf } from '#core/values/collections/identity-cache.ts'
 import { withItemsOf } from '#core/values/collections/list-change.ts'
 import { DomainFingerprint } from '#core/values/json/canonical-json.ts'
@@ -98,12 +98,12 @@ const parameterNameOf = ({ parameterName }: Named): string => parameterName
 
 /** What only one of the two kinds of resources has. */
 function mergedParts(resource: EditedResource, source: EditedResource, taken: ReadonlySet<ResourceField>): object {
-  if ('projectionBindings' in resource) {
-    if (!('projectionBindings' in source)) return {}
+  if (isUserDataResource(resource)) {
+    if (!isUserDataResource(source)) return {}
     const projections = mergedItems(resource.projectionBindings, source.projectionBindings, taken, parameterNameOf)
     return { projectionBindings: UserDataProjectionBindings.of(projections) }
   }
-  if ('projectionBindings' in source) return {}
+  if (isUserDataResource(source)) return {}
   const { actionPropertyBindings, resourceLinks } = resource
   return {
     actionPropertyBindings: mergedItems(
@@ -165,7 +165,7 @@ const contentOf = (resource: EditedResource): Content =>
       }
     }
     addNamed(resource.declaredBindings)
-    if ('projectionBindings' in resource) {
+    if (isUserDataResource(resource)) {
       addMembers(resource)
       addNamed(resource.projectionBindings)
       return content

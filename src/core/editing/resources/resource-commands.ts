@@ -5,6 +5,7 @@ import type { Package } from '#core/model/packages/package.ts'
 import type { PackageCommand } from '#core/model/project/edits/package-command.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { type ProjectPackage, requirePackageRevision } from '#core/model/project/project-package.ts'
+import { isUserDataResource } from '#core/model/resources/user-data-resource.ts'
 import type { MappableError } from '#core/values/errors/application-error-mapping.ts'
 import { CoreError } from '#core/values/errors/core-error.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
@@ -41,7 +42,7 @@ export function withResourceEdit(
   const bound = requirePackageRevision(project, pkg)
   const { resource: edited } = followStored({ ...edit, present }, bound)
   const below =
-    'projectionBindings' in present || 'projectionBindings' in edited || present.ownMountPath === edited.ownMountPath
+    isUserDataResource(present) || isUserDataResource(edited) || present.ownMountPath === edited.ownMountPath
       ? []
       : followMountBelow({ resource: present, mountPath: edited.ownMountPath, bound })
   const updated = Result.flatMap(withResources(editable.value, [edited, ...below]), (next) =>
@@ -57,7 +58,7 @@ const withResources = (
   resources.reduce<Result<EditablePackage, MappableError>>(
     (updated, resource) =>
       Result.flatMap(updated, (next) =>
-        'projectionBindings' in resource
+        isUserDataResource(resource)
           ? EditablePackage.updateUserDataResource(next, resource)
           : EditablePackage.updateMasterDataResource(next, resource),
       ),
@@ -73,7 +74,7 @@ const playerDataOnOtherRows = (edited: Package, before: ProjectPackage): readonl
 
 /** The resource with the same id that the package holds now. */
 export const storedResource = (pkg: Package, resource: EditedResource): EditedResource | undefined =>
-  'projectionBindings' in resource ? pkg.userDataResources.get(resource.id) : pkg.masterDataResources.get(resource.id)
+  isUserDataResource(resource) ? pkg.userDataResources.get(resource.id) : pkg.masterDataResources.get(resource.id)
 
 /** Whether a part of the edit has no place in this project any more, because a child fills it now. */
 export function isTakenOverInPart({ packageId, ...edit }: StoredResourceEdit, project: Project): boolean {

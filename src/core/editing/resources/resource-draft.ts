@@ -2,6 +2,7 @@ import { followOwnRows, type Steps, stepsBetween } from '#core/editing/bindings/
 import { resolveUserDataMountContext } from '#core/model/bound-resources/user-data-mounts.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
+import { isUserDataResource } from '#core/model/resources/user-data-resource.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
 import {
@@ -62,19 +63,18 @@ const onItsRows = <Resource extends EditedResource>(
 
 /** The rows that a resource reads or writes: its own, or those of the resource from which it has them. */
 export const rowsOf = (resource: EditedResource, pkg: Package): MountPath | undefined =>
-  'projectionBindings' in resource
+  isUserDataResource(resource)
     ? resolveUserDataMountContext(pkg.structure, resource).effectiveTypeMount
     : pkg.masterDataResources.resolveEffectiveMountPath(resource)
 
 export function followRows<Resource extends EditedResource>(resource: Resource, steps: Steps | undefined): Resource {
   if (steps === undefined) return resource
-  const followed =
-    'projectionBindings' in resource ? followPlayerSteps(resource, steps) : followOwnRows(resource, steps)
+  const followed = isUserDataResource(resource) ? followPlayerSteps(resource, steps) : followOwnRows(resource, steps)
   return { ...resource, ...followed }
 }
 
 function takenOverFields({ base, edited, present }: RebasedEdit, pkg: Package): readonly TakenOverField[] {
-  if ('projectionBindings' in present || present === base) return []
+  if (isUserDataResource(present) || present === base) return []
   const children = pkg.masterDataResources
     .toArray()
     .flatMap(({ id, parent }) =>

@@ -31,7 +31,8 @@ test('when two people add an action to the same list, each finds their own under
     const command = addSecondAction({
       edit: { base: holder, edited: holder },
       propertyName: KvxPropertyName.trusted('acquireActions'),
-      ids: ['first', 'second'].map((name) => MasterDataResourceId.trusted(`md_${author}_${name}`)),
+      movedIds: [MasterDataResourceId.trusted(`md_${author}_first`)],
+      newId: MasterDataResourceId.trusted(`md_${author}_second`),
     })
     return afterPackageCommands(project, game, command)
   }

@@ -18,8 +18,9 @@ export type SecondAction = {
   readonly edit: ResourceEdit<MasterDataResource>
   /** The list of actions. */
   readonly propertyName: KvxPropertyName
-  /** Made before the command, which may run again: one for each action that the list has, and the last for the new one. */
-  readonly ids: readonly MasterDataResourceId[]
+  /** Made before the command, which may run again, like those for the actions that the list has. */
+  readonly newId: MasterDataResourceId
+  readonly movedIds: readonly MasterDataResourceId[]
 }
 
 /**
@@ -27,7 +28,7 @@ export type SecondAction = {
  * below it, which send the same. The new one stands behind them, still without an action. Gives its id.
  */
 export const addSecondAction =
-  ({ edit, propertyName, ids }: SecondAction): PackageCommand<MasterDataResourceId, ApplicationError> =>
+  ({ edit, propertyName, newId, movedIds }: SecondAction): PackageCommand<MasterDataResourceId, ApplicationError> =>
   ({ pkg, project, catalog }) => {
     const applied = withResourceEdit(project, pkg, edit)
     if (applied.kind === 'failure') return Result.failure(toApplicationError(applied.error))
@@ -40,9 +41,8 @@ export const addSecondAction =
     }
     const groups = holder.actionPropertyBindings
     const programs = groups.flatMap((group) => (group.propertyName === propertyName ? [group.program] : []))
-    const newId = ids.at(-1)
     // Others may have made resources of them meanwhile. The new one keeps its id, by which later edits know it.
-    const moved = programs.map((program, index) => ({ program, id: ids.slice(0, -1)[index] }))
+    const moved = programs.map((program, index) => ({ program, id: movedIds[index] }))
     const rest = { ...holder, actionPropertyBindings: groups.filter((group) => group.propertyName !== propertyName) }
     let edited: Result<EditablePackage, MappableError> = EditablePackage.updateMasterDataResource(editable.value, rest)
     for (const { program, id } of [...moved, { program: undefined, id: newId }]) {
@@ -51,10 +51,7 @@ export const addSecondAction =
         EditablePackage.addMasterDataResource(next, actionResource({ id, holder, program, propertyName, model, next })),
       )
     }
-    return Result.map(Result.mapError(edited, toApplicationError), (next) => ({
-      edit: next,
-      result: newId ?? holder.id,
-    }))
+    return Result.map(Result.mapError(edited, toApplicationError), (next) => ({ edit: next, result: newId }))
   }
 
 const actionModelOf = (model: ModelCatalog | undefined, propertyName: KvxPropertyName) => {

@@ -10,7 +10,7 @@ import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { ResourceRef } from '#core/model/references/resource-ref.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { isUserDataResource, type UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import type { FindingPlace, PlaceInside } from '#core/rows/checks/finding-place.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { KvxActionName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
@@ -101,7 +101,7 @@ export type FindingNames = {
 
 /** The names for findings of an edited resource, which are about the actions that it has now. */
 export const namesForDraft = (names: FindingNames, draft: MasterDataResource | UserDataResource): FindingNames =>
-  'projectionBindings' in draft
+  isUserDataResource(draft)
     ? names
     : {
         ...names,

@@ -7,6 +7,7 @@ import type { ValueBindingCollection } from '#core/model/bindings/value-binding-
 import { resourceOfSubject } from '#core/model/packages/resource-of-subject.ts'
 import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { isUserDataResource } from '#core/model/resources/user-data-resource.ts'
 import type { FieldPlace, FindingPlace, OutputPlace } from '#core/rows/checks/finding-place.ts'
 import { type KvxActionName, UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import { nearestName } from '#core/values/names/nearest-name.ts'
@@ -75,7 +76,7 @@ export function nearestNameAt(
       Array.from(service.models, ({ name }) => name),
     )
   }
-  if ('projectionBindings' in resource) return undefined
+  if (isUserDataResource(resource)) return undefined
   if (inside?.kind === 'field') return nearestField(inside, resource, model, { structure, catalog }, argument)
   if (mount?.kind !== 'local' || pkg.domainTypes.get(mount.typeId) !== undefined) return undefined
   return misspeltId('type', mount.typeId, pkg.domainTypes)

@@ -7,7 +7,7 @@ import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { type PlacedResource, type ResourceId, selfAndAncestors } from '#core/model/references/parent-ref.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { isUserDataResource, type UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import {
   type ActionDisplayIdentity,
   type DisplayedKey,
@@ -59,8 +59,9 @@ export const CatalogResourceDisplayLabeler = {
       const masterData = buildResourceLabelSegmentResolver({ resources: masterDataResources, resolveBaseLabel })
       const userData = buildResourceLabelSegmentResolver({ resources: userDataResources, resolveBaseLabel })
       return (resource) => {
-        const { position, segments } =
-          'projectionBindings' in resource ? userData.getLabel(resource) : masterData.getLabel(resource)
+        const { position, segments } = isUserDataResource(resource)
+          ? userData.getLabel(resource)
+          : masterData.getLabel(resource)
         const { text, icon } = baseLabelOf(resource, holder)
         return { label: position + segments.join(PLACE_SEPARATOR), ownLabel: position + text, ...(icon && { icon }) }
       }
@@ -135,7 +136,7 @@ function baseLabelOf(resource: Resource, holder: Holder): BaseLabel {
     case 'enumQualifier':
       return { text: noted(modelText(location, holder), choiceText(identity.qualifier, location, holder)) }
     case 'modelName': {
-      const master = 'projectionBindings' in resource && holder.language && masterText(resource, holder)
+      const master = isUserDataResource(resource) && holder.language && masterText(resource, holder)
       return { text: master ? noted(modelText(location, holder), master) : modelText(location, holder) }
     }
     default:

@@ -8,7 +8,7 @@ import { type InvalidPackageVersion, PackageError } from '#core/model/package-so
 import { PackageSource } from '#core/model/package-sources/package-source.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { MasterDataResourceCollection, UserDataResourceCollection } from '#core/model/resources/resource-collections.ts'
-import { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { isUserDataResource, UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import { UiComponentCollection } from '#core/model/ui-components/component-definition.ts'
 import { Collection, EditableCollection, withMembers } from '#core/values/collections/collection.ts'
 import { CoreError, type DuplicateError, type NotFoundError } from '#core/values/errors/core-error.ts'
@@ -173,7 +173,7 @@ export class Package {
 
 /** The domain types of its package that a resource names, as often as it names them. */
 export const referencedTypeIds = (resource: MasterDataResource | UserDataResource): readonly DomainTypeId[] =>
-  'projectionBindings' in resource
+  isUserDataResource(resource)
     ? UserDataResource.referencedTypeIds(resource)
     : MasterDataResource.referencedTypeIds(resource)
 

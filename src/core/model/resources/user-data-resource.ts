@@ -22,6 +22,7 @@ import {
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 import type { TransformMatcher } from './master-data/program-scopes.ts'
+import type { MasterDataResource } from './master-data-resource.ts'
 
 /** Describes the data that each player has of one model. */
 export type UserDataResource = {
@@ -55,6 +56,10 @@ const FIELDS = [
 ]
 
 const snapshots = new WeakMap<UserDataResource, object>()
+
+/** Tells what players have from master data. */
+export const isUserDataResource = (resource: MasterDataResource | UserDataResource): resource is UserDataResource =>
+  'projectionBindings' in resource
 
 export const UserDataResource = {
   draftFromCreate: ({ resourceId, projectionUpdates = {}, ...fields }: UserDataResourceCreation): UserDataResource => ({

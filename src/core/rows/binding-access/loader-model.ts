@@ -5,7 +5,7 @@ import { resolveUserDataBinderMount } from '#core/model/bound-resources/user-dat
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { UserDataResourceCollection } from '#core/model/resources/resource-collections.ts'
-import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { isUserDataResource, type UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import { userDataLoaderVerdict } from '#core/rows/binding-access/loaders/loader-verdict.ts'
 import { refusedUserDataBinders, userDataBinderKey } from '#core/rows/binding-access/loaders/refused-binders.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
@@ -43,7 +43,7 @@ export function loaderModel(
   resource: MasterDataResource | UserDataResource,
 ): LoaderModel {
   const catalog = context.checks === 'withoutCatalog' ? undefined : context.catalog
-  const isUserData = 'projectionBindings' in resource
+  const isUserData = isUserDataResource(resource)
   if (!isUserData && catalog?.isRootModel(resource.location)) return { kind: 'serviceRoot' }
   const model = catalog?.getModelFor(resource.location)
   if (catalog === undefined || model === undefined) return { kind: 'unchecked' }

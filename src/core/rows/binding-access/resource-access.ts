@@ -1,6 +1,6 @@
 import { getStructuralBindingSources } from '#core/model/bindings/binding-kinds.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { isUserDataResource, type UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import { masterRowAssignment, resolveMasterLoadingModel } from '#core/rows/binding-access/writes/master-data-writes.ts'
 import { iterateUserDataAccess } from '#core/rows/binding-access/writes/user-data-writes.ts'
 import type { ResourceBindingAccess } from './access-records.ts'
@@ -16,9 +16,7 @@ export const iterateResourceBindingAccess = ({
   resource,
   ...context
 }: ResourceBindingAccessQuestion): IterableIterator<ResourceBindingAccess> =>
-  'projectionBindings' in resource
-    ? iterateUserDataAccess(context, resource)
-    : iterateMasterDataAccess(context, resource)
+  isUserDataResource(resource) ? iterateUserDataAccess(context, resource) : iterateMasterDataAccess(context, resource)
 
 /** What a program sends goes into requests, from which no field returns. */
 function* iterateMasterDataAccess(

@@ -2,7 +2,7 @@ import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { ResourceRefTarget } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { isUserDataResource, type UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
@@ -66,7 +66,7 @@ export type PropertyUsageSite = UsageOrigin & PropertyUsage
 
 export function usageOriginOf(ownerPackageId: PackageId, resource: MasterDataResource | UserDataResource): UsageOrigin {
   const { location } = resource
-  return 'projectionBindings' in resource
+  return isUserDataResource(resource)
     ? { ownerPackageId, resourceKind: 'userData', resourceId: resource.id, location }
     : { ownerPackageId, resourceKind: 'masterData', resourceId: resource.id, location }
 }

@@ -6,7 +6,7 @@ import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { ExternalResourceRef, ResourceRef } from '#core/model/references/resource-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { isUserDataResource, type UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import { uiComponentReferencedTypeIds } from '#core/model/ui-components/property-reads.ts'
 import type { ResourceBindingAccess } from '#core/rows/binding-access/access-records.ts'
 import { isBindingMountOperable } from '#core/rows/binding-access/property-touches.ts'
@@ -73,7 +73,7 @@ export const BROKEN_THINGS = [
       resourcesThat(
         revised,
         (resource) =>
-          !('projectionBindings' in resource) &&
+          !isUserDataResource(resource) &&
           isLost(revised, (bound) => (unresolvedAggregationReferencesInPackage(resource, bound) ?? []).length === 0),
       ),
   ],
@@ -114,7 +114,7 @@ const resourcesThat = (
   [...pkg.iterateResources()]
     .filter(isBroken)
     .map((resource) =>
-      'projectionBindings' in resource
+      isUserDataResource(resource)
         ? { kind: 'userDataResource', packageId: pkg.id, resourceId: resource.id }
         : { kind: 'masterDataResource', packageId: pkg.id, resourceId: resource.id },
     )
@@ -164,7 +164,7 @@ const findsProperty = (access: ResourceBindingAccess): boolean =>
 function losesResource(resource: Resource, revised: RevisedPackage): boolean {
   const isMasterLost = (id: MasterDataResourceId | undefined) =>
     id !== undefined && isLost(revised, ({ pkg }) => pkg.masterDataResources.has(id))
-  if ('projectionBindings' in resource) return isMasterLost(resource.linkedMasterResourceId)
+  if (isUserDataResource(resource)) return isMasterLost(resource.linkedMasterResourceId)
   const { resourceLinks, rowSelection } = resource
   const { resourceRef, zuqMounts } = resourceLinks
   return (

@@ -9,7 +9,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
 import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { isUserDataResource, type UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import { ResourceBindingWriteOutcome } from '#core/rows/binding-access/access-records.ts'
 import { aggregationCallsOf } from '#core/rows/binding-access/aggregating-resources.ts'
 import { iterateResourceBindingAccess } from '#core/rows/binding-access/resource-access.ts'
@@ -107,7 +107,7 @@ function markBindings(
 ) {
   const checks = createResourceBindingWriteChecks({ ...scope, resource })
   if (checks.kind === 'failure') return Result.failure(toApplicationError(checks.error))
-  const hints = 'projectionBindings' in resource ? PLAYER_DATA : MASTER_DATA
+  const hints = isUserDataResource(resource) ? PLAYER_DATA : MASTER_DATA
   for (const access of iterateResourceBindingAccess({ ...scope, checks: checks.value, resource })) {
     if (access.kind === 'read') {
       const touches = access.sourcePackage === scope.bound.pkg ? access.touches : []

@@ -16,7 +16,7 @@ import { wordLaidTransform } from '#core/messages/transforms/laid-transforms.ts'
 import type { StackNameRefusal } from '#core/model/package-sources/stack-name.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { isUserDataResource, type UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import type { ValidationTier } from '#core/rows/checks/cell-causes.ts'
 import type { FindingPlace } from '#core/rows/checks/finding-place.ts'
 import type { RowCompositionConflict } from '#core/rows/composition/overlay-evaluation.ts'
@@ -108,7 +108,7 @@ export function useFindingWordingOf(project: Project): FindingWording {
 /** The same for findings of an edited resource, which are about the actions that it has now. */
 export function useDraftWording(draft: MasterDataResource | UserDataResource): FindingWording {
   const names = useFindingNames(useProjectPage().project)
-  const programs = 'projectionBindings' in draft ? [] : MasterDataResource.programScopes(draft)
+  const programs = isUserDataResource(draft) ? [] : MasterDataResource.programScopes(draft)
   const actions = programs.map(({ program }) => (program?.kind === 'concrete' ? program.actionName : '')).join()
   // biome-ignore lint/correctness/useExhaustiveDependencies: nothing else of the draft has a say in them
   return useMemo(() => (names === undefined ? UNREAD : wordingWith(namesForDraft(names, draft))), [names, actions])

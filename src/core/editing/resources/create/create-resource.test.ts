@@ -161,7 +161,8 @@ test('a second action in a list makes the first one a resource of its own, and t
   const second = addSecondAction({
     edit: { base: rates, edited: rates },
     propertyName,
-    ids: [idOf('First'), idOf('Second')],
+    movedIds: [idOf('First')],
+    newId: idOf('Second'),
   })
   const added = Result.unwrap(second({ project, pkg, catalog }))
   if (!('edit' in added)) throw new Error('the command edits the package')

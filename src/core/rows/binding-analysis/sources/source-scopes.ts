@@ -4,7 +4,7 @@ import type { Package } from '#core/model/packages/package.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { MasterDataResourceCollection } from '#core/model/resources/resource-collections.ts'
-import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { isUserDataResource, type UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
@@ -107,7 +107,7 @@ export function resolveBindingSourceResource(
 
 /** The rows that the resource reads, its own or those that it takes over. */
 export const effectiveMountOf = ({ resource, bound, masterDataResources }: ReachedResource): MountPath | undefined =>
-  'projectionBindings' in resource
+  isUserDataResource(resource)
     ? resolveUserDataMountContext(bound.pkg.structure, resource).effectiveTypeMount
     : masterDataResources.resolveEffectiveMountPath(resource)
 

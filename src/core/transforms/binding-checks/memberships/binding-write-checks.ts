@@ -1,7 +1,7 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import { isUserDataResource, type UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import type { ResourceBindingWriteChecks } from '#core/rows/binding-access/access-records.ts'
 import { checkArrayMembershipAdoption } from '#core/rows/binding-access/array-membership-adoption.ts'
 import { Result } from '#core/values/result.ts'
@@ -21,7 +21,7 @@ export function createResourceBindingWriteChecks({
   readonly resource: MasterDataResource | UserDataResource
 }): Result<ResourceBindingWriteChecks, MembershipCatalogError> {
   const hasMemberships =
-    'projectionBindings' in resource && resource.projectionBindings.ofKind('arrayMembership').length > 0
+    isUserDataResource(resource) && resource.projectionBindings.ofKind('arrayMembership').length > 0
   // Nobody asks about memberships that are not there.
   if (!hasMemberships) return Result.success(REFUSED)
   const adoption = checkArrayMembershipAdoption(resource, bound.pkg, catalog)

@@ -19,8 +19,9 @@ export function useSecondAction({
   return (propertyName) => {
     if (!applyFirst()) return
     const programs = resource.actionPropertyBindings.filter((group) => group.propertyName === propertyName)
-    const ids = [...programs, undefined].map(() => MasterDataResourceId.generate())
-    const added = run(addSecondAction({ edit: { base: resource, edited: resource }, propertyName, ids }))
+    const movedIds = programs.map(() => MasterDataResourceId.generate())
+    const newId = MasterDataResourceId.generate()
+    const added = run(addSecondAction({ edit: { base: resource, edited: resource }, propertyName, newId, movedIds }))
     if (added.kind === 'failure') return
     show(added.value, AppRoutes.masterResourceUrl(pkg.id, added.value))
   }
