@@ -16,7 +16,7 @@ import { afterPackageCommands } from '#fixtures/run-package-command.ts'
 import { followMount } from './follow-mount.ts'
 
 const game = PackageId.trusted('game')
-const [extension, goods] = [DomainTypeId.trusted('dt_new'), DomainTypeId.trusted('dt_Goods')]
+const goods = DomainTypeId.trusted('dt_Goods')
 const behindReference = {
   kind: 'domainProperty',
   source: {
@@ -111,7 +111,12 @@ test('all that a resource reads follows it to an extension of its type', () => {
     firstHopPackageId: PackageId.trusted('base'),
     typeId: DomainTypeId.trusted('dt_Item'),
   } as const
-  const edited = afterPackageCommands(project, game, extendMountedType(extension, mountPath))
+  const edited = afterPackageCommands(project, game, extendMountedType(mountPath))
+  const extension =
+    edited
+      .getPackage(game)
+      ?.domainTypes.toArray()
+      .find(({ kind }) => kind === 'overlay')?.id ?? goods
   const { base, followed, strays } = changed(requirePackage(edited, game), extension)
   expect(strays).toEqual([])
   expect(JSON.stringify(MasterDataResource.toSnapshotDto(followed))).not.toContain('dt_Item')

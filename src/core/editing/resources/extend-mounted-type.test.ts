@@ -15,17 +15,17 @@ const mountPath = {
 const extended = (game: ShortPackage) => {
   const project = buildProject({ base: { types: { Item: {} } }, game: { on: ['base'], ...game } })
   const { pkg } = requirePackage(project, PackageId.trusted('game'))
-  return Result.map(
-    extendMountedType(DomainTypeId.trusted('dt_new'), mountPath)({ project, pkg, catalog }),
-    (value) => ({
-      ...value.result,
-      typeCount: 'edit' in value ? value.edit.domainTypes.size : 0,
-    }),
-  )
+  return Result.map(extendMountedType(mountPath)({ project, pkg, catalog }), (value) => ({
+    ...value.result,
+    typeCount: 'edit' in value ? value.edit.domainTypes.size : 0,
+  }))
 }
 
 test('a type of another package is extended once, and that extension is used again', () => {
-  expect(extended({})).toEqual(Result.success({ typeId: 'dt_new', typeName: 'Item', isNew: true, typeCount: 1 }))
+  const made = extended({})
+  expect(made).toMatchObject({ value: { typeName: 'Item', isNew: true, typeCount: 1 } })
+  // Whoever else extends the type at the same time makes the same one.
+  expect(extended({ types: { Goods: {} } })).toMatchObject({ value: { typeId: Result.unwrap(made).typeId } })
   expect(extended({ overlays: { Goods: { of: 'base.Item' } } })).toEqual(
     Result.success({ typeId: 'dt_Goods', typeName: 'Goods', isNew: false, typeCount: 1 }),
   )

@@ -2,7 +2,7 @@ import { withNewOverlay } from '#core/editing/domain-type/commands/new-overlay.t
 import type { PackageCommand } from '#core/model/project/edits/package-command.ts'
 import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import { ApplicationError } from '#core/values/errors/application-error.ts'
-import type { DomainTypeId } from '#core/values/names/identifiers.ts'
+import { DomainTypeId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 import type { DependencyMountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
@@ -16,10 +16,10 @@ export type MountedExtension = {
 
 /**
  * Rows of a type of another package are only sent through an extension of this one. Gives the one that the package has,
- * else makes it. `id` is made before the command, which may run again.
+ * else makes it. Its id follows from the type, so that two people who extend the same one at once have the same extension.
  */
 export const extendMountedType =
-  (id: DomainTypeId, mountPath: DependencyMountPath): PackageCommand<MountedExtension, ApplicationError> =>
+  (mountPath: DependencyMountPath): PackageCommand<MountedExtension, ApplicationError> =>
   ({ pkg, project }) => {
     const bound = requirePackageRevision(project, pkg)
     const found = bound.resolveDependencyMount(mountPath)
@@ -33,6 +33,7 @@ export const extendMountedType =
     }
     const { pkg: owner, domainType } = found.match
     const source = { packageId: owner.id, domainTypeId: domainType.id }
+    const id = DomainTypeId.fromSeed(JSON.stringify(['extension', pkg.id, source.packageId, source.domainTypeId]))
     return Result.map(withNewOverlay(project, pkg, { id, source }), (added) => ({
       edit: added.pkg,
       result: {

@@ -65,7 +65,7 @@ const PACKAGE_ID = /^(?!\.{1,2}$)[A-Za-z0-9_.@+-]+$/
 const ROW_ID = /^[\p{L}\p{M}\p{N}_.@+-]+$/u
 
 const packageIdType = patternedIdType<PackageId>('PackageId', PACKAGE_ID)
-const domainTypeIdType = generatedIdType<DomainTypeId>('DomainTypeId', 'dt_')
+const domainTypeIdType = seededIdType<DomainTypeId>('DomainTypeId', 'dt_')
 
 export const PackageId = { ...packageIdType, verify: packageIdType.create }
 export const DomainTypeId = { ...domainTypeIdType, verify: domainTypeIdType.create }

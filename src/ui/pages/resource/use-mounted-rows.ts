@@ -1,7 +1,6 @@
 import type { MountDecision } from '#core/editing/bindings/mount-options.ts'
 import { extendMountedType } from '#core/editing/resources/extend-mounted-type.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
-import { DomainTypeId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 import { showSuccess } from '#ui/kit/notices/toasts.tsx'
@@ -15,7 +14,7 @@ export function useMountedRows(): (decision: MountDecision) => Result<MountPath 
   return (decision) => {
     if (decision.kind === 'mount') return Result.success(decision.mountPath)
     if (decision.kind !== 'mountThroughNewOverlay') return Result.success(undefined)
-    const extended = run(extendMountedType(DomainTypeId.generate(), decision.mountPath), { silent: true })
+    const extended = run(extendMountedType(decision.mountPath), { silent: true })
     return Result.map(extended, ({ typeId, typeName, isNew }) => {
       if (isNew) showSuccess((t) => t('pages:masterDataResourceEditor.rowType.extended', { name: typeName }))
       return MountPath.local(typeId)
