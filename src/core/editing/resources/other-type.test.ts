@@ -8,6 +8,7 @@ import { DomainTypeId, MasterDataResourceId, PackageId } from '#core/values/name
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { afterPackageCommands } from '#fixtures/run-package-command.ts'
+import { createMasterDataResource } from './create/create-resource.ts'
 import { applyResourceEdit } from './resource-commands.ts'
 
 const game = PackageId.trusted('game')
@@ -56,4 +57,15 @@ test('what is bound to the rows above follows when others have chosen another ty
   const edit = { base, edited, rows: MountPath.local(DomainTypeId.trusted('dt_Item')) }
   const changed = afterPackageCommands(projectWith('Goods', {}), game, applyResourceEdit(edit))
   expect(boundRowsIn(changed)).toEqual(Array(4).fill(goods))
+})
+
+test('a new resource reads the rows that others have chosen above it meanwhile', () => {
+  const resource = resourceIn(projectWith('Item', {}), partId)
+  const rowsAbove = MountPath.local(DomainTypeId.trusted('dt_Item'))
+  const present = projectWith('Goods', {})
+  const created = createMasterDataResource({
+    resource: { ...resource, id: MasterDataResourceId.trusted('md_New') },
+    rowsAbove,
+  })
+  expect(boundRowsIn(afterPackageCommands(present, game, created))).toEqual(Array(4).fill(goods))
 })

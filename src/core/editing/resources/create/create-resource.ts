@@ -1,10 +1,14 @@
+import { stepsBetween } from '#core/editing/bindings/follow-mount.ts'
+import { followRows, rowsOf } from '#core/editing/resources/resource-draft.ts'
 import { editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
 import type { PackageCommand } from '#core/model/project/edits/package-command.ts'
+import { requirePackageRevision } from '#core/model/project/project-package.ts'
 import type { ParentRef } from '#core/model/references/parent-ref.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { nextArrayElement } from '#core/model/resources/resource-hierarchy.ts'
 import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { toApplicationError } from '#core/values/errors/application-error-mapping.ts'
+import type { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 import { type AddedResource, addWithTransfer } from './add-with-transfer.ts'
 import { type IntermediatePlacement, prepareIntermediateParent } from './intermediate-parent.ts'
@@ -14,6 +18,8 @@ export type NewMasterDataResource = {
   readonly resource: MasterDataResource
   /** Takes the place of the resource's parent. */
   readonly intermediate?: IntermediatePlacement
+  /** Those that it reads without rows of its own. Others may have chosen another type there meanwhile. */
+  readonly rowsAbove?: MountPath | undefined
 }
 
 export type CreatedResource = {
@@ -24,8 +30,8 @@ export type CreatedResource = {
 
 /** Nothing is added unless all of it can be. */
 export const createMasterDataResource =
-  ({ resource, intermediate }: NewMasterDataResource): PackageCommand<CreatedResource, ApplicationError> =>
-  ({ pkg, catalog }) => {
+  ({ resource, intermediate, rowsAbove }: NewMasterDataResource): PackageCommand<CreatedResource, ApplicationError> =>
+  ({ project, pkg, catalog }) => {
     const editable = editablePackageFromPackage(pkg)
     if (editable.kind === 'failure') return Result.failure(toApplicationError(editable.error))
     const { parent } = resource
@@ -38,7 +44,9 @@ export const createMasterDataResource =
         ? Result.success({ pkg: editable.value, staying: [], parent: placedParent })
         : prepareIntermediateParent(editable.value, intermediate, catalog)
     return Result.flatMap(prepared, (placed) => {
-      const child = { ...resource, parent: placed.parent }
+      const made = { ...resource, parent: placed.parent }
+      const bound = requirePackageRevision(project, pkg)
+      const child = followRows(made, stepsBetween({ from: rowsAbove, to: rowsOf(made, placed.pkg), bound }))
       return Result.map(addWithTransfer(placed.pkg, child, catalog), (added) => ({
         edit: added.pkg,
         result: {

@@ -51,10 +51,15 @@ export function buildNewResource({
     resourceLinks: MasterDataResourceLinks.EMPTY,
     actionPropertyBindings: [],
   }
-  if (place.kind !== 'intermediateArrayChild') return { resource }
+  const rowsAbove = mountPath === undefined ? mountPathAbove : undefined
+  if (place.kind !== 'intermediateArrayChild') return { resource, rowsAbove }
   const { parentResourceId: parentId, propertyName, service, modelName } = place.intermediate
   const between = { parentId, propertyName, location: { service, modelName }, childProperty: place.arrayProperty }
-  return { resource, intermediate: { ...between, newId: MasterDataResourceId.fromSeed(`intermediate:${id}`) } }
+  return {
+    resource,
+    rowsAbove,
+    intermediate: { ...between, newId: MasterDataResourceId.fromSeed(`intermediate:${id}`) },
+  }
 }
 
 /** Where an element stands in its list is decided when it is added. */
