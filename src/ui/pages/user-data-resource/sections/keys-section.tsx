@@ -1,3 +1,4 @@
+import { useContext } from 'react'
 import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import { getUICompatibleMountPropertiesPerKey } from '#core/editing/bindings/key-compatibility.ts'
 import { type LoaderValue, loaderValues } from '#core/editing/resources/user-data/loader-values.ts'
@@ -11,13 +12,15 @@ import { DomainPropertyKeyBinding } from '#core/model/bindings/user-data/domain-
 import { DomainPropertyBinding, type ValueBinding } from '#core/model/bindings/value-binding.ts'
 import { resolveFixedKeysFromMount } from '#core/model/bound-resources/master-links.ts'
 import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
+import type { KvxServiceName } from '#core/values/names/catalog-names.ts'
 import { PropertyId } from '#core/values/names/identifiers.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { Input } from '#ui/kit/fields/input.tsx'
 import { Section } from '#ui/kit/layout/section.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { NameValue } from '#ui/pages/master-data-resource/fields/name-value.tsx'
-import { FieldRow } from '#ui/pages/resource/field-row.tsx'
+import { FieldRow, FieldRowContext } from '#ui/pages/resource/field-row.tsx'
 import { PropertyField } from '#ui/pages/resource/property-field.tsx'
 import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
 import { type FieldSource, SourceField } from '#ui/pages/resource/source-field.tsx'
@@ -122,11 +125,18 @@ function MasterKeyRow({ editing, field: { slot, path }, binding }: KeyProps & { 
   )
 }
 
-function KeyRow({ editing, field, properties }: KeyProps & { properties: readonly DomainTypeProperty[] }) {
+type KeyRowProps = KeyProps & { properties: readonly DomainTypeProperty[] }
+
+const KeyRow = (props: KeyRowProps) => (
+  <FieldRow field={{ path: props.field.path }} {...fieldText(props.field.slot, languageOf(useLanguage()))}>
+    <KeyValue {...props} />
+  </FieldRow>
+)
+
+function KeyValue({ editing, field, properties }: KeyRowProps) {
   const t = useTranslate()
   const { isEditable, question, rows, edit, optionsOf } = editing
   const { slot, path } = field
-  const text = fieldText(slot, languageOf(useLanguage()))
   const bindingText = useBindingText(question)
   const bindings = question.resource.declaredBindings.toArray().filter(({ parameterName }) => parameterName === path)
   const [binding, ...others] = bindings
@@ -147,7 +157,7 @@ function KeyRow({ editing, field, properties }: KeyProps & { properties: readonl
   }
   if (others.length > 0) {
     return (
-      <FieldRow field={{ path }} {...text}>
+      <>
         <span className="py-1">{t('pages:userDataResourceEditor.severalValues')}</span>
         <div className="flex flex-wrap gap-1">
           {isEditable &&
@@ -158,73 +168,82 @@ function KeyRow({ editing, field, properties }: KeyProps & { properties: readonl
               </Button>
             ))}
         </div>
-      </FieldRow>
+      </>
     )
   }
   if (!isEditable) {
     return (
-      <FieldRow field={{ path }} {...text}>
-        <span className="select-text break-words py-1">
-          {binding === undefined ? t('pages:resource.notSet') : bindingText(binding)}
-        </span>
-      </FieldRow>
+      <span className="select-text break-words py-1">
+        {binding === undefined ? t('pages:resource.notSet') : bindingText(binding)}
+      </span>
     )
   }
   const property = binding?.kind === 'domainProperty' || binding?.kind === 'domainPropertyKey' ? binding : undefined
   return (
-    <FieldRow field={{ path }} {...text}>
-      <div {...escapeKeys}>
-        <SourceField
-          source={binding === undefined ? 'skip' : (KEY_SOURCES.find((source) => source === binding.kind) ?? 'static')}
-          sources={() => [
-            { source: 'domainProperty', isUnavailable: properties.length === 0 },
-            ...(isText(slot.type)
-              ? [{ source: 'domainPropertyKey' as const, isUnavailable: textProperties.length === 0 }]
-              : []),
-            { source: 'static' },
-            { source: 'skip' },
-          ]}
-          onChooseSource={choose}
-        >
-          {property !== undefined && (
-            <PropertyField
-              value={BindingSource.getPropertyId(property.source)}
-              valueLabel={bindingText({ kind: 'domainProperty', parameterName: path, source: property.source })}
-              optionsOf={() => optionsOf(property.kind === 'domainProperty' ? properties : textProperties)}
-              onChoose={(id) => {
-                const source = sourceOf(id)
-                if (source !== undefined) put({ ...property, source })
-              }}
-            />
-          )}
-          {binding?.kind === 'domainPropertyKey' && (
-            <Input
-              aria-label={t('pages:userDataResourceEditor.textBehind')}
-              placeholder={t('pages:userDataResourceEditor.textBehind')}
-              value={binding.suffix}
-              onChange={(event) => put({ ...binding, suffix: event.target.value })}
-              testId="key-suffix"
-            />
-          )}
-          {binding?.kind === 'static' &&
-            (slot.type.kind === 'keyRef' ? (
-              <NameValue
-                location={{ service: question.resource.location.service, modelName: slot.type.targetModel }}
-                value={String(binding.value ?? '')}
-                onChange={(value) => put({ ...binding, value: value ?? '' })}
-              />
-            ) : (
-              <PropertyValueEditor
-                label={text.label}
-                type={slot.type}
-                value={binding.value}
-                onChange={(value) => put({ ...binding, value })}
-                compact
-              />
-            ))}
-        </SourceField>
-      </div>
-    </FieldRow>
+    <div {...escapeKeys}>
+      <SourceField
+        source={binding === undefined ? 'skip' : (KEY_SOURCES.find((source) => source === binding.kind) ?? 'static')}
+        sources={() => [
+          { source: 'domainProperty', isUnavailable: properties.length === 0 },
+          ...(isText(slot.type)
+            ? [{ source: 'domainPropertyKey' as const, isUnavailable: textProperties.length === 0 }]
+            : []),
+          { source: 'static' },
+          { source: 'skip' },
+        ]}
+        onChooseSource={choose}
+      >
+        {property !== undefined && (
+          <PropertyField
+            value={BindingSource.getPropertyId(property.source)}
+            valueLabel={bindingText({ kind: 'domainProperty', parameterName: path, source: property.source })}
+            optionsOf={() => optionsOf(property.kind === 'domainProperty' ? properties : textProperties)}
+            onChoose={(id) => {
+              const source = sourceOf(id)
+              if (source !== undefined) put({ ...property, source })
+            }}
+          />
+        )}
+        {binding?.kind === 'domainPropertyKey' && (
+          <Input
+            aria-label={t('pages:userDataResourceEditor.textBehind')}
+            placeholder={t('pages:userDataResourceEditor.textBehind')}
+            value={binding.suffix}
+            onChange={(event) => put({ ...binding, suffix: event.target.value })}
+            testId="key-suffix"
+          />
+        )}
+        {binding?.kind === 'static' && (
+          <FixedKey
+            type={slot.type}
+            service={question.resource.location.service}
+            value={binding.value}
+            onChange={(value) => put({ ...binding, value })}
+          />
+        )}
+      </SourceField>
+    </div>
+  )
+}
+
+type FixedKeyProps = {
+  type: CatalogSchemaType
+  /** Of the record, whose entries a key may name. */
+  service: KvxServiceName
+  value: StaticValue
+  onChange: (value: StaticValue) => void
+}
+
+function FixedKey({ type, service, value, onChange }: FixedKeyProps) {
+  const { label } = useContext(FieldRowContext)
+  return type.kind === 'keyRef' ? (
+    <NameValue
+      location={{ service, modelName: type.targetModel }}
+      value={String(value ?? '')}
+      onChange={(name) => onChange(name ?? '')}
+    />
+  ) : (
+    <PropertyValueEditor label={label} type={type} value={value} onChange={onChange} compact />
   )
 }
 
