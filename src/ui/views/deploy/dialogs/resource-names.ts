@@ -2,6 +2,7 @@ import type { ChangeSetItem } from '#core/contract/deploy-channels.ts'
 import { type NamedResource, resourceIdentityOfName } from '#core/deploy/template/resource-identities.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { KvxModelName, KvxServiceName } from '#core/values/names/catalog-names.ts'
+import { shownForeignText } from '#core/values/names/visible-text.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { useModelNames } from '#ui/shell/hooks/use-thing-names.ts'
 import { isNamespace, type StackChange } from '#ui/views/deploy/flow/stack-changes.ts'
@@ -13,7 +14,7 @@ export const useResourceWords = (): ResourceWords => ({ t: useTranslate(), model
 /** A resource by the words that designers know, such as "events, Namespace". Names that other tools gave stay as they are. */
 export function resourceText(words: ResourceWords, resourceName: string): string {
   const named = resourceIdentityOfName(resourceName)
-  if (named === undefined) return resourceName
+  if (named === undefined) return shownForeignText(resourceName)
   return words.t('dialogs:kvxDeployAllConfirm.resourceOf', { name: nameOf(named), model: modelText(words, named) })
 }
 
@@ -24,7 +25,7 @@ export function changeText(words: ResourceWords, { item, row }: StackChange): st
 }
 
 export const namespaceName = ({ resourceName }: ChangeSetItem): string =>
-  resourceIdentityOfName(resourceName)?.names[0] ?? resourceName
+  shownForeignText(resourceIdentityOfName(resourceName)?.names[0] ?? resourceName)
 
 const nameOf = ({ names }: NamedResource): string => names.at(-1) ?? ''
 

@@ -91,11 +91,12 @@ function inSendingOrder(entries: readonly DeployAllEntry[], moves: readonly Reso
 }
 
 function lossesOf(entries: readonly DeployAllEntry[], moves: readonly ResourceMove[]): readonly StackLoss[] {
+  const movesFrom = Map.groupBy(moves, ({ from }) => from)
   const losses = entries.flatMap((entry): StackLoss[] => {
+    const receivers = new Map(movesFrom.get(entry)?.map(({ resourceName, to }) => [resourceName, to]))
     return DeployAllEntries.deletionsOf(entry).map((change) => {
-      const { resourceName: deleted } = change.item
-      const move = moves.find(({ from, resourceName }) => from === entry && resourceName === deleted)
-      return { ...change, entry, ...(move && { movesTo: move.to }) }
+      const movesTo = receivers.get(change.item.resourceName)
+      return { ...change, entry, ...(movesTo && { movesTo }) }
     })
   })
   return outermostOf(losses)

@@ -37,13 +37,16 @@ const byStack = (entries: readonly DeployAllEntry[]): ReadonlyMap<string, Deploy
 
 export function resourceMovesOf(entries: readonly DeployAllEntry[]): readonly ResourceMove[] {
   const owners = byStack(entries)
+  const givenUp = new Map(
+    entries.map((entry) => [
+      entry,
+      new Set(DeployAllEntries.changesOf(entry, 'delete').map(({ resourceName }) => resourceName)),
+    ]),
+  )
   return entries.flatMap((to) =>
     DeployAllEntries.changesOf(to, 'create').flatMap(({ resourceName, heldBy }) => {
       const from = heldBy === undefined ? undefined : owners.get(heldBy)
-      const isGivenUp =
-        from !== undefined &&
-        DeployAllEntries.changesOf(from, 'delete').some((deleted) => deleted.resourceName === resourceName)
-      return isGivenUp ? [{ resourceName, from, to }] : []
+      return from !== undefined && givenUp.get(from)?.has(resourceName) ? [{ resourceName, from, to }] : []
     }),
   )
 }
