@@ -29,6 +29,8 @@ const MAX_ANSWER_BYTES = 4 * 1024 * 1024
 
 export function createAccountSession({ constant, region, signal }: AccountConnection): AccountSession {
   let accountToken: string | undefined
+  /** A token that never worked has not expired, and signing in again would end in the same way. */
+  let hasWorked = false
   const client = new ProjectRestClient({
     constant,
     region,
@@ -43,15 +45,19 @@ export function createAccountSession({ constant, region, signal }: AccountConnec
   async function signedIn<T>(request: (token: string) => Promise<T | undefined>): Promise<T> {
     if (accountToken === undefined) throw backendFailure('AUTH_EXPIRED')
     try {
-      return (await request(accountToken)) ?? missingValue()
+      const value = await request(accountToken)
+      hasWorked = true
+      return value ?? missingValue()
     } catch (error) {
-      throw classifyBackendFailure(error, 'account')
+      const failure = classifyBackendFailure(error, 'account')
+      throw failure.code === 'AUTH_EXPIRED' && !hasWorked ? backendFailure('PERMISSION_DENIED', error) : failure
     }
   }
 
   return {
     async signIn(email, password, otp) {
       accountToken = undefined
+      hasWorked = false
       try {
         accountToken = (await client.signIn({ email, password, otp })).accountToken ?? missingValue()
       } catch (error) {

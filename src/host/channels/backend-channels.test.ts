@@ -182,6 +182,19 @@ test('an expired right to deploy is renewed unseen, as long as the account is si
   expect(await readTwice()).toMatchObject([{ error: { code: 'AUTH_EXPIRED' } }, { error: { code: 'AUTH_EXPIRED' } }])
 })
 
+test('a sign-in that KVX refuses at once has not expired, so that nobody signs in again and again', async () => {
+  await backend.close()
+  let refused = /account\/me\/project$/
+  const { errorAnswer } = await import('#test-backend/answers.ts')
+  await connectTo({ answer: ({ line }) => (refused.test(line) ? errorAnswer(401, []) : undefined) })
+  const window = await signedInWindow()
+  const denied = { success: false, error: { code: 'PERMISSION_DENIED' } }
+  expect(await ask(window, 'accountListProjects')).toMatchObject(denied)
+  refused = /^(?:GET|POST) deploy/
+  const sessionId = await acquire(window)
+  expect(await ask(window, 'deployGetStackStatus', { sessionId, stackName: 'a' })).toMatchObject(denied)
+})
+
 test('a comparison tells what a template changes, and which other stack has what it adds', async () => {
   const window = await signedInWindow()
   const sessionId = await acquire(window)

@@ -1,5 +1,6 @@
 import type { DeployTarget, StackEventListing, StackUpsertOutcome } from '#core/contract/backend.ts'
 import type { StackChangeSet } from '#core/contract/deploy-channels.ts'
+import { type BackendFailure, backendFailure } from '#host/backend/backend-failure.ts'
 import { type BackendReply, replyOf } from '#host/backend/backend-reply.ts'
 import { createContextManager, type DeployContext, type DeployContextManager } from '#host/backend/deploy-context.ts'
 import type { DeployRestClient } from '#host/backend/deploy-rest-client.ts'
@@ -11,6 +12,11 @@ import { readStackHolders, type StackHolders } from './declaring-stacks.ts'
 import type { SignedInAccount } from './window-account.ts'
 
 type StackTemplate = { readonly stackName: string; readonly yaml: string }
+
+const deniedAgain = ({ details }: BackendFailure): BackendFailure => ({
+  ...backendFailure('PERMISSION_DENIED'),
+  ...(details && { details }),
+})
 
 type Ask<Data> = (client: DeployRestClient) => Promise<BackendReply<Data>>
 
@@ -84,7 +90,12 @@ export class DeploySession {
     const reply = await ask(this.#contexts.createDeployClient(context, signal))
     if (reply.success || reply.error.code !== 'PROJECT_TOKEN_EXPIRED' || signal?.aborted) return reply
     const renewed = await this.#renewed(context)
-    return renewed.success ? ask(this.#contexts.createDeployClient(renewed.data, signal)) : renewed
+    if (!renewed.success) return renewed
+    const repeated = await ask(this.#contexts.createDeployClient(renewed.data, signal))
+    const isRefused =
+      !repeated.success && repeated.error.code === 'PROJECT_TOKEN_EXPIRED' && !this.#ending.signal.aborted
+    // A fresh token has not expired, and signing in again would bring another one like it.
+    return isRefused ? { success: false, error: deniedAgain(repeated.error) } : repeated
   }
 
   async #renewed(expired: DeployContext): Promise<BackendReply<DeployContext>> {

@@ -265,7 +265,7 @@ type DestinationUnavailableProps = {
 export function DestinationUnavailable({ phase: { target, error }, flow }: DestinationUnavailableProps) {
   const t = useTranslate()
   const { description, items } = useWordError()(error)
-  const needsOtherTarget = target !== null && classifyDeployDestinationFailure(error) !== 'other'
+  const mayHelpToTryAgain = classifyDeployDestinationFailure(error) === 'other'
   const fact =
     target === null
       ? t('pages:deploy.kvx.destinationUnavailable.noProjects')
@@ -275,7 +275,13 @@ export function DestinationUnavailable({ phase: { target, error }, flow }: Desti
       {t('common:button.tryAgain')}
     </Button>
   )
-  if (needsOtherTarget) {
+  if (!mayHelpToTryAgain && target === null) {
+    wayOut = (
+      <Button variant="primary" ref={focusOnceRead} onClick={flow.useAnotherAccount} testId="use-another-account">
+        {t('dialogs:deployTarget.useAnotherAccount')}
+      </Button>
+    )
+  } else if (!mayHelpToTryAgain) {
     wayOut = (
       <Button variant="primary" ref={focusOnceRead} onClick={flow.changeProject} testId="change-target">
         {t('dialogs:kvxDeployAllConfirm.changeTarget')}

@@ -452,6 +452,19 @@ test('a project that is not whole is refused before anybody signs in', async () 
   expect(flow.phase).toMatchObject({ gaps: [{ diagnostic }] })
 })
 
+test('an account that may do nothing can be left for another one', async () => {
+  const { flow, backend, actions, until } = openFlow(projectOf({ items: ['items'] }), {
+    accidentOf: () => 'PERMISSION_DENIED',
+  })
+  actions.start(ALL)
+  await until(() => flow.phase.kind === 'stopped')
+  backend.accidents = {}
+  actions.useAnotherAccount()
+  expect(flow.phase.kind).toBe('authenticating')
+  await actions.signIn({ email: 'jun@example.com', password: 'secret' })
+  await until(() => flow.phase.kind === 'previewing')
+})
+
 test('a status that cannot be read for a while is asked for again, and one that stays unknown is continued', async () => {
   let troubles = 5
   const { flow, backend, actions, phases, until, review } = openFlow(projectOf({ items: ['items'] }), {

@@ -77,8 +77,10 @@ export function deployAllActions(flow: DeployAllFlowContext): DeployAllActions {
     },
 
     useAnotherAccount() {
-      if (flow.phase.kind !== 'selectingProject') return
-      const { scope } = flow.phase
+      const { phase } = flow
+      const hasNoTarget = phase.kind === 'selectingProject' || (phase.kind === 'stopped' && phase.review === null)
+      if (!hasNoTarget) return
+      const { scope } = phase
       void flow.services.account.signOut()
       flow.expireAuthentication({ kind: 'fresh', scope })
     },
