@@ -275,6 +275,16 @@ const REWARD = {
   request: { namespaceName: 'inventory', inventoryName: 'bag', itemName: 'gold', userId: 'me', acquireCount: 20 },
 }
 
+const acquireSimple = (counts: Readonly<Record<string, string>>): ShortProgram => ({
+  action: 'KvxInventory:AcquireSimpleItemsByUserId',
+  request: {
+    namespaceName: 'static "inventory"',
+    inventoryName: 'static "purse"',
+    userId: 'static "me"',
+    ...counts,
+  },
+})
+
 const SIMPLE_BAG = {
   Purse: named('inventory/SimpleInventoryModel', 'purse', 'Inventory'),
   Coin: named('inventory/SimpleItemModel', 'coin', 'Purse'),
@@ -292,18 +302,12 @@ test.each<[string, ShortPackage, readonly string[]]>([
   [
     'each item of a list has a line',
     offering(
-      {
-        action: 'KvxInventory:AcquireSimpleItemsByUserId',
-        request: {
-          namespaceName: 'static "inventory"',
-          inventoryName: 'static "purse"',
-          userId: 'static "me"',
-          'acquireCounts[0].itemName': 'static "coin"',
-          'acquireCounts[0].count': 'static 3',
-          'acquireCounts[1].itemName': 'static "token"',
-          'acquireCounts[1].count': 'static 4',
-        },
-      },
+      acquireSimple({
+        'acquireCounts[0].itemName': 'static "coin"',
+        'acquireCounts[0].count': 'static 3',
+        'acquireCounts[1].itemName': 'static "token"',
+        'acquireCounts[1].count': 'static 4',
+      }),
       'acquireActions',
       SIMPLE_BAG,
     ),
@@ -312,17 +316,11 @@ test.each<[string, ShortPackage, readonly string[]]>([
   [
     'an item of a list that lacks its name has none',
     offering(
-      {
-        action: 'KvxInventory:AcquireSimpleItemsByUserId',
-        request: {
-          namespaceName: 'static "inventory"',
-          inventoryName: 'static "purse"',
-          userId: 'static "me"',
-          'acquireCounts[0].itemName': 'static "coin"',
-          'acquireCounts[0].count': 'static 3',
-          'acquireCounts[1].count': 'static 4',
-        },
-      },
+      acquireSimple({
+        'acquireCounts[0].itemName': 'static "coin"',
+        'acquireCounts[0].count': 'static 3',
+        'acquireCounts[1].count': 'static 4',
+      }),
       'acquireActions',
       SIMPLE_BAG,
     ),
@@ -330,19 +328,7 @@ test.each<[string, ShortPackage, readonly string[]]>([
   ],
   [
     'where the list has no items, their inventory stands for them',
-    offering(
-      {
-        action: 'KvxInventory:AcquireSimpleItemsByUserId',
-        request: {
-          namespaceName: 'static "inventory"',
-          inventoryName: 'static "purse"',
-          userId: 'static "me"',
-          acquireCounts: 'static []',
-        },
-      },
-      'acquireActions',
-      SIMPLE_BAG,
-    ),
+    offering(acquireSimple({ acquireCounts: 'static []' }), 'acquireActions', SIMPLE_BAG),
     ['[offer] gives (purse): '],
   ],
   [
