@@ -4,7 +4,24 @@ import workerUrl from 'elkjs/lib/elk-worker.min.js?url&no-inline'
 
 type Engine = InstanceType<typeof ELK.default>
 
-let engine: Engine | undefined
+const startEngine = (): Engine => new ELK.default({ workerFactory: () => new Worker(workerUrl) })
+
+/** A card inside another one, with a line to a third: it takes the engine through most of what pictures need. */
+const SMALL_GRAPH: ElkNode = {
+  id: '',
+  layoutOptions: { 'elk.algorithm': 'layered' },
+  children: [
+    { id: 'outer', children: [{ id: 'inner', width: 1, height: 1 }] },
+    { id: 'other', width: 1, height: 1 },
+  ],
+  edges: [{ id: 'line', sources: ['outer'], targets: ['other'] }],
+}
+
+// The window loads this file while it is idle. To start the engine and place anything at all takes longer than most
+// pictures, so that both are done before somebody waits for one. Tests outside a browser have no workers.
+let engine = 'Worker' in globalThis ? startEngine() : undefined
+engine?.layout(SMALL_GRAPH).catch(() => {})
+
 let running = 0
 
 /** Places one graph at a time. A layout cannot be stopped: one that is still running goes with its worker. */
@@ -14,7 +31,7 @@ export async function placeGraph(graph: ElkNode): Promise<ElkNode> {
     engine = undefined
     running = 0
   }
-  engine ??= new ELK.default({ workerFactory: () => new Worker(workerUrl) })
+  engine ??= startEngine()
   const used = engine
   running += 1
   try {
