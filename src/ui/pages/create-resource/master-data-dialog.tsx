@@ -5,9 +5,11 @@ import { AppRoutes } from '#core/contract/app-routes.ts'
 import { createMasterDataResource } from '#core/editing/resources/create/create-resource.ts'
 import type { KeyStates } from '#core/editing/resources/create/key-proposals.ts'
 import { holdsEntries, rowIdsAt } from '#core/editing/resources/create/propose-rows.ts'
+import { placedText } from '#core/messages/findings/finding-places.ts'
 import { entryNameIn } from '#core/messages/labels/resource-labels.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { NameList } from '#core/messages/name-list.ts'
+import type { Translate } from '#core/messages/translator.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { mountedBindableProperties } from '#core/rows/binding-analysis/sources/mount-shape.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
@@ -43,7 +45,7 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
       open
       onOpenChange={onClose}
       title={t('dialogs:createResource.title')}
-      description={entries.length === 1 && entries[0] ? descriptionOf(entries[0]) : undefined}
+      description={entries.length === 1 && entries[0] ? descriptionOf(entries[0], t) : undefined}
       testId="create-resource-dialog"
       submitTestId="create-resource-submit"
       submitLabel={t('common:button.create')}
@@ -96,8 +98,8 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
   )
 }
 
-const descriptionOf = ({ name, explanation }: ModelEntry): string =>
-  explanation === '' ? name : `${name}: ${explanation}`
+const descriptionOf = ({ name, explanation }: ModelEntry, t: Translate): string =>
+  explanation === '' ? name : placedText(name, explanation, t)
 
 /** The type whose rows become entries, with what a choice comes to. */
 function RowsField({ form, questions }: { form: DialogForm<NewMasterDataAnswers>; questions: NewMasterData }) {

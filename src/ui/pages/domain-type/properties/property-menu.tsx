@@ -57,7 +57,11 @@ function MenuOfCell(props: PropertyMenuProps & { property: PropertyView }) {
         <MenuChoices
           label={t('pages:propertyList.tableHeader.binding')}
           value={property.bindingHint}
-          choices={hints.map((value) => ({ value, label: t(`common:bindingHint.${value}`) }))}
+          choices={hints.map((value) => ({
+            value,
+            label: t(`common:bindingHint.${value}`),
+            hint: t(`common:bindingHintMeaning.${value}`),
+          }))}
           onChoose={(value) => {
             const bindingHint = hints.find((hint) => hint === value)
             if (bindingHint !== undefined) update(property, { bindingHint })

@@ -1,4 +1,5 @@
 import { useContext, useEffect, useRef, useState } from 'react'
+import type { CatalogDefaultValue } from '#core/catalog/models/model-catalog.ts'
 import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
 import { createBindingDraftReader } from '#core/editing/bindings/draft-reader.ts'
 import { isSwitchableBindingKind, resolveBindingKindSwitch } from '#core/editing/bindings/kind-switch.ts'
@@ -14,6 +15,7 @@ import { VALUE_ATTRIBUTE } from '#ui/pages/resource/field-guide.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
 import { useEscape } from '#ui/pages/resource/use-escape.ts'
+import { valueText } from '#ui/pages/value-editors/value-text.ts'
 import { BindingEditingContext } from './binding-editing.ts'
 import type { BindingFieldProps } from './binding-field-props.ts'
 import { BindingText } from './binding-text.tsx'
@@ -76,7 +78,11 @@ export function ScalarField({ field: slot, path, bindings, level = 0, label, not
       }
     >
       {!isShown || (!isEditable && !isSet) ? (
-        <span className="py-1 text-muted">{t('pages:resource.notSet')}</span>
+        <span className="py-1 text-muted">
+          {isTelling(slot.defaultValue)
+            ? t('pages:resource.notSetDefault', { value: valueText(slot.defaultValue, slot, language) })
+            : t('pages:resource.notSet')}
+        </span>
       ) : !isEditable ? (
         binding && <BindingText binding={binding} type={slot.type} name={slot.name} />
       ) : (
@@ -113,3 +119,7 @@ export function ScalarField({ field: slot, path, bindings, level = 0, label, not
     </FieldRow>
   )
 }
+
+/** What is left out is off anyway, and nobody reads the whole name of a resource. */
+const isTelling = (value: CatalogDefaultValue | undefined): value is CatalogDefaultValue =>
+  value !== undefined && value !== false && value !== '' && !String(value).includes('{')

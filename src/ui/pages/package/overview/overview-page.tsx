@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { ADVANCED_HOME_ROUTE, AppRoutes } from '#core/contract/app-routes.ts'
 import type { Package } from '#core/model/packages/package.ts'
+import type { Project } from '#core/model/project/project.ts'
 import { useHasListColumn } from '#ui/kit/layout/list-and-page.tsx'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { Section } from '#ui/kit/layout/section.tsx'
@@ -21,6 +22,7 @@ import { deleteAndMoveOn, editAndMoveOn } from '#ui/shell/workspace/tab-moves.ts
 import { CountCards } from './count-cards.tsx'
 import { DependencyList } from './dependency-list.tsx'
 import { EmptyPackage } from './empty-package.tsx'
+import { FirstResource } from './first-resource.tsx'
 import { PackageFindings } from './package-findings.tsx'
 
 export function PackageOverviewPage() {
@@ -56,6 +58,7 @@ export function PackageOverviewPage() {
       />
       <main data-testid="package-overview" className="min-h-0 flex-1 overflow-y-auto">
         {begins && <EmptyPackage />}
+        {isEditable && bringsNothing(project, pkg) && <FirstResource />}
         <PackageFindings packageId={pkg.id} onlyWhenFound={begins} />
         {!(begins && hasTreeBeside) && (
           <Section title={t('pages:packageOverview.contents')}>
@@ -69,6 +72,10 @@ export function PackageOverviewPage() {
     </>
   )
 }
+
+/** It has types, and no package of the project sends anything yet. */
+const bringsNothing = (project: Project, { domainTypes }: Package): boolean =>
+  !domainTypes.isEmpty && Array.from(project).every(({ masterDataResources }) => masterDataResources.isEmpty)
 
 const holdsNothing = ({
   domainTypes,
