@@ -20,20 +20,11 @@ import {
 } from '#ui/kit/fields/form-field.tsx'
 import { Input } from '#ui/kit/fields/input.tsx'
 import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
-import {
-  Select,
-  SelectContent,
-  SelectGroup,
-  SelectItem,
-  SelectLabel,
-  SelectTrigger,
-  SelectValue,
-} from '#ui/kit/fields/select.tsx'
+import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '#ui/kit/fields/select.tsx'
 import { Card } from '#ui/kit/layout/card.tsx'
 import { CenteredStateCard } from '#ui/kit/layout/centered-state-card.tsx'
 import { CenteredStateMessage } from '#ui/kit/layout/centered-state-message.tsx'
 import { PageHeader } from '#ui/kit/layout/page-header.tsx'
-import { ScrollArea } from '#ui/kit/layout/scroll-area.tsx'
 import { showError, showNotice, showSuccess, showWarning } from '#ui/kit/notices/toasts.tsx'
 import { Popover } from '#ui/kit/popups/popover.tsx'
 import { Tooltip } from '#ui/kit/popups/tooltip.tsx'
@@ -46,7 +37,6 @@ import { LoadingSpinner } from '#ui/kit/status/loading-spinner.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
 import { StatusDot } from '#ui/kit/status/status-dot.tsx'
 import { DragHandleCell } from '#ui/kit/tables/drag-handle-cell.tsx'
-import { NameCellDeleteButton } from '#ui/kit/tables/name-cell-delete-button.tsx'
 import { Tree } from '#ui/kit/tree/tree.tsx'
 import { TreeItem } from '#ui/kit/tree/tree-item.tsx'
 import { TreeCategorySection, TreeSectionHeader } from '#ui/kit/tree/tree-section.tsx'
@@ -148,15 +138,12 @@ function Controls() {
               </SelectTrigger>
             </Tooltip>
             <SelectContent testId="select-content">
-              <SelectGroup>
-                <SelectLabel>{t('types')}</SelectLabel>
-                <SelectItem value="error">{t('error')}</SelectItem>
-                <SelectItem value="warning">{t('warning')}</SelectItem>
-                <SelectItem value="info" disabled>
-                  {t('info')}
-                </SelectItem>
-                <SelectItem value="success">{t('success')}</SelectItem>
-              </SelectGroup>
+              <SelectItem value="error">{t('error')}</SelectItem>
+              <SelectItem value="warning">{t('warning')}</SelectItem>
+              <SelectItem value="info" disabled>
+                {t('info')}
+              </SelectItem>
+              <SelectItem value="success">{t('success')}</SelectItem>
             </SelectContent>
           </Select>
           <SearchableSelect
@@ -181,13 +168,11 @@ function Controls() {
               <li key={name} className="flex items-center gap-2 border-border border-b py-1">
                 <DragHandleCell dragHandleProps={{ attributes: SORTABLE, listeners: undefined }} />
                 <span className="min-w-0 flex-1 truncate">{name}</span>
-                <NameCellDeleteButton onDelete={() => showSuccess(() => name)} />
               </li>
             ))}
             <li className="flex items-center gap-2 py-1">
               <DragHandleCell />
               <span className="flex-1 text-muted">{t('name')}</span>
-              <NameCellDeleteButton onDelete={() => {}} disabled />
             </li>
           </ul>
           <ExportAllButton label={t('exportAll')} onExportAll={() => showSuccess(() => t('success'))} />
@@ -201,13 +186,11 @@ function Controls() {
           <ExportAllButton label={t('exportAll')} disabled onExportAll={() => {}} testId="export-disabled" />
         </Card>
         <Card title={t('resources')}>
-          <ScrollArea label={t('resources')} className="h-28 rounded-md border border-border p-2">
-            {MODELS.map((name) => (
-              <p key={name}>
-                {name}: {t('modelDescription')}
-              </p>
-            ))}
-          </ScrollArea>
+          {MODELS.map((name) => (
+            <p key={name}>
+              {name}: {t('modelDescription')}
+            </p>
+          ))}
           <Row>
             <Popover trigger={<Button testId="popover-trigger">{t('more')}</Button>} label={t('more')} testId="popover">
               <div className="flex w-64 flex-col gap-2">

@@ -17,8 +17,6 @@ export type ModelBackingMatch =
   /** The catalog lacks a model by which the two might belong together. */
   | { readonly kind: 'missing'; readonly modelName: KvxModelName }
 
-export const isBackingModelMatch = ({ kind }: ModelBackingMatch): boolean => kind === 'match'
-
 type ActionModel = {
   readonly catalog: Catalog
   readonly service: KvxServiceName

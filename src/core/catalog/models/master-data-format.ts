@@ -84,8 +84,6 @@ export const createMasterDataJsonSchema = (): z.ZodType<MasterDataFormat | undef
     })
     .transform((file) => (file.hasMasterData ? { masterDataModelName: file.type, ...file.format } : undefined))
 
-export const createMasterDataElementSchema = (): z.ZodType<MasterDataElement> => elementSchema
-
 export function validateElementBounds(element: ElementFields, sink: IssueSink): void {
   const { minimumItems, maximumItems, minimumValue, maximumValue } = element
   const refuse = (message: string, path: string[] = []) => sink.addIssue({ code: 'custom', path, message })

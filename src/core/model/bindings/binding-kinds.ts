@@ -1,8 +1,7 @@
 import type { ConditionContribution } from '#core/catalog/schema/catalog-requirement-evaluation.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { BindingSource } from './binding-source.ts'
-import type { UserDataOnlyBinding } from './user-data/user-data-binding.ts'
-import type { RuntimeValueBinding, ValueBinding, ValueBindingKind } from './value-binding.ts'
+import type { ValueBinding, ValueBindingKind } from './value-binding.ts'
 
 /** What the conditions of catalog fields learn from a binding of each kind. */
 export const BINDING_CONDITION_CONTRIBUTIONS: Readonly<Record<ValueBindingKind, ConditionContribution>> = {
@@ -22,17 +21,6 @@ export const BINDING_CONDITION_CONTRIBUTIONS: Readonly<Record<ValueBindingKind, 
 
 export const valueBindingConditionContribution = (kind: ValueBindingKind): ConditionContribution =>
   BINDING_CONDITION_CONTRIBUTIONS[kind]
-
-const USER_DATA_ONLY: Readonly<Record<UserDataOnlyBinding['kind'], true>> = {
-  domainPropertyKey: true,
-  zuqRef: true,
-  modelArrayDecode: true,
-  elementProjection: true,
-  transformDecode: true,
-}
-
-export const isRuntimeValueBinding = (binding: ValueBinding): binding is RuntimeValueBinding =>
-  !Object.hasOwn(USER_DATA_ONLY, binding.kind)
 
 /** Whether the binding holds its value itself, as a person wrote it. */
 export const isAuthoredValueBinding = ({ kind }: ValueBinding): boolean => kind === 'static' || kind === 'placeholder'

@@ -156,29 +156,3 @@ export function resolveMember(
       return assertNever(type)
   }
 }
-
-/** Why a value of another type cannot stand in place, as people are told. */
-export type InlineValueUnavailableReason = { readonly memberPath: InlineMemberPath } & (
-  | { readonly kind: 'typeUnresolved' | 'keyedType' | 'selfContaining' }
-  | DisabledComposition
-  | UnsupportedMember
-)
-
-export function inlineValueUnavailableReasonOf(
-  refusal: InlineValueRefusal,
-  memberPath: InlineMemberPath,
-): InlineValueUnavailableReason {
-  switch (refusal.kind) {
-    case 'targetTypeMissing':
-    case 'targetTypeUnavailable':
-      return { kind: 'typeUnresolved', memberPath }
-    case 'keyedType':
-    case 'selfContaining':
-      return { kind: refusal.kind, memberPath }
-    case 'memberKindUnsupported':
-    case 'compositionDisabled':
-      return { ...refusal, memberPath }
-    default:
-      return assertNever(refusal)
-  }
-}

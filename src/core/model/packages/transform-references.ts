@@ -62,12 +62,6 @@ export const countReferencesOutlivingActionTransform = (
   transformId: ActionTransformId,
 ): ActionTransformReferences => countedByUsage(usersOutlivingActionTransform(pkg, transformId))
 
-/** How often the package refers to the transforms that match. */
-export const countActionTransformReferences = (
-  pkg: PackageStructure,
-  matches: TransformMatcher,
-): ActionTransformReferences => countedByUsage(actionTransformUsers(pkg, matches))
-
 function countedByUsage(users: readonly ActionTransformUser[]): ActionTransformReferences {
   const countOf = (usage?: ActionTransformUsage) =>
     users.reduce((sum, user) => (usage === undefined || user.usage === usage ? sum + user.count : sum), 0)

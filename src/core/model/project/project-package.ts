@@ -13,7 +13,6 @@ import type {
   PackageId,
   PropertyId,
 } from '#core/values/names/identifiers.ts'
-import type { ActionTransformName } from '#core/values/names/names.ts'
 import {
   type DependencyMountPath,
   type DomainTypeMountPath,
@@ -310,10 +309,3 @@ export class ProjectPackage {
 
 const isSameDeclaration = (a: PackageDeclaration, b: PackageDeclaration): boolean =>
   a.pkg === b.pkg && a.domainType.id === b.domainType.id
-
-/** Nothing for a transform that is gone. */
-export const actionTransformName = (
-  project: Project,
-  packageId: PackageId,
-  transformId: ActionTransformId,
-): ActionTransformName | undefined => project.getPackage(packageId)?.actionTransforms.get(transformId)?.name

@@ -6,7 +6,7 @@ import { packageToSnapshotDto, restorePackage } from '#core/model/packages/packa
 import type { RestoreFailure } from '#core/values/errors/application-error.ts'
 import { restoreFailureOf } from '#core/values/errors/application-error-mapping.ts'
 import { RestoreError } from '#core/values/errors/restore-error.ts'
-import { RestoreRejection, type SalvagingResult } from '#core/values/errors/restore-rejection.ts'
+import { RestoreRejection } from '#core/values/errors/restore-rejection.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { PackageName } from '#core/values/names/names.ts'
 import { type Failure, Result, type Success } from '#core/values/result.ts'
@@ -85,10 +85,6 @@ function restorePackageAt(
     package: head.value,
   }))
 }
-
-/** Restores all of a package's snapshot but its id and name, which are given. */
-export const capturePackageContent = (snapshot: unknown, id: PackageId, name: PackageName): SalvagingResult<Package> =>
-  restorePackage({ ...RestoreError.fieldsOf(snapshot), id, name })
 
 export const ProjectSnapshotCodec = {
   toHostLockEntries: (entries: Iterable<ProjectLockEntry>): readonly HostLockEntry[] =>

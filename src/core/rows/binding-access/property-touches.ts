@@ -2,8 +2,6 @@ import type { ReferencedMount } from '#core/model/bindings/binding-references.ts
 import type { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { BindingSourcePropertyTouch } from '#core/model/bindings/source-touches.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
-import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
-import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { mountShapeAt } from '#core/rows/binding-analysis/sources/mount-shape.ts'
 import { resolveBindingSourceScopes } from '#core/rows/binding-analysis/sources/source-scopes.ts'
 import type { PropertyId } from '#core/values/names/identifiers.ts'
@@ -72,14 +70,4 @@ export function usagesByKind(accesses: Iterable<ResourceBindingAccess>): {
     else writes.push(access)
   }
   return { reads, writes }
-}
-
-/** Whether a type has the property from that declaration, not another one of the same id. */
-export function carriesDeclaration(
-  { properties }: ResolvedType,
-  propertyId: PropertyId,
-  declaration: PackageTypeKey,
-): boolean {
-  const declaring = properties.getDeclaringType(propertyId)
-  return declaring !== undefined && PackageTypeKey.equals(declaring, declaration)
 }

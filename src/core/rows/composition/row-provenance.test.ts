@@ -7,12 +7,7 @@ import { PropertyId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { compositionOf, ITEM } from '#fixtures/composed-rows.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
-import {
-  assignEmbeddedElementPositions,
-  compositionCellProvenance,
-  RowOriginRegistry,
-  referenceReadCell,
-} from './row-provenance.ts'
+import { assignEmbeddedElementPositions, compositionCellProvenance, referenceReadCell } from './row-provenance.ts'
 
 const [GIFTS, SHOP] = ['prop_gifts', 'prop_shop'].map(PropertyId.trusted)
 
@@ -51,21 +46,6 @@ test('a cell comes from the author, and one of a list element from the package t
     authorPackageId: 'a',
     supplierPackageId: 'b',
   })
-})
-
-test('a row that is met with another origin, or with none, has no known origin any more', () => {
-  const [row] = composition.rows
-  if (row === undefined) throw new Error('the fixture has a row')
-  const instance = MountedRow.of(row.instance)
-  const origin = { authorPackageId: ITEM.packageId, root: ITEM }
-  const registry = new RowOriginRegistry()
-  expect(registry.originOf(instance)).toEqual({ kind: 'unknown' })
-  registry.registerSelection([{ instance, origin }])
-  registry.registerSelection([{ instance, origin: { ...origin } }])
-  expect(registry.originOf(instance)).toEqual({ kind: 'known', origin })
-  registry.registerSelection([{ instance }])
-  registry.registerSelection([{ instance, origin }])
-  expect(registry.originOf(instance)).toEqual({ kind: 'conflicting' })
 })
 
 test('elements stand behind those of earlier sources, parent by parent', () => {

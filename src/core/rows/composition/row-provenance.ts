@@ -100,29 +100,6 @@ export type RowWithOrigin = {
   readonly origin?: RowOrigin | undefined
 }
 
-/** What is known of the origins of rows over several selections. */
-export class RowOriginRegistry {
-  readonly #known = new WeakMap<MountedRow, RowOriginKnowledge>()
-
-  originOf(instance: MountedRow): RowOriginKnowledge {
-    return this.#known.get(instance) ?? { kind: 'unknown' }
-  }
-
-  /** A row that is met without an origin has none that could be told any more. */
-  registerSelection(rows: Iterable<RowWithOrigin>): void {
-    for (const { instance, originalInstance = instance, origin } of rows) {
-      for (const met of new Set([instance, originalInstance])) this.#known.set(met, this.#joined(met, origin))
-    }
-  }
-
-  #joined(instance: MountedRow, origin: RowOrigin | undefined): RowOriginKnowledge {
-    const known = this.originOf(instance)
-    if (origin === undefined || known.kind === 'conflicting') return { kind: 'conflicting' }
-    if (known.kind === 'unknown') return { kind: 'known', origin }
-    return RowOrigin.equals(known.origin, origin) ? known : { kind: 'conflicting' }
-  }
-}
-
 export type EmbeddedElementSource =
   | { readonly kind: 'onePerParent' }
   | {

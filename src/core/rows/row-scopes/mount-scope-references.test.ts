@@ -5,7 +5,7 @@ import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.
 import { buildProject } from '#fixtures/project-builder.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { collectMountScopeRefs, type MountScopeRefs } from './mount-scope-references.ts'
-import { collectMasterDataRowScopeCandidates, findMatchedRowScopeSelectionTargets } from './row-scope-candidates.ts'
+import { collectMasterDataRowScopeCandidates } from './row-scope-candidates.ts'
 
 const model = 'shop/ItemModel'
 
@@ -81,13 +81,4 @@ test('an author can choose each reference that connects the rows with an ancesto
     )
   expect(candidatesOf('Items')).toEqual(['md_Sets set', 'md_Shops shop', 'md_Shops rival', 'md_Shops best'])
   expect(candidatesOf('Fanned')).toEqual([])
-})
-
-test('a selection of a resource that is no ancestor still shows its names', () => {
-  const resource = resourceOf('Misplaced')
-  if (resource.rowSelection?.kind !== 'matched') throw new Error('The selection is lost')
-  expect(findMatchedRowScopeSelectionTargets({ bound, resource }, resource.rowSelection)).toMatchObject({
-    ancestor: { resource: { id: 'md_Sets' } },
-    property: { name: 'set' },
-  })
 })

@@ -1,11 +1,8 @@
-import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
-import { type MountedSite, mountedSiteEffectiveProperties } from '#core/model/project/mounted-site.ts'
+import { mountedSiteEffectiveProperties } from '#core/model/project/mounted-site.ts'
 import {
   MATCHED_ROW_SCOPE_DIRECTIONS,
   MasterDataRowSelection,
-  type MatchedRowSelection,
 } from '#core/model/resources/master-data/row-selection.ts'
-import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { Result } from '#core/values/result.ts'
 import {
   ancestorSuppliesRow,
@@ -35,20 +32,4 @@ export function collectMasterDataRowScopeCandidates(context: RowScopeContext): r
         }),
     )
   })
-}
-
-export type RowScopeSelectionTargets = {
-  readonly ancestor?: { readonly resource: MasterDataResource; readonly site?: MountedSite }
-  readonly property?: DomainTypeProperty
-}
-
-/** What an authored selection names, also when it cannot be used. */
-export function findMatchedRowScopeSelectionTargets(
-  context: RowScopeContext,
-  { ancestorResourceId, direction, propertyId }: MatchedRowSelection,
-): RowScopeSelectionTargets {
-  const resource = context.bound.pkg.masterDataResources.get(ancestorResourceId)
-  const ancestor = resource && { resource, site: readSite(context, resource) }
-  const owner = direction === 'childRefToAncestor' ? readSite(context, context.resource) : ancestor?.site
-  return { ancestor, property: owner && mountedSiteEffectiveProperties(owner).byId.get(propertyId) }
 }

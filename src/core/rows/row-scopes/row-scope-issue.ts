@@ -50,12 +50,3 @@ export type RowScopeIssue =
   | { readonly kind: Exclude<RowScopeIssueKind, 'targetRowAmbiguous' | 'rowUnavailable'> }
   | ({ readonly kind: 'targetRowAmbiguous' } & RowScopeCandidates)
   | ({ readonly kind: 'rowUnavailable' } & Partial<RowScopeCandidates>)
-
-/** A selection is authored as "matched", or inferred from the one reference that connects two types. */
-export const rowScopeRepairOf = ({
-  issue,
-  selection,
-}: {
-  readonly issue: RowScopeIssueKind
-  readonly selection: 'matched' | 'inferred'
-}): RowScopeRepair => (issue === 'targetUnresolvable' && selection === 'inferred' ? 'referenceTarget' : REPAIRS[issue])

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { PropertyName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { RestoreFailure } from './application-error.ts'
-import { restoreFailureOf, toApplicationError, toApplicationErrors } from './application-error-mapping.ts'
+import { restoreFailureOf, toApplicationError } from './application-error-mapping.ts'
 import { CoreError } from './core-error.ts'
 import { RestoreError } from './restore-error.ts'
 
@@ -36,7 +36,6 @@ test('a structure error becomes its one diagnostic, or all of them with the fiel
   expect(single(twoNames, reserved)).toMatchObject({ kind: 'structuralProblems', field: 'name' })
   expect(single(twoNames, twoIds)).not.toHaveProperty('field')
   expect(() => single()).toThrow('domain type structure')
-  expect(toApplicationErrors(errorOf(twoNames, twoIds))).toMatchObject([twoNames, twoIds])
 })
 
 const refusedBy = (error: { readonly kind: string }) => {

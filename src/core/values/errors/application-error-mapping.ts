@@ -76,18 +76,6 @@ export function toApplicationError(error: MappableError): ApplicationError {
   }
 }
 
-/** One application error for each structural diagnostic, in their order; for any other error just the one. */
-export function toApplicationErrors(error: MappableError): readonly ApplicationError[] {
-  switch (error.kind) {
-    case 'invalidDomainTypeStructure':
-      return domainTypeMappers.mapEach(error)
-    case 'invalidActionTransformStructure':
-      return actionTransformMappers.mapEach(error)
-    default:
-      return [toApplicationError(error)]
-  }
-}
-
 export const ApplicationErrorMapping = {
   fromCore: (error: CoreError): ApplicationError => toApplicationError(error),
 

@@ -106,10 +106,3 @@ export function SelectItem({ className, testId, children, ...props }: SelectItem
     </Primitive.Item>
   )
 }
-
-/** Heads the items that stand with it in a `SelectGroup`. */
-export function SelectLabel({ children }: { children: ReactNode }) {
-  return <Primitive.Label className="px-2 py-1 font-medium text-muted text-sm">{children}</Primitive.Label>
-}
-
-export const SelectGroup = Primitive.Group

@@ -17,7 +17,6 @@ import {
 } from './dependency-change-result.ts'
 import { createIpcPackageRegistry } from './ipc-package-registry.ts'
 import { packageLoadThrew } from './package-load-threw.ts'
-import { resolvePackageReadContext } from './package-read-context.ts'
 import { operationRefusal, readFetchReply } from './registry-reply.ts'
 
 const host = createScriptedWindowHost()
@@ -157,13 +156,4 @@ test.each([
   expect(packageLoadThrew(thrown)).toMatchObject({
     diagnostics: [{ message: 'x', messageKey: `validation:adapters.packageManagement.load.${key}` }],
   })
-})
-
-test('a package is read only from an open project that has it', () => {
-  const project = buildProject({ game: {} })
-  const read = (packageId: string, from: typeof project | null = project) =>
-    resolvePackageReadContext({ project: from, packageId: PackageId.trusted(packageId) })
-  expect(read('game')).toMatchObject({ value: { project, pkg: { id: 'game' } } })
-  expect(read('shop')).toMatchObject({ error: { code: 'PACKAGE_NOT_FOUND', cause: { resourceType: 'Package' } } })
-  expect(read('game', null)).toMatchObject({ error: { code: 'PROJECT_NOT_LOADED' } })
 })

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import type { CapturedResourceScope } from '#core/deploy/reads/source-reads/root-scope.ts'
 import { type DeployReads, deployReads, expandResource, masterDataId } from '#fixtures/deploy-reads.ts'
 import type { ShortPackage } from '#fixtures/project-builder.ts'
+import type { RowWarning } from './row-warnings.ts'
 import { collectRowsWithoutParentRowWarnings } from './rows-without-parent.ts'
 import { type BuiltRows, collectUnplacedRows } from './unplaced-rows.ts'
-import type { RowWarning } from './warnings-by-stored-row.ts'
 
 const GUILDS = masterDataId('Guilds')
 const RANKS = masterDataId('Ranks')

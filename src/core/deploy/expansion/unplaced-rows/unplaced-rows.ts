@@ -14,7 +14,7 @@ import { assertNever } from '#core/values/invariant.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
-import { indexWarnings, type ResourceWarnings, type RowWarning, rowWarningsOf } from './warnings-by-stored-row.ts'
+import { indexWarnings, type ResourceWarnings, type RowWarning, rowWarningsOf } from './row-warnings.ts'
 
 /** Why a row that could have been built was left out. */
 export type RowOmissionReason<Warning> =

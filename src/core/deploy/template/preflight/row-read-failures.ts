@@ -4,10 +4,6 @@ import {
   scopedResolver,
 } from '#core/deploy/rows/deploy-instance-resolver.ts'
 import type { CompositionRefusal } from '#core/deploy/rows/mapping/host-mapping-checks.ts'
-import {
-  collectBindingPropertiesOutsideDeployView,
-  type OutsideViewFinding,
-} from '#core/deploy/rows/views/outside-view-inspector.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'
@@ -59,26 +55,3 @@ function refusalOf(
 }
 
 const errorKey = (error: ApplicationError): string => DomainFingerprint.canonicalize(applicationErrorIdentity(error))
-
-export type DeployRowFailures = {
-  readonly byResource: ReadonlyMap<MasterDataResourceId, ApplicationError>
-  /** Only what no resource fails by. */
-  readonly packageFailure?: ApplicationError
-  /** What resources read without getting it. */
-  readonly bindingsOutsideView: ReadonlyMap<MasterDataResourceId, readonly OutsideViewFinding[]>
-}
-
-/** All that keeps rows of a package from being read for a deployment. */
-export function collectMasterDataDeployRowFailures(pkg: Package, project: Project): DeployRowFailures {
-  const revision = project.forPackageRevision(pkg)
-  const { preparation, byResource } = assessRowReads(pkg, project)
-  const isWhole = preparation.kind === 'failure' && preparation.rowReadRefusal?.kind === 'package'
-  return {
-    byResource,
-    ...(isWhole ? { packageFailure: preparation.error } : {}),
-    bindingsOutsideView:
-      revision.kind === 'failure'
-        ? new Map()
-        : collectBindingPropertiesOutsideDeployView(revision.value.pkg, revision.value.project),
-  }
-}

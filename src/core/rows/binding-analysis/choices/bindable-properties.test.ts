@@ -1,16 +1,14 @@
 import { expect, test } from 'vitest'
-import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
-import { mountPathOf } from '#fixtures/short-form/references.ts'
-import { type BindableProperty, collectBindableProperties } from './bindable-properties.ts'
+import { type BindableProperty, collectOfferedProperties } from './bindable-properties.ts'
 
 function offeredTo(resourceName: string, project: ShortProject): readonly BindableProperty[] {
   const bound = requirePackage(buildProject(project), PackageId.trusted('game'))
   const resource = bound.pkg.masterDataResources.get(MasterDataResourceId.trusted(`md_${resourceName}`))
   if (resource === undefined) throw new Error(`no resource ${resourceName}`)
-  return collectBindableProperties(resource, bound)
+  return collectOfferedProperties(resource, bound)
 }
 
 /** The way to a property: parents, references and the property itself. */
@@ -75,28 +73,15 @@ test('a circle of references ends where it meets a type again', () => {
   ])
 })
 
-test('types that all refer to each other give a bounded choice, and bindings that reach further stay', () => {
+test('types that all refer to each other give a bounded choice', () => {
   const names = Array.from({ length: 15 }, (_, index) => `T${index}`)
   const properties = Object.fromEntries(names.map((name) => [`to${name}`, `ref ${name}`]))
-  const refChain = [1, 2, 3, 4, 5, 6].map((index) => ({
-    refPropertyId: `prop_toT${index}`,
-    targetMountPath: mountPathOf(`T${index}`),
-  }))
-  const far = { scopes: [], terminal: { kind: 'idRef', refChain, propertyId: 'prop_toT0' } }
-  const project = {
+  const offered = offeredTo('All', {
     game: {
       types: Object.fromEntries(names.map((name) => [name, { properties }])),
-      masterData: { All: { model, mount: 'T0', bindings: { name: { kind: 'domainProperty', source: far } } } },
+      masterData: { All: { model, mount: 'T0' } },
     },
-  }
-  const offered = offeredTo('All', project)
-  const retained = offered.at(-1)
-  expect(offered.length).toBeGreaterThan(16 + 15 * 16)
-  expect(offered.length).toBeLessThanOrEqual(5001)
-  expect(retained?.source && BindingSource.getPropertyId(retained.source)).toBe('prop_toT0')
-  expect(retained).toMatchObject({
-    propertyName: 'toT0',
-    refDisplayPath: ['toT1', 'toT2', 'toT3', 'toT4', 'toT5', 'toT6'],
-    retainedSelection: { eligible: true },
   })
+  expect(offered.length).toBeGreaterThan(16 + 15 * 16)
+  expect(offered.length).toBeLessThanOrEqual(5000)
 })

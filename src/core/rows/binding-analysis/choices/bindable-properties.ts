@@ -1,16 +1,13 @@
-import { ActionProgram } from '#core/model/bindings/action-program.ts'
-import { getStructuralBindingSources } from '#core/model/bindings/binding-kinds.ts'
 import { BindingSource } from '#core/model/bindings/binding-source.ts'
 import { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { selfAndAncestors } from '#core/model/references/parent-ref.ts'
-import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import { inspectBindingSourceProperty } from '#core/rows/binding-analysis/sources/source-inspection.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName, PropertyName } from '#core/values/names/names.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
-import { expandReferences, isOffered, type ReferenceNode } from './reference-nodes.ts'
+import { expandReferences, type ReferenceNode } from './reference-nodes.ts'
 
 /** A domain property that a field of a master data resource may be bound to. */
 export type BindableProperty = {
@@ -27,24 +24,7 @@ export type BindableProperty = {
   readonly propertyType: DomainTypeProperty['type']
   readonly isId: boolean
   readonly declaringPackageId: PackageId
-  /** Only for a source that a binding has and that would not be offered otherwise. */
-  readonly retainedSelection?: {
-    /** Whether it may still be chosen. */
-    readonly eligible: boolean
-  }
 }
-
-const collected = new WeakChainCache<readonly BindableProperty[]>()
-
-/** What the editor offers, and what the bindings of the resource read besides. */
-export const collectBindableProperties = (
-  resource: MasterDataResource,
-  bound: ProjectPackage,
-): readonly BindableProperty[] =>
-  cachedComputeWeakChain(collected, [bound.project.structure, resource], bound.pkg.id, () => {
-    const candidates = collectOfferedProperties(resource, bound)
-    return [...candidates, ...collectRetainedSelections(resource, bound, candidates)]
-  })
 
 const offers = new WeakChainCache<readonly BindableProperty[]>()
 
@@ -111,41 +91,3 @@ function collectFromNode(
   })
   return [...own, ...targets.flatMap((target) => collectFromNode(target, start))]
 }
-
-/** Chains of references that bindings of the resource follow further than the offer reaches. */
-function collectRetainedSelections(
-  resource: MasterDataResource,
-  bound: ProjectPackage,
-  offered: readonly BindableProperty[],
-): readonly BindableProperty[] {
-  const known = new Set(offered.map(({ identityKey }) => identityKey))
-  return sourcesOf(resource).flatMap((source): readonly BindableProperty[] => {
-    const identityKey = BindingSource.identityKey(source)
-    if (source.terminal.kind !== 'idRef' || known.has(identityKey)) return []
-    known.add(identityKey)
-    const inspection = inspectBindingSourceProperty({ source, resource, bound })
-    if (inspection.kind === 'failure') return []
-    const { property, sourceRootMountPath, sourceTypeName, declaringPackageId, refDisplayPath } = inspection.value
-    return [
-      {
-        source,
-        identityKey,
-        sourceRootMountPath,
-        sourceTypeName,
-        propertyName: property.name,
-        refDisplayPath,
-        propertyType: property.type,
-        isId: DomainTypeProperty.isIdProperty(property),
-        declaringPackageId,
-        retainedSelection: { eligible: isOffered(property) },
-      },
-    ]
-  })
-}
-
-const sourcesOf = (resource: MasterDataResource): readonly BindingSource[] => [
-  ...resource.declaredBindings.toArray().flatMap(getStructuralBindingSources),
-  ...MasterDataResource.programScopes(resource).flatMap(({ program }) =>
-    program === undefined ? [] : ActionProgram.collectSources(program),
-  ),
-]

@@ -1,7 +1,17 @@
 import type { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import type { DetachedSourceReason } from './user-data-sources.ts'
+import type { PackageId } from '#core/values/names/identifiers.ts'
+import type { MountPath } from '#core/values/paths/mount-path.ts'
+
+/** The property is there, but not on the rows of the resource. */
+export type DetachedSourceReason = {
+  readonly kind: 'differentMountPath'
+  /** Absent when the resource has none. */
+  readonly currentMount?: MountPath
+  readonly sourceMount: MountPath
+  readonly sourcePackageId: PackageId
+}
 
 /** A source that reads a property of the resource's own rows, while these are rows of another type by now. */
 export function detachedSourceReason(

@@ -1,5 +1,5 @@
+import type { DetachedSourceReason } from './detached-sources.ts'
 import type { BindingSourceIssue, NameTaken } from './source-issues.ts'
-import type { DetachedSourceReason } from './user-data-sources.ts'
 
 /** What a finding says of a source that leads to no property of the resource's rows. */
 export type UnresolvableSourceDetail =

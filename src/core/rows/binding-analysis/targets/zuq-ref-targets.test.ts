@@ -5,7 +5,7 @@ import { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { mountPathOf, propertyIdOf } from '#fixtures/short-form/references.ts'
-import { evaluateZuqRefKeyMappingTarget, zuqRefKeyTargetPropertyRefusal } from './zuq-ref-targets.ts'
+import { evaluateZuqRefKeyMappingTarget } from './zuq-ref-targets.ts'
 
 const userData = (type: string) => ({ type, bindingHint: 'userData' })
 const project = buildProject({
@@ -55,14 +55,4 @@ test.each([
   const mapping = { targetMountPath: mount(target), targetKeyPropertyId: propertyId(name) }
   const judgement = evaluateZuqRefKeyMappingTarget(mapping, site, game)
   expect(judgement.kind === 'success' ? judgement.value.name : judgement.error).toEqual(expected)
-})
-
-test.each([
-  ['Player', 'title', undefined],
-  ['base.Guild', 'gone', undefined],
-  ['Gone', 'title', 'zuqRef.targetMountTypeNotFound'],
-  ['Player', 'gone', 'zuqRef.targetKeyPropertyNotFound'],
-  ['Player', 'level', 'zuqRef.targetKeyPropertyTypeInvalid'],
-])('a mapping into %s.%s by itself', (target, name, code) => {
-  expect(zuqRefKeyTargetPropertyRefusal(mount(target), propertyId(name), game)?.code).toBe(code)
 })

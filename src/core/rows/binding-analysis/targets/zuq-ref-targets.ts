@@ -14,9 +14,8 @@ import type { UserDataResource } from '#core/model/resources/user-data-resource.
 import { mountShapeAt } from '#core/rows/binding-analysis/sources/mount-shape.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { KvxModelName } from '#core/values/names/catalog-names.ts'
-import { type DomainTypeId, type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
+import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import type { PropertyName } from '#core/values/names/names.ts'
-import type { DomainTypeMountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 import { BindingHint } from '#core/values/types/binding-hint.ts'
 import { PropertyType } from '#core/values/types/property-type.ts'
@@ -125,42 +124,6 @@ function refProperty(targetType: PackageTypeKey, host: ZuqRefMappingHost): ZuqKe
     default:
       return assertNever(found)
   }
-}
-
-/** What is wrong with a mapping by itself, with the stored field that it concerns. */
-export type ZuqKeyMappingFieldRefusal =
-  | {
-      readonly field: 'targetMountPath'
-      readonly code: 'zuqRef.targetMountTypeNotFound'
-      readonly typeId: DomainTypeId
-    }
-  | {
-      readonly field: 'targetKeyPropertyId'
-      readonly code: 'zuqRef.targetKeyPropertyNotFound'
-      readonly propertyId: PropertyId
-    }
-  | {
-      readonly field: 'targetKeyPropertyId'
-      readonly code: 'zuqRef.targetKeyPropertyTypeInvalid'
-      readonly propertyName: PropertyName
-    }
-
-/** Types of other packages are not judged: they may change at any time. */
-export function zuqRefKeyTargetPropertyRefusal(
-  targetMountPath: DomainTypeMountPath,
-  propertyId: PropertyId,
-  bound: ProjectPackage,
-): ZuqKeyMappingFieldRefusal | undefined {
-  if (targetMountPath.kind !== 'local') return undefined
-  const mounted = bound.resolveMountPathToTypeResolution(targetMountPath)
-  if (mounted === undefined) {
-    return { field: 'targetMountPath', code: 'zuqRef.targetMountTypeNotFound', typeId: targetMountPath.typeId }
-  }
-  const field = 'targetKeyPropertyId'
-  const property = mounted.resolution.resolved.effectiveProperties.byId.get(propertyId)
-  if (property === undefined) return { field, code: 'zuqRef.targetKeyPropertyNotFound', propertyId }
-  if (PropertyType.isZuqKeyCompatible(property.type)) return undefined
-  return { field, code: 'zuqRef.targetKeyPropertyTypeInvalid', propertyName: property.name }
 }
 
 export type ZuqRefCatalogFieldFailure =

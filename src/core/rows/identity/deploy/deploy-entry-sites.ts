@@ -1,5 +1,3 @@
-import type { CompiledSnapshot } from '#core/model/compiled-types/compiled-snapshot.ts'
-import type { EffectiveProperties } from '#core/model/domain-types/properties/property-tree.ts'
 import { InlineElementSchema } from '#core/model/domain-types/properties/property-tree.ts'
 import type { InlineRowIssue } from '#core/model/instances/inline-element-rows.ts'
 import type { MountedRow } from '#core/model/instances/mounted-row.ts'
@@ -10,12 +8,10 @@ import type { CompositeKeyClaim } from '#core/model/project/types/canonical-iden
 import type { ResolvedType } from '#core/model/project/types/resolved-type.ts'
 import type { ProjectTypeIndex } from '#core/model/project/types/type-index.ts'
 import type { PackageTypeKey } from '#core/model/references/package-type-key.ts'
-import type { CellProvenance, RowOriginKnowledge } from '#core/rows/composition/row-provenance.ts'
 import type { DeclarationSite } from '#core/rows/composition/writer-views.ts'
-import type { InstanceView, PropertyReadSite, RowCriteria } from '#core/rows/identity/instance-view.ts'
+import type { InstanceView, PropertyReadSite } from '#core/rows/identity/instance-view.ts'
 import type { OwnedInlineRows } from '#core/rows/identity/owned-inline-rows.ts'
 import { keyReferencesOf } from '#core/rows/identity/references/key-targets.ts'
-import type { MountedRowId, RowSelection } from '#core/rows/identity/row-selection.ts'
 import { compareIdentifierOrdinal } from '#core/values/collections/ordinal-order.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
@@ -161,33 +157,4 @@ export function propertyReadSite(
     selectedType: { typeId, label: { kind: 'resolved', name: typeName } },
     ...(viewSite && { packageId: viewSite.packageId, viewTypeId: viewSite.domainTypeId }),
   }
-}
-
-export type MountedTypeDeployRow = {
-  readonly row: MountedRow
-  readonly storedId?: MountedRowId | undefined
-  readonly effectiveProperties?: EffectiveProperties | undefined
-  readonly origin: RowOriginKnowledge
-  readonly cellProvenance?: CellProvenance | undefined
-}
-
-type MountedTypeRows = {
-  readonly filter: (criteria: RowCriteria) => RowSelection
-  readonly compiledSnapshotById: (typeId: DomainTypeId) => CompiledSnapshot | undefined
-}
-
-/** The rows that a package reads by one of its declarations, with those who wrote them. */
-export function projectMountedTypeDeployRows(
-  definitionTypeId: DomainTypeId,
-  { filter, compiledSnapshotById }: MountedTypeRows,
-): readonly MountedTypeDeployRow[] {
-  const selection = filter({ definitionTypeId })
-  const effectiveProperties = compiledSnapshotById(definitionTypeId)?.resolved.effectiveProperties
-  return Array.from(selection, (row) => ({
-    row,
-    storedId: selection.storedIdOf(row),
-    effectiveProperties,
-    origin: selection.rowOriginOf(row),
-    cellProvenance: selection.cellProvenanceOf(row),
-  }))
 }

@@ -1,14 +1,8 @@
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
-import {
-  type CompositeKeyMemberType,
-  classifyCompositeKeyMemberType,
-  classifyCompositeKeyScalarValue,
-} from '#core/model/domain-types/identity/composite-key-members.ts'
-import type { DomainTypeProperty } from '#core/model/domain-types/properties/property-tree.ts'
+import { classifyCompositeKeyScalarValue } from '#core/model/domain-types/identity/composite-key-members.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import type { PropertyName } from '#core/values/names/names.ts'
-import type { BindingHint } from '#core/values/types/binding-hint.ts'
 
 /** As the game reads it: a number stays a number. */
 export type MetadataMemberValue = string | number | boolean
@@ -52,25 +46,3 @@ export const CompositeKeyMetadata = {
   format: (members: readonly MetadataMember[]): string =>
     `{${members.map(({ name, value }) => `"${name}":{"${PRESENT_KEY}":true,"${VALUE_KEY}":${JSON.stringify(value)}}`).join(',')}}`,
 }
-
-/** What generated code has to know of a key member to read it back. */
-export type CompositeMetadataMemberShape = {
-  readonly bindingHint: BindingHint
-  readonly kind: 'ref' | 'primitive' | 'unsupported'
-}
-
-const MEMBER_KINDS: Readonly<Record<CompositeKeyMemberType['kind'], CompositeMetadataMemberShape['kind']>> = {
-  ref: 'ref',
-  scalar: 'primitive',
-  enum: 'primitive',
-  unsupportedPrimitive: 'unsupported',
-  unsupportedTypeKind: 'unsupported',
-}
-
-/** Also for a member whose property is gone. */
-export const toCompositeMetadataMemberShape = (
-  property: DomainTypeProperty | undefined,
-): CompositeMetadataMemberShape =>
-  property === undefined
-    ? { bindingHint: 'none', kind: 'unsupported' }
-    : { bindingHint: property.bindingHint, kind: MEMBER_KINDS[classifyCompositeKeyMemberType(property.type).kind] }

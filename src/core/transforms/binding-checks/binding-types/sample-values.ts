@@ -8,14 +8,10 @@ import { type MountedSite, mountedSiteEffectiveProperties } from '#core/model/pr
 import { type ProjectPackage, requirePackageRevision } from '#core/model/project/project-package.ts'
 import { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import {
-  type BindableProperty,
-  collectBindableProperties,
-} from '#core/rows/binding-analysis/choices/bindable-properties.ts'
+import type { DetachedSourceReason } from '#core/rows/binding-analysis/sources/detached-sources.ts'
 import { detachedSourceReason } from '#core/rows/binding-analysis/sources/detached-sources.ts'
 import { inspectBindingSourceProperty } from '#core/rows/binding-analysis/sources/source-inspection.ts'
 import type { BindingSourceIssue } from '#core/rows/binding-analysis/sources/source-issues.ts'
-import type { DetachedSourceReason } from '#core/rows/binding-analysis/sources/user-data-sources.ts'
 import { PropertyValueRead } from '#core/rows/checks/cell-rules.ts'
 import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
 import { canonicalDeployIdentities } from '#core/rows/identity/deploy/deploy-row-selection.ts'
@@ -110,20 +106,6 @@ function sampleValueOf({ terminal }: BindingSource, { row, storedId }: SampleRow
   const value = PropertyValueRead.effectiveValue(row, propertyId, mountedSiteEffectiveProperties(site))
   if (terminal.kind === 'idRef' && value !== null && value !== undefined) return UNKNOWN
   return { kind: 'known', value, row: storedId }
-}
-
-/** For the editor: what a resource can bind, and what its bindings are judged by. */
-export function resolveMasterDataBindingSources(
-  question: ResourceQuestion,
-  checksModelRowMember: ModelRowMemberCheck,
-): { readonly bindable: readonly BindableProperty[]; readonly validationOptions: BindingValidationOptions } {
-  const { resource, project, pkg } = question
-  const bound = requirePackageRevision(project, pkg)
-  const sample = sampleRowOf(resource, bound)
-  return {
-    bindable: collectBindableProperties(resource, bound),
-    validationOptions: resolveMasterDataBindingValidationOptions(question, checksModelRowMember, sample),
-  }
 }
 
 /** What the value of the sample row has to show for one binding. */

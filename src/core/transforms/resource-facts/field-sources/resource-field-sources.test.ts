@@ -11,7 +11,6 @@ import { catalogOfFiles } from '#fixtures/catalog-of-files.ts'
 import { collectGarbage } from '#fixtures/collect-garbage.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { smallCatalogFiles } from '#fixtures/small-catalog.ts'
-import { authoredResourceKeys } from './authored-resource-keys.ts'
 import type { FieldSource } from './field-source.ts'
 import { checksDraftModelRowMember } from './model-row-members.ts'
 import { ResourceFieldSources } from './resource-field-sources.ts'
@@ -131,16 +130,6 @@ test.each<[string, string, object, unknown]>([
 test('an action chosen for a field gives it a value that only rows show', () => {
   const sources = sourcesOf({ groups: { entry: { action: 'KvxShop:Pay' } } })
   expect(sources?.fields.get(KvxPropertyName.trusted('entry'))).toEqual({ kind: 'unknown' })
-})
-
-test('keys are known where their values are fixed', () => {
-  const valuesOf = (quest: object) => {
-    const keys = authoredResourceKeys(sourcesOf(quest))
-    return keys.kind === 'available' ? keys.keys.map(({ externalName, value }) => [externalName, value]) : keys.reason
-  }
-  expect(valuesOf({ bindings: { name: 'static first' } })).toEqual([['questName', { kind: 'scalar', value: 'first' }]])
-  expect(valuesOf({ bindings: { name: 'Quest.code' } })).toEqual([['questName', { kind: 'unavailable' }]])
-  expect(valuesOf({ model: 'quest/Gone' })).toBe('modelMissing')
 })
 
 test('a field that is the same for every row is mended in the resource', () => {

@@ -1,12 +1,11 @@
 import { expect, test } from 'vitest'
 import { requirePackage } from '#core/model/project/project-package.ts'
-import { DomainTypeId, PackageId, PropertyId, UserDataResourceId } from '#core/values/names/identifiers.ts'
+import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { mountPathOf } from '#fixtures/short-form/references.ts'
 import { resolveListInlineElement } from './lineage-properties.ts'
-import { classifyUserDataBindingSources } from './user-data-sources.ts'
 
 const project = buildProject({
   base: {
@@ -30,23 +29,6 @@ const project = buildProject({
 })
 const bindPackage = (id: string) => requirePackage(project, PackageId.trusted(id))
 const mount = (reference: string) => Result.unwrap(MountPath.restore(mountPathOf(reference)))
-
-test('sources of a user data resource read its own rows, other rows or nothing', () => {
-  const base = bindPackage('base')
-  const resource = base.pkg.userDataResources.get(UserDataResourceId.trusted('ud_Players'))
-  if (resource === undefined) throw new Error('no resource')
-  const { resolvedSources, detachedSources, brokenSources } = classifyUserDataBindingSources(resource, base)
-  expect(resolvedSources.map(({ parameterName }) => parameterName)).toEqual(['a'])
-  expect(detachedSources).toMatchObject([
-    {
-      parameterName: 'b',
-      diagnosticReason: { currentMount: mount('Player'), sourceMount: mount('Other'), sourcePackageId: 'base' },
-    },
-  ])
-  expect(brokenSources).toMatchObject([
-    { parameterName: 'c', diagnosticReason: { issue: { kind: 'propertyMissing' } } },
-  ])
-})
 
 test('the records of a list have what all declarations in reach give their type, the first package first', () => {
   const site = bindPackage('base').resolveMountPathToSite(mount('Player'))

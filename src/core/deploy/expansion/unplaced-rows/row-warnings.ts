@@ -1,4 +1,4 @@
-import { type StoredRow, storedRowKey } from '#core/deploy/expansion/warnings/warning-keys.ts'
+import type { StoredRow } from '#core/deploy/expansion/warnings/warning-keys.ts'
 import { MountedRow } from '#core/model/instances/mounted-row.ts'
 import type { ReferenceReadCell, RowWithOrigin } from '#core/rows/composition/row-provenance.ts'
 import { entryOf } from '#core/values/collections/identity-cache.ts'
@@ -47,20 +47,3 @@ const isOfRow = (read: ReferenceReadCell | undefined, { instance, origin }: RowW
   read?.kind === 'known' &&
   read.authorPackageId === origin?.authorPackageId &&
   MountedRow.identityKey(read.row) === MountedRow.keyOf(instance)
-
-/** What a build says about each row, by the key of the row. Rows without warnings are left out. */
-export function warningsByStoredRow<Warning extends RowWarning>(
-  storedRows: readonly StoredRow[],
-  warnings: readonly Warning[],
-): ReadonlyMap<string, readonly Warning[]> {
-  const rows = new Map(storedRows.map((row) => [storedRowKey(row), row]))
-  const sharers = Map.groupBy(rows.values(), ({ resourceId, instanceId }) => JSON.stringify([resourceId, instanceId]))
-  const index = indexWarnings(warnings)
-  return new Map(
-    Array.from(rows).flatMap(([key, row]) => {
-      const isUnique = sharers.get(JSON.stringify([row.resourceId, row.instanceId]))?.length === 1
-      const ofRow = rowWarningsOf(index.get(row.resourceId), row, isUnique)
-      return ofRow.length === 0 ? [] : [[key, ofRow] as const]
-    }),
-  )
-}
