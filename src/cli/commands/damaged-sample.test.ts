@@ -61,6 +61,7 @@ const CHOOSE_POLICY = 'Choose "Property" in place of "Value", then "policy".'
 const SHARED_ID = '2 rows have this ID. Give each row its own ID.'
 const NO_VALUE = 'The backend needs this field, and it has no value.'
 const ENTER_PLAYER = 'Enter "{userId}", which stands for the player for whom the action runs.'
+const NO_TRANSFORM = 'The chosen action transform does not exist. Choose another action transform.'
 const ONE_USER = 'This is always the user "player", not the player for whom the action runs.'
 const LOST_PARENT =
   'The parent of the resource does not exist. Add it again below GuildKind.id (md_guildModel), then delete this one.'
@@ -103,6 +104,12 @@ test.each<[string, Damage, readonly string[], readonly string[]]>([
     { [GIVE]: [/\{userId\}/, 'player'] },
     [`userId: ${ONE_USER} ${ENTER_PLAYER}`],
     [`userId: ${ONE_USER} ${ENTER_PLAYER}`],
+  ],
+  [
+    'an action transform of a package that is missing',
+    { [OFFER]: [/"transformPackageId": "goods"/, '"transformPackageId": "gifts"'] },
+    [NO_TRANSFORM],
+    [NO_TRANSFORM],
   ],
   [
     'a field without a value that a property of the rows can fill',

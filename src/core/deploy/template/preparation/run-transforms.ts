@@ -3,7 +3,7 @@ import { ActionProgram } from '#core/model/bindings/action-program.ts'
 import type { TransformInvocation } from '#core/model/bindings/transform-invocation.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
-import { requirePackageRevision } from '#core/model/project/project-package.ts'
+import { requirePackage, requirePackageRevision } from '#core/model/project/project-package.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import {
   materializeContextsOf,
@@ -32,9 +32,8 @@ export function refusedTransformsOf({
 }): readonly ActionTransformCompilationSource[] {
   const revision = requirePackageRevision(project, pkg)
   return transformsRunFor(revision).flatMap(({ packageId, transformId }) => {
-    const holder = revision.project.getPackage(packageId)
-    if (holder === undefined) return []
-    const { generationBlockers } = compilePackageActionTransforms({ pkg: holder, project: revision.project, catalog })
+    const holder = requirePackage(revision.project, packageId)
+    const { generationBlockers } = compilePackageActionTransforms({ ...holder, catalog })
     return generationBlockers.get(transformId) ?? []
   })
 }
@@ -76,16 +75,16 @@ const targetsOf = ({ target, arguments: args }: AnyInvocation): readonly RunTran
   ...args.flatMap(({ source }) => (source.invocation === undefined ? [] : targetsOf(source.invocation))),
 ]
 
-/** With those that they hand their work on to, each once. */
+/** With those that they hand their work on to, each once. The project may lack a package that they name. */
 function runTransforms(project: Project, called: readonly RunTransform[]): readonly RunTransform[] {
   const found = new Map<string, RunTransform>()
   const waiting = [...called]
   for (const each of waiting) {
     const key = `${each.packageId}/${each.transformId}`
-    if (found.has(key)) continue
+    const holder = project.getPackage(each.packageId)
+    if (holder === undefined || found.has(key)) continue
     found.set(key, each)
-    const transform = project.getPackage(each.packageId)?.actionTransforms.get(each.transformId)
-    for (const output of transform?.outputs ?? []) {
+    for (const output of holder.actionTransforms.get(each.transformId)?.outputs ?? []) {
       if (output.kind === 'delegation') waiting.push(...targetsOf(output.invocation))
     }
   }
