@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useRef } from 'react'
 import { DeployUiErrorCode, type StackEvent } from '#core/contract/backend.ts'
 import { adapterErrorCode } from '#core/deploy/sending/stack-status-watch.ts'
 import { subjectUrl } from '#core/messages/findings/finding-places.ts'
+import type { Translate } from '#core/messages/translator.ts'
 import { shownForeignText } from '#core/values/names/visible-text.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { DialogHeader } from '#ui/kit/dialogs/dialog.tsx'
@@ -41,7 +42,7 @@ export function ProgressDialog({ phase, flow }: ProgressDialogProps) {
   const unsettled = flow.entries.find((entry) => DeployAllEntries.outcomeOf(entry) === 'running')
   return (
     <>
-      <DialogHeader title={titleOf(phase, t)} description={<OutcomeSummary entries={flow.entries} />} />
+      <DialogHeader title={titleOf(phase, flow.entries, t)} description={<OutcomeSummary entries={flow.entries} />} />
       <ul className="min-h-0 overflow-y-auto border-border border-t" data-testid="deploy-progress">
         {flow.entries.map((entry) => (
           <ProgressRow key={entry.packageId} entry={entry} nameOf={nameOf} isDeploying={isDeploying} flow={flow} />
@@ -60,12 +61,12 @@ export function ProgressDialog({ phase, flow }: ProgressDialogProps) {
   )
 }
 
-function titleOf({ kind, review }: ReviewedPhase, t: ReturnType<typeof useTranslate>): string {
+function titleOf({ kind, review }: ReviewedPhase, entries: readonly DeployAllEntry[], t: Translate): string {
   const { projectName: project } = review.target
   if (kind === 'deploying') return t('pages:deploy.kvx.deployAllTitle', { project })
-  return kind === 'completed'
-    ? t('pages:deploy.kvx.deployAllComplete', { project })
-    : t('pages:deploy.kvx.deployAllStopped')
+  if (kind === 'completed') return t('pages:deploy.kvx.deployAllComplete', { project })
+  const isBegun = entries.some(({ deployState: { status } }) => status !== 'pending' && status !== 'skipped')
+  return t(isBegun ? 'pages:deploy.kvx.deployAllStopped' : 'pages:deploy.kvx.nothingDeployed')
 }
 
 function OutcomeSummary({ entries }: { entries: readonly DeployAllEntry[] }) {
@@ -229,7 +230,10 @@ function Failure({ entry: { packageId, preparation }, state, flow }: FailureProp
               findings={failureEvents}
               lineOf={(event, position) => {
                 const to = urlOf(event)
-                const message = shownForeignText(`${resourceText(words, event.resourceName)}: ${event.message}`)
+                const component = resourceText(words, event.resourceName)
+                const message = shownForeignText(
+                  t('validation:adapters.kvx.reason', { component, message: event.message }),
+                )
                 const onSelect = to === undefined ? undefined : flow.dismiss
                 return { key: `${position}`, severity: 'error', message, to, onSelect }
               }}
