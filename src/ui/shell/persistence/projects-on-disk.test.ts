@@ -639,11 +639,15 @@ test('an edit of a package that is gone on disk is lost only when its author has
   expect([condition().isChangedOnDisk, isUnsaved()]).toEqual([false, true])
 })
 
-test('a draft is lost with its package only when its author has read so', async () => {
+test('a draft is lost with its package only when its author has read so, and never when that gets another id', async () => {
   onTestFinished(
     registerUnsavedSource({ sourceId: 'festival', label: 'Festival', packageId: season, discard() {}, apply: vi.fn() }),
   )
-  const { season: _, ...others } = GAME
+  const { season: festival, ...others } = GAME
+  onDisk({ ...others, event: festival })
+  expect(await reloadProject(tabId)).toBe('updated')
+  onDisk(GAME)
+  expect(await reloadProject(tabId)).toBe('updated')
   changedOutside(others)
   await expect.poll(() => condition().hasVersionConflict).toBe(true)
   expect(packageOf(season)).toBeDefined()

@@ -130,9 +130,12 @@ function* takingIn({
     updateTab(tabId, () => ({ folder: withoutForeignChanges(tab.folder) }))
     return 'unchanged'
   }
+  const renamedOnDisk = renamesOnDisk(presentJournal(tabId)[0]?.before ?? tab._project, disk)
   const unfitting = replayed && [
     ...changesOfDroppedEdits(journal(), tab._project, replayed, isMadeInPart),
-    ...(keepsDrafts ? packagesLostWithDrafts(tabId, tab._project, replayed) : []),
+    ...(keepsDrafts
+      ? packagesLostWithDrafts(tabId, { own: tab._project, merged: replayed.project, renamedOnDisk })
+      : []),
   ]
   if (replayed === null || (unfitting !== null && unfitting.length > acceptedLosses)) {
     const versionConflict: VersionConflict = {
@@ -145,7 +148,6 @@ function* takingIn({
     }))
     return 'undecided'
   }
-  const renamedOnDisk = renamesOnDisk(presentJournal(tabId)[0]?.before ?? tab._project, disk)
   const isDropped = ({ dirtyVersion }: ProjectEdit): boolean => dirtyVersion <= dropped.version
   const lost = [...replayed.dropped, ...presentJournal(tabId).filter(isDropped)]
   for (const { dirtyVersion } of lost) changesOfRows.set(dirtyVersion, undefined)
@@ -162,13 +164,16 @@ function* takingIn({
 /** A draft outlives the deletion of its resource, but not that of its package, with which its page goes. */
 function packagesLostWithDrafts(
   tabId: string,
-  own: Project,
-  { project, renamedOnDisk }: ReplayedProject,
+  {
+    own,
+    merged,
+    renamedOnDisk,
+  }: { readonly own: Project; readonly merged: Project; readonly renamedOnDisk: readonly PackageIdRename[] },
 ): readonly NamedDiskChange[] {
   if (useWorkspaceStore.getState().activeTabId !== tabId) return []
   return packagesWithDrafts()
     .filter(
-      (packageId) => own.packages.has(packageId) && !project.packages.has(packageIdAfter(renamedOnDisk, packageId)),
+      (packageId) => own.packages.has(packageId) && !merged.packages.has(packageIdAfter(renamedOnDisk, packageId)),
     )
     .map((packageId) => ({ package: own.packageRef(packageId), missingPackage: 'deleted' }))
 }
