@@ -25,7 +25,7 @@ const IN_BAG = { namespaceName: 'static "inventory"', inventoryName: 'static "ba
 const SHOP: ShortProject = {
   game: {
     types: { Item: { properties: { label: 'string' } }, Currency: {} },
-    rows: { Item: { sword: { label: '剣' } }, Currency: { coins: {} } },
+    rows: { Item: { sword: { label: '剣' }, shield: { label: '盾' } }, Currency: { coins: {} } },
     masterData: {
       Inventory: named('inventory/Namespace', 'inventory'),
       Bag: named('inventory/SimpleInventoryModel', 'bag', 'Inventory'),
@@ -178,8 +178,28 @@ describe.skipIf(!canOpenPages())('items with prices', () => {
     await item.fill('剣')
     await page.getByRole('option', { name: 'sword 剣' }).click()
     expect(await item.inputValue()).toBe('sword')
+    await page.getByText(told).waitFor({ state: 'detached' })
     await page.keyboard.press('Control+s')
     await savedMark(page).waitFor()
-    await page.getByText(told).waitFor({ state: 'detached' })
+  })
+
+  test('a price in the very thing that is sold is not proposed, and a name that all offers share is told at once', async ({
+    openProject,
+  }) => {
+    const { page } = await openProject(SHOP)
+    await page.getByTestId('package-game').click()
+    await page.getByTestId('package-findings').getByText('"coins"').click()
+    const chooseSource = async (path: string, source: string) => {
+      await page.getByTestId(`field-${path}`).getByTestId('field-source').click()
+      await page.getByRole('menuitemradio', { name: source, exact: true }).click()
+    }
+    await chooseSource('consumeCounts[0].itemName', 'Property')
+    await page.getByRole('option', { name: 'id', exact: true }).waitFor()
+    await page.keyboard.press('Escape')
+
+    await chooseSource('name', 'Value')
+    await page.keyboard.type('offer')
+    await page.getByTestId('findings-column').getByText('Several rows are sent with the same key').waitFor()
+    await page.getByTestId('apply-draft').waitFor()
   })
 })
