@@ -25,6 +25,12 @@ export const useKvxDeployTargetStore = create<DeployTargets>()(
   ),
 )
 
+/** The same for all windows: they share one storage, and another one may have written to it since. */
+export function deployTargets(): DeployTargets {
+  void useKvxDeployTargetStore.persist.rehydrate()
+  return useKvxDeployTargetStore.getState()
+}
+
 /** The region becomes part of an address, so that nothing else may come from the storage. */
 function restoreTargets(stored: unknown): DeployTargets['targets'] {
   if (!isPlainObject(stored)) return {}

@@ -2,7 +2,7 @@ import { projectGapsOf } from '#core/deploy/template/preparation/project-gaps.ts
 import { showSuccess } from '#ui/kit/notices/toasts.tsx'
 import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { kvxAccountAdapter } from '#ui/shell/backend/account-adapter.ts'
-import { useKvxDeployTargetStore } from '#ui/shell/backend/deploy-stores.ts'
+import { deployTargets } from '#ui/shell/backend/deploy-stores.ts'
 import { scheduleSequentialCompute } from '#ui/shell/compute-queue/sequential-compute.ts'
 import { loadMissingPackages } from '#ui/shell/persistence/load-missing-packages.ts'
 import { saveActiveTab } from '#ui/shell/persistence/use-project-lifecycle.ts'
@@ -46,12 +46,12 @@ export const WINDOW_SERVICES: DeployFlowServices = {
 
   rememberedTarget(owner) {
     const projectPath = pathOf(owner)
-    return projectPath === undefined ? undefined : useKvxDeployTargetStore.getState().targets[projectPath]
+    return projectPath === undefined ? undefined : deployTargets().targets[projectPath]
   },
 
   rememberTarget(owner, target) {
     const projectPath = pathOf(owner)
-    if (projectPath !== undefined) useKvxDeployTargetStore.getState().rememberTarget(projectPath, target)
+    if (projectPath !== undefined) deployTargets().rememberTarget(projectPath, target)
   },
 }
 
