@@ -80,9 +80,9 @@ export const GetProjectTokenResult = {
   }),
 }
 
-/** Result of an operation whose answer this system does not read: its members as they came. */
+/** Result of an operation whose answer this system does not read: its members as they came, if there are any. */
 export type OtherResult = AnswerRecord
-export const OtherResult = { fromDict: answerRecord }
+export const OtherResult = { fromDict: (answer: unknown): OtherResult => knownRecord(answer ?? {}) }
 
 function readStack(item: AnswerRecord): Stack {
   return { name: textMember(item, 'name'), status: textMember(item, 'status'), template: textMember(item, 'template') }

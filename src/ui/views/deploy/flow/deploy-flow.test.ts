@@ -452,6 +452,19 @@ test('a project that is not whole is refused before anybody signs in', async () 
   expect(flow.phase).toMatchObject({ gaps: [{ diagnostic }] })
 })
 
+test('a package whose stack is gone while it is watched is sent again', async () => {
+  const { flow, backend, actions, until, review } = openFlow(projectOf({ items: ['items'] }))
+  await review()
+  actions.confirmDeployAll()
+  await until(() => flow.entries[0]?.deployState.status === 'polling')
+  backend.stacks.delete('items')
+  await until(() => flow.phase.kind === 'stopped')
+  expect(flow.phase).toMatchObject({ error: { code: 'NOT_FOUND' } })
+  actions.continueDeploy()
+  await until(() => flow.phase.kind === 'completed')
+  expect(backend.sent).toEqual(['items', 'items'])
+})
+
 test('an account that may do nothing can be left for another one', async () => {
   const { flow, backend, actions, until } = openFlow(projectOf({ items: ['items'] }), {
     accidentOf: () => 'PERMISSION_DENIED',

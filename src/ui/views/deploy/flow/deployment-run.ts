@@ -112,9 +112,10 @@ async function awaitEarlierTemplate(run: DeploymentRun, step: RunStep): Promise<
   const watched = isOwn ? run : { ...run, leaving: AbortSignal.any([stopping, leaving]) }
   const end = await settlementOf(watched, step, () => {})
   if (end.kind === 'cancelled' && !leaving.aborted) return STOPPED
-  const isMissing = end.kind === 'error' && adapterErrorCode(end.error) === 'NOT_FOUND'
-  return end.kind === 'settled' || isMissing ? undefined : runEndOf(end, step)
+  return end.kind === 'settled' || isMissing(end) ? undefined : runEndOf(end, step)
 }
+
+const isMissing = (end: StackPollEnd): boolean => end.kind === 'error' && adapterErrorCode(end.error) === 'NOT_FOUND'
 
 /** Colleagues deploy too, and a review may have stayed open over lunch. */
 async function compareOnceMore({ session }: DeploymentRun, step: RunStep): Promise<RunEnd | StackEffect | undefined> {
@@ -141,7 +142,11 @@ type Polling = Extract<EntryDeployState, { readonly status: 'polling' }>
 async function watch(run: DeploymentRun, step: RunStep, polling: Polling): Promise<RunEnd | undefined> {
   update(run, step, polling)
   const end = await settlementOf(run, step, (pollingStatus) => update(run, step, { ...polling, pollingStatus }))
-  if (end.kind !== 'settled') return runEndOf(end, step)
+  if (end.kind !== 'settled') {
+    // Whoever took the template has made no stack of it, or somebody has deleted it: the next run sends it again.
+    if (isMissing(end)) update(run, step, { status: 'deploying', effect: polling.effect })
+    return runEndOf(end, step)
+  }
   if (!end.isSuccess) {
     const events = eventsWithoutCredentials(end.failureEvents, step.yaml)
     update(run, step, failedDeployState(settledError(end, step), events, end.eventsTruncated))
