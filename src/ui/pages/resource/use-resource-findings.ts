@@ -92,7 +92,7 @@ function useDraftDeployment<Resource extends EditedResource, Problem extends obj
   const computation = useScheduledComputation(
     isAdmitted ? pending : undefined,
     useCallback(
-      (edit: JudgedEdit<Resource>) => cachedCompute(found, edit, deployFindingsOf),
+      (edit: JudgedEdit<Resource>) => cachedCompute(found, edit, () => attempted(edit, deployFindingsOf)),
       [found, deployFindingsOf],
     ),
     {
@@ -110,6 +110,16 @@ function useDraftDeployment<Resource extends EditedResource, Problem extends obj
     if (present !== undefined) return { whenDeploying: present, deployedAs: 'shown' }
     return last === undefined || isOver ? undefined : { whenDeploying: last, deployedAs: 'lastChecked' }
   }, [present, last, isOver])
+}
+
+/** A fault of the check keeps nobody from the draft. */
+function attempted<Edit>(edit: Edit, findingsOf: (edit: Edit) => readonly Finding[]): readonly Finding[] {
+  try {
+    return findingsOf(edit)
+  } catch (error) {
+    console.error('The deployment of a draft could not be tried:', error)
+    return NONE
+  }
 }
 
 /** Those of the last revision that was judged, so that none blinks while somebody types. */
