@@ -43,7 +43,9 @@ export function PackageView({ pkg, templateExport }: PackageViewProps) {
       <PageHeader
         back={hasListColumn ? undefined : { label: t('common:nav.deploy'), to: APP_ROUTES.deploy }}
         title={nameOf(id) ?? name}
-        note={isEmpty ? undefined : t('pages:deploy.resourceCount', { count: masterDataResources.size })}
+        note={
+          isEmpty || !hasListColumn ? undefined : t('pages:deploy.resourceCount', { count: masterDataResources.size })
+        }
         actions={
           // The buttons beside the page do the same for the only package.
           isEmpty || (hasListColumn && project.packages.size === 1) ? undefined : (
@@ -51,12 +53,14 @@ export function PackageView({ pkg, templateExport }: PackageViewProps) {
               <Button
                 variant="quiet"
                 size="small"
+                title={hasListColumn ? undefined : t('pages:deploy.exportPackage')}
                 held={templateExport.isExporting}
                 onClick={() => templateExport.exportTemplates({ kind: 'package', packageId: id })}
                 testId="export-package"
               >
                 <Download aria-hidden="true" />
-                {t('pages:deploy.exportPackage')}
+                {/* On narrow pages the name of the package needs the room. */}
+                <span className={hasListColumn ? undefined : 'sr-only'}>{t('pages:deploy.exportPackage')}</span>
               </Button>
               <Button
                 size="small"
