@@ -292,6 +292,33 @@ test.each([
   ).toMatchObject({ success: false, error: { code: 'ANSWER_UNREADABLE' } })
 })
 
+test('a stack that is there does not pass for a new one where nobody compares', async () => {
+  await backend.close()
+  const { errorAnswer } = await import('#test-backend/answers.ts')
+  const answer = errorAnswer(404, [{ component: 'route', message: 'not found' }])
+  await connectTo({ answer: ({ line }) => (line.startsWith('POST deploy /stack/') ? answer : undefined) })
+  const window = await signedInWindow()
+  const sessionId = await acquire(window)
+  const compare = () => ask(window, 'deployPreviewChangeSet', { sessionId, stackName: 'quests', yaml: templateOf('b') })
+  expect(await compare()).toMatchObject({ data: { isNewStack: true } })
+  await ask(window, 'deploySendTemplate', { sessionId, stackName: 'quests', yaml: templateOf('a') })
+  expect(await compare()).toMatchObject({ error: { code: 'ANSWER_UNREADABLE' } })
+})
+
+test('what goes is told although the backend says that nothing changes', async () => {
+  await backend.close()
+  const { jsonAnswer } = await import('#test-backend/answers.ts')
+  const answer = jsonAnswer({ items: [] })
+  await connectTo({ answer: ({ line }) => (line === 'POST deploy /stack/quests' ? answer : undefined) })
+  const window = await signedInWindow()
+  const sessionId = await acquire(window)
+  await ask(window, 'deploySendTemplate', { sessionId, stackName: 'quests', yaml: templateOf('a', 'b') })
+  await ask(window, 'deployGetStackStatus', { sessionId, stackName: 'quests' })
+  expect(
+    await ask(window, 'deployPreviewChangeSet', { sessionId, stackName: 'quests', yaml: templateOf('b') }),
+  ).toMatchObject({ data: { items: [{ operation: 'delete', ...quest('a') }] } })
+})
+
 test('a template on its way arrives although its window closes, and its session is released then', async () => {
   await backend.close()
   const asked = Promise.withResolvers<void>()

@@ -1,11 +1,12 @@
 import { z } from 'zod'
 import { type ChangeSetItem, STACK_OPERATIONS, type StackChangeSet } from '#core/contract/deploy-channels.ts'
-import { classifyStackStatus } from '#core/deploy/sending/stack-status.ts'
+import { classifyStackStatus, DELETED_STACK_STATUS } from '#core/deploy/sending/stack-status.ts'
 import { changedRowsOf } from '#core/deploy/template/changed-rows.ts'
 import { resourceTextsIn, resourceTypesIn } from '#core/deploy/template/template-yaml.ts'
 import { backendFailure } from '#host/backend/backend-failure.ts'
 import { type BackendReply, replyOf } from '#host/backend/backend-reply.ts'
 import type { DeployRestClient } from '#host/backend/deploy-rest-client.ts'
+import { readStackStatus } from '#host/backend/stack-access.ts'
 
 /**
  * No document of the backend gives this answer. Whatever else it may be is a failed comparison, never "no changes":
@@ -24,7 +25,7 @@ const ANSWER = z.object({
 
 /** What a template would change in a stack. One that does not exist yet gets all that the template has. */
 export async function previewChangeSet(
-  client: Pick<DeployRestClient, 'changeSet' | 'getStack'>,
+  client: Pick<DeployRestClient, 'changeSet' | 'getStack' | 'getStackStatus'>,
   stackName: string,
   template: string,
 ): Promise<BackendReply<StackChangeSet>> {
@@ -34,10 +35,14 @@ export async function previewChangeSet(
     return { isNewStack: false, items: answer.data.items }
   })
   if (compared.success) {
-    const items = await withChangedRows(client, { stackName, template, items: compared.data.items })
+    const items = await withHeldTemplate(client, { stackName, template, items: compared.data.items })
     return { success: true, data: { ...compared.data, items } }
   }
   if (compared.error.code !== 'NOT_FOUND') return compared
+  // Not the stack, but the comparison may be missing. Nobody would hear what goes from a stack that passes for a new one.
+  const status = await readStackStatus(client, stackName)
+  const isThere = status.success && status.data !== '' && status.data !== DELETED_STACK_STATUS
+  if (isThere) return { success: false, error: backendFailure('ANSWER_UNREADABLE') }
   const items = Array.from(
     resourceTypesIn(template),
     ([resourceName, resourceType]): ChangeSetItem => ({ operation: 'create', resourceName, resourceType }),
@@ -51,21 +56,31 @@ type ComparedTemplate = {
   readonly items: readonly ChangeSetItem[]
 }
 
-/** The backend says of master data only that it changes: which rows, tells the template that the stack has now. */
-async function withChangedRows(
+/**
+ * The template that the stack has now tells what the backend does not: which rows of master data change. And no resource
+ * goes unseen that stands in it and not in the next one, whatever the backend has answered.
+ */
+async function withHeldTemplate(
   client: Pick<DeployRestClient, 'getStack'>,
   { stackName, template, items }: ComparedTemplate,
 ): Promise<readonly ChangeSetItem[]> {
-  if (items.every(({ operation }) => operation !== 'update')) return items
   const held = await replyOf('deploy', async () => (await client.getStack({ stackName })).item)
   // After a failure the stack lists a template that it doesn't have. Without this answer the comparison still counts.
   if (!held.success || classifyStackStatus(held.data?.status ?? '') !== 'succeeded') return items
-  const heldTexts = resourceTextsIn(held.data?.template ?? '')
+  const heldTemplate = held.data?.template ?? ''
+  const heldTexts = resourceTextsIn(heldTemplate)
   const nextTexts = resourceTextsIn(template)
-  return items.map((item) => {
+  const deleted = new Set(items.flatMap(({ operation, resourceName }) => (operation === 'delete' ? resourceName : [])))
+  const unseen = Array.from(resourceTypesIn(heldTemplate)).flatMap(([resourceName, resourceType]): ChangeSetItem[] =>
+    nextTexts.has(resourceName) || deleted.has(resourceName)
+      ? []
+      : [{ operation: 'delete', resourceName, resourceType }],
+  )
+  const told = items.map((item) => {
     const heldText = heldTexts.get(item.resourceName)
     const nextText = nextTexts.get(item.resourceName)
     const isKnown = item.operation === 'update' && heldText !== undefined && nextText !== undefined
     return isKnown ? { ...item, rows: changedRowsOf(heldText, nextText) } : item
   })
+  return [...told, ...unseen]
 }
