@@ -1,5 +1,5 @@
 import { parse } from 'yaml'
-import { prepareDeployProject } from '#core/deploy/template/preparation/project-preparation.ts'
+import { buildProjectDeployTemplates } from '#core/deploy/template/preparation/export-entries.ts'
 import { prepareDeployTemplatePreview } from '#core/deploy/template/preparation/template-preview.ts'
 import { writeYaml } from '#core/deploy/template/template-yaml.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -16,8 +16,8 @@ const snapshotText = JSON.stringify(toProjectSnapshotDto(large))
 const restore = (): Project => Result.unwrap(restoreProjectSnapshot(JSON.parse(snapshotText)))
 
 /** From the longest to the shortest; none is blocked. */
-const templates = prepareDeployProject(large, realCatalog)
-  .entries.map(({ packageId, preparation }) => {
+const templates = buildProjectDeployTemplates(large, realCatalog)
+  .map(({ packageId, preparation }) => {
     if (preparation.kind !== 'ready') throw new Error(`${packageId} is ${preparation.kind}`)
     return { packageId, yaml: preparation.template.yaml }
   })
@@ -82,7 +82,7 @@ export const deployPreparation: readonly Bench[] = [
       JSON.parse(snapshotText)
     },
     measured() {
-      prepareDeployProject(loaded, realCatalog)
+      buildProjectDeployTemplates(loaded, realCatalog)
     },
     afterEach: loadAgain,
   },
@@ -93,7 +93,7 @@ export const deployPreparation: readonly Bench[] = [
     bar: 0.2,
     rounds: 7,
     floor() {
-      prepareDeployProject(loaded, realCatalog)
+      buildProjectDeployTemplates(loaded, realCatalog)
     },
     measured: () => preparePackage(loaded, median),
     afterEach: loadAgain,
@@ -105,10 +105,10 @@ export const deployPreparation: readonly Bench[] = [
     // Short, so that a single collection of garbage weighs heavily.
     rounds: 21,
     floor() {
-      prepareDeployProject(few, realCatalog)
+      buildProjectDeployTemplates(few, realCatalog)
     },
     measured() {
-      prepareDeployProject(many, realCatalog)
+      buildProjectDeployTemplates(many, realCatalog)
     },
     afterEach() {
       few = rankings(50)

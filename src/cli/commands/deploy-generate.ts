@@ -2,8 +2,11 @@ import { join } from 'node:path'
 import type { CliHost, ParsedOptions } from '#cli/frame/cli-command.ts'
 import { type CliDiagnostic, CliFailure, type CliOutcome } from '#cli/frame/cli-result.ts'
 import { unexpectedArgument } from '#cli/frame/unexpected-argument.ts'
-import { DeployTemplateExportEntry, type ExportFileName } from '#core/deploy/template/preparation/export-entries.ts'
-import { buildProjectDeployTemplates } from '#core/deploy/template/preparation/project-preparation.ts'
+import {
+  buildProjectDeployTemplates,
+  DeployTemplateExportEntry,
+  type ExportFileName,
+} from '#core/deploy/template/preparation/export-entries.ts'
 import { resolveDeployTemplateFileName } from '#core/deploy/template/preparation/template-file-name.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'

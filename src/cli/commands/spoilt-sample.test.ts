@@ -1,7 +1,7 @@
 import { rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { buildProjectDeployTemplates } from '#core/deploy/template/preparation/project-preparation.ts'
+import { buildProjectDeployTemplates } from '#core/deploy/template/preparation/export-entries.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { collectPackageValidationDetails } from '#core/validation/packages/package-details.ts'
 import { filesIn } from '#fixtures/project-folders.ts'

@@ -63,7 +63,6 @@ export const LOAD_FAILURE_KINDS = {
   missing_reference: storage,
   circular_dependency: storage,
   duplicate_id: storage,
-  filename_conflict: storage,
   invalid_entry: storage,
   resource_dir_name_mismatch: storage,
   self_dependency: storage,

@@ -37,8 +37,6 @@ export type Operation<Field extends string, Result> = {
   readonly result: { fromDict(answer: unknown): Result }
 }
 
-type RequestOf<Row> = Row extends Operation<infer Field, unknown> ? ServiceRequest<Field> : never
-
 type PathParameter<Path extends string> = Path extends `${string}{${infer Name}}${infer Rest}`
   ? Name | PathParameter<Rest>
   : never
@@ -147,11 +145,6 @@ export const PROJECT_OPERATIONS = {
     OtherResult,
   ),
 }
-
-export type DescribeStacksRequest = RequestOf<typeof DEPLOY_OPERATIONS.describeStacks>
-export type GetStackRequest = RequestOf<typeof DEPLOY_OPERATIONS.getStack>
-export type DeleteStackRequest = RequestOf<typeof DEPLOY_OPERATIONS.deleteStack>
-export type DescribeEventsRequest = RequestOf<typeof DEPLOY_OPERATIONS.describeEvents>
 
 function operation<const Path extends string, Field extends string, Result>(
   method: Method,

@@ -49,15 +49,12 @@ test('a folder that a link replaces while the project is read is judged anew', (
   })
 })
 
-test('projects read at the same time keep to their own folders, and a wider boundary ends with its step', async () => {
+test('projects read at the same time keep to their own folders', async () => {
   const other = inFolder('other', 'scripts', 'a.lua')
   const reads = await Promise.all([
     inProject(async () => {
-      const widened = await ReadBoundary.widen([{ kind: 'exact', path: inFolder('other') }], async () => {
-        await new Promise(setImmediate)
-        return read(other)
-      })
-      return [widened, read(other)]
+      await new Promise(setImmediate)
+      return [read(inFolder('project', 'scripts', 'a.lua')), read(other)]
     }),
     ReadBoundary.enter(inFolder('other'), [], async () => {
       await new Promise(setImmediate)
@@ -65,7 +62,7 @@ test('projects read at the same time keep to their own folders, and a wider boun
     }),
   ])
   expect(reads).toEqual([
-    ['other', undefined],
+    ['project', undefined],
     ['other', undefined],
   ])
 })

@@ -27,10 +27,6 @@ export const ReadBoundary = {
   enter: <T>(projectDir: string, extraRoots: readonly ReadRoot[], action: () => T): T =>
     scopes.run(scopeOf(realRoots([{ kind: 'followLink', path: projectDir }, ...extraRoots])), action),
 
-  /** Adds roots for the time of the action. */
-  widen: <T>(extraRoots: readonly ReadRoot[], action: () => T): T =>
-    scopes.run(scopeOf([...currentScope().roots, ...realRoots(extraRoots)]), action),
-
   /** Whether the opened file is the one at its path, and that path leads into one of the roots. */
   admits(path: string, opened: BigIntStats): boolean {
     const folder = judgedFolder(currentScope(), dirname(path))

@@ -61,12 +61,6 @@ export const MasterDataElementTree = {
     if (slot.models.length === 0) return { kind: 'noChildModel' }
     return takesModel(slot, child) ? { kind: 'matched' } : { kind: 'modelMismatch', expectedModels: slot.models }
   },
-
-  hasArrayElementSlot: (
-    slots: readonly ChildSlot[],
-    arrayProperty: KvxPropertyName,
-    child: CatalogModelLocation,
-  ): boolean => slots.some((slot) => slot.jsonKey === arrayProperty && takesModel(slot, child)),
 }
 
 export const takesModel = ({ models }: ChildSlot, { service, modelName }: CatalogModelLocation): boolean =>

@@ -142,10 +142,3 @@ test('a field that is left out as a whole and bound in part counts as bound', ()
     .map(nameOf)
   expect(shown).toContain('rankingRewards')
 })
-
-test('an inner model gives its conditions its members with their defaults', () => {
-  const fields = fieldsOf('guild', 'TransactionSetting')
-  const values = CatalogRequirementEvaluation.innerModelConditionValues(fields, { enableAutoRun: true })
-  expect(values).toMatchObject({ enableAutoRun: true, enableAtomicCommit: false })
-  expect(values).not.toHaveProperty('transactionUseDistributor')
-})

@@ -55,12 +55,6 @@ export const CatalogRequirementEvaluation = {
     bindings: Iterable<ConditionBinding<Kind>>,
     contributions: Readonly<Record<Kind, ConditionContribution>>,
   ): CatalogRequirementEvaluation => evaluationOf(valuesOfBindings(bindings, contributions)),
-
-  /** The members that an inner model's conditions find in its value. */
-  innerModelConditionValues(fields: readonly ConditionedField[], value: StaticValue | undefined): StaticObject {
-    const context = conditionContextOf(fields, ({ name }) => valueInside(value, name))
-    return Object.fromEntries(Array.from(context).flatMap(([name, known]) => (isKnown(known) ? [[name, known]] : [])))
-  },
 }
 
 const NOTHING_KNOWN = evaluationOf(() => undefined)
@@ -160,5 +154,3 @@ function valueInside(value: StaticValue | undefined, path: string): StaticValue 
   }
   return found
 }
-
-const isKnown = (value: ConditionValue): value is StaticValue => value !== INDETERMINATE && value !== null

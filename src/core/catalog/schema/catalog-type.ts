@@ -51,10 +51,6 @@ export const CatalogTypeParser = {
     return parsedTypes.get(typeString) ?? remember({ typeString, depth, terminal: type.terminal })
   },
 
-  ofPrimitive: (primitiveType: PrimitiveType): ParsedCatalogType =>
-    parsedTypes.get(primitiveType) ??
-    remember({ typeString: primitiveType, depth: 0, terminal: { kind: 'primitive', primitiveType } }),
-
   /** The primitive type of a single primitive value. */
   scalarPrimitive: ({ depth, terminal }: ParsedCatalogType): PrimitiveType | undefined =>
     depth === 0 && terminal.kind === 'primitive' ? terminal.primitiveType : undefined,

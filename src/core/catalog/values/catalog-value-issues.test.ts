@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { CatalogTypeParser } from '#core/catalog/schema/catalog-type.ts'
 import { catalogType } from '#fixtures/catalog-models.ts'
 import { type CatalogEnumValues, CatalogValue } from './catalog-value.ts'
 import { collectNumericRangeViolations, issueAt } from './catalog-value-issues.ts'
@@ -47,8 +46,8 @@ test.each([
 })
 
 test('null is accepted where the caller says so', () => {
-  const type = CatalogTypeParser.ofPrimitive('int32')
-  const input = { type: CatalogTypeParser.atDepth(type, 1), elementType: type.terminal, value: [1, null] }
+  const type = catalogType('[]int32')
+  const input = { type, elementType: type.terminal, value: [1, null] }
   expect(issueAt({ ...input, acceptsNull: ({ depth }) => depth === 0 })).toBeUndefined()
   expect(issueAt({ ...input, acceptsNull: ({ depth }) => depth === 1 })).toMatchObject({ path: [1] })
 })

@@ -1,7 +1,7 @@
 import { rowReadPlanOf } from '#core/deploy/rows/mapping/row-read-plan.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
-import { requirePackageRevision } from '#core/model/project/project-package.ts'
+import { type ProjectPackage, requirePackageRevision } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
 import {
@@ -16,51 +16,36 @@ import { storedRowIdKey } from './deploy-identity-context.ts'
 /** Which packages cannot be sent, because rows lack an id of their own. */
 export class ProjectDeployIdentityScope {
   readonly #project: Project
-  readonly #own = new Map<PackageId, IdentitySendBlocker | null>()
-  readonly #shipping = new Map<PackageId, IdentitySendBlocker | null>()
+  readonly #blockers = new Map<PackageId, IdentitySendBlocker | null>()
 
   /** Use `deployIdentityScopeOf`, which gives the same object for the same project. */
   constructor(project: Project) {
     this.#project = project
   }
 
-  /** For rows that the package itself stores, sent or not. */
-  ownBlockerFor(pkg: Package): IdentitySendBlocker | undefined {
-    const bound = requirePackageRevision(this.#project, pkg)
-    return this.#blockerOf(this.#own, bound.pkg.id, () =>
-      ProjectDiagnostics.analyzePackageIdentity(bound.pkg, this.#project),
-    )
-  }
-
   /** For rows that the package sends, whoever stores them. */
   shippingBlockerFor(pkg: Package): IdentitySendBlocker | undefined {
     const bound = requirePackageRevision(this.#project, pkg)
-    return this.#blockerOf(this.#shipping, bound.pkg.id, () => {
-      const { typeKeys } = rowReadPlanOf(bound)
-      const isRead = (type: PackageTypeKey) => typeKeys.has(PackageTypeKey.toKeyString(type))
-      const diagnostics = [...this.#project]
-        .filter(({ authoredInstances }) => authoredInstances.types.some(isRead))
-        .flatMap((holder) => ProjectDiagnostics.analyzePackageIdentity(holder, this.#project))
-      const sentRows = new Map<string, ReadonlySet<string>>()
-      return diagnostics.filter(({ anchor: { packageId }, instance: { type, rowKeys } }) => {
-        const typeKey = PackageTypeKey.toKeyString(type)
-        if (!typeKeys.has(typeKey)) return false
-        const sent = cachedCompute(sentRows, typeKey, () => sentRowKeys(this.#project, type))
-        return rowKeys.some((rowKey) => sent.has(storedRowIdKey(packageId, rowKey)))
-      })
-    })
-  }
-
-  #blockerOf(
-    known: Map<PackageId, IdentitySendBlocker | null>,
-    packageId: PackageId,
-    find: () => readonly InstanceIdentityDiagnostic[],
-  ): IdentitySendBlocker | undefined {
-    const blocker = cachedCompute(known, packageId, () => {
-      const diagnostics = find()
+    const blocker = cachedCompute(this.#blockers, bound.pkg.id, () => {
+      const diagnostics = this.#diagnosticsOfRowsSentBy(bound)
       return diagnostics.length === 0 ? null : buildIdentitySendBlocker(this.#project, diagnostics)
     })
     return blocker ?? undefined
+  }
+
+  #diagnosticsOfRowsSentBy(bound: ProjectPackage): readonly InstanceIdentityDiagnostic[] {
+    const { typeKeys } = rowReadPlanOf(bound)
+    const isRead = (type: PackageTypeKey) => typeKeys.has(PackageTypeKey.toKeyString(type))
+    const diagnostics = [...this.#project]
+      .filter(({ authoredInstances }) => authoredInstances.types.some(isRead))
+      .flatMap((holder) => ProjectDiagnostics.analyzePackageIdentity(holder, this.#project))
+    const sentRows = new Map<string, ReadonlySet<string>>()
+    return diagnostics.filter(({ anchor: { packageId }, instance: { type, rowKeys } }) => {
+      const typeKey = PackageTypeKey.toKeyString(type)
+      if (!typeKeys.has(typeKey)) return false
+      const sent = cachedCompute(sentRows, typeKey, () => sentRowKeys(this.#project, type))
+      return rowKeys.some((rowKey) => sent.has(storedRowIdKey(packageId, rowKey)))
+    })
   }
 }
 

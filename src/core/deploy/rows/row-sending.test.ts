@@ -45,18 +45,11 @@ test('rows without an id of their own keep every package from being sent that se
     quests: { on: ['game'] },
   })
   const scope = deployIdentityScopeOf(project)
-  const blockersOf = (name: string) => {
+  const blockedRowsOf = (name: string) => {
     const { pkg } = requirePackage(project, PackageId.trusted(name))
-    return [scope.ownBlockerFor(pkg), scope.shippingBlockerFor(pkg)].map((blocker) =>
-      blocker?.diagnostics.map(({ code, instance }) => [code, instance.displayId]),
-    )
+    return scope.shippingBlockerFor(pkg)?.diagnostics.map(({ code, instance }) => [code, instance.displayId])
   }
-  const shared = ['instanceIdentity.duplicateId', 'x']
-  const [own = []] = blockersOf('game')
-  expect(own).toContainEqual(shared)
-  expect(own).toContainEqual(['instanceIdentity.compositeKeyIdDrift', 'old'])
-  const [, shipped] = blockersOf('shop')
-  expect(shipped).toContainEqual(shared)
-  expect(shipped).not.toContainEqual(['instanceIdentity.compositeKeyIdDrift', 'old'])
-  expect(blockersOf('quests')).toEqual([undefined, undefined])
+  expect(blockedRowsOf('shop')).toContainEqual(['instanceIdentity.duplicateId', 'x'])
+  expect(blockedRowsOf('shop')).not.toContainEqual(['instanceIdentity.compositeKeyIdDrift', 'old'])
+  expect(blockedRowsOf('quests')).toBeUndefined()
 })

@@ -18,7 +18,6 @@ export type AvailableMappingKind =
 
 export type MappingKindOffers = {
   readonly compatibleParams: readonly ActionTransformParameter[]
-  readonly effectiveCurrentKind: MappingKind
   readonly availableKinds: readonly AvailableMappingKind[]
 }
 
@@ -53,7 +52,6 @@ export function mappingKindOffers(field: MappedField): MappingKindOffers {
   const offered = (offer: MappingKindOffer): AvailableMappingKind => ({ status: 'offered', offer })
   return {
     compatibleParams,
-    effectiveCurrentKind: currentMappingKind ?? 'static',
     availableKinds: [
       compatibleParams.length > 0
         ? offered({ kind: 'parameter', compatibleParameters: compatibleParams })

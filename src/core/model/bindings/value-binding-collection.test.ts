@@ -23,12 +23,6 @@ test('of several bindings of a parameter the last that fills it takes effect', (
   expect(bindings.preferredBindings.preferredBindings).toBe(bindings.preferredBindings)
 })
 
-test('changed parameters are those whose own bindings differ', () => {
-  expect(collection('b 1', 'a 1').changedParameterNames(collection('a 1', 'b 1'))).toEqual([])
-  expect(collection('a 1', 'b 2', 'd').changedParameterNames(collection('a 1', 'b 1', 'c 1'))).toEqual(['b', 'c', 'd'])
-  expect(collection('a 2', 'a 1').changedParameterNames(collection('a 1', 'a 2'))).toEqual(['a'])
-})
-
 test('bindings that did not change stay the stored objects', () => {
   const stored = collection('a 1', 'b 1')
   expect(collection('a 1', 'b 1').reusingEqualFrom(stored)).toBe(stored)

@@ -38,14 +38,6 @@ export class ValueBindingCollection<Binding extends ValueBinding = ValueBinding>
     return this.#preferredByName.get(parameterName)
   }
 
-  changedParameterNames(previous: ValueBindingCollection): readonly string[] {
-    const before = Map.groupBy(previous, parameterNameOf)
-    const after = Map.groupBy<string, ValueBinding>(this, parameterNameOf)
-    return [...new Set([...before.keys(), ...after.keys()])].filter(
-      (name) => !isSameList(before.get(name) ?? [], after.get(name) ?? [], valueBindingEquals),
-    )
-  }
-
   /** The stored objects in place of bindings that are equal to them. */
   reusingEqualFrom(stored: ValueBindingCollection<Binding>): ValueBindingCollection<Binding> {
     const unused = Map.groupBy(stored, parameterNameOf)

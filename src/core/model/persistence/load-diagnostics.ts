@@ -26,7 +26,6 @@ type PlainKind =
   | 'binding_partial_failure'
   | 'circular_dependency'
   | 'duplicate_id'
-  | 'filename_conflict'
   | 'invalid_entry'
   | 'missing_reference'
   | 'resource_dir_name_mismatch'
@@ -77,7 +76,6 @@ const MAX_SHOWN_STRAYS = 10
 export const ProjectLoadDiagnostics = {
   bindingPartialFailure: plain('binding_partial_failure'),
   duplicateId: plain('duplicate_id'),
-  filenameConflict: plain('filename_conflict'),
   invalidEntry: plain('invalid_entry'),
   missingReference: plain('missing_reference'),
   resourceDirNameMismatch: plain('resource_dir_name_mismatch'),

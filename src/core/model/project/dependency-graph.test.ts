@@ -29,7 +29,6 @@ test('answers hold the packages of the project', () => {
   expect(graph.sortDependenciesFirstStable()).toEqual([base, shop, event])
   expect(graph.maximalFrontier([base, shop])).toEqual([shop])
   expect(graph.getTransitiveReverseDependents(base.id)).toEqual([event, shop])
-  expect(graph.dependencyComponentsOf(event, (other) => other === shop)).toEqual([[base], [event]])
   expect(graph.sortDependenciesFirstStable()).toBe(graph.sortDependenciesFirstStable())
 })
 

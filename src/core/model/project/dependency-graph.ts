@@ -57,11 +57,6 @@ export class PackageDependencyGraph<Package extends GraphPackage> {
     return this.facts.closureIncludes(this.#idOf(pkg), packageId)
   }
 
-  /** Whether the package can read declarations of the other one. */
-  readsDependency(pkg: Package, packageId: PackageId): boolean {
-    return this.closureIncludes(pkg, packageId)
-  }
-
   /** Whether `a` reaches `b`, which does not reach `a`. */
   strictlyDependsOn(a: Package, b: Package): boolean {
     return this.facts.strictlyDependsOn(this.#idOf(a), this.#idOf(b))
@@ -91,13 +86,6 @@ export class PackageDependencyGraph<Package extends GraphPackage> {
       packages: this.#packagesOf(packageIds),
     }))
     return this.#cyclicComponents
-  }
-
-  /** Groups of packages that the package reaches, each behind those that it depends on. */
-  dependencyComponentsOf(pkg: Package, skip: (pkg: Package) => boolean): readonly (readonly Package[])[] {
-    return this.facts
-      .componentsReachedFrom(this.#idOf(pkg), (id) => skip(this.#packageOf(id)))
-      .map((packageIds) => this.#packagesOf(packageIds))
   }
 
   /** The packages on which no other one of them strictly depends, each once. */

@@ -148,12 +148,6 @@ export class ProjectPackage {
     }))
   }
 
-  /** The mount as another package of the project reads it. */
-  resolveMountPathWithOwner(ownerPackageId: PackageId, mountPath: MountPath): MountResolution | undefined {
-    const owner = this.project.getPackage(ownerPackageId)
-    return owner && this.withPackage(owner).resolveMountPathToTypeResolution(mountPath)
-  }
-
   requireTypeResolution(pkg: Package, typeId: DomainTypeId): TypeResolution {
     return (
       this.project.typeIndex.resolvedTypeInPackage(pkg, typeId) ??

@@ -37,11 +37,4 @@ export const RowSourceCoordinate = {
     if (further.length === 0) return { kind: 'ordinary', type: source.hostType }
     return { ...source, propertyPath: [first, ...further.slice(0, -1)] }
   },
-
-  /** Whether the child is the list that the rows of the parent hold in the property. */
-  isOwnedChildStep(child: RowSourceCoordinate, parent: RowSourceCoordinate, propertyId: PropertyId): boolean {
-    if (child.kind === 'ordinary' || child.propertyPath.at(-1) !== propertyId) return false
-    const holder = RowSourceCoordinate.parentOf(child)
-    return holder !== undefined && RowSourceCoordinate.equals(holder, parent)
-  },
 }

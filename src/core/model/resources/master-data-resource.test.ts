@@ -54,10 +54,10 @@ test.each([
   [['resourceLinks', 'resourceRef', 'kind'], { resourceLinks: { resourceRef: { kind: 'remote' } } }],
   [['actionPropertyBindings', 0, 'program', 'kind'], { actionPropertyBindings: [{ propertyName: 'a', program: {} }] }],
   [['colour'], { colour: 'red' }],
-])('a faulty %j fails the resource, whose model is still known', (path, fields) => {
-  expect(MasterDataResource.prepareRestoreSalvaging({ ...STORED_MASTER_DATA, ...fields })).toMatchObject({
-    location: STORED_MASTER_DATA.location,
-    restored: { kind: 'failure', error: { path } },
+])('a faulty %j fails the resource', (path, fields) => {
+  expect(MasterDataResource.restore({ ...STORED_MASTER_DATA, ...fields })).toMatchObject({
+    kind: 'failure',
+    error: { path },
   })
 })
 

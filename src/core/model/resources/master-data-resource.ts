@@ -42,11 +42,6 @@ export type MasterDataResource = {
   readonly rowSelection?: MasterDataRowSelection
 }
 
-export type PreparedRestore = {
-  readonly location: KvxResourceLocation | undefined
-  readonly restored: SalvagingResult<MasterDataResource>
-}
-
 const FIELDS = [
   'id',
   'location',
@@ -188,12 +183,6 @@ export const MasterDataResource = {
     })
     return resource.kind === 'failure' ? resource : { ...resource, rejections }
   },
-
-  /** For messages about a resource that cannot be restored: its model is known when the stored form names one. */
-  prepareRestoreSalvaging: (json: unknown): PreparedRestore => ({
-    location: Result.valueOrUndefined(KvxResourceLocation.restore(RestoreError.fieldsOf(json).location)),
-    restored: MasterDataResource.restore(json),
-  }),
 }
 
 const programsOf = ({ actionProgram, actionPropertyBindings }: MasterDataResource): readonly ActionProgram[] =>

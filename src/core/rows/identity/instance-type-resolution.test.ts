@@ -32,22 +32,16 @@ test('rows are read under the declaration of their own package, with what it cha
   expect([...InstanceTypeResolution.resolveInstances(pkg, project, 'authored')]).toHaveLength(1)
 })
 
-test.each<[string, ShortProject, string, readonly string[]]>([
-  ['its package is no dependency', { base, game: { rows } }, 'ownerOutsideDependencies', ['base']],
-  ['its package lacks it', { base: {}, game: { on: ['base'], rows } }, 'ownerDeclaresNoType', ['base']],
-  [
-    'overlays compete',
-    { base, one: overlay, two: overlay, game: { on: ['one', 'two'], rows } },
-    'ambiguous',
-    ['one', 'two'],
-  ],
-])('the type of a row does not resolve when %s', (_, packages, kind, packageIds) => {
+test.each<[string, ShortProject, string]>([
+  ['its package is no dependency', { base, game: { rows } }, 'ownerOutsideDependencies'],
+  ['its package lacks it', { base: {}, game: { on: ['base'], rows } }, 'ownerDeclaresNoType'],
+  ['overlays compete', { base, one: overlay, two: overlay, game: { on: ['one', 'two'], rows } }, 'ambiguous'],
+])('the type of a row does not resolve when %s', (_, packages, kind) => {
   const project = buildProject(packages)
   const { pkg } = requirePackage(project, GAME)
   const [row] = [...InstanceTypeResolution.resolveInstances(pkg, project, 'authored')]
   if (row === undefined || row.resolution.kind === 'resolved') throw new Error('The type must not resolve')
   expect(unresolvedRowTypeOf(row.resolution.kind, pkg, row.instance.type, project)).toBe(kind)
-  expect(InstanceTypeResolution.packageIdsNamedByFailure(row.resolution).toSorted()).toEqual(packageIds)
 })
 
 test('an aggregation reads rows of types that no resource has to bring along', () => {

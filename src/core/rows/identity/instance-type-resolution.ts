@@ -9,7 +9,6 @@ import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { WriterType } from '#core/rows/composition/writer-views.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { assertNever, invariantViolation } from '#core/values/invariant.ts'
-import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { DomainTypeName } from '#core/values/names/names.ts'
 
 export type NamedTypeKey = PackageTypeKey & { readonly typeName: DomainTypeName }
@@ -75,20 +74,6 @@ export const InstanceTypeResolution = {
   },
 
   resolveInstances,
-
-  packageIdsNamedByFailure(failure: UnresolvedInstanceType): readonly PackageId[] {
-    switch (failure.kind) {
-      case 'canonicalOwnerMissing':
-        return [failure.type.packageId]
-      case 'definitionMissing':
-      case 'definitionMismatch':
-        return [failure.definition.packageId]
-      case 'definitionAmbiguous':
-        return [...new Set(failure.candidateDefinitions.map(({ packageId }) => packageId))]
-      default:
-        return assertNever(failure)
-    }
-  },
 }
 
 /** The package's own rows; "all" then gives what it changes in rows of others. */

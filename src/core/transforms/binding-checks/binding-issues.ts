@@ -110,12 +110,4 @@ export const BindingValidationResult = {
     errors,
     warnings,
   }),
-
-  withIssues: (result: BindingValidationResult, { errors, warnings }: Findings): BindingValidationResult =>
-    errors.length === 0 && warnings.length === 0
-      ? result
-      : BindingValidationResult.of({
-          errors: [...result.errors, ...errors],
-          warnings: [...result.warnings, ...warnings],
-        }),
 }

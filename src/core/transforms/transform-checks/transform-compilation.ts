@@ -1,5 +1,4 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
-import { ActionTransform, type ActionTransformSnapshot } from '#core/model/action-transforms/action-transform.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { VisibleTransform } from '#core/model/project/visible-transforms.ts'
@@ -23,21 +22,9 @@ export type ActionTransformCompilationSource = {
 export const isCompilationSourceErrorBlocking = ({ issues }: ActionTransformCompilationSource): boolean =>
   issues.some(({ blocking }) => blocking)
 
-export type ActionTransformView = {
-  readonly authoredTransform: ActionTransformSnapshot
-  readonly diagnostics: readonly TransformValidationIssue[]
-  readonly generationSource?: ActionTransformCompilationSource
-}
-
 export type PackageActionTransforms = {
-  /** In the order of the package. */
-  readonly resolvedViews: readonly ActionTransformView[]
   readonly diagnosticsById: ReadonlyMap<ActionTransformId, readonly TransformValidationIssue[]>
   readonly generationBlockers: ReadonlyMap<ActionTransformId, ActionTransformCompilationSource>
-  readonly validationIds: {
-    readonly invalidIds: ReadonlySet<ActionTransformId>
-    readonly incompleteIds: ReadonlySet<ActionTransformId>
-  }
 }
 
 const compiled = new WeakChainCache<PackageActionTransforms>()
@@ -54,31 +41,18 @@ export const compilePackageActionTransforms = ({
 }): PackageActionTransforms =>
   cachedComputeWeakChain(compiled, [project.structure, catalog], pkg.id, () => {
     const context = createTransformValidationContext({ catalog, rootPkg: pkg, project })
-    const views = pkg.actionTransforms.toArray().map((transform) => {
-      const resolution = context.resolution.resolveCrossPackageRef(pkg.id, transform.id)
+    const judged = pkg.actionTransforms.toArray().map(({ id }) => {
+      const resolution = context.resolution.resolveCrossPackageRef(pkg.id, id)
       if (resolution.kind === 'failure') {
         return invariantViolation('Invariant violation: a package sees its own transforms')
       }
       const diagnostics = collectActionTransformDiagnostics(resolution.target, context)
       const gaps = collectTransformGaps(resolution.target, context)
-      const source = actionTransformCompilationSourceOf(resolution.target, diagnostics, gaps)
-      return { transform, diagnostics, ...(source === undefined ? {} : { generationSource: source }) }
+      return { id, diagnostics, source: actionTransformCompilationSourceOf(resolution.target, diagnostics, gaps) }
     })
-    const sources = views.flatMap(({ generationSource }) => generationSource ?? [])
-    const idsOf = (isBlocking: boolean) =>
-      new Set(
-        sources
-          .filter((source) => isCompilationSourceErrorBlocking(source) === isBlocking)
-          .map(({ transformId }) => transformId),
-      )
     return {
-      resolvedViews: views.map(({ transform, ...view }) => ({
-        authoredTransform: ActionTransform.toSnapshotDto(transform),
-        ...view,
-      })),
-      diagnosticsById: new Map(views.map(({ transform, diagnostics }) => [transform.id, diagnostics])),
-      generationBlockers: new Map(sources.map((source) => [source.transformId, source])),
-      validationIds: { invalidIds: idsOf(true), incompleteIds: idsOf(false) },
+      diagnosticsById: new Map(judged.map(({ id, diagnostics }) => [id, diagnostics])),
+      generationBlockers: new Map(judged.flatMap(({ id, source }) => (source === undefined ? [] : [[id, source]]))),
     }
   })
 

@@ -4,7 +4,7 @@ import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import type { ShortTransform } from '#fixtures/short-form/resources.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
-import { compilePackageActionTransforms } from './transform-compilation.ts'
+import { compilePackageActionTransforms, isCompilationSourceErrorBlocking } from './transform-compilation.ts'
 
 const BUY = 'KvxShop:AcquirePurchaseByUserId'
 /** All that the action requires. */
@@ -20,17 +20,13 @@ function compile(
   const project = buildProject({ ...others, game: { ...game, transforms: { start, ...game.transforms } } })
   const pkg = project.getPackage(PackageId.trusted('game'))
   if (pkg === undefined) throw new Error('The project has the package')
-  const { diagnosticsById, generationBlockers, validationIds } = compilePackageActionTransforms({
-    pkg,
-    project,
-    catalog,
-  })
+  const { diagnosticsById, generationBlockers } = compilePackageActionTransforms({ pkg, project, catalog })
   const id = ActionTransformId.trusted('at_start')
-  const { invalidIds, incompleteIds } = validationIds
+  const blocker = generationBlockers.get(id)
   return {
-    state: invalidIds.has(id) ? 'invalid' : incompleteIds.has(id) ? 'incomplete' : 'complete',
+    state: blocker === undefined ? 'complete' : isCompilationSourceErrorBlocking(blocker) ? 'invalid' : 'incomplete',
     errors: diagnosticsById.get(id)?.map(({ error }) => error),
-    gaps: generationBlockers.get(id)?.gaps,
+    gaps: blocker?.gaps,
   }
 }
 

@@ -2,12 +2,7 @@ import { globSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import fc from 'fast-check'
 import { expect, test } from 'vitest'
-import {
-  formatConditionDslAtDepth,
-  normalizeJunctionAst,
-  parseRequirementCondition,
-  validateConditionNode,
-} from './condition-language.ts'
+import { formatConditionDslAtDepth, parseRequirementCondition } from './condition-language.ts'
 import { tryParseNumber, tryParseString } from './condition-tokens.ts'
 import { MAX_REQUIREMENT_CONDITION_DEPTH, type RequirementCondition } from './requirement-condition.ts'
 
@@ -129,16 +124,4 @@ test.each([
   ['.5', undefined],
 ])('%s is read as a number', (text, value) => {
   expect(tryParseNumber(text, 0)?.token.value).toBe(value)
-})
-
-test('a parsed junction may list its parts as conditions', () => {
-  const [a, b] = [eq('a', 1), eq('b', 2)]
-  const parsed = { kind: 'and', conditions: [a, { kind: 'or', conditions: [a, b] }] }
-  const both = { kind: 'and', conditions: [a], children: [b] }
-  expect(validateConditionNode(normalizeJunctionAst(parsed, 0), 0)).toEqual({
-    kind: 'and',
-    children: [a, { kind: 'or', children: [a, b] }],
-  })
-  expect(normalizeJunctionAst(both, 0)).toBe(both)
-  expect(validateConditionNode(both, 0)).toBeUndefined()
 })

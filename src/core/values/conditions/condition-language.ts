@@ -1,5 +1,4 @@
 import { assertNever } from '#core/values/invariant.ts'
-import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { writeStringLiteral } from '#core/values/json/string-literal.ts'
 import { Result } from '#core/values/result.ts'
 import { type ConditionToken, scanConditionTokens } from './condition-tokens.ts'
@@ -114,19 +113,6 @@ function acceptLiteral(reader: Reader): EqualityCondition['value'] | null | unde
   if (token?.kind === 'STRING') return token.value
   if (token?.kind === 'NUMBER') return Number(token.value)
   return token?.kind === 'WORD' && Object.hasOwn(WORDS, token.value) ? WORDS[token.value] : undefined
-}
-
-/** A parsed junction may name its list `conditions`; a node that holds both names stays as it is. */
-export function normalizeJunctionAst(node: unknown, depth: number): unknown {
-  if (!isPlainObject(node) || depth >= MAX_REQUIREMENT_CONDITION_DEPTH) return node
-  const normalized = (list: unknown) =>
-    Array.isArray(list) ? list.map((child) => normalizeJunctionAst(child, depth + 1)) : list
-  if (Object.hasOwn(node, 'conditions')) {
-    if (Object.hasOwn(node, 'children')) return node
-    const { conditions, ...rest } = node
-    return { ...rest, children: normalized(conditions) }
-  }
-  return Array.isArray(node.children) ? { ...node, children: normalized(node.children) } : node
 }
 
 /** The typed condition; nothing for a node with a wrong, missing or extra field, or one that reaches the depth limit. */

@@ -131,11 +131,6 @@ export const DisplayError = {
   /** The record under a display error, without its diagnostics. */
   unwrap: (error: DisplayError): PlainDisplayError => (error.kind === 'diagnosedError' ? error.error : error),
 
-  stepRefusal(error: DisplayError): readonly TaggedRecord[] | undefined {
-    const inner = DisplayError.unwrap(error)
-    return inner.kind === 'allRefused' ? inner.diagnostics : undefined
-  },
-
   applicationError(error: DisplayError): ApplicationError | undefined {
     const inner = DisplayError.unwrap(error)
     if (inner.kind === 'allRefused') return undefined

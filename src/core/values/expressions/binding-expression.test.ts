@@ -112,15 +112,6 @@ test('a stored binding restores only with text and inline element mounts', () =>
   })
 })
 
-test('bindings have equal content when they compute the same, whatever they fill', () => {
-  const stored = binding('SUM("#0", "a")')
-  const isEqual = (other: BindingExpression) => BindingExpression.contentEquals(stored, other)
-  expect(isEqual({ ...structuredClone(stored), parameterName: BindingParameterPath.trusted('cost') })).toBe(true)
-  expect(isEqual(binding('SUM("#1", "a")'))).toBe(false)
-  expect(isEqual(binding(stored.expression, [rewards, gifts]))).toBe(false)
-  expect(isEqual(binding(stored.expression, [rewards, costs, gifts]))).toBe(false)
-})
-
 test('renaming a package keeps a binding that does not name it', () => {
   const [oldId, newId] = [PackageId.trusted('old'), PackageId.trusted('new')]
   const stored = binding('1')

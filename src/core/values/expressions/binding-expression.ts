@@ -51,15 +51,6 @@ export const BindingExpression = {
     )
   },
 
-  /** Compares what is computed, not which parameter it fills. */
-  contentEquals: (a: ExpressionText, b: ExpressionText): boolean =>
-    a.expression === b.expression &&
-    a.inlineElements.length === b.inlineElements.length &&
-    a.inlineElements.every((mount, index) => {
-      const other = b.inlineElements[index]
-      return other !== undefined && MountPath.equals(mount, other)
-    }),
-
   renamePackageId(binding: BindingExpression, oldId: PackageId, newId: PackageId): BindingExpression {
     const inlineElements = mapIfChanged(binding.inlineElements, (mount) =>
       MountPath.renamePackageId(mount, oldId, newId),

@@ -147,16 +147,6 @@ export const PropertyType = {
     return undefined
   },
 
-  carriesRefTarget(type: PropertyType): boolean {
-    const element = singleTypeOf(type)
-    return element.kind === 'ref' && element.targetTypeId !== undefined
-  },
-
-  carriesUnsetRefTarget(type: PropertyType): boolean {
-    const element = singleTypeOf(type)
-    return element.kind === 'ref' && element.targetTypeId === undefined
-  },
-
   getIncompleteKind(type: PropertyType): 'enum' | undefined {
     const element = singleTypeOf(type)
     return element.kind === 'enum' && element.values.length === 0 ? 'enum' : undefined

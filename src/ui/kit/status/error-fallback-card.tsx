@@ -4,9 +4,6 @@ import { severityTextClass } from './status-tokens.ts'
 type ErrorFallbackCardProps = {
   title: string
   description: string
-  /** Taken for the caller's sake and never shown: an error's own text is not for the user. */
-  debugMessage?: string
-  debugStack?: string
   action: ReactNode
   testId?: string
 }

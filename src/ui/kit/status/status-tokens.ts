@@ -7,9 +7,7 @@ export type AlertVariant = 'destructive' | 'warning' | 'info' | 'success'
 type StatusToken = {
   readonly icon: LucideIcon
   readonly text: string
-  readonly hoverText: string
   readonly badge: string
-  readonly hoverBg: string
   readonly dot: string
   readonly alertVariant: AlertVariant
 }
@@ -19,36 +17,28 @@ export const STATUS_TOKENS: Readonly<Record<Status, StatusToken>> = {
   error: {
     icon: CircleAlert,
     text: 'text-destructive',
-    hoverText: 'hover:text-destructive',
     badge: 'border-destructive/35 bg-destructive/8 text-destructive',
-    hoverBg: 'hover:bg-destructive/10',
     dot: 'bg-destructive',
     alertVariant: 'destructive',
   },
   warning: {
     icon: TriangleAlert,
     text: 'text-warning',
-    hoverText: 'hover:text-warning',
     badge: 'border-warning/35 bg-warning/8 text-warning',
-    hoverBg: 'hover:bg-warning/10',
     dot: 'bg-warning',
     alertVariant: 'warning',
   },
   info: {
     icon: Info,
     text: 'text-info',
-    hoverText: 'hover:text-info',
     badge: 'border-info/35 bg-info/8 text-info',
-    hoverBg: 'hover:bg-info/10',
     dot: 'bg-info',
     alertVariant: 'info',
   },
   success: {
     icon: CircleCheck,
     text: 'text-success',
-    hoverText: 'hover:text-success',
     badge: 'border-success/35 bg-success/8 text-success',
-    hoverBg: 'hover:bg-success/10',
     dot: 'bg-success',
     alertVariant: 'success',
   },

@@ -1,8 +1,10 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { PackageName } from '#core/values/names/names.ts'
 import { resolveDeployTemplateFileName, type TemplateFileName } from './template-file-name.ts'
-import type { DeployTemplatePreparation, PreparePackage } from './template-preparation.ts'
+import type { DeployTemplatePreparation } from './template-preparation.ts'
+import { prepareDeployTemplatePreview } from './template-preview.ts'
 
 type ExportedPackage = {
   readonly packageId: PackageId
@@ -37,14 +39,14 @@ export const DeployTemplateExportEntry = {
       : undefined,
 }
 
-/** Where the templates of a project are written. No two packages get one file, also where letter case is ignored. */
-export function resolveDeployTemplateExportEntries(
-  project: Project,
-  prepare: PreparePackage,
-): readonly DeployTemplateExportEntry[] {
+/**
+ * The template of each package with the file that takes it, or why the package has none. No two packages get one file,
+ * also where letter case is ignored.
+ */
+export function buildProjectDeployTemplates(project: Project, catalog: Catalog): readonly DeployTemplateExportEntry[] {
   const entries = Array.from(project, (pkg) => {
     const { id: packageId, name: packageName, isEditable } = pkg
-    const preparation = prepare(pkg)
+    const { sendPreparation: preparation } = prepareDeployTemplatePreview({ project, catalog, pkg })
     const isWritten = preparation.kind === 'ready' || preparation.kind === 'blocked'
     const fileName = isWritten ? resolveDeployTemplateFileName(packageId) : undefined
     return { exported: { packageId, packageName, isEditable }, preparation, fileName }

@@ -1,23 +1,13 @@
 import { expect, test } from 'vitest'
 import { DeployTemplatePreparation } from '#core/deploy/template/preparation/template-preparation.ts'
-import { serializeDeployTemplate } from '#core/deploy/template/template-yaml.ts'
-import { Package, PackageCollection } from '#core/model/packages/package.ts'
-import { Project } from '#core/model/project/project.ts'
+import type { Project } from '#core/model/project/project.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
-import { PackageName } from '#core/values/names/names.ts'
-import { Result } from '#core/values/result.ts'
 import { GUILD_PACKAGE, guildProject, guildsWithRanks } from '#fixtures/guild-project.ts'
 import { largeProject } from '#fixtures/large-project.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { directSourceOf } from '#fixtures/short-form/references.ts'
-import { DeployTemplateExportEntry } from './export-entries.ts'
-import {
-  buildDeployProjectPreparation,
-  buildProjectDeployTemplates,
-  DeployPreflight,
-  prepareDeployProject,
-} from './project-preparation.ts'
+import { buildProjectDeployTemplates, DeployTemplateExportEntry } from './export-entries.ts'
 import { peekDeployTemplatePreview, prepareDeployTemplatePreview } from './template-preview.ts'
 
 function preparationOf(project: Project, packageId = 'core'): DeployTemplatePreparation {
@@ -56,20 +46,12 @@ test('a second reference leaves open where rows belong, and blocks the package',
 test('a namespace without its row blocks the package, which is not left out for lack of resources', () => {
   const Guilds = { ...GUILD_PACKAGE.masterData.Guilds, mount: 'Game' }
   const core = { types: { Game: {} }, masterData: { Guilds } }
-  const { entries, preflight } = prepareDeployProject(guildProject(core, { empty: {} }), catalog)
+  const entries = buildProjectDeployTemplates(guildProject(core, { empty: {} }), catalog)
   expect(entries[0]?.preparation).toMatchObject({
     kind: 'blocked',
     blocker: { kind: 'incompleteTemplate', causes: ['masterDataRows'], template: { resourceCount: 0 } },
   })
-  expect(preflight).toMatchObject({
-    blockingEntries: [{ packageId: 'core' }],
-    requiredMasterDataEntries: [
-      { packageId: 'core', resourceId: 'md_Guilds', service: 'guild', modelName: 'Namespace' },
-    ],
-    deployablePackageCount: 0,
-    excludedPackageNames: ['empty'],
-  })
-  expect(DeployPreflight.sendsNothing(preflight)).toBe(true)
+  expect(entries[1]?.preparation.kind).toBe('noResources')
 })
 
 test('the same revision of a project has the same preview, any other a new one', () => {
@@ -201,18 +183,6 @@ test('rows that share an id block the package before its template is built', () 
 
 const { Guilds } = GUILD_PACKAGE.masterData
 
-test('packages that would share a stack are not sent', () => {
-  const packages = ['my game', 'my-game', 'other'].map((name, index) =>
-    Package.createLocal(PackageId.trusted(`p${index}`), PackageName.trusted(name)),
-  )
-  const project = new Project(Result.unwrap(PackageCollection.from(packages)))
-  const template = serializeDeployTemplate(new Map(), [])
-  expect(buildDeployProjectPreparation(project, () => ({ kind: 'ready', template })).preflight).toMatchObject({
-    deployablePackageCount: 1,
-    stackNameRefusals: [{ packageId: 'p0' }, { packageId: 'p1' }],
-  })
-})
-
 test('packages that would write one file are told, whatever the letter case', () => {
   const project = buildProject({
     'my.core': { masterData: { Guilds } },
@@ -237,7 +207,7 @@ test('packages that would write one file are told, whatever the letter case', ()
 
 test('a project with resources of five services is sent whole', () => {
   const project = largeProject({ packages: 10, types: 40, rows: 200, resources: true })
-  const { entries, preflight } = prepareDeployProject(project, catalog)
-  expect(preflight).toMatchObject({ blockingEntries: [], deployablePackageCount: 10 })
+  const entries = buildProjectDeployTemplates(project, catalog)
+  expect(entries.map(({ preparation }) => preparation.kind)).toEqual(Array(10).fill('ready'))
   expect(entries.flatMap(({ preparation }) => DeployTemplatePreparation.warningsOf(preparation))).toEqual([])
 })

@@ -7,7 +7,6 @@ import type { RowReadRefusal } from '#core/deploy/template/preflight/row-read-fa
 import { rowWarningsBeside } from '#core/deploy/template/preflight/rows-of-project.ts'
 import type { DeployedPackage, DeployTemplateResult } from '#core/deploy/template/template-build-context.ts'
 import type { DeployTemplate } from '#core/deploy/template/template-yaml.ts'
-import type { Package } from '#core/model/packages/package.ts'
 import type { IdentitySendBlocker } from '#core/rows/identity/findings/identity-findings.ts'
 import { isCompilationSourceErrorBlocking } from '#core/transforms/transform-checks/transform-compilation.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
@@ -37,8 +36,6 @@ export type DeployTemplatePreparation =
       readonly rowReadRefusal?: RowReadRefusal
     }
   | { readonly kind: 'noResources' | 'ready'; readonly template: DeployTemplate }
-
-export type PreparePackage = (pkg: Package) => DeployTemplatePreparation
 
 export const DeployTemplatePreparation = {
   warningsOf(preparation: DeployTemplatePreparation): readonly DeployTemplateWarning[] {

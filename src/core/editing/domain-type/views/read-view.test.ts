@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { projectSnapshotReaderFor } from '#core/model/compiled-types/project-snapshot-reader.ts'
 import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject, type ShortProject } from '#fixtures/project-builder.ts'
-import { toViewReader } from './view-reader.ts'
+import { projectReadView } from './read-view.ts'
 
 const required = (type: string) => ({ type, requirement: { kind: 'always' }, bindingHint: 'masterData' })
 
@@ -36,7 +36,8 @@ function viewsIn(short: ShortProject, packageId: string) {
   const project = buildProject(short)
   const pkg = project.getPackage(PackageId.trusted(packageId))
   if (pkg === undefined) throw new Error(`no package ${packageId}`)
-  return toViewReader(projectSnapshotReaderFor(project)).getViews(pkg)
+  const snapshots = projectSnapshotReaderFor(project).getCompiledSnapshots(pkg)
+  return new Map(Array.from(snapshots, ([id, snapshot]) => [id, projectReadView(snapshot)]))
 }
 
 const itemOf = (packageId: string) => viewsIn(PROJECT, packageId).get(DomainTypeId.trusted('dt_Item'))
@@ -46,24 +47,15 @@ test('a type is one plain record, with what its editor may offer for each proper
   expect(item).toMatchObject({
     kind: 'local',
     compositeKey: ['prop_stage', 'prop_chapter'],
-    compositeKeyIdsInIdOrder: ['prop_chapter', 'prop_stage'],
     derivesInstanceIdFromCompositeKey: true,
     identityModeAvailability: { singleEntry: { kind: 'blocked' }, compositeKey: { kind: 'available' } },
     sort: { direction: 'desc', keyClassification: 'notRequired' },
     isSourceOperable: true,
   })
-  const offers = item?.heldProperties.map(({ property, allowedBindingHints, isCompositeKeyAuthoringCandidate }) => [
-    property.name,
-    allowedBindingHints.includes('userData'),
-    isCompositeKeyAuthoringCandidate,
-  ])
-  expect(offers).toEqual([
-    ['id', true, false],
-    ['stage', false, true],
-    ['chapter', false, true],
-    ['note', true, true],
-    ['pay', true, false],
-  ])
+  const candidates = item?.heldProperties.filter(
+    ({ isCompositeKeyAuthoringCandidate }) => isCompositeKeyAuthoringCandidate,
+  )
+  expect(candidates?.map(({ property }) => property.name)).toEqual(['stage', 'chapter', 'note'])
 })
 
 test('an overlay shows its own texts and names, and those of its source where it has none', () => {

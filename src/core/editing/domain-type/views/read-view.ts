@@ -17,10 +17,8 @@ import {
 } from '#core/model/domain-types/actions/delegated-action.ts'
 import type { DomainType } from '#core/model/domain-types/domain-type.ts'
 import type { DomainTypeSort } from '#core/model/domain-types/domain-type-sort.ts'
-import { sortedCompositeKeyOrder } from '#core/model/domain-types/identity/composite-id-order.ts'
 import { isCompositeKeyAuthoringCandidate } from '#core/model/domain-types/identity/composite-key-members.ts'
 import type { CompositeKeyOrigin } from '#core/model/domain-types/identity/identity-spec.ts'
-import { BindingHintPolicy } from '#core/model/domain-types/properties/binding-hint-policy.ts'
 import {
   type AliasDecision,
   classifySortKey,
@@ -49,7 +47,6 @@ export type DomainTypeReadView = {
   readonly singleEntry: boolean
   /** In key order. */
   readonly compositeKey: readonly PropertyId[] | null
-  readonly compositeKeyIdsInIdOrder: readonly PropertyId[] | null
   readonly compositeKeyOrigin: CompositeKeyOrigin
   readonly derivesInstanceIdFromCompositeKey: boolean
   readonly identityModeAvailability: IdentityModeAvailabilities
@@ -69,7 +66,6 @@ export type DomainTypeReadView = {
   readonly isSourceOperable: boolean
   /** Only for an overlay: what it states itself. */
   readonly overlay?: {
-    readonly authoredLocalizedDisplay: LocalizedDisplayDto
     readonly source: PackageTypeKey
     readonly actionPropertyTransforms: readonly ActionPropertyTransform[]
   }
@@ -92,7 +88,6 @@ export type HeldPropertyView = {
   readonly origin: PropertySource
   readonly state: HeldPropertyState
   readonly alias?: AliasDecision
-  readonly allowedBindingHints: readonly BindingHint[]
   readonly isCompositeKeyAuthoringCandidate: boolean
 }
 
@@ -135,7 +130,6 @@ function readViewOf(snapshot: CompiledSnapshot): DomainTypeReadView {
     localizedDisplay,
     singleEntry: identity.singleEntry,
     compositeKey: compositeKey ?? null,
-    compositeKeyIdsInIdOrder: compositeKey === undefined ? null : sortedCompositeKeyOrder(compositeKey),
     compositeKeyOrigin: identity.compositeKeyOrigin,
     derivesInstanceIdFromCompositeKey: compositeKey !== undefined,
     identityModeAvailability: identityModeAvailabilityOf(identity),
@@ -158,10 +152,9 @@ function sortView({ resolved: { sort, effectiveProperties } }: CompiledSnapshot)
 
 function overlayView({ overlay }: CompiledSnapshot): Pick<DomainTypeReadView, 'overlay'> {
   if (overlay === undefined) return {}
-  const { localizedDisplay, source, actionPropertyTransforms } = overlay.declaration
+  const { source, actionPropertyTransforms } = overlay.declaration
   return {
     overlay: {
-      authoredLocalizedDisplay: localizedDisplay.toSnapshotDto(),
       source,
       actionPropertyTransforms: actionPropertyTransforms.toArray(),
     },
@@ -183,14 +176,12 @@ export function resolvedPropertyToView(
   { property, declaringType, origin, state, alias }: HeldProperty,
   compositeKey: readonly PropertyId[] | undefined,
 ): HeldPropertyView {
-  const role = BindingHintPolicy.roleInDomainType(property.id, compositeKey)
   return {
     declaration: declaringType,
     property: propertyView(property),
     origin,
     state,
     ...(alias && { alias }),
-    allowedBindingHints: BindingHintPolicy.allowedHints(property.type, role),
     isCompositeKeyAuthoringCandidate: isCompositeKeyAuthoringCandidate(property, compositeKey),
   }
 }

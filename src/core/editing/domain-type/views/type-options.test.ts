@@ -2,8 +2,6 @@ import { expect, test } from 'vitest'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { DomainTypeId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
-import { smallCatalog } from '#fixtures/small-catalog.ts'
-import { DomainTypeOptionSession } from './option-session.ts'
 import { buildPropertyTypeOptionGroups, choiceOfType, propertyTypeOfChoice } from './property-type-options.ts'
 import { likelyTargetsFirst, listRefTargetChoicesInPackage, refTargetNames } from './ref-target-choices.ts'
 
@@ -55,16 +53,6 @@ test('an inherited reference calls its type as its package does, unless the read
     season: { on: ['game'], overlays: { Prize: { of: 'game.Thing' } } },
   })
   expect([names('event'), names('season')]).toEqual(['Thing', 'Prize'])
-})
-
-test('options of types are made once for a revision, and only for its own packages', () => {
-  const session = DomainTypeOptionSession.forProject(project, smallCatalog)
-  expect(DomainTypeOptionSession.forProject(project, smallCatalog)).toBe(session)
-  const options = session.list(game)
-  expect(session.list(game)).toBe(options)
-  expect(options.find(({ name }) => name === 'Empty')?.availableProperties).toMatchObject([{ isIdentity: true }])
-  const copy = game.withFields({ version: '2.0.0' })
-  expect(() => session.list(copy)).toThrow('game')
 })
 
 test('the menu of types leaves out what a place excludes, and groups without any', () => {

@@ -16,8 +16,6 @@ import { Result } from '#core/values/result.ts'
 
 export type RepairedIds = {
   readonly project: Project
-  /** How many rows got another id, with those whose keys hold them. */
-  readonly renamedCount: number
   readonly notices: readonly GridNotice[]
 }
 
@@ -39,7 +37,6 @@ export function repairDomainTypeCompositeKeyIdsInPackage({
     const change = recordInstanceRowsChange({ before: pkg, after: requirePackage(after, pkg.id).pkg, moves })
     return {
       project: after,
-      renamedCount: change.renames.length,
       notices: noticesOfRowsEdit({ before: project, after, change, moves }),
     }
   })

@@ -187,7 +187,6 @@ test('after its key has changed, the rows of a type get the ids that follow from
     repairDomainTypeCompositeKeyIdsInPackage({ pkg, project: changed, typeId: DomainTypeId.trusted(name) })
   const repaired = Result.unwrap(repair('dt_Clan'))
   expect(storedRows(repaired.project, 'game')).toEqual({ red: { clan: 'red' }, blue: { title: 'blue' } })
-  expect(repaired.renamedCount).toBe(2)
   expect(repair('dt_Gone')).toMatchObject({ error: { kind: 'notFound' } })
 })
 

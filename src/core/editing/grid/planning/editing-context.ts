@@ -13,7 +13,7 @@ import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import type { UnresolvedRowsReason } from '#core/rows/composition/row-composition.ts'
 import type { RowKey } from '#core/rows/identity/row-key.ts'
 import { projectTargets } from '#core/transforms/transform-checks/overlays/transform-row-targets.ts'
-import type { DomainTypeId, PropertyId } from '#core/values/names/identifiers.ts'
+import type { PropertyId } from '#core/values/names/identifiers.ts'
 
 type UnresolvedDeclaration = Extract<MasterDataGridDeclaration, { readonly kind: 'unresolved' }>
 
@@ -33,8 +33,6 @@ export type GridEditingContext = {
       readonly kind: 'resolved'
       readonly view: DomainTypeReadView
       readonly type: PackageTypeKey
-      /** There when the edited package declares the type itself. */
-      readonly editLocalDomainTypeId?: DomainTypeId
       readonly hostRows?: HostRows
       /** Why there are no rows. */
       readonly unresolvedRows?: UnresolvedRowsReason
@@ -66,7 +64,7 @@ export function resolveGridEditingContext(request: GridDeclarationRequest): Grid
       transformReplacedPropertyIds: NO_PROPERTIES,
     }
   }
-  const { type, snapshot, declaration, hostRows: composed } = found
+  const { type, snapshot, hostRows: composed } = found
   const hostRows = composed?.kind === 'composed' ? composed.composition : undefined
   const rows = composed === undefined ? ownRows(editPkg, type) : (hostRows?.entries ?? new Map())
   const { singleEntry } = canonicalIdentityOf(project.structure, type)
@@ -81,7 +79,6 @@ export function resolveGridEditingContext(request: GridDeclarationRequest): Grid
     rowIdLock: singleEntry.kind === 'singleEntry' ? { fixedId: singleEntry.fixedId } : {},
     transformReplacedPropertyIds:
       projectTargets(project).get(PackageTypeKey.toKeyString(type))?.replaced ?? NO_PROPERTIES,
-    ...(declaration.pkg.id === editPkg.id && { editLocalDomainTypeId: declaration.domainType.id }),
     ...(hostRows && { hostRows }),
     ...(composed?.kind === 'unresolved' && { unresolvedRows: composed.reason }),
   }

@@ -69,23 +69,15 @@ export function withPackagesRemoved(project: Project, ids: Iterable<PackageId>):
 
 /** The remote packages of a project, loaded and asked for. */
 export type LoadedRemoteClosure = {
-  /** Those that are loaded and those that a declaration names. */
-  readonly accountedRemotes: ReadonlySet<PackageId>
   readonly loadedRemotePackageIds: ReadonlySet<PackageId>
   /** While a package is missing, nobody knows which others it would bring in. */
   readonly hasUnloadedDependencies: boolean
 }
 
 export function collectLoadedRemoteClosure(project: Project): LoadedRemoteClosure {
-  const packages = project.packages.toArray()
-  const loaded = packages.filter(({ source }) => PackageSource.isRemote(source)).map(({ id }) => id)
-  const declared = packages
-    .flatMap(({ dependencies }) => dependencies.toArray())
-    .filter(PackageDependency.isRemote)
-    .map(({ packageId }) => packageId)
+  const remotes = project.packages.toArray().filter(({ source }) => PackageSource.isRemote(source))
   return {
-    accountedRemotes: new Set([...loaded, ...declared]),
-    loadedRemotePackageIds: new Set(loaded),
+    loadedRemotePackageIds: new Set(remotes.map(({ id }) => id)),
     hasUnloadedDependencies: project.dependencyGraph.findMissingDependencies().length > 0,
   }
 }

@@ -160,9 +160,6 @@ export function formatInstanceIdentityFindingMessage(
   }
 }
 
-/** What words need of a finding. */
-export type WordedFinding = Pick<InstanceIdentityFinding, 'code' | 'anchor' | 'instance' | 'repair'>
-
 /** Keeps a package from being deployed. */
 export type IdentitySendBlocker = {
   readonly kind: 'identity'

@@ -1,7 +1,6 @@
 import type { PackageRef } from '#core/model/packages/package.ts'
 import type { UnresolvedRowTypeKind } from '#core/rows/identity/instance-type-resolution.ts'
 import { assertNever, invariantViolation } from '#core/values/invariant.ts'
-import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
 import type { InstanceIdentityRepairFacts, RecomputeRefusal } from './repair-facts.ts'
 import type { SharedDeployId } from './shared-deploy-ids.ts'
@@ -95,34 +94,4 @@ export function compositeKeyIdDriftStep({
 }: InstanceIdentityRepairFacts): CompositeKeyIdDriftStep {
   if (recomputeRefusal !== undefined) return { kind: 'compositeKeyIdDriftDefiningRefused', ...recomputeRefusal }
   return { kind: rowPackageDefinesType ? 'compositeKeyIdDriftDefining' : 'compositeKeyIdDriftDependency' }
-}
-
-/** Equal as data for steps that one text can word together. */
-export function instanceIdentityRepairStepKey(step: InstanceIdentityRepairStep): readonly StaticValue[] {
-  switch (step.kind) {
-    case 'singleEntryIdDrift':
-    case 'singleEntryIdDriftFixedIdTaken':
-      return [step.kind, step.expectedId]
-    case 'compositeKeyIdDriftDefiningRefused': {
-      const { kind, keyUnresolvable, uncomposedRows, collisions } = step
-      return [kind, keyUnresolvable, uncomposedRows, collisions.map(({ id, rows }) => [id, rows])]
-    }
-    case 'compositeKeyIdDriftSharedAcrossPackages': {
-      const { kind, row, id, sharedWith, then } = step
-      const sharings = sharedWith.map(({ rowPackage, rows }) => [rowPackage.packageId, rows])
-      return [kind, row, id, sharings, instanceIdentityRepairStepKey(then)]
-    }
-    case 'duplicateInstanceId':
-    case 'duplicateInstanceIdCompositeKey':
-    case 'duplicateInstanceIdSingleEntry':
-    case 'duplicateInstanceIdTypeOwnerMissing':
-    case 'duplicateInstanceIdTypeDefinitionMissing':
-    case 'duplicateInstanceIdTypeAmbiguous':
-    case 'compositeKeyValueInvalid':
-    case 'compositeKeyIdDriftDefining':
-    case 'compositeKeyIdDriftDependency':
-      return [step.kind]
-    default:
-      return assertNever(step)
-  }
 }

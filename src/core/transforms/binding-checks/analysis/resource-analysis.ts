@@ -38,11 +38,7 @@ import {
   collectReferenceFindings,
   type UnresolvedReference,
 } from '#core/transforms/binding-checks/documents/expression-findings.ts'
-import type {
-  ProgramIssues,
-  ProgramSiteFinding,
-  ScopedTypeCheck,
-} from '#core/transforms/binding-checks/documents/program-issues.ts'
+import type { ProgramIssues, ProgramSiteFinding } from '#core/transforms/binding-checks/documents/program-issues.ts'
 import { indexChildFilledFields } from '#core/transforms/binding-checks/resources/child-filled-fields.ts'
 import {
   mountPathRequiredWarning,
@@ -302,7 +298,6 @@ export function evaluateMasterDataResourcePackageVerdict(
 
 /** The findings of a resource by what had to be known to make them. */
 export type ResourceBindingPhases = {
-  readonly programTypeChecks: readonly ScopedTypeCheck[]
   readonly programSites: readonly ProgramSiteFinding[]
   /** What belongs to no program. */
   readonly unplaced: {
@@ -321,7 +316,6 @@ export function masterDataResourceBindingPhases(analysis: ResourceAnalysis): Res
   const { bindingTypes, documentValidation, expressionIssues, programSites, unplacedStructural } = analysis
   const { core, documentIssues } = documentValidation
   return {
-    programTypeChecks: bindingTypes.programs.typeChecks,
     programSites,
     unplaced: {
       structural: unplacedStructural,

@@ -1,5 +1,4 @@
 import { BindingStructuralError } from '#core/model/bindings/checks/structural-error.ts'
-import type { BindingValidationError } from '#core/transforms/binding-checks/binding-issues.ts'
 import type { BindingFindings } from '#core/transforms/binding-checks/schema/schema-validation.ts'
 import { validateUserDataBindingTypes } from '#core/transforms/binding-checks/user-data/user-data-types.ts'
 import { validatePreparedUserDataModelBindings } from '#core/transforms/binding-checks/user-data/user-data-validation.ts'
@@ -13,8 +12,6 @@ export type StoredUserDataAssessment = {
   readonly refusals: readonly UserDataFault[]
   /** What keeps nobody from saving: bindings that lack something, and warnings. */
   readonly unfinished: BindingFindings
-  /** Fixed values that no loader takes; they are among the refusals, too. */
-  readonly loaderLiteralErrors: readonly BindingValidationError[]
 }
 
 const NONE: BindingFindings = { errors: [], warnings: [] }
@@ -23,7 +20,7 @@ const NONE: BindingFindings = { errors: [], warnings: [] }
 export function assessStoredUserDataResource(question: UserDataQuestion): StoredUserDataAssessment {
   const { prepared, mistakes, typeErrors } = judgeUserData(question)
   const refusals = Array.from(new Set(mistakes.map(({ error }) => error)))
-  if (prepared.kind === 'failure') return { types: NONE, refusals, unfinished: NONE, loaderLiteralErrors: [] }
+  if (prepared.kind === 'failure') return { types: NONE, refusals, unfinished: NONE }
   const { model, properties } = prepared.value
   const { resource, bound, catalog } = question
   const types = validateUserDataBindingTypes({ model, properties, resource, bound })
@@ -38,6 +35,5 @@ export function assessStoredUserDataResource(question: UserDataQuestion): Stored
       ),
       warnings: [...schema.warnings, ...loaderLiterals.warnings],
     },
-    loaderLiteralErrors: loaderLiterals.errors,
   }
 }

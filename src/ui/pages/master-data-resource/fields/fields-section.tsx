@@ -2,7 +2,7 @@ import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { isActionFieldsModel } from '#core/catalog/catalog-queries.ts'
 import { type FormField, getModelFormSchema } from '#core/catalog/schema/form-schema.ts'
 import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
-import { fieldPresence } from '#core/editing/bindings/field-presence.ts'
+import { isFieldLeftOut } from '#core/editing/bindings/field-presence.ts'
 import { collectBindingExpressionCandidates } from '#core/editing/bindings/formula-suggestions.ts'
 import { withModelBindings } from '#core/editing/bindings/model-bindings.ts'
 import { namedModelAt } from '#core/editing/bindings/sent-names.ts'
@@ -58,8 +58,7 @@ export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSection
   )
   const isNeeded = (field: FormField) =>
     !acceptsNull(field) ||
-    !fieldPresence(field, { bindings: groupOf(field.name), path: BindingParameterPath.trusted(field.name) })
-      .isLeftOut ||
+    !isFieldLeftOut(groupOf(field.name), BindingParameterPath.trusted(field.name)) ||
     resourceLinks.zuqMounts.some(({ parameterName }) => parameterName === field.name)
   // What is switched off stays where it is as long as the page is open.
   const [first, setFirst] = useState<ReadonlySet<string>>(

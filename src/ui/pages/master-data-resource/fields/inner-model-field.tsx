@@ -3,7 +3,7 @@ import { getInnerModelFormFields } from '#core/catalog/schema/form-schema.ts'
 import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
 import type { InnerModelSchemaType } from '#core/catalog/schema/schema-type.ts'
 import { createBindingDraftReader } from '#core/editing/bindings/draft-reader.ts'
-import { fieldPresence } from '#core/editing/bindings/field-presence.ts'
+import { isFieldLeftOut } from '#core/editing/bindings/field-presence.ts'
 import { putBinding, putBindingsAt } from '#core/editing/bindings/put-binding.ts'
 import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { languageOf } from '#core/messages/language.ts'
@@ -40,10 +40,9 @@ export function InnerModelField({
   const catalog = useCatalogStore((state) => state.catalog)
   const { scope, isEditable, edit } = useContext(BindingEditingContext)
   const isOptional = acceptsNull(slot) && end === undefined
-  const { isLeftOut } = fieldPresence(slot, { bindings, path })
   const whole = createBindingDraftReader(bindings).at(path)
   const isWhole = whole !== undefined && whole.kind !== 'static' && whole.kind !== 'skip'
-  const isPresent = !isLeftOut || !isOptional
+  const isPresent = !isOptional || !isFieldLeftOut(bindings, path)
   const [isExpanded, setIsExpanded] = useState(isPresent && level < OPEN_LEVELS)
   const isOpen = isExpanded && isPresent && !isWhole
   const place = { scope, path }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { buildProjectDeployTemplates } from '#core/deploy/template/preparation/project-preparation.ts'
+import { buildProjectDeployTemplates } from '#core/deploy/template/preparation/export-entries.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { partitionExportFeedback } from './export-feedback.ts'

@@ -1,7 +1,9 @@
 import type { ExportReply } from '#core/contract/deploy-channels.ts'
-import { DeployTemplateExportEntry } from '#core/deploy/template/preparation/export-entries.ts'
+import {
+  buildProjectDeployTemplates,
+  DeployTemplateExportEntry,
+} from '#core/deploy/template/preparation/export-entries.ts'
 import type { ProjectGap } from '#core/deploy/template/preparation/project-gaps.ts'
-import { buildProjectDeployTemplates } from '#core/deploy/template/preparation/project-preparation.ts'
 import { prepareDeployTemplatePreview } from '#core/deploy/template/preparation/template-preview.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { showError } from '#ui/kit/notices/toasts.tsx'

@@ -1,6 +1,6 @@
 import type { ChangeSetItem, StackChangeSet } from '#core/contract/deploy-channels.ts'
 import type { FailedDeployState } from '#core/deploy/sending/stack-send-refusal.ts'
-import type { DeployProjectEntry } from '#core/deploy/template/preparation/project-preparation.ts'
+import type { DeployTemplatePreparation } from '#core/deploy/template/preparation/template-preparation.ts'
 import { DeployStackName, type StackCandidate } from '#core/model/package-sources/stack-name.ts'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
@@ -39,10 +39,10 @@ export type EntryDeployState =
   | { readonly status: 'skipped' }
 
 /** One package of a review. */
-export type DeployAllEntry = DeployProjectEntry & {
+export type DeployAllEntry = StackCandidate & {
+  readonly preparation: DeployTemplatePreparation
   /** Who has chosen the stack name, which is the package's name at first. */
   readonly stackNameFrom: 'package' | 'backend' | 'user'
-  readonly packageReadOnly: boolean
   /** The package may be sent although its comparison has failed, once the user wants that. */
   readonly previewOptional: boolean
   readonly isPreviewWaived: boolean
@@ -83,9 +83,6 @@ export const DeployAllEntries = {
   /** Refused, and nothing is wrong with the package itself. */
   waitsForOthers: (entry: DeployAllEntry): boolean =>
     DeployAllEntries.isRefused(entry) && !entry.toCorrect.includes(entry.packageId),
-
-  skipReasonOf: ({ preparation }: DeployAllEntry): 'noResources' | undefined =>
-    preparation.kind === 'noResources' ? 'noResources' : undefined,
 
   resourceCountOf: ({ preparation }: DeployAllEntry): number =>
     preparation.kind === 'ready' ? preparation.template.resourceCount : 0,

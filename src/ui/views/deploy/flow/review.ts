@@ -47,7 +47,7 @@ export async function prepareDeployReview(request: ReviewRequest): Promise<reado
 const candidateOf = ({ id, name }: Package): StackCandidate => ({ packageId: id, packageName: name, stackName: name })
 
 function entryOfPackage(built: DeployedPackage): Omit<DeployAllEntry, 'previewOptional' | 'unlistedPackages'> {
-  const { id: packageId, name: packageName, isEditable } = built.pkg
+  const { id: packageId, name: packageName } = built.pkg
   const { sendPreparation: preparation } = prepareDeployTemplatePreview(built)
   const isSent = preparation.kind === 'ready'
   const faults = deployFaults(preparation, built)
@@ -57,7 +57,6 @@ function entryOfPackage(built: DeployedPackage): Omit<DeployAllEntry, 'previewOp
     stackName: packageName,
     stackNameFrom: 'package',
     preparation,
-    packageReadOnly: !isEditable,
     isPreviewWaived: false,
     toCorrect: [...new Set(faults.blocking.map(({ place }) => place.subject.packageId))],
     hasWarnings: isSent && faults.others.some(({ tier }) => tier !== 'notice'),
