@@ -10,9 +10,6 @@ import { copySampleProject, SAMPLE_PROJECT_DIR, SAMPLE_TEMPLATES_DIR } from '#fi
 import { spoiltCopiesOf } from '#fixtures/spoilt-copies.ts'
 import { createProjectFolderRepository } from '#host/project-store/load/project-folder-repository.ts'
 
-/** Hundreds of loads, on a machine that may be busy. */
-const PATIENCE_MS = 300_000
-
 type Templates = Readonly<Record<string, string>>
 
 /** Nothing when the folder is refused. */
@@ -95,5 +92,4 @@ test.each<[string, Readonly<Record<string, readonly string[]>>]>([
     expect(changed).toEqual(expected)
     expect(unmarked).toEqual([])
   },
-  PATIENCE_MS,
 )

@@ -93,7 +93,7 @@ const folders: readonly (readonly [string, Content])[] = [
   ['an empty folder', {}],
 ]
 
-describe.each(folders)('saving into %s', { timeout: 60_000 }, (_, before) => {
+describe.each(folders)('saving into %s', (_, before) => {
   test.each<Disaster>(['killed', 'power cut'])(
     '%s at any step, it holds the old or the new state',
     async (disaster) => {
