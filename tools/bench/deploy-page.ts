@@ -82,7 +82,7 @@ async function openPrepared(): Promise<Page> {
   isShown = true
   await openProject(page)
   await page.getByTestId('nav-deploy').click()
-  await page.evaluate('(async () => { while (!arePrepared()) await painted() })()')
+  await page.evaluate('painted(arePrepared)')
   // The texts are written after the templates.
   await page.waitForTimeout(2000)
   return page

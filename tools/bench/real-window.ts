@@ -17,14 +17,20 @@ import { root } from '../build/setup.mjs'
 const PAGE = `
   globalThis.find = (text, within) =>
     [...document.querySelectorAll(within + ' button')].find((button) => button.textContent.includes(text))
-  globalThis.painted = () =>
-    new Promise((resolve) => requestAnimationFrame(() => setTimeout(() => resolve(performance.now()))))
-  globalThis.timeOf = async (act, isThere = () => true) => {
+  /** Ends with the first frame that is painted while this holds. */
+  globalThis.painted = (isThere = () => true) =>
+    new Promise((resolve) => {
+      const inFrame = () => {
+        if (isThere()) setTimeout(() => resolve(performance.now()))
+        else requestAnimationFrame(inFrame)
+      }
+      requestAnimationFrame(inFrame)
+    })
+  globalThis.timeOf = async (act, isThere) => {
     await painted()
     const start = performance.now()
     act()
-    while (!isThere()) await painted()
-    return (await painted()) - start
+    return (await painted(isThere)) - start
   }`
 
 export type RealWindow = { readonly page: Page; readonly close: () => Promise<void> }

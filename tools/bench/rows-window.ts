@@ -19,8 +19,7 @@ const PAGE = `
         }
         // The page answers the key first.
         await new Promise((next) => setTimeout(next))
-        while (!isThere()) await painted()
-        resolve((await painted()) - start)
+        resolve((await painted(isThere)) - start)
       }
       addEventListener('keydown', onKeyDown, { capture: true, once: true })
     })

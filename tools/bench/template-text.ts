@@ -47,9 +47,9 @@ async function openWindow(): Promise<RealWindow> {
   await page.getByTestId('recent-projects').getByRole('button').first().click()
   await page.getByTestId('nav-deploy').click()
   await page.getByTestId('deploy-packages').waitFor()
-  await page.evaluate(`(async () => {
-    while (document.querySelector('[data-testid=deploy-packages]').textContent.includes('Preparing')) await painted()
-  })()`)
+  await page.evaluate(
+    `painted(() => !document.querySelector('[data-testid=deploy-packages]').textContent.includes('Preparing'))`,
+  )
   // The texts are written after the templates.
   await page.waitForTimeout(2000)
   return opened
