@@ -143,7 +143,7 @@ function OwnPackageDialogs({ project, unsaved, dialog, onClose, onChanged, onDel
         open={dialog?.kind === 'create'}
         onOpenChange={onClose}
         takenIds={takenIds}
-        createPackage={(input) => management.createPackage(input, { silentOnFailure: true })}
+        createPackage={management.createPackage}
         onCreated={onChanged}
       />
       {pkg !== undefined && (
@@ -160,9 +160,7 @@ function OwnPackageDialogs({ project, unsaved, dialog, onClose, onChanged, onDel
             onOpenChange={onClose}
             packageId={pkg.id}
             takenIds={takenIds}
-            renameLocalPackage={(nextPackageId) =>
-              management.renameLocalPackage({ packageId: pkg.id, nextPackageId }, { silentOnFailure: true })
-            }
+            renameLocalPackage={(nextPackageId) => management.renameLocalPackage({ packageId: pkg.id, nextPackageId })}
             onRenamed={onChanged}
           />
         </>

@@ -37,17 +37,11 @@ test('a dependency goes with what only it brought in', () => {
 })
 
 test.each([
-  ['packageId', () => management.createPackage({ packageId: 'game', name: 'Game' }, { silentOnFailure: true })],
-  ['packageId', () => management.createPackage({ packageId: 'GAME', name: 'Game' }, { silentOnFailure: true })],
-  ['name', () => management.createPackage({ packageId: 'season', name: ' ' }, { silentOnFailure: true })],
-  [
-    'packageId',
-    () => management.renameLocalPackage({ packageId: game, nextPackageId: 'shop' }, { silentOnFailure: true }),
-  ],
-  [
-    'packageId',
-    () => management.renameLocalPackage({ packageId: game, nextPackageId: 'a b' }, { silentOnFailure: true }),
-  ],
+  ['packageId', () => management.createPackage({ packageId: 'game', name: 'Game' })],
+  ['packageId', () => management.createPackage({ packageId: 'GAME', name: 'Game' })],
+  ['name', () => management.createPackage({ packageId: 'season', name: ' ' })],
+  ['packageId', () => management.renameLocalPackage({ packageId: game, nextPackageId: 'shop' })],
+  ['packageId', () => management.renameLocalPackage({ packageId: game, nextPackageId: 'a b' })],
   ['version', () => management.updatePackageMetadata({ version: 'soon' })],
 ])('a refused entry names its field %s and leaves the project alone', (field, edit) => {
   expect(edit()).toMatchObject({ kind: 'failure', error: { field } })
@@ -55,9 +49,8 @@ test.each([
   expect(showError).not.toHaveBeenCalled()
 })
 
-test('a refusal is shown unless the caller shows it', () => {
-  const refusal = management.renameLocalPackage({ packageId: shop, nextPackageId: 'market' })
-  expect(refusal).toMatchObject({ error: { kind: 'packageNotEditable' } })
+test('a refusal is shown where no form does', () => {
+  expect(management.removePackage(PackageId.trusted('gone')).kind).toBe('failure')
   expect(showError).toHaveBeenCalledOnce()
 })
 

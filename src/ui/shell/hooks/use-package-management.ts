@@ -12,23 +12,14 @@ import type { Result } from '#core/values/result.ts'
 import { executeProjectCommand } from '#ui/shell/workspace/package-commands.ts'
 import { reportCommand, runPackageCommand } from './use-package-command.ts'
 
-type ReportOptions = { readonly silentOnFailure?: boolean }
-
-/** Texts are taken as typed. An error of one of them has its name as `field`. */
+/** Texts are taken as typed. An error of one of them has its name as `field`, and the form that asks for them shows it. */
 type PackageManagement = {
-  createPackage(
-    input: { readonly packageId: string; readonly name: string },
-    options?: ReportOptions,
-  ): Edited<PackageId>
+  createPackage(input: { readonly packageId: string; readonly name: string }): Edited<PackageId>
   /** Gives the ids of all packages that went; the others had been there for this one alone. */
   removePackage(packageId: PackageId): Edited<readonly PackageId[]>
-  renameLocalPackage(
-    input: { readonly packageId: PackageId; readonly nextPackageId: string },
-    options?: ReportOptions,
-  ): Edited<PackageId>
+  renameLocalPackage(input: { readonly packageId: PackageId; readonly nextPackageId: string }): Edited<PackageId>
   /** Gives the ids of the packages that went along. */
   removeDependency(dependencyPackageId: PackageId): Edited<readonly PackageId[]>
-  /** The form that asks for them shows the error. */
   updatePackageMetadata(update: { readonly name?: string; readonly version?: string }): Edited<undefined>
 }
 
@@ -39,13 +30,12 @@ export const usePackageManagement = (packageId?: PackageId): PackageManagement =
   useMemo(() => packageManagementOf(packageId), [packageId])
 
 export const packageManagementOf = (ownId?: PackageId): PackageManagement => ({
-  createPackage: (input, { silentOnFailure: silent = false } = {}) =>
-    reportCommand(executeProjectCommand(createPackage(input)), { silent }),
+  createPackage: (input) => reportCommand(executeProjectCommand(createPackage(input)), { silent: true }),
 
   removePackage: (packageId) => reportCommand(executeProjectCommand(removePackage(packageId))),
 
-  renameLocalPackage: ({ packageId, nextPackageId }, { silentOnFailure: silent = false } = {}) =>
-    reportCommand(executeProjectCommand(changePackageId(packageId, nextPackageId)), { silent }),
+  renameLocalPackage: ({ packageId, nextPackageId }) =>
+    reportCommand(executeProjectCommand(changePackageId(packageId, nextPackageId)), { silent: true }),
 
   removeDependency: (dependencyPackageId) => runPackageCommand(ownId, removePackageDependency(dependencyPackageId)),
 

@@ -79,7 +79,7 @@ function NewHost({ onChooseHost }: Pick<HostingBannerProps, 'onChooseHost'>) {
         open={isOpen}
         onOpenChange={setIsOpen}
         takenIds={[...project.packages.keys()]}
-        createPackage={(input) => createPackage(input, { silentOnFailure: true })}
+        createPackage={createPackage}
         onCreated={onChooseHost}
       />
     </>

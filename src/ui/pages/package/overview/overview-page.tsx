@@ -107,7 +107,7 @@ function PackageDialogs({ dialog, onClose }: { dialog: PackageAction | null; onC
         takenIds={[...project.packages.keys()]}
         renameLocalPackage={(nextPackageId) =>
           editAndMoveOn({
-            edit: () => renameLocalPackage({ packageId: pkg.id, nextPackageId }, { silentOnFailure: true }),
+            edit: () => renameLocalPackage({ packageId: pkg.id, nextPackageId }),
             to: AppRoutes.packageUrl,
             navigate,
           })
