@@ -263,7 +263,9 @@ test('a save tells in whole sentences which row ids have to be mended', async ()
       rows: { Quest: { a: { code: 'b' } } },
     },
   })
-  const loaded = await open(await savedProjectFolder(project))
+  const projectDir = await savedProjectFolder(project)
+  onTestFinished(() => rmSync(projectDir, { recursive: true }))
+  const loaded = await open(projectDir)
   const saved = await saveProjectForCommand({ loaded, edited: loaded.data.project, failureMessage: 'It was not saved' })
   expect(Result.unwrap(saved).diagnostics).toEqual([
     {

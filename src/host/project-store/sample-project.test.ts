@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest'
+import { rmSync } from 'node:fs'
+import { expect, onTestFinished, test } from 'vitest'
 import { packageMasterDataAnalysis } from '#core/deploy/rows/package-analysis.ts'
 import { Result } from '#core/values/result.ts'
 import { filesIn } from '#fixtures/project-folders.ts'
@@ -10,6 +11,7 @@ import { createProjectFolderRepository } from './load/project-folder-repository.
 
 test('the sample project loads without a diagnostic, and a save changes none of its bytes', async () => {
   const projectDir = copySampleProject()
+  onTestFinished(() => rmSync(projectDir, { recursive: true }))
   const repository = createProjectFolderRepository()
   const { data, diagnostics } = Result.unwrap(await repository.load(projectDir, realCatalog))
   expect(diagnostics).toEqual([])
