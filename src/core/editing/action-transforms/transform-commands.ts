@@ -1,13 +1,15 @@
+import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
 import { introducedTransformSaveBlockers } from '#core/model/action-transforms/save-blockers.ts'
 import { ActionTransformParameterCollection } from '#core/model/action-transforms/transform-parameter.ts'
 import { collectTransformStructuralIssues } from '#core/model/action-transforms/transform-structure.ts'
 import { EditablePackage, editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
-import type { PackageCommand } from '#core/model/project/edits/package-command.ts'
+import { commitPackageMutation, type PackageCommand } from '#core/model/project/edits/package-command.ts'
+import type { Project } from '#core/model/project/project.ts'
 import { type ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import { nameValidationCause, toApplicationError } from '#core/values/errors/application-error-mapping.ts'
 import { CoreError } from '#core/values/errors/core-error.ts'
-import type { ActionTransformId } from '#core/values/names/identifiers.ts'
+import type { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
 import { ActionTransformName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
@@ -44,12 +46,15 @@ export const createActionTransform =
     })
   }
 
+/** What an edit did to a stored transform: `base` is what it found there, `edited` what it left. */
+export type StoredTransformEdit = TransformEdit & { readonly packageId: PackageId }
+
 /**
  * Unfinished outputs are taken; what would write one field twice is not, unless it was there before. All that others have
  * changed since stays.
  */
 export const editActionTransform =
-  (edit: TransformEdit): PackageCommand<undefined, ApplicationError> =>
+  (edit: TransformEdit): PackageCommand<StoredTransformEdit, ApplicationError> =>
   ({ pkg }) => {
     const present = pkg.actionTransforms.get(edit.base.id)
     if (present === undefined) {
@@ -65,7 +70,42 @@ export const editActionTransform =
       const updated = EditablePackage.updateActionTransform(own, next)
       return Result.map(Result.mapError(updated, toApplicationError), (changed) => ({
         edit: changed,
-        result: undefined,
+        result: { packageId: pkg.id, base: present, edited: next },
       }))
     })
+  }
+
+/** Two edits in a row of the same place, as one: what was changed and taken back leaves what others have put there. */
+export function joinedTransformEdit(
+  first: StoredTransformEdit | undefined,
+  second: StoredTransformEdit | undefined,
+): StoredTransformEdit | undefined {
+  if (first === undefined || second === undefined || first.edited !== second.base) return undefined
+  const place = changedPlace(first)
+  return place !== undefined && place === changedPlace(second) ? { ...second, base: first.base } : undefined
+}
+
+/** The only one that the edit changes. With several, or after others have come or gone, each edit tells more by itself. */
+function changedPlace({ base, edited }: TransformEdit): string | undefined {
+  const [before, after] = [placesOf(base), placesOf(edited)]
+  const [place, ...others] = [...after.keys()].filter((key) => after.get(key) !== before.get(key))
+  return before.size === after.size && others.length === 0 ? place : undefined
+}
+
+const placesOf = ({ name, importedResourceRefs, parameters, outputs }: ActionTransform): ReadonlyMap<string, unknown> =>
+  new Map<string, unknown>([
+    ['name', name],
+    ['imports', importedResourceRefs],
+    ...parameters.toArray().map((parameter, index) => [`parameter ${index}`, parameter] as const),
+    ...outputs.map((output, index) => [`output ${index}`, output] as const),
+  ])
+
+export const replayOfTransformEdit =
+  ({ packageId, ...edit }: StoredTransformEdit) =>
+  (project: Project, catalog: Catalog): Result<Project, unknown> => {
+    const pkg = project.getPackage(packageId)
+    if (pkg === undefined) return Result.failure(CoreError.notFound('Package', packageId))
+    return Result.flatMap(editActionTransform(edit)({ project, pkg, catalog }), (value) =>
+      commitPackageMutation(project, packageId, value),
+    )
   }

@@ -1,5 +1,10 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
 import {
+  joinedTransformEdit,
+  replayOfTransformEdit,
+  type StoredTransformEdit,
+} from '#core/editing/action-transforms/transform-commands.ts'
+import {
   joinedResourceEdit,
   remadeResourceEdit,
   replayOfResourceEdit,
@@ -32,6 +37,8 @@ export type ProjectEdit = {
   readonly reverts?: number
   /** There when the edit changed one resource and nothing else. */
   readonly resource?: StoredResourceEdit
+  /** There when the edit changed one action transform and nothing else. */
+  readonly transform?: StoredTransformEdit
   /** There when the edit changed rows of a package: in how many places, so that it is noticed when some are lost. */
   readonly rows?: { readonly packageId: PackageId; readonly size: number }
 }
@@ -67,8 +74,8 @@ export type ReplayedProject = ChangesUnderEdits<DiskChange> & {
 
 export const ProjectEditJournal = {
   /**
-   * `mayJoin` allows an edit to become one with the last one, when both change the same resource: a value that was
-   * changed and taken back leaves what others have put there. Never while a save or a reload works on the last one.
+   * `mayJoin` allows an edit to become one with the last one, when both change the same resource, or the same place of an
+   * action transform: a value that was changed and taken back leaves what others have put there. Never while a save or a reload works on the last one.
    */
   append(
     journal: ProjectEditJournal,
@@ -77,10 +84,8 @@ export const ProjectEditJournal = {
   ): ProjectEditJournal {
     const last = journal.at(-1)
     if (last === undefined) return [{ ...edit, before }]
-    const resource = mayJoin ? joinedResourceEdit(last.resource, edit.resource) : undefined
-    if (resource === undefined) return [...journal, edit]
-    const joined = { ...edit, resource, replay: replayOfResourceEdit(resource) }
-    return [...journal.slice(0, -1), withBefore(joined, last.before)]
+    const joined = mayJoin ? joinedEdit(last, edit) : undefined
+    return joined === undefined ? [...journal, edit] : [...journal.slice(0, -1), withBefore(joined, last.before)]
   },
 
   canReplay: (journal: ProjectEditJournal): boolean => journal.every(({ replay }) => replay !== null),
@@ -140,6 +145,14 @@ export const ProjectEditJournal = {
   },
 }
 
+/** Nothing when the two are about different things. */
+function joinedEdit(last: ProjectEdit, edit: ProjectEdit): ProjectEdit | undefined {
+  const resource = joinedResourceEdit(last.resource, edit.resource)
+  if (resource !== undefined) return { ...edit, resource, replay: replayOfResourceEdit(resource) }
+  const transform = joinedTransformEdit(last.transform, edit.transform)
+  return transform && { ...edit, transform, replay: replayOfTransformEdit(transform) }
+}
+
 /**
  * Without the edits that were taken back, and those that did so. Made again, they would leave the earlier value in the
  * place of one that somebody else has written since. What was made once more stands for the edit itself.
@@ -167,6 +180,7 @@ function followingRenames(edit: ProjectEdit, renames: readonly PackageIdRename[]
     ...edit,
     // It names packages by their old ids.
     resource: undefined,
+    transform: undefined,
     replay: replayUnderOldIds(replay, renames),
     ...(rename && earlier && { rename: { ...rename, oldId: earlier.newId } }),
   }

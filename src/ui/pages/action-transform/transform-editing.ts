@@ -8,7 +8,8 @@ import { ActionTransformId } from '#core/values/names/identifiers.ts'
 import { ActionTransformName } from '#core/values/names/names.ts'
 import { type LateText, refusalOf } from '#ui/kit/status/error-wording-context.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
-import { type CommandOptions, runPackageCommand } from '#ui/shell/hooks/use-package-command.ts'
+import { type CommandOptions, reportCommand } from '#ui/shell/hooks/use-package-command.ts'
+import { executePackageCommand } from '#ui/shell/workspace/package-commands.ts'
 import { activeTab } from '#ui/shell/workspace/workspace-store.ts'
 import { useResourceImports } from './use-resource-imports.ts'
 
@@ -55,7 +56,8 @@ export function useTransformEditing(transform: ActionTransform): TransformEditin
     function run(change: TransformChange, options?: CommandOptions) {
       // What was typed last may have been stored since the page was drawn.
       const base = activeTab()?._project?.getPackage(packageId)?.actionTransforms.get(transform.id) ?? transform
-      return runPackageCommand(packageId, editActionTransform({ base, edited: change(base) }), options)
+      const command = editActionTransform({ base, edited: change(base) })
+      return reportCommand(executePackageCommand(packageId, command, { transformEdit: (result) => result }), options)
     }
     return {
       transform,

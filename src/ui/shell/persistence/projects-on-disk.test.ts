@@ -1,6 +1,7 @@
 import fc from 'fast-check'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { LoadReply, SaveReply } from '#core/contract/project-channels.ts'
+import { editActionTransform } from '#core/editing/action-transforms/transform-commands.ts'
 import type { GridCommandPayload } from '#core/editing/grid/grid-payload.ts'
 import { applyResourceEdit } from '#core/editing/resources/resource-commands.ts'
 import { createTranslator } from '#core/messages/translator.ts'
@@ -572,6 +573,27 @@ test('a value of a resource that was changed and taken back leaves what others h
   onDisk(withShop({ metadata: 'static theirs' }))
   expect(await reloadProject(tabId, { acceptedLosses: 0 })).toBe('updated')
   expect(metadataOfItem()).toBe('theirs')
+})
+
+test('a value of an action transform that was changed and taken back leaves what others have put there', async () => {
+  const withGift = (name: string) => ({
+    ...GAME,
+    roles: { ...GAME.roles, transforms: { gift: { outputs: [{ action: 'KvxShop:Give', request: { name } }] } } },
+  })
+  const giftIn = (pkg = packageOf(roles)) => pkg?.actionTransforms.toArray()[0] ?? expect.unreachable('there is a gift')
+  const giftOf = (name: string) => giftIn(buildProject(withGift(name)).getPackage(roles))
+  changedOutside(withGift('static old'))
+  await expect.poll(() => packageOf(roles)?.actionTransforms.size).toBe(1)
+  for (const name of ['static mine', 'static old']) {
+    const base = giftIn()
+    const command = editActionTransform({ base, edited: { ...base, outputs: giftOf(name).outputs } })
+    executePackageCommand(roles, command, { transformEdit: (result) => result })
+  }
+  expect(tab().editJournal).toHaveLength(1)
+  onDisk(withGift('static theirs'))
+  expect(await reloadProject(tabId, { acceptedLosses: 0 })).toBe('updated')
+  expect(giftIn()).toEqual(giftOf('static theirs'))
+  expect(condition().hiddenChanges).toBe(0)
 })
 
 test('edits of one resource stay apart while a save writes the first of them', async () => {

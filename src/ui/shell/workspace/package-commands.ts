@@ -1,4 +1,5 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import type { StoredTransformEdit } from '#core/editing/action-transforms/transform-commands.ts'
 import type { InstanceRowsChange } from '#core/editing/grid/grid-payload.ts'
 import { sizeOfRowsChange } from '#core/editing/grid/undo/change-size.ts'
 import type { ProjectEditReplay } from '#core/editing/journal/project-edit-journal.ts'
@@ -21,6 +22,8 @@ type CommitOptions<Value, Refusal> = {
   readonly revertedBy?: (result: Value) => number | undefined
   /** Of a command that changes one resource and nothing else. */
   readonly resourceEdit?: (result: Value) => StoredResourceEdit
+  /** Of a command that changes one action transform and nothing else. */
+  readonly transformEdit?: (result: Value) => StoredTransformEdit
   /** Of a command that changes rows. */
   readonly rowsChange?: (result: Value) => InstanceRowsChange | undefined
   /** An edit of its own that has to come first. It is made only when the command changes something. */
@@ -52,7 +55,7 @@ export function executeProjectCommand<Value, Refusal>(
 function committed<Value, Refusal>(
   state: LoadedState,
   command: ProjectCommand<Value, Refusal>,
-  { revertedBy, resourceEdit, rowsChange }: Omit<CommitOptions<Value, Refusal>, 'preparing'> = {},
+  { revertedBy, resourceEdit, transformEdit, rowsChange }: Omit<CommitOptions<Value, Refusal>, 'preparing'> = {},
 ): Result<{ readonly state: LoadedState; readonly result: Value }, Refusal> {
   const applied = command({ project: state._project, catalog: useCatalogStore.getState().catalog })
   return Result.map(applied, ({ project, rename, result }) => {
@@ -61,12 +64,14 @@ function committed<Value, Refusal>(
     const isReverted = state.editJournal.some(({ dirtyVersion }) => dirtyVersion === reverts)
     if (project === state._project && !isReverted) return { state, result }
     const resource = resourceEdit?.(result)
+    const transform = transformEdit?.(result)
     const rows = rowsChange?.(result)
     const edit = {
       project,
       ...(rename && { rename }),
       ...(reverts && { reverts }),
       ...(resource && { resource }),
+      ...(transform && { transform }),
       ...(rows && { rows: { packageId: rows.packageId, size: sizeOfRowsChange(rows) } }),
       replay: resource ? replayOfResourceEdit(resource) : replayOf(command),
     }

@@ -36,7 +36,7 @@ function isDiskIdle(): boolean {
   return tab !== undefined && !isDiskOperationRunning(tab.projectId)
 }
 
-export type CommittedEdit = Pick<ProjectEdit, 'replay' | 'rename' | 'reverts' | 'resource' | 'rows'> & {
+export type CommittedEdit = Pick<ProjectEdit, 'replay' | 'rename' | 'reverts' | 'resource' | 'transform' | 'rows'> & {
   readonly project: Project
   /** Of an edit that brings its own pins. */
   readonly lockEntries?: readonly ProjectLockEntry[]
@@ -45,7 +45,7 @@ export type CommittedEdit = Pick<ProjectEdit, 'replay' | 'rename' | 'reverts' | 
 /** The tab after an edit that gave another project. */
 export function committedProjectEdit(
   { _project: before, ...tab }: ProjectState & { readonly _project: Project },
-  { project, replay, rename, reverts, resource, rows, lockEntries }: CommittedEdit,
+  { project, replay, rename, reverts, resource, transform, rows, lockEntries }: CommittedEdit,
 ): ProjectState {
   const dirtyVersion = tab.dirtyVersion + 1
   const fetchedPins = lockEntries?.filter((entry) => !tab.lockEntries.includes(entry))
@@ -56,6 +56,7 @@ export function committedProjectEdit(
     ...(rename && { rename }),
     ...(reverts && { reverts }),
     ...(resource && { resource }),
+    ...(transform && { transform }),
     ...(rows && { rows }),
     ...(fetchedPins && { fetchedPins }),
   }
