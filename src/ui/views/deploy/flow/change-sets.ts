@@ -1,3 +1,4 @@
+import { refuseOversizedTemplate } from '#core/deploy/sending/stack-send-refusal.ts'
 import { DELETED_STACK_STATUS } from '#core/deploy/sending/stack-status.ts'
 import { isSignInExpired } from '#core/deploy/sending/stack-status-watch.ts'
 import { DeployStackName } from '#core/model/package-sources/stack-name.ts'
@@ -76,7 +77,7 @@ async function compareEntry(flow: DeployAllFlowContext, review: DeployReview, pa
   }
   const comparison = newestComparison(flow, packageId)
   setChangeSetState(flow, packageId, { status: 'loading' })
-  const compared = await session.compare(operation)
+  const compared = refuseOversizedTemplate(await session.compare(operation), operation)
   if (flow.previewGeneration !== previewGeneration || !comparison.isNewest()) return
   if (compared.kind === 'failure' && isSignInExpired(compared.error)) {
     // Nothing may be sent before the user has seen the review again.
