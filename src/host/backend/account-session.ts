@@ -25,7 +25,8 @@ type AccountConnection = {
 }
 
 const TIMEOUT_MS = 30_000
-const MAX_ANSWER_BYTES = 4 * 1024 * 1024
+/** Thousands of projects, with all that the backend tells of each. */
+const MAX_ANSWER_BYTES = 32 * 1024 * 1024
 
 export function createAccountSession({ constant, region, signal }: AccountConnection): AccountSession {
   let accountToken: string | undefined
