@@ -46,6 +46,8 @@ async function signIn(page: Page): Promise<void> {
 
 async function openFirstReview(page: Page): Promise<void> {
   await signIn(page)
+  await focused(page, 'target-harbour-region-1').press('l')
+  await focused(page, 'target-lagoon-region-1').press('Home')
   await focused(page, 'target-harbour-region-1').press('Enter')
   await deployButton(page).waitFor()
 }
