@@ -12,6 +12,7 @@ const template = writeYaml({
         Settings: [{ clientSecret: 'second', password: 'third', name: 'main' }],
         Keys: ['k-100', 'k-2'],
         Token: 'abc',
+        UploadToken: null,
       },
     },
   },

@@ -6,6 +6,9 @@ import { parseJson } from '#core/values/json/parse-json.ts'
 /** Shorter ones occur in ordinary words. */
 const MIN_LENGTH = 4
 
+/** How a template says that a field has no value; the word also stands in many messages. */
+const ABSENT = 'null'
+
 /** Members of properties begin with a capital letter. */
 const NAMES = Array.from(CREDENTIAL_FIELDS, (name) => `[${name[0]}${name[0]?.toUpperCase()}]${name.slice(1)}`)
 
@@ -22,7 +25,7 @@ export function credentialsIn(template: string): readonly string[] {
     for (const text of lines) {
       const written = text.trim().replace(/^- /, '')
       const value = written.startsWith('"') ? parseJson(written) : written
-      if (typeof value === 'string' && value.length >= MIN_LENGTH) found.add(value)
+      if (typeof value === 'string' && value !== ABSENT && value.length >= MIN_LENGTH) found.add(value)
     }
   }
   return [...found].sort((a, b) => b.length - a.length)
