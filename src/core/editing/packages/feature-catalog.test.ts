@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
+import { buildProject } from '#fixtures/project-builder.ts'
 import { FeatureCatalog } from './feature-catalog.ts'
 import { planFeatureInstall } from './feature-install-plan.ts'
-import { readGitHubTreeInstallSource } from './feature-sources.ts'
+import { planUpdate, readGitHubTreeInstallSource } from './feature-sources.ts'
 
 const commitSha = 'c'.repeat(40)
 const location = { owner: 'studio', repo: 'features', ref: 'main', commitSha }
@@ -95,4 +96,13 @@ test('features are installed behind those that they need', () => {
     Result.failure({ kind: 'unknownDependency', packageId: shop, sourcePackageId: guild }),
   )
   expect(planFeatureInstall([], [guild])).toEqual(Result.failure({ kind: 'unknownSelectedPackage', packageId: guild }))
+})
+
+test('a feature from GitHub is updated where a package of the project depends on it', () => {
+  const feature = catalog.features.get(shop) ?? expect.fail()
+  const project = buildProject({ game: { on: ['shop'] }, shop: { from: 'github' } })
+  const knownDefaultBranchHead = { owner: 'studio', commitSha }
+  expect(planUpdate(feature, project)).toMatchObject({ targetPackageId: 'game', knownDefaultBranchHead })
+  expect(planUpdate(feature, buildProject({ game: {}, shop: { from: 'github' } }))).toBeUndefined()
+  expect(planUpdate(feature, buildProject({ game: { on: ['shop'] }, shop: { from: 'npm' } }))).toBeUndefined()
 })

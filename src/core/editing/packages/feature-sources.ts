@@ -2,9 +2,11 @@ import { validRange } from 'semver'
 import { PackageSource } from '#core/model/package-sources/package-source.ts'
 import {
   GITHUB_WEB_ORIGIN,
+  type GitHubPackageLocator,
   gitHubLocator,
   type RemotePackageLocator,
 } from '#core/model/package-sources/remote-package-locator.ts'
+import type { Project } from '#core/model/project/project.ts'
 import { isPlainObject } from '#core/values/json/json-kind.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
@@ -150,4 +152,31 @@ export function featureDependencyFailure(features: readonly InstallCandidate[]):
     }
   }
   return undefined
+}
+
+type InstallableFeature = { readonly id: PackageId; readonly installSource: FeatureInstallSource }
+
+export type FeatureUpdatePlan<Feature> = {
+  readonly feature: Feature
+  /** The package that declares the dependency on it. */
+  readonly targetPackageId: PackageId
+  readonly knownDefaultBranchHead?: GitHubPackageLocator
+}
+
+/** Nothing when the project has no such feature, or one that comes with the application. */
+export function planUpdate<Feature extends InstallableFeature>(
+  feature: Feature,
+  { packages }: Pick<Project, 'packages'>,
+): FeatureUpdatePlan<Feature> | undefined {
+  const { id, installSource } = feature
+  if (installSource.kind === 'bundled') return undefined
+  const { source } = installSource
+  if (packages.get(id)?.source.kind !== source.kind) return undefined
+  const target = packages.toArray().find(({ isEditable, dependencies }) => isEditable && dependencies.has(id))
+  if (target === undefined) return undefined
+  return {
+    feature,
+    targetPackageId: target.id,
+    ...(source.kind === 'github' && { knownDefaultBranchHead: source }),
+  }
 }
