@@ -295,14 +295,20 @@ test.each([
 test('a stack that is there does not pass for a new one where nobody compares', async () => {
   await backend.close()
   const { errorAnswer } = await import('#test-backend/answers.ts')
-  const answer = errorAnswer(404, [{ component: 'route', message: 'not found' }])
-  await connectTo({ answer: ({ line }) => (line.startsWith('POST deploy /stack/') ? answer : undefined) })
+  const missing = errorAnswer(404, [{ component: 'route', message: 'not found' }])
+  let ofStatus: typeof missing | undefined
+  await connectTo({
+    answer: ({ line }) =>
+      line.startsWith('POST deploy /stack/') ? missing : line.endsWith('/status') ? ofStatus : undefined,
+  })
   const window = await signedInWindow()
   const sessionId = await acquire(window)
   const compare = () => ask(window, 'deployPreviewChangeSet', { sessionId, stackName: 'quests', yaml: templateOf('b') })
   expect(await compare()).toMatchObject({ data: { isNewStack: true } })
   await ask(window, 'deploySendTemplate', { sessionId, stackName: 'quests', yaml: templateOf('a') })
   expect(await compare()).toMatchObject({ error: { code: 'ANSWER_UNREADABLE' } })
+  ofStatus = errorAnswer(503, [])
+  expect(await compare()).toMatchObject({ error: { code: 'SERVICE_UNAVAILABLE' } })
 })
 
 test('what goes is told although the backend says that nothing changes', async () => {

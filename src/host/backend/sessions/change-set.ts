@@ -41,6 +41,7 @@ export async function previewChangeSet(
   if (compared.error.code !== 'NOT_FOUND') return compared
   // Not the stack, but the comparison may be missing. Nobody would hear what goes from a stack that passes for a new one.
   const status = await readStackStatus(client, stackName)
+  if (!status.success && status.error.code !== 'NOT_FOUND') return status
   const isThere = status.success && status.data !== '' && status.data !== DELETED_STACK_STATUS
   if (isThere) return { success: false, error: backendFailure('ANSWER_UNREADABLE') }
   const items = Array.from(
