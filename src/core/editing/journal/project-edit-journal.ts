@@ -75,7 +75,8 @@ export type ReplayedProject = ChangesUnderEdits<DiskChange> & {
 export const ProjectEditJournal = {
   /**
    * `mayJoin` allows an edit to become one with the last one, when both change the same resource, or the same place of an
-   * action transform: a value that was changed and taken back leaves what others have put there. Never while a save or a reload works on the last one.
+   * action transform: a value that was changed and taken back leaves what others have put there. Never while a save or a
+   * reload works on the last one.
    */
   append(
     journal: ProjectEditJournal,
