@@ -248,19 +248,12 @@ function useFirstFocus(
   useEffect(() => {
     if (asked === null && !isNew.current) return
     if (asked !== null) select(PropertyId.trusted(asked))
-    let frame = 0
-    const lead = (attempts: number) => {
-      const name = cellElement(sections.current, asked ?? '+', 'name')
-      const row = name?.closest('[data-row]')
-      // What is wrong with a property is mended in the cell that is marked.
-      const target = row?.querySelector<HTMLElement>('[aria-invalid="true"]') ?? name
-      row?.scrollIntoView({ block: 'nearest' })
-      if (target !== null) moveFocus(target)
-      // A long table draws its last rows a moment later.
-      else if (attempts > 0) frame = requestAnimationFrame(() => lead(attempts - 1))
-    }
-    lead(30)
-    return () => cancelAnimationFrame(frame)
+    const name = cellElement(sections.current, asked ?? '+', 'name')
+    const row = name?.closest('[data-row]')
+    // What is wrong with a property is mended in the cell that is marked.
+    const target = row?.querySelector<HTMLElement>('[aria-invalid="true"]') ?? name
+    row?.scrollIntoView({ block: 'nearest' })
+    if (target !== null) moveFocus(target)
   }, [key, asked, sections, select])
 }
 
