@@ -1,5 +1,6 @@
 import { AlertDialog as Primitive } from 'radix-ui'
 import { type ReactNode, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { DisplayError } from '#core/values/errors/display-error.ts'
 import type { Result } from '#core/values/result.ts'
 import { Button } from '#ui/kit/button.tsx'
@@ -93,8 +94,11 @@ function ConfirmationContent({
       running.current = false
       setBusy(false)
     }
-    onOpenChange(false)
-    onConfirmed?.()
+    // The next keys are not for the dialog any more.
+    flushSync(() => {
+      onOpenChange(false)
+      onConfirmed?.()
+    })
   }
 
   const checking = impact?.check.kind === 'loading'

@@ -1,5 +1,6 @@
 import { Dialog as Primitive } from 'radix-ui'
 import { type ReactNode, type RefObject, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import { FormErrorText } from '#ui/kit/fields/form-error-text.tsx'
 import { FormFooter } from '#ui/kit/fields/form-footer.tsx'
 import { DialogHeader } from './dialog.tsx'
@@ -99,8 +100,11 @@ function Form<Values extends FormValues, Output, Value>({
     element,
     running,
     onSubmitted: (value) => {
-      onClose()
-      onSuccess?.(value)
+      // The next keys are not for the dialog any more.
+      flushSync(() => {
+        onClose()
+        onSuccess?.(value)
+      })
     },
   })
   return (

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { type RefCallback, useCallback, useLayoutEffect, useRef, useState } from 'react'
 
 /** Gets the focus in place of what had it before the open dialog. */
 let successor: HTMLElement | null = null
@@ -14,6 +14,23 @@ export function moveFocus(element: HTMLElement, options?: FocusOptions): void {
   successor = document.activeElement === element ? null : element
 }
 
+/** Unless the user has gone on to another place. */
+export function takeFreeFocus(element: HTMLElement | null): void {
+  if (document.activeElement === document.body) element?.focus({ preventScroll: true })
+}
+
+/**
+ * Runs as soon as the element is gone that has this as its `ref`. The library would give the focus back in a later task:
+ * on a busy machine the next keys come before that, and go nowhere.
+ */
+export function useOnceGone(then: () => void): RefCallback<HTMLElement> {
+  const latest = useRef(then)
+  useLayoutEffect(() => {
+    latest.current = then
+  })
+  return useCallback((element) => () => queueMicrotask(() => element?.isConnected || latest.current()), [])
+}
+
 /**
  * Gives the focus back to what had it, or to the given opener. A dialog without a button of its own would leave it
  * nowhere.
@@ -25,19 +42,24 @@ export function useFocusReturn(givenOpener?: Element | null) {
   /** Knows which line is next when that of the opener was deleted. */
   const tree = useRef(focusedBefore?.closest('[role=tree]') ?? null)
   const returnTarget = () => (opener.current?.isConnected ? opener.current : (tree.current ?? focusFallback()))
+  function giveBack() {
+    // Whoever closed the dialog may have led the focus on already.
+    const next = successor ?? (document.activeElement === document.body ? returnTarget() : null)
+    successor = null
+    if (next instanceof HTMLElement) next.focus()
+  }
   return {
+    ref: useOnceGone(giveBack),
     onOpenAutoFocus() {
       // What the dialog had focused first may be gone again, and says nothing of its opener.
       if (document.activeElement === document.body) return
       opener.current = document.activeElement
       tree.current = document.activeElement?.closest('[role=tree]') ?? null
     },
+    /** What has the focus since may have gone with the next drawing. */
     onCloseAutoFocus(event: Event) {
       event.preventDefault()
-      // Whoever closed the dialog may have led the focus on already.
-      const next = successor ?? (document.activeElement === document.body ? returnTarget() : null)
-      successor = null
-      if (next instanceof HTMLElement) next.focus()
+      giveBack()
     },
   }
 }

@@ -1,10 +1,23 @@
 import { Check, ChevronDown } from 'lucide-react'
 import { Select as Primitive, Slot } from 'radix-ui'
-import { type ComponentProps, createContext, type ReactNode, useContext, useEffect, useState } from 'react'
+import {
+  type ComponentProps,
+  createContext,
+  type ReactNode,
+  type RefCallback,
+  useContext,
+  useEffect,
+  useMemo,
+  useState,
+} from 'react'
 import { classNames } from '#ui/kit/class-names.ts'
+import { takeFreeFocus, useOnceGone } from '#ui/kit/dialogs/use-focus-return.ts'
+import { moveInList } from '#ui/kit/popups/list-keys.ts'
 import { FIELD_CLASSES } from './input.tsx'
 
-const TriggerContext = createContext<(element: HTMLElement | null) => void>(() => {})
+type Parts = { readonly trigger: RefCallback<HTMLElement>; readonly list: RefCallback<HTMLElement> }
+
+const PartsContext = createContext<Parts>({ trigger() {}, list() {} })
 
 type SelectProps = ComponentProps<typeof Primitive.Root>
 
@@ -14,8 +27,10 @@ export function Select({ open, defaultOpen = false, onOpenChange, ...props }: Se
   const [trigger, setTrigger] = useState<HTMLElement | null>(null)
   const isOpen = open ?? storedOpen
   useKeptInView(isOpen ? trigger : null)
+  const list = useOnceGone(() => takeFreeFocus(trigger))
+  const parts = useMemo(() => ({ trigger: setTrigger, list }), [list])
   return (
-    <TriggerContext value={setTrigger}>
+    <PartsContext value={parts}>
       <Primitive.Root
         {...props}
         open={isOpen}
@@ -24,7 +39,7 @@ export function Select({ open, defaultOpen = false, onOpenChange, ...props }: Se
           onOpenChange?.(next)
         }}
       />
-    </TriggerContext>
+    </PartsContext>
   )
 }
 
@@ -49,7 +64,7 @@ type SelectTriggerProps = ComponentProps<typeof Primitive.Trigger> & { testId?: 
 export function SelectTrigger({ className, testId, children, ...props }: SelectTriggerProps) {
   return (
     // Adds its reference to the one that a tooltip around the trigger needs.
-    <Slot.Root ref={useContext(TriggerContext)}>
+    <Slot.Root ref={useContext(PartsContext).trigger}>
       <Primitive.Trigger
         {...props}
         data-testid={testId}
@@ -74,6 +89,11 @@ export function SelectContent({ children, testId }: { children: ReactNode; testI
   return (
     <Primitive.Portal>
       <Primitive.Content
+        ref={useContext(PartsContext).list}
+        onKeyDownCapture={moveInList}
+        // The key has chosen, and would press the trigger, which has the focus back by then.
+        onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
+        onCloseAutoFocus={(event) => event.preventDefault()}
         position="popper"
         sideOffset={4}
         collisionPadding={8}

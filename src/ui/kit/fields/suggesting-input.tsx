@@ -43,8 +43,11 @@ export function SuggestingInput(props: SuggestingInputProps) {
     if (step !== undefined && suggestions.length > 0) {
       setActiveIndex(((activeIndex ?? -step) + step + suggestions.length) % suggestions.length)
     } else if (active !== undefined && event.key === 'Enter') take(active)
-    else if (active !== undefined && event.key === 'Escape') setActiveIndex(undefined)
-    else return
+    else if (event.key === 'Escape') {
+      // Also when nothing fits the text: the list would open as soon as that is taken back.
+      setActiveIndex(undefined)
+      if (active === undefined) return
+    } else return
     event.preventDefault()
     event.stopPropagation()
   }

@@ -8,8 +8,12 @@ import {
   useContext,
   useImperativeHandle,
   useRef,
+  useState,
 } from 'react'
+import { flushSync } from 'react-dom'
 import { classNames } from '#ui/kit/class-names.ts'
+import { takeFreeFocus, useOnceGone } from '#ui/kit/dialogs/use-focus-return.ts'
+import { moveInList } from './list-keys.ts'
 import { MENU_BOX_CLASSES, MENU_ITEM_CLASSES, MENU_KEYS_CLASSES, MENU_SEPARATOR_CLASSES } from './menu-frame.ts'
 
 type MenuProps = {
@@ -31,19 +35,32 @@ type MenuProps = {
 /** From the lower left corner of the button. */
 export type MenuPoint = { readonly right: number; readonly down: number }
 
-type Choose = (act: () => void) => void
+type Choose = (event: Event, act: () => void) => void
 
-const ChoiceContext = createContext<Choose>((act) => act())
+const ChoiceContext = createContext<Choose>((_, act) => act())
 
 /** Drop-down menu. What was chosen runs when the button has the focus again, so that a dialog gives it back there. */
 export function Menu({ trigger, children, open, onOpenChange, align = 'start', at, label, testId }: MenuProps) {
-  const chosen = useRef<(() => void) | null>(null)
+  const [ownOpen, setOwnOpen] = useState(false)
+  const button = useRef<HTMLButtonElement>(null)
+  const entered = useRef(false)
+  const change = (opens: boolean) => {
+    setOwnOpen(opens)
+    onOpenChange?.(opens)
+  }
+  const onceGone = useOnceGone(() => {
+    entered.current = false
+    takeFreeFocus(button.current)
+  })
   return (
     // A modal menu would take the page's scroll bar away while it is open, and move everything.
-    <Primitive.Root open={open} onOpenChange={onOpenChange} modal={false}>
-      <Primitive.Trigger asChild>{trigger}</Primitive.Trigger>
+    <Primitive.Root open={open ?? ownOpen} onOpenChange={change} modal={false}>
+      <Primitive.Trigger asChild ref={button}>
+        {trigger}
+      </Primitive.Trigger>
       <Primitive.Portal>
         <Primitive.Content
+          ref={onceGone}
           align={at === undefined ? align : 'start'}
           alignOffset={at?.right}
           sideOffset={at?.down ?? 4}
@@ -52,17 +69,27 @@ export function Menu({ trigger, children, open, onOpenChange, align = 'start', a
           collisionPadding={8}
           data-testid={testId}
           {...(label !== undefined && { 'aria-label': label, 'aria-labelledby': undefined })}
-          onCloseAutoFocus={() => {
-            const act = chosen.current
-            chosen.current = null
-            // The focus moves right after this event.
-            if (act !== null) queueMicrotask(act)
+          onKeyDownCapture={moveInList}
+          onFocus={(event) => {
+            if (entered.current) return
+            entered.current = true
+            const present = event.currentTarget.querySelector<HTMLElement>('[role=menuitemradio][data-state=checked]')
+            if (present === null) return
+            // Else the first item would take the focus.
+            event.preventDefault()
+            present.focus()
           }}
+          // It is back already, or where the user has gone on to type.
+          onCloseAutoFocus={(event) => event.preventDefault()}
           className={classNames(MENU_BOX_CLASSES, 'max-h-(--radix-dropdown-menu-content-available-height)')}
         >
           <ChoiceContext
-            value={(act) => {
-              chosen.current = act
+            value={(event, act) => {
+              // The library would close the menu in its own time, and the next keys would go nowhere.
+              event.preventDefault()
+              flushSync(() => change(false))
+              button.current?.focus()
+              act()
             }}
           >
             {children}
@@ -105,7 +132,7 @@ export function MenuItem({ children, onSelect, disabled, destructive = false, sh
   return (
     <Primitive.Item
       disabled={disabled}
-      onSelect={() => choose(onSelect)}
+      onSelect={(event) => choose(event, onSelect)}
       data-testid={testId}
       className={classNames(MENU_ITEM_CLASSES, destructive && 'data-highlighted:text-destructive')}
     >
@@ -145,10 +172,9 @@ export function MenuChoices({ label, value, onChoose, choices, testId }: MenuCho
       {choices.map((choice) => (
         <Primitive.RadioItem
           key={choice.value}
-          ref={choice.value === value ? focusOnceShown : undefined}
           value={choice.value}
           disabled={choice.disabled}
-          onSelect={() => choice.value !== value && choose(() => onChoose(choice.value))}
+          onSelect={(event) => choice.value !== value && choose(event, () => onChoose(choice.value))}
           data-testid={testId === undefined ? undefined : `${testId}-${choice.value}`}
           className={CHOICE_CLASSES}
         >
@@ -169,7 +195,7 @@ export function MenuTick({ children, checked, onToggle, testId }: MenuTickProps)
   return (
     <Primitive.CheckboxItem
       checked={checked}
-      onSelect={() => choose(onToggle)}
+      onSelect={(event) => choose(event, onToggle)}
       data-testid={testId}
       className={CHOICE_CLASSES}
     >
@@ -186,8 +212,3 @@ const ChoiceTick = () => (
     <Check aria-hidden="true" className="size-4 text-accent" />
   </Primitive.ItemIndicator>
 )
-
-/** The opening menu first takes the focus itself. */
-function focusOnceShown(item: HTMLElement | null): void {
-  if (item !== null) requestAnimationFrame(() => item.focus())
-}

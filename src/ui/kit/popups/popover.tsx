@@ -1,7 +1,8 @@
 import { Popover as Primitive } from 'radix-ui'
-import type { ReactElement, ReactNode } from 'react'
+import { type ReactElement, type ReactNode, useRef } from 'react'
 import { classNames } from '#ui/kit/class-names.ts'
 import { keepOpenForDraft } from '#ui/kit/dialogs/dialog-frame.ts'
+import { takeFreeFocus, useOnceGone } from '#ui/kit/dialogs/use-focus-return.ts'
 
 type PopoverProps = {
   /** The button that opens it. */
@@ -11,8 +12,6 @@ type PopoverProps = {
   children: ReactNode
   open?: boolean
   onOpenChange?: (open: boolean) => void
-  /** For when something else than the trigger gets the focus. */
-  onCloseAutoFocus?: (event: Event) => void
   align?: 'start' | 'center' | 'end'
   className?: string
   testId?: string
@@ -24,19 +23,24 @@ export function Popover({
   children,
   open,
   onOpenChange,
-  onCloseAutoFocus,
   align = 'start',
   className,
   testId,
 }: PopoverProps) {
+  const button = useRef<HTMLButtonElement>(null)
+  const onceGone = useOnceGone(() => takeFreeFocus(button.current))
   return (
     <Primitive.Root open={open} onOpenChange={onOpenChange}>
-      <Primitive.Trigger asChild>{trigger}</Primitive.Trigger>
+      <Primitive.Trigger asChild ref={button}>
+        {trigger}
+      </Primitive.Trigger>
       <Primitive.Portal>
         <Primitive.Content
+          ref={onceGone}
           aria-label={label}
           align={align}
-          onCloseAutoFocus={onCloseAutoFocus}
+          // It is back already, or where the user has gone on to type.
+          onCloseAutoFocus={(event) => event.preventDefault()}
           onEscapeKeyDown={keepOpenForDraft}
           sideOffset={4}
           collisionPadding={8}

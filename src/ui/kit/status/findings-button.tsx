@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { classNames } from '#ui/kit/class-names.ts'
 import { Popover } from '#ui/kit/popups/popover.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
@@ -16,8 +16,6 @@ type FindingsButtonProps<Finding> = Pick<DiagnosticListProps<Finding>, 'lineOf'>
 export function FindingsButton<Finding>({ errorCount, warningCount, findings, lineOf }: FindingsButtonProps<Finding>) {
   const t = useTranslate()
   const [isOpen, setIsOpen] = useState(false)
-  /** What was chosen gets the focus, not the button. */
-  const isLeaving = useRef(false)
   if (errorCount === 0 && warningCount === 0) return null
   const [severity, count] = errorCount > 0 ? (['error', errorCount] as const) : (['warning', warningCount] as const)
   const listed = findings instanceof Function ? (isOpen ? findings() : []) : findings
@@ -25,10 +23,6 @@ export function FindingsButton<Finding>({ errorCount, warningCount, findings, li
     <Popover
       open={isOpen}
       onOpenChange={setIsOpen}
-      onCloseAutoFocus={(event) => {
-        if (isLeaving.current) event.preventDefault()
-        isLeaving.current = false
-      }}
       label={t('common:severity.findings')}
       className="w-96 max-w-[calc(100vw-2rem)] p-1.5"
       trigger={
@@ -50,7 +44,6 @@ export function FindingsButton<Finding>({ errorCount, warningCount, findings, li
           return {
             ...line,
             onSelect() {
-              isLeaving.current = true
               setIsOpen(false)
               line.onSelect?.()
             },

@@ -44,7 +44,7 @@ export function PackageList({ packages, usersOf, onOpen, onAction, shownId, list
     const row = rowElement(list.current, shownId)
     row?.scrollIntoView({ block: 'nearest' })
     // A closing dialog first gives the focus back to what opened it; another one may be open by now.
-    if (row !== null) setTimeout(() => isFocusFree() && row.focus())
+    if (row !== null) queueMicrotask(() => isFocusFree() && row.focus())
   }, [shownId, list])
 
   const actionsOf = (pkg: UIPackageModel): readonly RowAction[] => [

@@ -112,7 +112,7 @@ export function PackagesPage() {
         dialog={dialog}
         onClose={() => setDialog(null)}
         onChanged={show}
-        onDeleted={() => setTimeout(() => focusCurrentRow(list.current))}
+        onDeleted={() => queueMicrotask(() => focusCurrentRow(list.current))}
       />
     </div>
   )

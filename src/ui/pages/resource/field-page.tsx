@@ -90,12 +90,14 @@ function useAddressedField(guide: FieldGuide): void {
   }, [key, scope, path, guide])
 }
 
-/** What was pressed on the page before has gone with it. */
+/** What was pressed on the page before has gone with it. A dialog that closes with that page first gives the focus back. */
 function useFocusInPage(): void {
   const { key } = useLocation()
   // biome-ignore lint/correctness/useExhaustiveDependencies: another page may be drawn in place of this one
   useEffect(() => {
-    if (document.activeElement === document.body) focusFallback()?.focus({ preventScroll: true })
+    queueMicrotask(() => {
+      if (document.activeElement === document.body) focusFallback()?.focus({ preventScroll: true })
+    })
   }, [key])
 }
 
@@ -107,12 +109,17 @@ function useFirstFaultyField(guide: FieldGuide, ofFields: readonly FieldFinding[
   const ledFor = useRef<string>(undefined)
   useEffect(() => {
     if (!isNew) return
-    // Whoever works on the page already is led nowhere by what is found later.
-    const onFocusIn = () => {
-      if (guide.hasFocus()) ledFor.current = key
+    // Whoever works on already, here or elsewhere, is led nowhere by what is found later.
+    const stay = () => {
+      ledFor.current = key
     }
-    document.addEventListener('focusin', onFocusIn)
-    return () => document.removeEventListener('focusin', onFocusIn)
+    const onFocusIn = () => guide.hasFocus() && stay()
+    const listening = new AbortController()
+    const options = { capture: true, signal: listening.signal }
+    document.addEventListener('focusin', onFocusIn, options)
+    document.addEventListener('keydown', stay, options)
+    document.addEventListener('pointerdown', stay, options)
+    return () => listening.abort()
   }, [isNew, key, guide])
   useEffect(() => {
     if (!isNew || field === undefined || ledFor.current === key) return

@@ -1,4 +1,5 @@
 import { useContext, useMemo, useRef, useState } from 'react'
+import { flushSync } from 'react-dom'
 import {
   applyFormulaSuggestion,
   type FormulaParameter,
@@ -61,8 +62,8 @@ export function FormulaField({ formula, onChange, parametersOf }: FormulaFieldPr
       onTake={(suggestion) => {
         if (typed === undefined || place === undefined) return
         const taken = applyFormulaSuggestion(typed.text, place, suggestion)
-        type(taken.formula, taken.caret)
-        requestAnimationFrame(() => input.current?.setSelectionRange(taken.caret, taken.caret))
+        flushSync(() => type(taken.formula, taken.caret))
+        input.current?.setSelectionRange(taken.caret, taken.caret)
       }}
       onBlur={() => setEntry(undefined)}
       isCode

@@ -1,6 +1,8 @@
 import { Menubar as Primitive } from 'radix-ui'
-import { type FocusEvent, useEffect, useRef, useState } from 'react'
+import { type FocusEvent, useEffect, useState } from 'react'
+import { flushSync } from 'react-dom'
 import type { MenuItem } from '#core/contract/host-events.ts'
+import { moveInList } from '#ui/kit/popups/list-keys.ts'
 import {
   MENU_BOX_CLASSES,
   MENU_ITEM_CLASSES,
@@ -27,11 +29,13 @@ export function ApplicationMenu() {
     <Primitive.Root
       aria-label={t('common:menu.label')}
       data-testid="application-menu"
+      value={editing.openMenu}
+      onValueChange={editing.change}
       onFocus={editing.remember}
       className="group flex h-7 shrink-0 items-center border-border border-b px-1 text-sm"
     >
       {menus.map(({ key, textKey, label, entries }) => (
-        <Primitive.Menu key={key}>
+        <Primitive.Menu key={key} value={key}>
           <Primitive.Trigger className="h-6 select-none rounded-sm px-2 text-muted -outline-offset-2 group-not-has-data-[state=open]:hover:bg-hover group-not-has-data-[state=open]:hover:text-foreground data-[state=open]:bg-hover data-[state=open]:text-foreground">
             {textKey === undefined ? label : t(textKey)}
           </Primitive.Trigger>
@@ -39,6 +43,7 @@ export function ApplicationMenu() {
             <Primitive.Content
               align="start"
               sideOffset={2}
+              onKeyDownCapture={moveInList}
               onCloseAutoFocus={editing.resume}
               className={MENU_BOX_CLASSES}
             >
@@ -57,7 +62,7 @@ type EntryProps = {
   readonly entry: MenuEntry
   /** Whether something is there that the command acts on. */
   readonly takes: (command: EditCommand) => boolean
-  readonly onSelect: (run: () => void) => void
+  readonly onSelect: (event: Event, run: () => void) => void
 }
 
 function Entry({ entry, takes, onSelect }: EntryProps) {
@@ -70,7 +75,7 @@ function Entry({ entry, takes, onSelect }: EntryProps) {
     return (
       <Primitive.Item
         disabled={edits !== undefined && !takes(edits)}
-        onSelect={() => onSelect(run)}
+        onSelect={(event) => onSelect(event, run)}
         className={MENU_ITEM_CLASSES}
       >
         {t(action.textKey)}
@@ -82,7 +87,7 @@ function Entry({ entry, takes, onSelect }: EntryProps) {
   return (
     <Primitive.Item
       disabled={possible[command] === undefined}
-      onSelect={() => onSelect(() => runFrameCommand(command))}
+      onSelect={(event) => onSelect(event, () => runFrameCommand(command))}
       className={MENU_ITEM_CLASSES}
     >
       {t(textKey)}
@@ -94,24 +99,28 @@ function Entry({ entry, takes, onSelect }: EntryProps) {
 /** Entries such as "Cut" act on the element that had the focus before the menu took it. */
 function useEditedElement() {
   const [edited, setEdited] = useState<HTMLElement | null>(null)
-  const chosen = useRef<(() => void) | null>(null)
+  const [openMenu, change] = useState('')
   return {
+    openMenu,
+    change,
     takes: (command: EditCommand) => takesEditCommand(edited, command),
     remember({ relatedTarget }: FocusEvent) {
       if (relatedTarget instanceof Element && relatedTarget.closest('[role=menubar],[role=menu]') !== null) return
       setEdited(relatedTarget instanceof HTMLElement ? relatedTarget : null)
     },
-    act(run: () => void) {
-      chosen.current = run
+    /** Before the next key comes: the library would close the menu in a later task. */
+    act(event: Event, run: () => void) {
+      event.preventDefault()
+      flushSync(() => change(''))
+      edited?.focus()
+      run()
     },
     resume(event: Event) {
-      const act = chosen.current
-      chosen.current = null
-      // Nothing was chosen, and another menu or what was pressed outside has the focus.
-      if (act === null && (edited === null || document.activeElement !== document.body)) return
+      const isFree = document.activeElement === document.body
+      // The button of the menu is next.
+      if (isFree && edited === null) return
       event.preventDefault()
-      edited?.focus()
-      act?.()
+      if (isFree) edited?.focus()
     },
   }
 }

@@ -1,6 +1,6 @@
 import { House, X } from 'lucide-react'
 import { Toolbar } from 'radix-ui'
-import { type MouseEvent, useEffect, useRef, type WheelEvent } from 'react'
+import { type KeyboardEvent, type MouseEvent, useEffect, useRef, type WheelEvent } from 'react'
 import { classNames } from '#ui/kit/class-names.ts'
 import { Tooltip } from '#ui/kit/popups/tooltip.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
@@ -55,6 +55,7 @@ export function TabBar({ tabs, activeTabId, saveState, onGoHome, onSelect, onClo
       <Toolbar.Root
         aria-label={t('common:projectTabs.label')}
         onWheel={scrollSideways}
+        onKeyDownCapture={moveAlong}
         className="flex min-w-0 flex-1 overflow-x-auto [scrollbar-width:none]"
       >
         {tabs.map((tab, index) => (
@@ -73,6 +74,17 @@ export function TabBar({ tabs, activeTabId, saveState, onGoHome, onSelect, onClo
       </div>
     </nav>
   )
+}
+
+/** In the moment of the key: the library does so in a later task, and a quick Enter would press the button before. */
+function moveAlong(event: KeyboardEvent<HTMLElement>): void {
+  const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
+  if (step === undefined) return
+  const buttons = [...event.currentTarget.querySelectorAll('button')]
+  const index = buttons.findIndex((button) => button.matches(':focus'))
+  event.preventDefault()
+  event.stopPropagation()
+  buttons.at((index + step) % buttons.length)?.focus()
 }
 
 const TAB_CLASSES =

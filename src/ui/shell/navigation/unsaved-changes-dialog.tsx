@@ -39,9 +39,9 @@ export function UnsavedChangesDialog({ saveProject, takeInChanges }: UnsavedChan
       <Primitive.Portal>
         <Primitive.Overlay className={DIALOG_BACKDROP_CLASSES} />
         <Primitive.Content
+          {...focusReturn}
           data-testid="unsaved-changes"
           className={DIALOG_BOX_CLASSES}
-          onCloseAutoFocus={focusReturn.onCloseAutoFocus}
           onOpenAutoFocus={(event) => {
             focusReturn.onOpenAutoFocus()
             event.preventDefault()

@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { usePageState } from '#ui/shell/workspace/page-state.ts'
 
@@ -12,16 +13,13 @@ export const dependencyTestId = (packageId: PackageId): string => `dependency-${
 export function useShowDependency(ownerId: PackageId): (packageId: PackageId) => void {
   const [, setIsOpen] = useDependenciesOpen(ownerId)
   return (packageId) => {
-    setIsOpen(true)
-    // Its line is drawn by then.
-    setTimeout(() => {
-      const line = document.querySelector(`[data-testid="${CSS.escape(dependencyTestId(packageId))}"]`)
-      const control =
-        line === null
-          ? document.querySelector<HTMLElement>(`[data-testid="${ADD_DEPENDENCY}"]`)
-          : line.querySelector<HTMLElement>('button, a')
-      control?.scrollIntoView({ block: 'nearest' })
-      control?.focus()
-    })
+    flushSync(() => setIsOpen(true))
+    const line = document.querySelector(`[data-testid="${CSS.escape(dependencyTestId(packageId))}"]`)
+    const control =
+      line === null
+        ? document.querySelector<HTMLElement>(`[data-testid="${ADD_DEPENDENCY}"]`)
+        : line.querySelector<HTMLElement>('button, a')
+    control?.scrollIntoView({ block: 'nearest' })
+    control?.focus()
   }
 }
