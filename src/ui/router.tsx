@@ -9,10 +9,11 @@ import { useWorkspaceGuard } from '#ui/shell/navigation/use-workspace-guard.ts'
 import { WindowFrame } from '#ui/shell/navigation/window-frame.tsx'
 import { noteTabsInHistory } from '#ui/shell/workspace/tab-history.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
-import { DeploymentEntrance } from '#ui/views/deploy/deployment-entrance.tsx'
+import { DeploymentEntrance, fetchDeployment } from '#ui/views/deploy/deployment-entrance.tsx'
 
 /** Beside the pages: projects can be opened and created from each of them, and a deployment outlives its page. */
 function Window() {
+  useEffect(fetchWhenIdle, [])
   return (
     <>
       <WindowFrame />
@@ -96,16 +97,15 @@ async function loadDeployPage() {
   return { Component: DeployPage }
 }
 
-/** Once a project is painted, so that the way to its other pages waits for nothing. */
-function fetchPagesWhenIdle(): void {
-  const pages = [packageLayout, ...Object.values(PACKAGE_PAGES), ...Object.values(PROJECT_PAGES)]
-  for (const { lazy } of pages) requestIdleCallback(lazy)
+/** Also while the start page is shown: clicks and keys that come while a page is fetched reach the one before. */
+function fetchWhenIdle(): void {
+  const pages = [packageLayout, ...Object.values(PROJECT_PAGES), ...Object.values(PACKAGE_PAGES)]
+  for (const fetch of [...pages.map(({ lazy }) => lazy), fetchDeployment]) requestIdleCallback(fetch)
 }
 
 /** A page begins anew with each tab: what it holds is about one project. */
 function ProjectPages() {
   const tabId = useWorkspaceStore(({ activeTabId }) => activeTabId)
-  useEffect(fetchPagesWhenIdle, [])
   return useWorkspaceGuard() ? null : <Outlet key={tabId} />
 }
 

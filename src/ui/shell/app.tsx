@@ -60,7 +60,8 @@ function AppContent({ router }: { router: Router }) {
           <ApplicationMenu />
         </nav>
         <div className="min-h-0 flex-1">
-          <RouterProvider router={router} />
+          {/* "Back" draws at once, too. */}
+          <RouterProvider router={router} useTransitions={false} />
         </div>
       </div>
       <UnsavedChangesDialog

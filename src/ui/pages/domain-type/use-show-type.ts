@@ -6,7 +6,6 @@ import { useShowNew } from '#ui/pages/package/use-show-new.ts'
 /** Leads to the page of a type that was just made. */
 export function useShowType(): (domainTypeId: DomainTypeId) => void {
   const { pkg } = usePackagePage()
-  // The next letters name its first property.
-  const show = useShowNew({ flushSync: true })
+  const show = useShowNew()
   return (domainTypeId) => show(domainTypeId, AppRoutes.domainTypeUrl(pkg.id, domainTypeId))
 }

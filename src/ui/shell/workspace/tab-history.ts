@@ -16,7 +16,8 @@ export function noteTabsInHistory<Routing extends Router>(router: Routing): Rout
   function navigateInTab(to: number | To | null, options?: NavigateOptions): Promise<void> {
     if (typeof to === 'number') return navigate(to)
     if (to !== null) turnTowards(to)
-    return navigate(to, { ...options, state: withActiveTab(options?.state) })
+    // Drawn within the event that leads there: keys and clicks behind it in the queue are meant for the next page.
+    return navigate(to, { flushSync: true, ...options, state: withActiveTab(options?.state) })
   }
   router.navigate = navigateInTab
   return router

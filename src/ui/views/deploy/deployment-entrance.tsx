@@ -10,14 +10,22 @@ type Entrance = {
 
 const useEntrance = create<Entrance>()(() => ({ Dialogs: null, opener: null }))
 
-/** "Deploy all…" and "Deploy this package…". The first one loads all that deploys. */
+const loadDeployment = () =>
+  Promise.all([import('./flow/use-deploy-all-flow.ts'), import('./dialogs/deploy-all-dialogs.tsx')])
+
+let deployment: ReturnType<typeof loadDeployment> | undefined
+
+/** All that deploys; fetched once. */
+export function fetchDeployment(): ReturnType<typeof loadDeployment> {
+  deployment ??= loadDeployment()
+  return deployment
+}
+
+/** "Deploy all…" and "Deploy this package…". */
 export async function startDeployment(scope: DeployScope): Promise<void> {
   // Saving takes the focus from it for a moment, in which the dialog may open.
   const opener = document.activeElement
-  const [{ deployAll }, { DeployAllDialogs }] = await Promise.all([
-    import('./flow/use-deploy-all-flow.ts'),
-    import('./dialogs/deploy-all-dialogs.tsx'),
-  ])
+  const [{ deployAll }, { DeployAllDialogs }] = await fetchDeployment()
   useEntrance.setState({ Dialogs: DeployAllDialogs, opener })
   deployAll.start(scope)
 }
