@@ -120,8 +120,6 @@ function Controls() {
             </Tooltip>
           </Row>
           <Row>
-            <Badge>{t('generating')}</Badge>
-            <Badge variant="secondary">{t('generating')}</Badge>
             <Badge variant="destructive">{t('generating')}</Badge>
             <Badge variant="outline">{t('generating')}</Badge>
             <output data-testid="presses">{presses}</output>
@@ -243,7 +241,7 @@ function Statuses() {
               {t(severity)}
             </DiagnosticText>
           ))}
-          <DiagnosticText severity="error" prominent testId="announced">
+          <DiagnosticText severity="error" testId="announced">
             {t('error')}
           </DiagnosticText>
         </div>
@@ -259,7 +257,7 @@ function Statuses() {
             />
           ))}
           {STATUSES.map((status) => (
-            <StatusDot key={status} status={status} summary={t(status)} />
+            <StatusDot key={status} status={status} />
           ))}
           <LoadingSpinner variant="inline" />
         </Row>

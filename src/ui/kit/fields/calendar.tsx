@@ -5,7 +5,6 @@ import { enUS } from 'react-day-picker/locale/en-US'
 import { ja } from 'react-day-picker/locale/ja'
 import { ko } from 'react-day-picker/locale/ko'
 import { buttonClassName } from '#ui/kit/button.tsx'
-import { classNames } from '#ui/kit/class-names.ts'
 import { calendarRange } from './calendar-range.ts'
 
 const LOCALES: Readonly<Record<string, DayPickerLocale>> = { en: enUS, ja, ko }
@@ -38,12 +37,11 @@ type CalendarProps = {
   locale: string
   selected: Date | undefined
   onSelect: (date: Date) => void
-  className?: string
   testId?: string
 }
 
 /** Picks one day in UTC. */
-export function Calendar({ locale, selected: given, onSelect, className, testId }: CalendarProps) {
+export function Calendar({ locale, selected: given, onSelect, testId }: CalendarProps) {
   // A date made of a text that is none selects nothing.
   const selected = given === undefined || Number.isNaN(given.getTime()) ? undefined : given
   const time = selected?.getTime()
@@ -62,7 +60,7 @@ export function Calendar({ locale, selected: given, onSelect, className, testId 
   // Holds the number of the day as it is shown, for those who control the window by voice.
   const dayFormat = new Intl.DateTimeFormat(locale, { calendar: 'gregory', timeZone: 'UTC', dateStyle: 'full' })
   return (
-    <div data-testid={testId} className={classNames('w-fit', className)}>
+    <div data-testid={testId} className="w-fit">
       <DayPicker
         mode="single"
         required

@@ -33,7 +33,7 @@ export function FormField<Values extends FormValues>({ form, name, children }: F
 }
 
 /** Holds the label, the control, its description and its message, and ties them together. */
-export function FormItem({ children, testId }: { children: ReactNode; testId?: string }) {
+export function FormItem({ children }: { children: ReactNode }) {
   const id = useId()
   const [parts, setParts] = useState<readonly FieldPart[]>([])
   // Kept for the life of the item, so that a registration runs once and not with every change of another part.
@@ -43,9 +43,7 @@ export function FormItem({ children, testId }: { children: ReactNode; testId?: s
   })
   return (
     <ItemContext value={{ controlId: `${id}-form-item`, describedBy: describedBy(parts), register }}>
-      <div data-testid={testId} className="flex flex-col gap-1">
-        {children}
-      </div>
+      <div className="flex flex-col gap-1">{children}</div>
     </ItemContext>
   )
 }
@@ -78,13 +76,13 @@ export function FormDescription({ children }: { children: ReactNode }) {
 }
 
 /** Shows the error of the field, and nothing while there is none. */
-export function FormMessage({ testId }: { testId?: string }) {
+export function FormMessage() {
   const { error } = useFormField()
-  return error === undefined ? null : <ShownMessage error={error} testId={testId} />
+  return error === undefined ? null : <ShownMessage error={error} />
 }
 
-function ShownMessage({ error, testId }: { error: FormError; testId?: string }) {
-  return <FormErrorText error={error} id={useRegisteredPart('message')} testId={testId} />
+function ShownMessage({ error }: { error: FormError }) {
+  return <FormErrorText error={error} id={useRegisteredPart('message')} />
 }
 
 function useRegisteredPart(kind: FieldPart['kind']): string {

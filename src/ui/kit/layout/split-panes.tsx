@@ -8,12 +8,10 @@ type SplitPanesProps = {
   id: string
   upper: ReactNode
   lower: ReactNode
-  /** Percent of the height that the upper pane has at first. */
-  upperShare?: number
 }
 
 /** Two panes, one above the other, with a line between them that moves by pointer and arrow keys. */
-export function SplitPanes({ id, upper, lower, upperShare = 60 }: SplitPanesProps) {
+export function SplitPanes({ id, upper, lower }: SplitPanesProps) {
   const t = useTranslate()
   const { defaultLayout, onLayoutChanged } = useDefaultLayout({
     id,
@@ -22,7 +20,7 @@ export function SplitPanes({ id, upper, lower, upperShare = 60 }: SplitPanesProp
   })
   return (
     <Group orientation="vertical" defaultLayout={defaultLayout} onLayoutChanged={onLayoutChanged}>
-      <Panel id={`${id}-upper`} defaultSize={`${upperShare}%`} minSize={MIN_HEIGHT} className="flex flex-col">
+      <Panel id={`${id}-upper`} defaultSize="60%" minSize={MIN_HEIGHT} className="flex flex-col">
         {upper}
       </Panel>
       <Separator

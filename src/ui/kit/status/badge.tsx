@@ -1,24 +1,21 @@
 import type { ReactNode } from 'react'
 import { classNames } from '#ui/kit/class-names.ts'
 
-type BadgeVariant = 'default' | 'secondary' | 'destructive' | 'success' | 'outline'
+type BadgeVariant = 'destructive' | 'success' | 'outline'
 
 const VARIANT_CLASSES: Readonly<Record<BadgeVariant, string>> = {
-  default: 'border-transparent bg-accent text-on-accent',
-  secondary: 'border-transparent bg-hover text-foreground',
   destructive: 'border-destructive/35 bg-destructive/8 text-destructive',
   success: 'border-success/35 bg-success/8 text-success',
   outline: 'border-border text-muted',
 }
 
 type BadgeProps = {
-  variant?: BadgeVariant
+  variant: BadgeVariant
   children: ReactNode
-  className?: string
   testId?: string
 }
 
-export function Badge({ variant = 'default', children, className, testId }: BadgeProps) {
+export function Badge({ variant, children, testId }: BadgeProps) {
   return (
     <span
       data-slot="badge"
@@ -26,7 +23,6 @@ export function Badge({ variant = 'default', children, className, testId }: Badg
       className={classNames(
         'inline-flex shrink-0 items-center gap-1 rounded-full border px-2 font-medium text-xs whitespace-nowrap',
         VARIANT_CLASSES[variant],
-        className,
       )}
     >
       {children}

@@ -13,11 +13,10 @@ type ParameterSelectProps = {
   /** Those that fit. Called when the list opens. */
   parametersOf: () => readonly ActionTransformParameter[]
   onChoose: (parameter: ActionTransformParameter) => void
-  defaultOpen?: boolean
 }
 
 /** A parameter of the transform; one that is gone keeps its name until another is chosen. */
-export function ParameterSelect({ label, value, parametersOf, onChoose, defaultOpen = false }: ParameterSelectProps) {
+export function ParameterSelect({ label, value, parametersOf, onChoose }: ParameterSelectProps) {
   const t = useTranslate()
   const row = useContext(FieldRowContext)
   return (
@@ -37,7 +36,6 @@ export function ParameterSelect({ label, value, parametersOf, onChoose, defaultO
       aria-label={[label ?? row.label, value].filter(Boolean).join(': ')}
       aria-invalid={row.isInvalid}
       {...(row.describedBy !== undefined && { 'aria-describedby': row.describedBy })}
-      defaultOpen={defaultOpen}
       portaled
       testId="field-parameter"
     />

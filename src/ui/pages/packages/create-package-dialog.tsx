@@ -5,6 +5,7 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { Result } from '#core/values/result.ts'
 import { FormDialog } from '#ui/kit/dialogs/form-dialog.tsx'
 import { FormTextField } from '#ui/kit/fields/form-text-field.tsx'
+import { nameSchema } from '#ui/kit/fields/name-schema.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { suggestedPackageId } from './add/suggested-package-id.ts'
 import { PackageFields } from './package-fields.ts'
@@ -40,7 +41,7 @@ export function CreatePackageDialog({
       onOpenChange={change}
       title={t('dialogs:createPackage.title')}
       testId="create-package-dialog"
-      schema={z.object({ name: PackageFields.name(t), packageId: PackageFields.id(t, takenIds) })}
+      schema={z.object({ name: nameSchema(t), packageId: PackageFields.id(t, takenIds) })}
       defaultValues={{ name: '', packageId: '' }}
       submitTestId="create-package-submit"
       onSubmit={(input, { refuse }) => {

@@ -4,6 +4,7 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { Result } from '#core/values/result.ts'
 import { FormDialog } from '#ui/kit/dialogs/form-dialog.tsx'
 import { FormTextField } from '#ui/kit/fields/form-text-field.tsx'
+import { nameSchema } from '#ui/kit/fields/name-schema.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { PackageFields } from './package-fields.ts'
 
@@ -39,7 +40,7 @@ export function EditPackageMetadataDialog({
       errorTestId="edit-package-metadata-error"
       submitLabel={t('common:button.change')}
       submittingLabel={t('common:button.changing')}
-      schema={z.object({ name: PackageFields.name(t), version: PackageFields.version(t) })}
+      schema={z.object({ name: nameSchema(t), version: PackageFields.version(t) })}
       defaultValues={{ name, version }}
       requireDirty
       onSubmit={(values, { refuse }) => {

@@ -17,7 +17,6 @@ type ActionSelectorProps = {
   readonly onChange: (actionName: KvxActionName) => void
   readonly label: string
   readonly disabled?: boolean | undefined
-  readonly invalid?: boolean
   /** The lowest stand first. The same function as long as it gives the same. */
   readonly rankOf?: ((offered: OfferedTransactionAction) => number) | undefined
   /** Right after a place for an action was added. */
@@ -33,7 +32,6 @@ export function ActionSelector({
   onChange,
   label,
   disabled,
-  invalid,
   rankOf,
   defaultOpen = false,
   portaled = false,
@@ -63,7 +61,6 @@ export function ActionSelector({
       emptyText={t('pages:masterDataResourceEditor.noActionsFound')}
       aria-label={label}
       {...(disabled && { disabled })}
-      {...(invalid && { 'aria-invalid': true })}
       defaultOpen={defaultOpen}
       portaled={portaled}
       testId="action-selector"

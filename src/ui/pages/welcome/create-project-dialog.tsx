@@ -1,17 +1,9 @@
 import { useState } from 'react'
 import { z } from 'zod'
-import { NAME_MAX_LENGTH } from '#core/values/names/names.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { FormDialog } from '#ui/kit/dialogs/form-dialog.tsx'
-import {
-  FormControl,
-  FormDescription,
-  FormField,
-  FormItem,
-  FormLabel,
-  FormMessage,
-} from '#ui/kit/fields/form-field.tsx'
-import { Input } from '#ui/kit/fields/input.tsx'
+import { FormTextField } from '#ui/kit/fields/form-text-field.tsx'
+import { nameSchema } from '#ui/kit/fields/name-schema.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import type { ChosenFolder, NewProject } from '#ui/shell/persistence/create-project.ts'
 import type { CreationOutcome } from '#ui/shell/persistence/use-project-lifecycle.ts'
@@ -38,13 +30,7 @@ export function CreateProjectDialog({ open, onOpenChange, createProject, chooseF
       onOpenChange={close}
       title={t('dialogs:createProject.title')}
       testId="create-project-dialog"
-      schema={z.object({
-        name: z
-          .string()
-          .trim()
-          .min(1, t('dialogs:nameField.missing'))
-          .max(NAME_MAX_LENGTH, t('dialogs:nameField.tooLong', { limit: NAME_MAX_LENGTH })),
-      })}
+      schema={z.object({ name: nameSchema(t) })}
       defaultValues={{ name: '' }}
       submitLabel={folder === undefined ? t('dialogs:createProject.submit') : t('common:button.create')}
       submitTestId="create-project-submit"
@@ -57,21 +43,13 @@ export function CreateProjectDialog({ open, onOpenChange, createProject, chooseF
       }}
       fields={(form) => (
         <>
-          <FormField form={form} name="name">
-            <FormItem>
-              <FormLabel>{t('dialogs:nameField.label')}</FormLabel>
-              <FormControl>
-                <Input
-                  value={form.values.name}
-                  onChange={(event) => form.setValue('name', event.target.value)}
-                  autoComplete="off"
-                  testId="create-project-name"
-                />
-              </FormControl>
-              <FormDescription>{t('dialogs:createProject.nameHint')}</FormDescription>
-              <FormMessage testId="create-project-error" />
-            </FormItem>
-          </FormField>
+          <FormTextField
+            form={form}
+            name="name"
+            label={t('dialogs:nameField.label')}
+            hint={t('dialogs:createProject.nameHint')}
+            testId="create-project-name"
+          />
           {folder !== undefined && (
             <div className="flex items-center gap-3" data-testid="create-project-folder">
               <p className="wrap-anywhere min-w-0 flex-1">

@@ -7,7 +7,7 @@ import type { ApplicationError } from '#core/values/errors/application-error.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
-import { PackageFields } from '#ui/pages/packages/package-fields.ts'
+import { nameSchema } from '#ui/kit/fields/name-schema.ts'
 import { suggestedPackageId } from './suggested-package-id.ts'
 
 /** The user's own package that declares the dependency on what is added. */
@@ -31,7 +31,7 @@ export const firstTargetValues = ([first]: readonly OwnPackage[]): TargetValues 
 
 export const targetShape = (t: Translate, ownPackages: readonly OwnPackage[]) => ({
   targetPackageId: z.string(),
-  newPackageName: ownPackages.length === 0 ? PackageFields.name(t) : z.string(),
+  newPackageName: ownPackages.length === 0 ? nameSchema(t) : z.string(),
 })
 
 export const targetOf = ({ targetPackageId, newPackageName }: TargetValues): TargetPackage =>
