@@ -8,6 +8,7 @@ import { invariantViolation } from '#core/values/invariant.ts'
 import type { ActionTransformId, PackageId } from '#core/values/names/identifiers.ts'
 import { collectActionTransformDiagnostics } from './transform-diagnostics.ts'
 import type { TransformValidationIssue } from './transform-issues.ts'
+import type { TransformValidationError } from './transform-validation-error.ts'
 import { createTransformValidationContext } from './validation-context.ts'
 
 /** Why nothing is generated or deployed with a transform. There is at least one issue or gap. */
@@ -63,5 +64,13 @@ export function actionTransformCompilationSourceOf(
   gaps: readonly TransformGap[],
 ): ActionTransformCompilationSource | undefined {
   const issues = diagnostics.filter(({ blocking, isUnfinished }) => blocking || isUnfinished === true)
-  return issues.length === 0 && gaps.length === 0 ? undefined : { packageId, transformId, issues, gaps }
+  const untold = gaps.filter((gap) => !issues.some(({ error }) => isEmptyValueOf(error, gap)))
+  return issues.length === 0 && untold.length === 0 ? undefined : { packageId, transformId, issues, gaps: untold }
 }
+
+/** Whether the error already says that the field was left empty. */
+const isEmptyValueOf = ({ kind, where }: TransformValidationError, gap: TransformGap): boolean =>
+  kind === 'staticValueMismatch' &&
+  gap.kind === 'requiredFieldMissing' &&
+  where.outputIndex === gap.outputIndex &&
+  where.requestParameter === gap.requestParameter

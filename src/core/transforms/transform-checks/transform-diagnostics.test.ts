@@ -165,6 +165,12 @@ test.each<[string, ShortTransform, object]>([
   expect(compile(start)).toMatchObject({ state: 'incomplete', errors: [], gaps: [{ outputIndex: 0, ...gap }] })
 })
 
+test('a required field that was emptied is told once', () => {
+  const { errors, gaps } = compile({ outputs: [output({ count: 'static null' })] })
+  expect(errors).toMatchObject([{ kind: 'staticValueMismatch', where: { requestParameter: 'count' } }])
+  expect(gaps).toEqual([])
+})
+
 test('a player who is always the same is told, and keeps nothing from being sent', () => {
   const errors = [{ kind: 'fixedUser', user: 'me', where: { requestParameter: 'userId' } }]
   expect(compile({ outputs: [output({ userId: 'static me' })] })).toMatchObject({ state: 'complete', errors })
