@@ -96,6 +96,10 @@ describe.skipIf(!canOpenPages())('the pane beside the grid', () => {
       'bag',
       'main',
     ])
+    // Names that the project sends are offered; others can be typed.
+    await field('inventoryName').click()
+    await page.getByRole('option', { name: 'main' }).waitFor()
+    await page.keyboard.press('Escape')
     await field('itemName').fill('sword')
     await field('acquireCount').fill('many')
     await page.keyboard.press('Tab')

@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react'
 import { isUserIdParameter } from '#core/catalog/actions/action-parameters.ts'
 import { CatalogRequirementEvaluation } from '#core/catalog/schema/catalog-requirement-evaluation.ts'
 import type { FormField } from '#core/catalog/schema/form-schema.ts'
+import { namedModelAt } from '#core/editing/bindings/sent-names.ts'
 import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { CatalogResourceDisplayLabeler, modelNameIn } from '#core/messages/labels/resource-labels.ts'
 import { languageOf } from '#core/messages/language.ts'
@@ -9,9 +10,12 @@ import { USER_ID_PLACEHOLDER } from '#core/model/bindings/user-id-placeholder.ts
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
 import { type StaticObject, StaticValue } from '#core/values/json/static-value.ts'
+import { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
+import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { NameEditor } from '#ui/pages/value-editors/name-editor.tsx'
 import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
 import { ClearValueButton, StoredJson } from '#ui/pages/value-editors/value-marks.tsx'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
@@ -63,6 +67,8 @@ export function ActionRequest(props: ActionRequestProps) {
       {shown.map((field) => (
         <ActionParameterField
           key={field.name}
+          packageId={packageId}
+          actionName={actionName}
           parameter={field}
           value={request[field.name]}
           onChange={write}
@@ -149,7 +155,7 @@ const keyStateOf = (
   return StaticValue.equals(resource.fields[name], request[name]) ? 'synced' : 'modified'
 }
 
-type ActionParameterFieldProps = {
+type ActionParameterFieldProps = Pick<ActionRequestProps, 'packageId' | 'actionName'> & {
   readonly parameter: FormField
   readonly value: StaticValue | undefined
   readonly onChange: (name: string, value: StaticValue) => void
@@ -159,11 +165,23 @@ type ActionParameterFieldProps = {
 }
 
 function ActionParameterField(props: ActionParameterFieldProps) {
-  const { parameter, value, onChange, keyState, readOnly, findings } = props
+  const { packageId, actionName, parameter, value, onChange, keyState, readOnly, findings } = props
   const { name, type, requirement } = parameter
   const language = languageOf(useLanguage())
   const { label, tip = '' } = fieldText(parameter, language)
+  const catalog = useCatalogStore((state) => state.catalog)
+  const pkg = useProjectPage().project.getPackage(packageId)
   const isRequired = Requirement.isAlwaysRequired(requirement)
+  const isInvalid = findings.some(({ severity }) => severity === 'error')
+  const isText = value === undefined || value === null || typeof value === 'string'
+  const location =
+    readOnly || !isText
+      ? undefined
+      : namedModelAt(
+          { path: BindingParameterPath.trusted(name), type },
+          { actionName: UnverifiedKvxActionName(actionName) },
+          catalog,
+        )
   return (
     <PaneField
       label={label}
@@ -173,19 +191,31 @@ function ActionParameterField(props: ActionParameterFieldProps) {
       mark={keyState && <KeySyncIndicator keyState={keyState} />}
       testId={`parameter-${name}`}
     >
-      <PropertyValueEditor
-        type={type}
-        label={label}
-        parameterName={name}
-        value={value}
-        onChange={(next) => onChange(name, next)}
-        commitOn="confirm"
-        clearable={!readOnly}
-        defaultExpanded={isRequired}
-        disabled={readOnly}
-        invalid={findings.some(({ severity }) => severity === 'error')}
-        compact
-      />
+      {location !== undefined && pkg !== undefined ? (
+        <NameEditor
+          location={location}
+          pkg={pkg}
+          value={textOf(value) ?? ''}
+          onChange={(next) => onChange(name, next)}
+          commitOn="confirm"
+          label={label}
+          isInvalid={isInvalid}
+        />
+      ) : (
+        <PropertyValueEditor
+          type={type}
+          label={label}
+          parameterName={name}
+          value={value}
+          onChange={(next) => onChange(name, next)}
+          commitOn="confirm"
+          clearable={!readOnly}
+          defaultExpanded={isRequired}
+          disabled={readOnly}
+          invalid={isInvalid}
+          compact
+        />
+      )}
       <PaneFindings findings={findings} />
     </PaneField>
   )

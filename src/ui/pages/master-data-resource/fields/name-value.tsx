@@ -1,54 +1,11 @@
-import { useContext, useState } from 'react'
-import { type SentName, sentNamesOf } from '#core/editing/bindings/sent-names.ts'
-import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
-import { filterOptions } from '#ui/kit/fields/option-filter.ts'
-import { SuggestingInput } from '#ui/kit/fields/suggesting-input.tsx'
+import { type ComponentProps, useContext } from 'react'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRowContext } from '#ui/pages/resource/field-row.tsx'
-import type { CommitMode } from '#ui/pages/value-editors/value-editor.ts'
-import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { NameEditor } from '#ui/pages/value-editors/name-editor.tsx'
 
-type NameValueProps = {
-  /** Whose entries the name is one of. */
-  location: KvxResourceLocation
-  value: string
-  onChange: (value: string | null) => void
-  commitOn?: CommitMode
-}
+type NameValueProps = Pick<ComponentProps<typeof NameEditor>, 'location' | 'value' | 'onChange' | 'commitOn'>
 
-const MOST_NAMES = 100
-
-/** The name of an entry of master data: a mistyped one would be sent without a word, so that those that exist are listed. */
-export function NameValue({ location, value, onChange, commitOn = 'change' }: NameValueProps) {
-  const { project, pkg } = usePackagePage()
-  const catalog = useCatalogStore((state) => state.catalog)
-  const { label, isInvalid, describedBy } = useContext(FieldRowContext)
-  /** Made when the field gets the focus, because it looks at rows. */
-  const [names, setNames] = useState<readonly SentName[]>([])
-  /** Nothing while the field shows what is stored. */
-  const [typed, setTyped] = useState<string>()
-  const text = typed ?? value
-  const isWhole = names.some(({ name }) => name === text)
-  const options = names.map(({ name, texts }) => ({ value: name, label: name, description: texts }))
-  const hits = isWhole ? options : filterOptions(options, text)
-  function put(next: string) {
-    setTyped(undefined)
-    if (next !== value) onChange(next === '' ? null : next)
-  }
-  return (
-    <SuggestingInput
-      value={text}
-      onType={commitOn === 'confirm' ? setTyped : put}
-      suggestions={hits.slice(0, MOST_NAMES).map((option) => option.label)}
-      noteOf={(suggestion) => names.find(({ name }) => name === suggestion)?.texts}
-      onTake={put}
-      opensWhenEmpty
-      onBlur={() => typed !== undefined && put(typed)}
-      onFocus={() => setNames(sentNamesOf({ project, pkg, catalog, location }))}
-      aria-label={label}
-      aria-invalid={isInvalid}
-      aria-describedby={describedBy}
-      testId="field-name"
-    />
-  )
-}
+/** The name of an entry of master data, in a row of a form. */
+export const NameValue = (props: NameValueProps) => (
+  <NameEditor {...props} {...useContext(FieldRowContext)} pkg={usePackagePage().pkg} />
+)

@@ -1,0 +1,60 @@
+import { useState } from 'react'
+import { type SentName, sentNamesOf } from '#core/editing/bindings/sent-names.ts'
+import type { Package } from '#core/model/packages/package.ts'
+import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import { filterOptions } from '#ui/kit/fields/option-filter.ts'
+import { SuggestingInput } from '#ui/kit/fields/suggesting-input.tsx'
+import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
+import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import type { CommitMode } from './value-editor.ts'
+
+type NameEditorProps = {
+  /** Whose entries the name is one of. */
+  location: KvxResourceLocation
+  /** Offers what it sends itself, and all that it depends on. */
+  pkg: Package
+  value: string
+  onChange: (value: string | null) => void
+  commitOn?: CommitMode | undefined
+  label: string
+  isInvalid: boolean
+  describedBy?: string | undefined
+}
+
+const MOST_NAMES = 100
+
+/** The name of an entry of master data: a mistyped one would be sent without a word, so that those that exist are listed. */
+export function NameEditor(props: NameEditorProps) {
+  const { location, pkg, value, onChange, commitOn = 'change', label, isInvalid, describedBy } = props
+  const { project } = useProjectPage()
+  const catalog = useCatalogStore((state) => state.catalog)
+  /** Made when the field gets the focus, because it looks at rows. */
+  const [names, setNames] = useState<readonly SentName[]>([])
+  /** Nothing while the field shows what is stored. */
+  const [typed, setTyped] = useState<string>()
+  const text = typed ?? value
+  const isWhole = names.some(({ name }) => name === text)
+  const options = names.map(({ name, texts }) => ({ value: name, label: name, description: texts }))
+  const hits = isWhole ? options : filterOptions(options, text)
+  function put(next: string) {
+    setTyped(undefined)
+    if (next !== value) onChange(next === '' ? null : next)
+  }
+  return (
+    <SuggestingInput
+      value={text}
+      onType={commitOn === 'confirm' ? setTyped : put}
+      suggestions={hits.slice(0, MOST_NAMES).map((option) => option.label)}
+      noteOf={(suggestion) => names.find(({ name }) => name === suggestion)?.texts}
+      onTake={put}
+      onDrop={typed === undefined ? undefined : () => setTyped(undefined)}
+      opensWhenEmpty
+      onBlur={() => typed !== undefined && put(typed)}
+      onFocus={() => setNames(sentNamesOf({ project, pkg, catalog, location }))}
+      aria-label={label}
+      aria-invalid={isInvalid}
+      aria-describedby={describedBy}
+      testId="field-name"
+    />
+  )
+}
