@@ -8,14 +8,16 @@ import { languageOf } from '#core/messages/language.ts'
 import { NameList } from '#core/messages/name-list.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
+import { staticallyHiddenModelFields } from '#core/rows/binding-analysis/hidden-fields.ts'
+import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
-import { applyFirst } from '#ui/pages/master-data-resource/apply-first.ts'
 import { ChildLinks } from '#ui/pages/master-data-resource/child-links.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { useShowNew } from '#ui/pages/package/use-show-new.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { usePackageCommand } from '#ui/shell/hooks/use-package-command.ts'
+import { requestNavigation } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { activeTab } from '#ui/shell/workspace/workspace-store.ts'
 
@@ -37,10 +39,12 @@ export function ObjectField({ resource, field }: ObjectFieldProps) {
     model?.getModelRef(part) === undefined ? [] : fieldText({ name: part, description }, language).label,
   )
   function fillIn() {
-    if (!applyFirst()) return
     const bound = requirePackage(activeTab()?._project ?? project, pkg.id)
     const parent = bound.pkg.masterDataResources.get(resource.id)
-    const built = parent && buildNewObject({ bound, catalog, parent, field })
+    // Whoever has just dropped the choice that asks for the object needs none.
+    const isAskedFor =
+      parent && !staticallyHiddenModelFields({ ...parent, catalog }).has(KvxPropertyName.trusted(field.name))
+    const built = isAskedFor ? buildNewObject({ bound, catalog, parent, field }) : undefined
     const created = built && run(createMasterDataResource(built))
     if (created?.kind !== 'success') return
     const { id } = created.value.resource
@@ -58,7 +62,12 @@ export function ObjectField({ resource, field }: ObjectFieldProps) {
       <ChildLinks resources={objects} />
       {objects.length === 0 &&
         (isEditable ? (
-          <Button size="small" onClick={fillIn} className="w-fit" testId={`fill-in-${field.name}`}>
+          <Button
+            size="small"
+            onClick={() => requestNavigation('newObject', fillIn, () => {})}
+            className="w-fit"
+            testId={`fill-in-${field.name}`}
+          >
             {t('pages:masterDataResourceEditor.fillIn')}
             <ChevronRight aria-hidden="true" />
           </Button>
