@@ -15,6 +15,8 @@ type SuggestingInputProps = {
   noteOf?: (suggestion: string) => string | undefined
   /** Shows what there is to choose from as soon as an empty field has the focus. */
   opensWhenEmpty?: boolean
+  /** Drops what was typed and is not taken yet: Escape does so once the list is closed. */
+  onDrop?: (() => void) | undefined
   onFocus?: () => void
   onBlur?: () => void
   /** Shown whole, on as many lines as it needs. */
@@ -27,7 +29,7 @@ type SuggestingInputProps = {
 
 /** A field for any text, with a list of what is probably meant. Enter takes the marked one, and Escape closes the list. */
 export function SuggestingInput(props: SuggestingInputProps) {
-  const { value, onType, suggestions, noteOf, onTake, onFocus, onBlur, testId, ref, ...rest } = props
+  const { value, onType, suggestions, noteOf, onTake, onDrop, onFocus, onBlur, testId, ref, ...rest } = props
   const { opensWhenEmpty = false, isCode = false, ...field } = rest
   /** Nothing while the list is closed. */
   const [activeIndex, setActiveIndex] = useState<number>()
@@ -46,7 +48,10 @@ export function SuggestingInput(props: SuggestingInputProps) {
     else if (event.key === 'Escape') {
       // Also when nothing fits the text: the list would open as soon as that is taken back.
       setActiveIndex(undefined)
-      if (active === undefined) return
+      if (active === undefined) {
+        if (onDrop === undefined) return
+        onDrop()
+      }
     } else return
     event.preventDefault()
     event.stopPropagation()
@@ -61,6 +66,7 @@ export function SuggestingInput(props: SuggestingInputProps) {
       setActiveIndex(0)
       onType(target.value, target.selectionStart ?? target.value.length)
     },
+    'data-draft': onDrop !== undefined || undefined,
     onKeyDown,
     onFocus() {
       onFocus?.()

@@ -14,6 +14,7 @@ import { useAskFor } from '#ui/pages/package/dialog-requests.ts'
 import { isRequestAnswered } from '#ui/pages/package/package-dialogs.tsx'
 import { PageName } from '#ui/pages/package/page-name.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { FieldEditsContext } from '#ui/pages/resource/field-edits.ts'
 import { findingsOfFields, lineToField } from '#ui/pages/resource/field-findings.ts'
 import { FieldGuide } from '#ui/pages/resource/field-guide.ts'
 import { FieldPage } from '#ui/pages/resource/field-page.tsx'
@@ -83,9 +84,11 @@ function ActionTransformEditor({ transform }: { transform: ActionTransform }) {
       headerTestId="transform-header"
     >
       <TransformEditingContext value={editing}>
-        <ParametersSection />
-        <OutputsSection />
-        <ImportsSection />
+        <FieldEditsContext value={editing.fieldEdits}>
+          <ParametersSection />
+          <OutputsSection />
+          <ImportsSection />
+        </FieldEditsContext>
       </TransformEditingContext>
     </FieldPage>
   )

@@ -1,13 +1,15 @@
-import { createContext, useContext, useMemo } from 'react'
+import { createContext, useContext, useMemo, useState } from 'react'
+import { rebaseTransform } from '#core/editing/action-transforms/rebase-transform.ts'
 import { TransformResourceImports } from '#core/editing/action-transforms/resource-imports.ts'
 import { editActionTransform } from '#core/editing/action-transforms/transform-commands.ts'
 import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
 import type { ActionTransformOutput } from '#core/model/action-transforms/transform-output.ts'
 import { ActionTransformParameterCollection } from '#core/model/action-transforms/transform-parameter.ts'
-import { ActionTransformId } from '#core/values/names/identifiers.ts'
+import { ActionTransformId, type PackageId } from '#core/values/names/identifiers.ts'
 import { ActionTransformName } from '#core/values/names/names.ts'
 import { type LateText, refusalOf } from '#ui/kit/status/error-wording-context.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { FieldEdits } from '#ui/pages/resource/field-edits.ts'
 import { type CommandOptions, reportCommand } from '#ui/shell/hooks/use-package-command.ts'
 import { executePackageCommand } from '#ui/shell/workspace/package-commands.ts'
 import { activeTab } from '#ui/shell/workspace/workspace-store.ts'
@@ -21,6 +23,7 @@ export type TransformEditing = {
   readonly isEditable: boolean
   /** The resources that its outputs can name. */
   readonly imports: TransformResourceImports
+  readonly fieldEdits: Pick<FieldEdits<ActionTransform>, 'begin' | 'takeBack'>
   /** A notice tells why a change is refused. */
   readonly edit: (change: TransformChange) => void
   /** Gives the reason, for the field that has asked. */
@@ -42,6 +45,7 @@ export const TransformEditingContext = createContext<TransformEditing>({
     localResources: [],
     dependencyResourceOptions: [],
   }),
+  fieldEdits: { begin() {}, takeBack: () => false },
   edit: () => {},
   tryEdit: () => undefined,
 })
@@ -50,27 +54,38 @@ export const useEditing = (): TransformEditing => useContext(TransformEditingCon
 
 export function useTransformEditing(transform: ActionTransform): TransformEditing {
   const { pkg, isEditable } = usePackagePage()
-  const { id: packageId } = pkg
+  const [{ run, fieldEdits }] = useState(() => transformEdits(transform, pkg.id))
   const imports = useResourceImports(transform)
-  return useMemo(() => {
-    function run(change: TransformChange, options?: CommandOptions) {
-      // What was typed last may have been stored since the page was drawn.
-      const base = activeTab()?._project?.getPackage(packageId)?.actionTransforms.get(transform.id) ?? transform
-      const command = editActionTransform({ base, edited: change(base) })
-      return reportCommand(executePackageCommand(packageId, command, { transformEdit: (result) => result }), options)
-    }
-    return {
+  return useMemo(
+    () => ({
       transform,
       isEditable,
       imports,
+      fieldEdits,
       edit: (change) => {
         run(change)
       },
       tryEdit(change) {
         return refusalOf(run(change, { silent: true }))
       },
-    }
-  }, [transform, packageId, isEditable, imports])
+    }),
+    [transform, isEditable, imports, fieldEdits, run],
+  )
+}
+
+function transformEdits(shown: ActionTransform, packageId: PackageId) {
+  // What was typed last may have been stored since the page was drawn.
+  const present = () => activeTab()?._project?.getPackage(packageId)?.actionTransforms.get(shown.id) ?? shown
+  function run(change: TransformChange, options?: CommandOptions) {
+    const base = present()
+    const command = editActionTransform({ base, edited: change(base) })
+    const executed = executePackageCommand(packageId, command, { transformEdit: (result) => result })
+    const outcome = reportCommand(executed, options)
+    if (outcome.kind === 'success') fieldEdits.add(outcome.value.base, outcome.value.edited)
+    return outcome
+  }
+  const fieldEdits = new FieldEdits({ present, put: (next) => run(() => next), rebase: rebaseTransform })
+  return { run, fieldEdits }
 }
 
 /** As findings name an output. */

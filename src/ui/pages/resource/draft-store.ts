@@ -6,6 +6,7 @@ import {
   type EditedResource,
   type ResourceEdit,
   type ResourceField,
+  rebaseResource,
   withFieldsOf,
 } from '#core/editing/resources/edited-fields.ts'
 import type { EditOutcome } from '#core/editing/resources/judge-edit.ts'
@@ -32,6 +33,7 @@ import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { executePackageCommand } from '#ui/shell/workspace/package-commands.ts'
 import { type ShownRefusal, StoreMutationError } from '#ui/shell/workspace/store-mutation-error.ts'
 import { useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
+import { FieldEdits } from './field-edits.ts'
 
 /** A draft belongs to these, never to the address of its page, which two tabs can show. */
 export type DraftPlace<Resource extends EditedResource> = {
@@ -84,6 +86,11 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
   readonly state: StoreApi<DraftState<Resource>>
   readonly #place: DraftPlace<Resource>
   readonly #rules: DraftRules<Resource, Fault>
+  readonly fieldEdits = new FieldEdits<Resource>({
+    present: () => this.#shown()?.resource,
+    put: (next) => this.edit(() => next),
+    rebase: (edit, present) => rebaseResource({ ...edit, present }),
+  })
   /** What the page does to lead to the reasons of a refusal. */
   showRefusal: () => void = () => {}
   /** Names the draft in questions and notices. */
@@ -135,6 +142,7 @@ export class ResourceDraftStore<Resource extends EditedResource, Fault extends o
     if (shown === undefined) return
     const next = change(shown.resource)
     if (next === shown.resource) return
+    this.fieldEdits.add(shown.resource, next)
     const { draft = { base: shown.resource, edited: shown.resource } } = this.state.getState()
     const present = shown.stored ?? draft.base
     this.#write(continuedEdit({ ...draft, present }, shown, next), shown.takenOver)

@@ -23,6 +23,7 @@ import {
   useUnsavedChangesStore,
 } from '#ui/shell/navigation/unsaved-changes-store.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { FieldEditsContext } from './field-edits.ts'
 import { FieldGuide } from './field-guide.ts'
 import { FieldPage } from './field-page.tsx'
 import { useFindingGroups } from './use-finding-groups.ts'
@@ -83,7 +84,7 @@ export function ResourceFrame<Resource extends EditedResource, Problem extends o
         testId={testId}
         headerTestId="resource-header"
       >
-        {children}
+        <FieldEditsContext value={draft.fieldEdits}>{children}</FieldEditsContext>
       </FieldPage>
       {draft.deletion !== undefined && draft.isDirty && <DeletedLine draft={draft} />}
     </>

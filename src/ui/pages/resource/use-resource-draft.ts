@@ -13,6 +13,7 @@ import { type Computation, useScheduledComputation } from '#ui/shell/compute-que
 import { useCatalogDisplayLabel } from '#ui/shell/hooks/use-catalog-display-label.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { type DraftRules, type JudgedEdit, ResourceDraftStore, type ShownResource } from './draft-store.ts'
+import type { FieldEdits } from './field-edits.ts'
 
 /** A resource on its page, with edits that are not in the project yet. */
 export type ResourceDraft<Resource extends EditedResource, Fault extends object> = {
@@ -33,6 +34,7 @@ export type ResourceDraft<Resource extends EditedResource, Fault extends object>
   /** What a save would say to that. */
   readonly outcome: Computation<EditOutcome<Fault>>
   readonly edit: (change: (shown: Resource) => Resource) => void
+  readonly fieldEdits: FieldEdits<Resource>
   readonly takeStored: (fields: readonly ResourceField[]) => void
   /** Gives the reasons when the draft is refused, and leaves everything as it is. */
   readonly apply: () => readonly LateText[] | undefined
@@ -78,6 +80,7 @@ export function useResourceDraft<Resource extends EditedResource, Fault extends 
   const actions = useMemo(
     () => ({
       edit: store.edit.bind(store),
+      fieldEdits: store.fieldEdits,
       takeStored: store.takeStored.bind(store),
       apply: store.apply.bind(store),
       createAgain: store.createAgain.bind(store),

@@ -58,7 +58,8 @@ function useImmediateField(shown: string, take: (text: string) => Taken): DraftF
       onBlur() {},
       onKeyDown(event) {
         if (event.key !== 'Escape' || !isRefused || event.nativeEvent.isComposing) return
-        event.stopPropagation()
+        // A row around it also hears the key, and brings back what was taken before; a pane stays open.
+        event.preventDefault()
         drop()
       },
     },

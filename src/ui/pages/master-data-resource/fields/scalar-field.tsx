@@ -3,7 +3,7 @@ import type { CatalogDefaultValue } from '#core/catalog/models/model-catalog.ts'
 import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
 import { createBindingDraftReader } from '#core/editing/bindings/draft-reader.ts'
 import { isSwitchableBindingKind, resolveBindingKindSwitch } from '#core/editing/bindings/kind-switch.ts'
-import { clearPlace, putBinding, putBindingsAt } from '#core/editing/bindings/put-binding.ts'
+import { clearPlace, putBinding } from '#core/editing/bindings/put-binding.ts'
 import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { languageOf } from '#core/messages/language.ts'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
@@ -14,7 +14,6 @@ import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { VALUE_ATTRIBUTE } from '#ui/pages/resource/field-guide.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
-import { useEscape } from '#ui/pages/resource/use-escape.ts'
 import { valueText } from '#ui/pages/value-editors/value-text.ts'
 import { BindingEditingContext } from './binding-editing.ts'
 import type { BindingFieldProps } from './binding-field-props.ts'
@@ -38,7 +37,6 @@ export function ScalarField({ field: slot, path, bindings, level = 0, label, not
   // A field without a value is merely unfinished, but null would be a value that does not fit.
   const put = (next: RuntimeValueBinding) =>
     edit((all) => (isFilled(next) ? putBinding(all, next) : clearPlace(all, path)))
-  const escapeKeys = useEscape(binding, (held) => edit((all) => putBindingsAt(all, path, held ? [held] : [])))
   useEffect(() => {
     if (!isOpen) return
     const control = place.current?.querySelector<HTMLElement>(`[${VALUE_ATTRIBUTE}] :is(input, textarea, button)`)
@@ -86,7 +84,7 @@ export function ScalarField({ field: slot, path, bindings, level = 0, label, not
       ) : !isEditable ? (
         binding && <BindingText binding={binding} type={slot.type} name={slot.name} />
       ) : (
-        <div ref={place} {...escapeKeys}>
+        <div ref={place}>
           <SourceField
             source={source}
             startsWithSource={!isSet && !isOptional && field.fillsModelRow && rows.hasRows}

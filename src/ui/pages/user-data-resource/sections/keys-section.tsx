@@ -24,7 +24,6 @@ import { FieldRow, FieldRowContext } from '#ui/pages/resource/field-row.tsx'
 import { PropertyField } from '#ui/pages/resource/property-field.tsx'
 import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
 import { type FieldSource, SourceField } from '#ui/pages/resource/source-field.tsx'
-import { useEscape } from '#ui/pages/resource/use-escape.ts'
 import type { PlayerEditing } from '#ui/pages/user-data-resource/player-editing.ts'
 import { useBindingText } from '#ui/pages/user-data-resource/use-binding-text.ts'
 import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
@@ -141,7 +140,6 @@ function KeyValue({ editing, field, properties }: KeyRowProps) {
   const bindings = question.resource.declaredBindings.toArray().filter(({ parameterName }) => parameterName === path)
   const [binding, ...others] = bindings
   const put = (next: ValueBinding | undefined) => edit((shown) => withFieldBinding(shown, path, next))
-  const escapeKeys = useEscape(binding, put)
   const textProperties = properties.filter(
     ({ id, type }) =>
       DomainPropertyKeyBinding.acceptsSourcePropertyId(id) && DomainPropertyKeyBinding.acceptsSourcePropertyType(type),
@@ -180,49 +178,47 @@ function KeyValue({ editing, field, properties }: KeyRowProps) {
   }
   const property = binding?.kind === 'domainProperty' || binding?.kind === 'domainPropertyKey' ? binding : undefined
   return (
-    <div {...escapeKeys}>
-      <SourceField
-        source={binding === undefined ? 'skip' : (KEY_SOURCES.find((source) => source === binding.kind) ?? 'static')}
-        sources={() => [
-          { source: 'domainProperty', isUnavailable: properties.length === 0 },
-          ...(isText(slot.type)
-            ? [{ source: 'domainPropertyKey' as const, isUnavailable: textProperties.length === 0 }]
-            : []),
-          { source: 'static' },
-          { source: 'skip' },
-        ]}
-        onChooseSource={choose}
-      >
-        {property !== undefined && (
-          <PropertyField
-            value={BindingSource.getPropertyId(property.source)}
-            valueLabel={bindingText({ kind: 'domainProperty', parameterName: path, source: property.source })}
-            optionsOf={() => optionsOf(property.kind === 'domainProperty' ? properties : textProperties)}
-            onChoose={(id) => {
-              const source = sourceOf(id)
-              if (source !== undefined) put({ ...property, source })
-            }}
-          />
-        )}
-        {binding?.kind === 'domainPropertyKey' && (
-          <Input
-            aria-label={t('pages:userDataResourceEditor.textBehind')}
-            placeholder={t('pages:userDataResourceEditor.textBehind')}
-            value={binding.suffix}
-            onChange={(event) => put({ ...binding, suffix: event.target.value })}
-            testId="key-suffix"
-          />
-        )}
-        {binding?.kind === 'static' && (
-          <FixedKey
-            type={slot.type}
-            service={question.resource.location.service}
-            value={binding.value}
-            onChange={(value) => put({ ...binding, value })}
-          />
-        )}
-      </SourceField>
-    </div>
+    <SourceField
+      source={binding === undefined ? 'skip' : (KEY_SOURCES.find((source) => source === binding.kind) ?? 'static')}
+      sources={() => [
+        { source: 'domainProperty', isUnavailable: properties.length === 0 },
+        ...(isText(slot.type)
+          ? [{ source: 'domainPropertyKey' as const, isUnavailable: textProperties.length === 0 }]
+          : []),
+        { source: 'static' },
+        { source: 'skip' },
+      ]}
+      onChooseSource={choose}
+    >
+      {property !== undefined && (
+        <PropertyField
+          value={BindingSource.getPropertyId(property.source)}
+          valueLabel={bindingText({ kind: 'domainProperty', parameterName: path, source: property.source })}
+          optionsOf={() => optionsOf(property.kind === 'domainProperty' ? properties : textProperties)}
+          onChoose={(id) => {
+            const source = sourceOf(id)
+            if (source !== undefined) put({ ...property, source })
+          }}
+        />
+      )}
+      {binding?.kind === 'domainPropertyKey' && (
+        <Input
+          aria-label={t('pages:userDataResourceEditor.textBehind')}
+          placeholder={t('pages:userDataResourceEditor.textBehind')}
+          value={binding.suffix}
+          onChange={(event) => put({ ...binding, suffix: event.target.value })}
+          testId="key-suffix"
+        />
+      )}
+      {binding?.kind === 'static' && (
+        <FixedKey
+          type={slot.type}
+          service={question.resource.location.service}
+          value={binding.value}
+          onChange={(value) => put({ ...binding, value })}
+        />
+      )}
+    </SourceField>
   )
 }
 
