@@ -62,6 +62,7 @@ const SHARED_ID = '2 rows have this ID. Give each row its own ID.'
 const NO_VALUE = 'The backend needs this field, and it has no value.'
 const ENTER_PLAYER = 'Enter "{userId}", which stands for the player for whom the action runs.'
 const NO_TRANSFORM = 'The chosen action transform does not exist. Choose another action transform.'
+const OTHER_TYPE = 'acquireCount: The parameter "item" has another type than the field. Choose another parameter.'
 const ONE_USER = 'This is always the user "player", not the player for whom the action runs.'
 const LOST_PARENT =
   'The parent of the resource does not exist. Add it again below GuildKind.id (md_guildModel), then delete this one.'
@@ -104,6 +105,12 @@ test.each<[string, Damage, readonly string[], readonly string[]]>([
     { [GIVE]: [/\{userId\}/, 'player'] },
     [`userId: ${ONE_USER} ${ENTER_PLAYER}`],
     [`userId: ${ONE_USER} ${ENTER_PLAYER}`],
+  ],
+  [
+    'a request of an action transform that would give an item in place of a number, though no row is wrong',
+    { [GIVE]: [/"sourceParameter": "count"/, '"sourceParameter": "item"'] },
+    [OTHER_TYPE],
+    ['Correct that action transform first.', OTHER_TYPE],
   ],
   [
     'an action transform of a package that is missing',

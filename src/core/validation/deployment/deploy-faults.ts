@@ -112,7 +112,9 @@ function collectTemplate(template: DeployTemplateResult, faults: FaultCollector,
   const meant = found.flatMap((warning): DeployTemplateWarning[] => {
     if (leftOut === undefined) return [warning]
     if (!isReportGroupWarning(warning)) return blockingCausesOfDeployWarning(warning).includes(leftOut) ? [] : [warning]
-    const reports = warning.reports.filter((report) => blockingCauseOfDeployReport(report) !== leftOut)
+    const reports = warning.reports.filter(
+      (report) => report.kind !== 'actionRequestIssue' && blockingCauseOfDeployReport(report) !== leftOut,
+    )
     return reports.length === 0 ? [] : [{ ...warning, reports }]
   })
   collectWarnings(meant, 'error', faults)
@@ -288,7 +290,7 @@ function collectFailure({ error, rowReadRefusal }: GenerationFailure, faults: Fa
         faults.tellFinding({ family: 'actionTransform', subject, tier: 'error', source }, 'error')
       }
     }
-    // What is wrong with resources may follow from the transforms that they call.
+    // What is wrong with resources and requests may follow from the transforms that make them.
     collectTemplate(buildDeployTemplate(built), faults, 'resourceDefinition')
     return
   }
