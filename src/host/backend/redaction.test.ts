@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { collectRedactions, redactText } from './redaction.ts'
+import { redactText } from '#core/catalog/values/without-secrets.ts'
+import { collectRedactions } from './redaction.ts'
 
 test.each([
   ['the token of the authorisation header', { Authorization: 'Bearer tok-123' }, {}, 'sent tok-123', 'sent (hidden)'],

@@ -23,8 +23,6 @@ const NEVER_HIDDEN = new Set(['null'])
 /** Texts that read the same in a URL and in JSON. */
 const NEEDS_NO_ENCODED_FORMS = /^[A-Za-z0-9\-_.!~*'()]+$/
 
-const HIDDEN = '(hidden)'
-
 type Fields = Readonly<Record<string, unknown>>
 
 /** Secrets of one request in every form in which an answer may repeat them, longest first. */
@@ -40,10 +38,6 @@ export function collectRedactions(headers: Fields, query: Fields = {}, body: Fie
     .filter((value) => typeof value === 'string')
     .filter((value) => value.length >= MIN_HIDDEN_LENGTH && !NEVER_HIDDEN.has(value))
   return [...new Set(secrets.flatMap(writtenForms))].sort((a, b) => b.length - a.length)
-}
-
-export function redactText(text: string, redactions: readonly string[]): string {
-  return redactions.reduce((shown, secret) => shown.replaceAll(secret, HIDDEN), text)
 }
 
 function writtenForms(secret: string): string[] {

@@ -1,8 +1,8 @@
+import { redactText } from '#core/catalog/values/without-secrets.ts'
 import type { BackendFailureReason } from '#core/contract/backend.ts'
 import { parseJson } from '#core/values/json/parse-json.ts'
 import { errorCode } from '#host/files/error-code.ts'
 import { isRecord } from './answer-json.ts'
-import { redactText } from './redaction.ts'
 
 /** One problem that the backend names in an error answer. */
 export type FailureDetail = BackendFailureReason & { readonly code?: string }

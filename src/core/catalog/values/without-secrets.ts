@@ -4,6 +4,10 @@ import { CREDENTIAL_FIELDS } from './credential-fields.ts'
 /** Stands in place of a secret. */
 export const HIDDEN = '(hidden)'
 
+/** `secrets` stand longest first, so that none is left in part. */
+export const redactText = (text: string, secrets: readonly string[]): string =>
+  secrets.reduce((shown, secret) => shown.replaceAll(secret, HIDDEN), text)
+
 /** Bindings also name fields inside others, such as "setting.clientSecret". */
 export const namesSecret = (path: string): boolean => path.split(/[.[\]]/).some((name) => CREDENTIAL_FIELDS.has(name))
 

@@ -1,5 +1,5 @@
 import { CREDENTIAL_FIELDS } from '#core/catalog/values/credential-fields.ts'
-import { HIDDEN } from '#core/catalog/values/without-secrets.ts'
+import { redactText } from '#core/catalog/values/without-secrets.ts'
 import type { StackEvent } from '#core/contract/backend.ts'
 import { parseJson } from '#core/values/json/parse-json.ts'
 
@@ -47,6 +47,5 @@ function linesBelow(text: string, start: number, indentation: number): readonly 
 export function eventsWithoutCredentials(events: readonly StackEvent[], template: string): readonly StackEvent[] {
   if (events.length === 0) return events
   const credentials = credentialsIn(template)
-  const hide = (text: string): string => credentials.reduce((shown, secret) => shown.replaceAll(secret, HIDDEN), text)
-  return events.map((event) => ({ ...event, message: hide(event.message) }))
+  return events.map((event) => ({ ...event, message: redactText(event.message, credentials) }))
 }
