@@ -5,7 +5,13 @@ import { setDefaultCACertificates } from 'node:tls'
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { cliHost, runCommand as run } from '#fixtures/cli-host.ts'
 import { type Answer, errorAnswer, jsonAnswer } from '#test-backend/answers.ts'
-import { type Backend, type BackendOptions, type ReceivedRequest, startBackend } from '#test-backend/backend-server.ts'
+import {
+  type Backend,
+  type BackendOptions,
+  LOST_ANSWER_STACK,
+  type ReceivedRequest,
+  startBackend,
+} from '#test-backend/backend-server.ts'
 
 const TEMPLATE = 'Resources:\n  Items:\n    Type: KVX::Inventory::Namespace\n    Properties:\n      Name: items\n'
 
@@ -139,6 +145,15 @@ test.each([
 ])('a template answered with %i is told with what to do', async (status, remedy) => {
   await connectTo({ answer: ({ line }) => (line.startsWith('PUT deploy') ? errorAnswer(status, []) : undefined) })
   expect(await send('harbour')).toMatchObject({ status: 1, err: expect.stringContaining(remedy) })
+})
+
+test('a template whose answer got lost may have arrived', async () => {
+  await connectTo()
+  expect((await send(LOST_ANSWER_STACK)).err).toBe(
+    'The template may or may not have reached stack answer-lost: KVX could not be reached. kvxvarn stack status ' +
+      '--stack answer-lost shows where it stands.',
+  )
+  expect(backend.resourcesOf(LOST_ANSWER_STACK).size).toBe(1)
 })
 
 test('what the backend quotes of others neither clears the screen nor passes for a line of its own', async () => {

@@ -37,7 +37,7 @@ export function backendCommandFailure(failure: ReportedFailure, context: Backend
   const reasons = details.map((detail) => `${detail.component}: ${detail.message}`)
   const wait = retryAfterSeconds === undefined ? 'later' : `in ${retryAfterSeconds} seconds`
   const sentences = [
-    `${describeContext(context)}: ${message}.`,
+    `${describeContext(context, WITHOUT_ANSWER.has(code))}: ${message}.`,
     reasons.length === 0 && code === 'REQUEST_REJECTED' ? CHECK_ADDRESS : remedyOf(code, context),
     PASSING_CODES.has(code) || retryAfterSeconds !== undefined ? `Try again ${wait}.` : undefined,
   ]
@@ -51,7 +51,8 @@ export function backendCommandFailure(failure: ReportedFailure, context: Backend
   )
 }
 
-function describeContext(context: BackendFailureContext): string {
+/** Without an answer nobody knows whether KVX has begun. */
+function describeContext(context: BackendFailureContext, isUnanswered: boolean): string {
   switch (context.kind) {
     case 'connecting':
       return context.credentialStep === undefined ? 'The connection to KVX failed' : 'The sign-in to KVX failed'
@@ -62,9 +63,13 @@ function describeContext(context: BackendFailureContext): string {
     case 'readingOutputs':
       return `The outputs of stack ${context.stackName} could not be read`
     case 'sendingTemplate':
-      return `The template could not be sent to stack ${context.stackName}`
+      return isUnanswered
+        ? `The template may or may not have reached stack ${context.stackName}`
+        : `The template could not be sent to stack ${context.stackName}`
     case 'deletingStack':
-      return `Stack ${context.stackName} could not be deleted`
+      return isUnanswered
+        ? `The deletion of stack ${context.stackName} may or may not have begun`
+        : `Stack ${context.stackName} could not be deleted`
     case 'waitingForStack':
       return `The wait for stack ${context.stackName} ended early`
     case 'waitingForDeletion':
@@ -81,7 +86,6 @@ function remedyOf(code: string, context: BackendFailureContext): string | undefi
   if (code === 'NOT_FOUND') return `${COMMAND_NAME} stack list names the stacks that exist.`
   const isWaiting = kind === 'waitingForStack' || kind === 'waitingForDeletion'
   const isChanging = kind === 'sendingTemplate' || kind === 'deletingStack'
-  // Without an answer it is not known whether KVX has begun.
   const whereItStands = `${COMMAND_NAME} stack status --stack ${stackName} shows where it stands`
   if (isWaiting || (isChanging && WITHOUT_ANSWER.has(code))) return `${whereItStands}.`
   if (isChanging && code === 'CONFLICT') {
