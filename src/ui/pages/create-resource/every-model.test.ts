@@ -4,13 +4,13 @@ import { acceptsNull, nonNullDefaultOf } from '#core/catalog/schema/schema-slot-
 import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import { withModelBindings } from '#core/editing/bindings/model-bindings.ts'
 import { putBinding } from '#core/editing/bindings/put-binding.ts'
-import { packFormModel } from '#core/editing/resources/create/create-form.ts'
 import type { CreateLocation } from '#core/editing/resources/create/create-location.ts'
 import { createMasterDataResource, type NewMasterDataResource } from '#core/editing/resources/create/create-resource.ts'
 import { judgeNewResource } from '#core/editing/resources/create/judge-new-resource.ts'
 import { ownKeysOf, proposeKeys } from '#core/editing/resources/create/key-proposals.ts'
 import { buildNewObject, isObjectOfItsOwn } from '#core/editing/resources/create/new-object.ts'
 import { buildNewResource } from '#core/editing/resources/create/new-resource.ts'
+import { offeredModelsAt } from '#core/editing/resources/create/offered-models.ts'
 import { openFields } from '#core/editing/resources/create/start-bindings.ts'
 import {
   buildNewUserData,
@@ -100,7 +100,7 @@ function everyMasterData(): Project {
     before = made.size
     for (const place of offeredPlaces(project)) {
       const { pkg } = requirePackage(project, packageId)
-      for (const { model } of Result.unwrap(packFormModel(place, { pkg, catalog }))) {
+      for (const { model } of Result.unwrap(offeredModelsAt(place, { pkg, catalog }))) {
         const name = `${model.serviceName}/${model.name}`
         const between = place.kind === 'intermediateArrayChild' ? place.intermediate.propertyName : ''
         if (made.has(`${name} ${between}`)) continue

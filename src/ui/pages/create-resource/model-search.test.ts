@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { packFormModel } from '#core/editing/resources/create/create-form.ts'
+import { offeredModelsAt } from '#core/editing/resources/create/offered-models.ts'
 import type { Language } from '#core/messages/language.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
@@ -9,7 +9,7 @@ import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { modelEntryOf, searchModels } from './model-search.ts'
 
 const { pkg } = requirePackage(buildProject({ game: {} }), PackageId.trusted('game'))
-const roots = Result.unwrap(packFormModel({ kind: 'root' }, { pkg, catalog }))
+const roots = Result.unwrap(offeredModelsAt({ kind: 'root' }, { pkg, catalog }))
 
 test.each<[string, Language, string]>([
   ['item', 'en', 'inventory'],

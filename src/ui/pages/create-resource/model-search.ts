@@ -1,6 +1,6 @@
 import type { ServiceCatalog } from '#core/catalog/models/service-catalog.ts'
 import type { CatalogText } from '#core/catalog/values/catalog-text.ts'
-import type { OfferedModel } from '#core/editing/resources/create/create-form.ts'
+import type { OfferedModel } from '#core/editing/resources/create/offered-models.ts'
 import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import type { Language } from '#core/messages/language.ts'
 import { cachedComputeTwoLevel } from '#core/values/collections/identity-cache.ts'

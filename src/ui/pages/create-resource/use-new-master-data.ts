@@ -5,11 +5,11 @@ import {
   MOUNT_PATH_NONE_KEY,
   resolveMountPathOptions,
 } from '#core/editing/bindings/mount-options.ts'
-import { packFormModel } from '#core/editing/resources/create/create-form.ts'
 import type { CreateLocation } from '#core/editing/resources/create/create-location.ts'
 import { judgeNewResource } from '#core/editing/resources/create/judge-new-resource.ts'
 import { type KeyStates, ownKeysOf, proposeKeys } from '#core/editing/resources/create/key-proposals.ts'
 import { buildNewResource } from '#core/editing/resources/create/new-resource.ts'
+import { offeredModelsAt } from '#core/editing/resources/create/offered-models.ts'
 import { proposeRows } from '#core/editing/resources/create/propose-rows.ts'
 import { languageOf } from '#core/messages/language.ts'
 import type { Package } from '#core/model/packages/package.ts'
@@ -45,7 +45,7 @@ export function useNewMasterData({ location: place, service }: PackageDialogRequ
   const { findingLine } = useFindingWording()
 
   const isRoot = place.kind === 'root'
-  const offered = Result.valueOrUndefined(packFormModel(place, { pkg, catalog })) ?? []
+  const offered = Result.valueOrUndefined(offeredModelsAt(place, { pkg, catalog })) ?? []
   const entries = offered.map((model) => modelEntryOf(model, language))
   const mounts = resolveMountPathOptions(project, pkg)
   const bound = requirePackage(project, pkg.id)

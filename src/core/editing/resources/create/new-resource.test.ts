@@ -5,10 +5,10 @@ import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.
 import { Result } from '#core/values/result.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog, catalogModel } from '#fixtures/real-catalog.ts'
-import { packFormModel } from './create-form.ts'
 import { judgeNewResource } from './judge-new-resource.ts'
 import { proposeKeys } from './key-proposals.ts'
 import { buildNewResource } from './new-resource.ts'
+import { offeredModelsAt } from './offered-models.ts'
 import { offeredUserData, planUserDataResourceCreation } from './user-data-plan.ts'
 
 const project = buildProject({
@@ -26,13 +26,13 @@ const idOf = (name: string) => MasterDataResourceId.trusted(`md_${name}`)
 const scope = { project, pkg, catalog }
 
 test('below a namespace the models stand first that leave the fewest values to fill in', () => {
-  const offered = packFormModel({ kind: 'directChild', parentResourceId: idOf('Inventory') }, scope)
+  const offered = offeredModelsAt({ kind: 'directChild', parentResourceId: idOf('Inventory') }, scope)
   expect(Result.unwrap(offered).map(({ model }) => model.name)).toEqual([
     'SimpleInventoryModel',
     'BigInventoryModel',
     'InventoryModel',
   ])
-  const items = packFormModel(
+  const items = offeredModelsAt(
     { kind: 'arrayChild', parentResourceId: idOf('Bag'), arrayProperty: KvxPropertyName.trusted('simpleItemModels') },
     scope,
   )

@@ -14,6 +14,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
 import { ParentRef, selfAndAncestors } from '#core/model/references/parent-ref.ts'
 import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { modelRowSchema } from '#core/transforms/binding-checks/schema/model-binding-validation.ts'
 import { propertyReadersOf } from '#core/transforms/resource-facts/property-readers.ts'
 import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
@@ -56,50 +57,25 @@ export const proposeRows = (asked: NewResourcePlace): ProposedRows | undefined =
 
 type LikelyType = { readonly option: LocalMountOption; readonly rank: number }
 
-function likelyTypes({ project, packageId, catalog, place, model }: NewResourcePlace): readonly LikelyType[] {
+function likelyTypes(asked: NewResourcePlace): readonly LikelyType[] {
+  const { project, packageId, catalog, place, model } = asked
   if (place.kind === 'root' || model.isTransactionValueModel) return []
   const bound = requirePackage(project, packageId)
   const { masterDataResources } = bound.pkg
-  const parentId = parentIdOf(place)
-  const parent = masterDataResources.get(parentId)
+  const parent = masterDataResources.get(parentIdOf(place))
   if (parent === undefined || masterDataResources.resolveEffectiveMountPath(parent) !== undefined) return []
   const isListed = place.kind !== 'directChild'
   if (!isListed && !isAboutRows(model, catalog)) return []
 
-  const { location } = model
-  const keys = ownKeysOf(catalog, location)
-  const alike = masterDataResources.toArray().filter((other) => KvxResourceLocation.equals(other.location, location))
-  const rowsOf = (resources: typeof alike) =>
-    new Set(resources.map((other) => rowSourceAt(bound, bound.resolveEffectiveMountPath(other))))
-  const readBeside = rowsOf(alike.filter((other) => ParentRef.parentId(other.parent) === parentId))
-  const readAlike = rowsOf(alike)
-  // The rows of Quest, which are the quests of a group, become no items as well; only prices and the like are about both.
-  const takenElsewhere = takesActions(model, catalog)
-    ? new Set()
-    : rowsOf(
-        masterDataResources.toArray().filter((other) => other.parent.kind === 'arrayElement' && !alike.includes(other)),
-      )
   const readers = propertyReadersOf(project, catalog)
-  const namesAbove = selfAndAncestors(masterDataResources, parent).flatMap(({ declaredBindings }) =>
-    declaredBindings
-      .toArray()
-      .flatMap((binding) => (binding.kind === 'static' ? [`${binding.value}`.toLowerCase()] : [])),
-  )
-
+  const present = presentReaders(bound, { parent, model, catalog })
+  const namesAbove = fixedTextsFrom(parent, bound)
   return resolveMountPathOptions(project, bound.pkg).localTypes.flatMap((option) => {
-    const { mountPath } = option
-    const site = bound.resolveMountPathToSite(mountPath)
+    const site = bound.resolveMountPathToSite(option.mountPath)
     const source = site && mountedSiteRowSourceKey(site)
-    if (
-      site === undefined ||
-      source === undefined ||
-      readBeside.has(source) ||
-      takenElsewhere.has(source) ||
-      !rowIdsOf(bound, site)?.length
-    )
-      return []
-    const fitting = getUICompatibleMountPropertiesPerKey({ bound, mountPath, catalog, location, keys })
-    if (keys.some(({ fieldName }) => !fitting?.get(fieldName)?.length)) return []
+    if (site === undefined || source === undefined) return []
+    if (present.beside.has(source) || present.elsewhere.has(source) || !rowIdsOf(bound, site)?.length) return []
+    if (!hasAllKeys(option, { bound, model, catalog })) return []
     const isSent = readers.readsRowsOf(source)
     const hasUnreadNumber = mountedSiteEffectiveProperties(site).ordered.some(
       ({ id, type, bindingHint }) =>
@@ -117,8 +93,41 @@ function likelyTypes({ project, packageId, catalog, place, model }: NewResourceP
     const isNamedLike = isNamedAbove || model.name.toLowerCase().includes(option.typeName.toLowerCase())
     // Players hold things of any type, but a currency without a number is neither a quest nor a reward.
     if (isListed && takesActions(model, catalog) && !isNamedLike && (isSent || !hasUnreadNumber)) return []
-    return [{ option, rank: (readAlike.has(source) ? 4 : 0) + (isLikely ? 0 : 2) + (isNamedAbove ? 0 : 1) }]
+    return [{ option, rank: (present.alike.has(source) ? 4 : 0) + (isLikely ? 0 : 2) + (isNamedAbove ? 0 : 1) }]
   })
+}
+
+type NewBelow = { readonly parent: MasterDataResource; readonly model: ModelCatalog; readonly catalog: Catalog }
+
+/** The rows that resources of the package read already. */
+function presentReaders(bound: ProjectPackage, { parent, model, catalog }: NewBelow) {
+  const resources = bound.pkg.masterDataResources.toArray()
+  const alike = resources.filter(({ location }) => KvxResourceLocation.equals(location, model.location))
+  const rowsOf = (readers: readonly MasterDataResource[]) =>
+    new Set(readers.map((reader) => rowSourceAt(bound, bound.resolveEffectiveMountPath(reader))))
+  return {
+    alike: rowsOf(alike),
+    beside: rowsOf(alike.filter((other) => ParentRef.parentId(other.parent) === parent.id)),
+    // The rows of Quest, which are the quests of a group, become no items as well; only prices and the like are about both.
+    elsewhere: takesActions(model, catalog)
+      ? new Set()
+      : rowsOf(resources.filter((other) => other.parent.kind === 'arrayElement' && !alike.includes(other))),
+  }
+}
+
+const fixedTextsFrom = (resource: MasterDataResource, { pkg }: ProjectPackage): readonly string[] =>
+  selfAndAncestors(pkg.masterDataResources, resource)
+    .flatMap(({ declaredBindings }) => declaredBindings.toArray())
+    .flatMap((binding) => (binding.kind === 'static' ? [`${binding.value}`.toLowerCase()] : []))
+
+/** Whether the rows of the type have a property for each key of the model. */
+function hasAllKeys(
+  { mountPath }: LocalMountOption,
+  { bound, model: { location }, catalog }: Omit<NewBelow, 'parent'> & { readonly bound: ProjectPackage },
+): boolean {
+  const keys = ownKeysOf(catalog, location)
+  const fitting = getUICompatibleMountPropertiesPerKey({ bound, mountPath, catalog, location, keys })
+  return keys.every(({ fieldName }) => fitting?.get(fieldName)?.length)
 }
 
 const parentIdOf = (place: Exclude<CreateLocation, { readonly kind: 'root' }>): MasterDataResourceId =>

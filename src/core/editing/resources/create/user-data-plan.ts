@@ -16,8 +16,8 @@ import type { MappableError } from '#core/values/errors/application-error-mappin
 import type { MasterDataResourceId, UserDataResourceId } from '#core/values/names/identifiers.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
-import type { OfferedModel } from './create-form.ts'
 import type { KeyStates } from './key-proposals.ts'
+import type { OfferedModel } from './offered-models.ts'
 
 type PackageModels = { readonly pkg: Package; readonly catalog: Catalog }
 

@@ -55,9 +55,7 @@ export const ResourceNameField = memo(function ResourceNameField(props: Resource
   const { field: slot, type, bindings, mount, edit, resourceId } = props
   const t = useTranslate()
   const language = languageOf(useLanguage())
-  const catalog = useCatalogStore((state) => state.catalog)
-  const editing = useContext(BindingEditingContext)
-  const { isEditable, rows, edit: editBindings } = editing
+  const { isEditable, rows, edit: editBindings } = useContext(BindingEditingContext)
   const path = BindingParameterPath.trusted(slot.name)
   const found = createBindingDraftReader(bindings).at(path)
   const whole = found !== undefined && isFilled(found) ? found : undefined
@@ -72,10 +70,6 @@ export const ResourceNameField = memo(function ResourceNameField(props: Resource
   const named = useMemo(
     () => (mount === undefined ? undefined : resources().find((each) => each.resource.id === mount.mountedResourceId)),
     [mount, resources],
-  )
-  const keysEditing = useMemo<BindingEditing>(
-    () => ({ ...editing, namedModelOf: (key) => namedModelAt(key, { service: type.service }, catalog) }),
-    [editing, catalog, type.service],
   )
   const wholeField = { path, type, fillsModelRow: true }
   const text = fieldText(slot, language)
@@ -151,28 +145,12 @@ export const ResourceNameField = memo(function ResourceNameField(props: Resource
             onChooseSource={chooseSource}
           >
             {source === 'resourceKey' ? (
-              <SearchableSelect
+              <NamedResourceSelect
+                fieldLabel={text.label}
                 value={mount?.mountedResourceId}
                 valueLabel={label}
-                options={() =>
-                  resources().map((each) => ({
-                    value: each.resource.id,
-                    label: each.label,
-                    description: [modelNameIn(language, each.resource.location, catalog), ...each.keys.values()].join(
-                      ' · ',
-                    ),
-                  }))
-                }
-                onValueChange={(id) => {
-                  const next = resources().find((each) => each.resource.id === id)
-                  if (next !== undefined) edit((shown) => withNamedResource(shown, slot.name, next))
-                }}
-                placeholder={t('pages:masterDataEditor.chooseRequestResource')}
-                searchPlaceholder={t('pages:masterDataEditor.searchResources')}
-                emptyText={t('pages:masterDataEditor.noResourceFound')}
-                aria-label={text.label}
-                portaled
-                testId="named-resource"
+                resources={resources}
+                onChoose={(next) => edit((shown) => withNamedResource(shown, slot.name, next))}
               />
             ) : isByKeys ? (
               <span className="px-2 py-0.75 text-muted">{t('pages:masterDataResourceEditor.byKeys')}</span>
@@ -189,31 +167,90 @@ export const ResourceNameField = memo(function ResourceNameField(props: Resource
           </SourceField>
         )}
       </FieldRow>
-      {isShown && isByKeys && (
-        <BindingEditingContext value={keysEditing}>
-          {zuqKeyFields(type, catalog).map((key) => {
-            const keyPath = ZuqKeyPath.fromParts(slot.name, key.name)
-            if (keyPath === undefined) return null
-            const place = ZuqKeyPath.toBindingParameterPath(keyPath)
-            const given = named?.keys.get(key.name)
-            return given === undefined ? (
-              <ScalarField key={key.name} field={key} path={place} bindings={bindings} level={1} />
-            ) : (
-              <FieldRow key={key.name} field={{ path: place }} {...fieldText(key, language)} level={1}>
-                <span className="py-1">
-                  {`${given} `}
-                  <span className="text-muted">{t('pages:masterDataResourceEditor.fromResource')}</span>
-                </span>
-              </FieldRow>
-            )
-          })}
-        </BindingEditingContext>
-      )}
+      {isShown && isByKeys && <NameKeys fieldName={slot.name} type={type} bindings={bindings} named={named} />}
     </>
   )
 })
 
 type LabelledResource = NameableResource & { readonly label: string }
+
+type NamedResourceSelectProps = {
+  fieldLabel: string
+  value: MasterDataResourceId | undefined
+  /** Also of a resource that is gone. */
+  valueLabel: string | undefined
+  resources: () => readonly LabelledResource[]
+  onChoose: (resource: LabelledResource) => void
+}
+
+function NamedResourceSelect({ fieldLabel, value, valueLabel, resources, onChoose }: NamedResourceSelectProps) {
+  const t = useTranslate()
+  const language = languageOf(useLanguage())
+  const catalog = useCatalogStore((state) => state.catalog)
+  return (
+    <SearchableSelect
+      value={value}
+      valueLabel={valueLabel}
+      options={() =>
+        resources().map(({ resource, label, keys }) => ({
+          value: resource.id,
+          label,
+          description: [modelNameIn(language, resource.location, catalog), ...keys.values()].join(' · '),
+        }))
+      }
+      onValueChange={(id) => {
+        const chosen = resources().find(({ resource }) => resource.id === id)
+        if (chosen !== undefined) onChoose(chosen)
+      }}
+      placeholder={t('pages:masterDataEditor.chooseRequestResource')}
+      searchPlaceholder={t('pages:masterDataEditor.searchResources')}
+      emptyText={t('pages:masterDataEditor.noResourceFound')}
+      aria-label={fieldLabel}
+      portaled
+      testId="named-resource"
+    />
+  )
+}
+
+type NameKeysProps = {
+  fieldName: FormField['name']
+  type: ZuqRefSchemaType
+  bindings: Bindings
+  /** It gives the keys that it has itself. */
+  named: NameableResource | undefined
+}
+
+/** The keys of which the name of a resource is made. */
+function NameKeys({ fieldName, type, bindings, named }: NameKeysProps) {
+  const t = useTranslate()
+  const language = languageOf(useLanguage())
+  const catalog = useCatalogStore((state) => state.catalog)
+  const editing = useContext(BindingEditingContext)
+  const keysEditing = useMemo<BindingEditing>(
+    () => ({ ...editing, namedModelOf: (key) => namedModelAt(key, { service: type.service }, catalog) }),
+    [editing, catalog, type.service],
+  )
+  return (
+    <BindingEditingContext value={keysEditing}>
+      {zuqKeyFields(type, catalog).map((key) => {
+        const keyPath = ZuqKeyPath.fromParts(fieldName, key.name)
+        if (keyPath === undefined) return null
+        const path = ZuqKeyPath.toBindingParameterPath(keyPath)
+        const given = named?.keys.get(key.name)
+        return given === undefined ? (
+          <ScalarField key={key.name} field={key} path={path} bindings={bindings} level={1} />
+        ) : (
+          <FieldRow key={key.name} field={{ path }} {...fieldText(key, language)} level={1}>
+            <span className="py-1">
+              {`${given} `}
+              <span className="text-muted">{t('pages:masterDataResourceEditor.fromResource')}</span>
+            </span>
+          </FieldRow>
+        )
+      })}
+    </BindingEditingContext>
+  )
+}
 
 /** Looked for when a list opens; the same function until something other than a row changes. */
 function useNameableResources(

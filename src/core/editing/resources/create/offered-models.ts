@@ -21,7 +21,7 @@ export type OfferedModel = { readonly service: ServiceCatalog; readonly model: M
  * The models that can stand at the place. At the top these are the namespaces, in the order of the catalog; below a
  * resource those come first that leave the fewest values to fill in.
  */
-export function packFormModel(
+export function offeredModelsAt(
   location: CreateLocation,
   { pkg, catalog }: { readonly pkg: Package; readonly catalog: Catalog },
 ): Result<readonly OfferedModel[], ApplicationError> {
