@@ -1,4 +1,4 @@
-import { useCallback, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { isActionFieldsModel } from '#core/catalog/catalog-queries.ts'
 import { type FormField, getModelFormSchema } from '#core/catalog/schema/form-schema.ts'
 import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
@@ -10,6 +10,7 @@ import { isObjectOfItsOwn } from '#core/editing/resources/create/new-object.ts'
 import { filledModelFields, withoutModelField } from '#core/editing/resources/edited-fields.ts'
 import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { languageOf } from '#core/messages/language.ts'
+import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { actionPropertyFieldOf } from '#core/transforms/binding-checks/documents/action-property-infos.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
@@ -43,7 +44,7 @@ export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSection
   const t = useTranslate()
   const catalog = useCatalogStore((state) => state.catalog)
   const language = languageOf(useLanguage())
-  const { pkg, isEditable } = usePackagePage()
+  const { pkg } = usePackagePage()
   const { location, declaredBindings, resourceLinks, parent } = resource
   const schema = getModelFormSchema({ catalog, ...location })
   const fields = schema.kind === 'success' ? schema.value : NO_FIELDS
@@ -60,39 +61,8 @@ export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSection
     !acceptsNull(field) ||
     !isFieldLeftOut(groupOf(field.name), BindingParameterPath.trusted(field.name)) ||
     resourceLinks.zuqMounts.some(({ parameterName }) => parameterName === field.name)
-  // What is switched off stays where it is as long as the page is open.
-  const [first, setFirst] = useState<ReadonlySet<string>>(
-    () => new Set(visible.filter(isNeeded).map(({ name }) => name)),
-  )
-  const added = visible.filter((field) => !first.has(field.name) && !acceptsNull(field))
-  if (added.length > 0) setFirst(new Set([...first, ...added.map(({ name }) => name)]))
-  const others = visible.filter(({ name }) => !first.has(name))
-  const [showsOthers, setShowsOthers] = useState(false)
-  useHiddenFields(!showsOthers && others.length > 0, {
-    holds: ({ scope = '', path }) =>
-      scope === '' &&
-      others.some(({ name }) => name === BindingParameterPath.topLevelName(BindingParameterPath.trusted(path))),
-    open: () => setShowsOthers(true),
-  })
-
-  const latest = useRef({ bindings, fields })
-  useLayoutEffect(() => {
-    latest.current = { bindings, fields }
-  })
-  const editBindings = useCallback<BindingEditing['edit']>(
-    (change) => edit((shown) => withModelBindings(shown, latest.current.fields, change)),
-    [edit],
-  )
-  const editing = useMemo<BindingEditing>(
-    () => ({
-      isEditable,
-      namedModelOf: (field) => namedModelAt(field, { service: location.service }, catalog),
-      rows,
-      edit: editBindings,
-      parametersFor: (path) => collectBindingExpressionCandidates(latest.current.bindings, latest.current.fields, path),
-    }),
-    [isEditable, catalog, location.service, rows, editBindings],
-  )
+  const { first, others, showsOthers, setShowsOthers } = useFirstFields(visible, isNeeded)
+  const editing = useModelEditing({ location, bindings, fields, rows, edit })
   function rowOf(field: FormField) {
     if (isObjectOfItsOwn(field)) return <ObjectField key={field.name} resource={resource} field={field} />
     const children = pkg.masterDataResources.getArrayElementChildren(resource.id, field.name)
@@ -150,7 +120,7 @@ export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSection
           </>
         ) : (
           <>
-            {visible.filter(({ name }) => first.has(name)).map(rowOf)}
+            {first.map(rowOf)}
             {strayFields}
             {others.length > 0 && <MoreSettings count={others.length} isOpen={showsOthers} onToggle={setShowsOthers} />}
             {showsOthers && others.map(rowOf)}
@@ -158,5 +128,51 @@ export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSection
         )}
       </BindingEditingContext>
     </Section>
+  )
+}
+
+/** Fields that are needed or filled come first, the rest on demand. */
+function useFirstFields(visible: readonly FormField[], isNeeded: (field: FormField) => boolean) {
+  // What is switched off stays where it is as long as the page is open.
+  const [firstNames, setFirstNames] = useState<ReadonlySet<string>>(
+    () => new Set(visible.filter(isNeeded).map(({ name }) => name)),
+  )
+  const added = visible.filter((field) => !firstNames.has(field.name) && !acceptsNull(field))
+  if (added.length > 0) setFirstNames(new Set([...firstNames, ...added.map(({ name }) => name)]))
+  const [showsOthers, setShowsOthers] = useState(false)
+  const others = visible.filter(({ name }) => !firstNames.has(name))
+  useHiddenFields(!showsOthers && others.length > 0, {
+    holds: ({ scope = '', path }) =>
+      scope === '' &&
+      others.some(({ name }) => name === BindingParameterPath.topLevelName(BindingParameterPath.trusted(path))),
+    open: () => setShowsOthers(true),
+  })
+  return { first: visible.filter(({ name }) => firstNames.has(name)), others, showsOthers, setShowsOthers }
+}
+
+type ModelEditing = Pick<MasterDataResource, 'location'> &
+  Pick<FieldsSectionProps, 'rows'> &
+  Pick<FieldsSectionProps['draft'], 'edit'> & {
+    readonly bindings: readonly RuntimeValueBinding[]
+    readonly fields: readonly FormField[]
+  }
+
+/** Edits the bindings of the model itself. The same object while only these change. */
+function useModelEditing({ location: { service }, bindings, fields, rows, edit }: ModelEditing): BindingEditing {
+  const { isEditable } = usePackagePage()
+  const catalog = useCatalogStore((state) => state.catalog)
+  const latest = useRef({ bindings, fields })
+  useLayoutEffect(() => {
+    latest.current = { bindings, fields }
+  })
+  return useMemo(
+    () => ({
+      isEditable,
+      namedModelOf: (field) => namedModelAt(field, { service }, catalog),
+      rows,
+      edit: (change) => edit((shown) => withModelBindings(shown, latest.current.fields, change)),
+      parametersFor: (path) => collectBindingExpressionCandidates(latest.current.bindings, latest.current.fields, path),
+    }),
+    [isEditable, catalog, service, rows, edit],
   )
 }
