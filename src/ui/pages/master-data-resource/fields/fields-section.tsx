@@ -122,7 +122,7 @@ export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSection
           <>
             {first.map(rowOf)}
             {strayFields}
-            {others.length > 0 && <MoreSettings count={others.length} isOpen={showsOthers} onToggle={setShowsOthers} />}
+            {others.length > 0 && <MoreSettings settings={others} isOpen={showsOthers} onToggle={setShowsOthers} />}
             {showsOthers && others.map(rowOf)}
           </>
         )}

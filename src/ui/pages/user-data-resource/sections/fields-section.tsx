@@ -48,7 +48,9 @@ export function FieldsSection({ editing }: { editing: PlayerEditing }) {
       {shown.filter((field) => !isSpecial(field)).map(rowOf)}
       {shown.filter(isSpecial).map(rowOf)}
       <StrayBindings editing={editing} />
-      {others.length > 0 && <MoreSettings count={others.length} isOpen={showsOthers} onToggle={setShowsOthers} />}
+      {others.length > 0 && (
+        <MoreSettings settings={others.map(({ slot }) => slot)} isOpen={showsOthers} onToggle={setShowsOthers} />
+      )}
       {showsOthers && others.map(rowOf)}
     </Section>
   )
