@@ -33,6 +33,15 @@ const project = buildProject({
       ItemRates: { model: 'exchange/RateModel', parent: 'Market', mount: 'Item', bindings: { name: 'Item.id' } },
       GearRates: { model: 'exchange/RateModel', parent: 'Market', mount: 'Gear', bindings: { name: 'Gear.id' } },
       OfferRates: { model: 'exchange/RateModel', parent: 'Market', mount: 'Offer', bindings: { name: 'Offer.id' } },
+      Shop: { model: 'showcase/Namespace', bindings: { name: 'static "shop"' } },
+      Window: { model: 'showcase/Showcase', parent: 'Shop', bindings: { name: 'static "window"' } },
+      Places: {
+        model: 'showcase/DisplayItem',
+        parent: 'Window.displayItems.0',
+        mount: 'Item',
+        bindings: { displayItemId: 'Item.id' },
+      },
+      Sales: { model: 'showcase/SalesItem', parent: 'Places.salesItem.0', bindings: { name: 'Item.id' } },
       ChestRates: { model: 'exchange/RateModel', parent: 'Market', mount: 'Chest', bindings: { name: 'Chest.id' } },
     },
   },
@@ -71,6 +80,7 @@ test.each([
 
 test.each([
   ['the id, where the rows are the items, though they have a name', 'ItemRates', false, 'id'],
+  ['the id, also where the rows are those of the resource above', 'Sales', false, 'id'],
   ['nothing where a player would pay a sword for a sword', 'ItemRates', true, undefined],
   ['what the rows say that they are traded for', 'GearRates', true, 'tradedFor'],
   ['a reference to an item', 'OfferRates', false, 'goods'],

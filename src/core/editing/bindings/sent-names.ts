@@ -11,6 +11,7 @@ import {
 import type { Project } from '#core/model/project/project.ts'
 import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
+import { selfAndAncestors } from '#core/model/references/parent-ref.ts'
 import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { BindableProperty } from '#core/rows/binding-analysis/choices/bindable-properties.ts'
@@ -131,10 +132,15 @@ export function namingProperty(
   })
   const own = siteOf(bound, resource)
   const rows = own && mountedSiteRowSourceKey(own)
+  // The rows may be those of a resource above.
+  const steps = selfAndAncestors(bound.pkg.masterDataResources, resource).findIndex(
+    ({ ownMountPath }) => ownMountPath !== undefined,
+  )
+  const ofRows = choices.filter(({ source }) => source.scopes.length === steps)
   const ofSameRows = named.find(({ site }) => mountedSiteRowSourceKey(site) === rows)
   if (ofSameRows !== undefined && !isTaken) {
-    const key = BindingSource.identityKey(ofSameRows.source)
-    return choices.find(({ identityKey }) => identityKey === key)
+    const key = BindingSource.terminalKey(ofSameRows.source.terminal)
+    return ofRows.find(({ source }) => BindingSource.terminalKey(source.terminal) === key)
   }
   const types = new Set(
     named.flatMap(({ site, source: { terminal } }) => {
@@ -144,10 +150,10 @@ export function namingProperty(
       return isId && rowSource?.kind === 'ordinary' ? PackageTypeKey.toKeyString(rowSource.type) : []
     }),
   )
-  const references = choices.filter(({ propertyType, source }) => {
+  const references = ofRows.filter(({ propertyType }) => {
     const typeId = PropertyType.referencedTypeId(propertyType, { includeInline: false })
     const type = typeId && bound.project.typeIndex.canonicalType(bound.pkg, typeId)
-    return source.scopes.length === 0 && type !== undefined && types.has(PackageTypeKey.toKeyString(type))
+    return type !== undefined && types.has(PackageTypeKey.toKeyString(type))
   })
   const ownReferences = references.filter(({ refDisplayPath }) => refDisplayPath.length === 0)
   const [reference, ...others] = ownReferences.length > 0 ? ownReferences : references
