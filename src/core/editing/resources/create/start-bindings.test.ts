@@ -45,6 +45,8 @@ test('a new resource has only values that the catalog or nobody has to choose', 
     values: { allowMultipleStacks: false },
     open: ['stackingLimit', 'sortValue'],
   })
+  // Nobody can enter a value for a notification of which all parts may be left out.
+  expect(startOf('mission/Namespace')).toMatchObject({ values: { completeNotification: {} }, open: [] })
   const numbers = models.flatMap(({ location, schema, bindings }) =>
     bindings.flatMap((binding) => {
       const slot = schema.properties.find(({ name }) => `${name}` === binding.parameterName)

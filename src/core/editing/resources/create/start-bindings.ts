@@ -1,3 +1,4 @@
+import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
 import type { CatalogSchemaSlot } from '#core/catalog/schema/schema-type.ts'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import {
@@ -37,11 +38,19 @@ export const openFields = (schema: readonly CatalogSchemaSlot[], bindings: Bindi
       !bindings.some(({ parameterName }) => isSameOrDescendantPropertyPath(parameterName, name)),
   )
 
+/** For an object that has to be there, though nothing has to be in it. */
+export const emptyObjectStarts = ({ name, type }: CatalogSchemaSlot): Bindings =>
+  type.kind === 'innerModel' && type.properties.every(acceptsNull)
+    ? [staticValueBinding(BindingParameterPath.trusted(name), {})]
+    : []
+
 function startsOf(slot: CatalogSchemaSlot): Bindings {
   const { name, type } = slot
   const path = BindingParameterPath.trusted(name)
   if (type.kind === 'zuqRef') return createDefaultNestedBindingsAtPath(path, slot)
   if (type.kind === 'innerModel') {
+    const empty = emptyObjectStarts(slot)
+    if (empty.length > 0) return empty
     return type.properties.flatMap((member) => {
       const start = Requirement.isAlwaysRequired(member.requirement) ? chosenStartOf(member) : undefined
       return start === undefined ? [] : [staticValueBinding(BindingParameterPath.child(path, member.name), start)]
