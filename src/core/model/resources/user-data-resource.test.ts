@@ -23,19 +23,6 @@ test('a binding that cannot be restored is left out and named', () => {
   })
 })
 
-test('a created resource starts with the projections of its draft', () => {
-  const { id, location, parent, declaredBindings, projectionBindings } = full
-  const projectionUpdates = { keyProjection: projectionBindings.ofKind('keyProjection') }
-  const created = UserDataResource.draftFromCreate({
-    resourceId: id,
-    location,
-    parent,
-    declaredBindings,
-    projectionUpdates,
-  })
-  expect(created.projectionBindings.toArray()).toEqual([STORED_PROJECTIONS.keyProjection])
-})
-
 test('a deleted type takes along the decoders and projections that fill it', () => {
   const targetMountPath = { kind: 'local', typeId: 'dt_Item' }
   const resource = userDataResource('items', {

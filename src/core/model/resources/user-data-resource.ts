@@ -1,10 +1,6 @@
 import { localTypeIdsOf } from '#core/model/bindings/binding-references.ts'
 import { restoreBinding, salvageBindings } from '#core/model/bindings/restore-binding.ts'
-import {
-  type ProjectionReplacements,
-  UserDataProjection,
-  UserDataProjectionBindings,
-} from '#core/model/bindings/user-data/user-data-projection.ts'
+import { UserDataProjection, UserDataProjectionBindings } from '#core/model/bindings/user-data/user-data-projection.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import { ParentRef } from '#core/model/references/parent-ref.ts'
 import { KvxResourceLocation } from '#core/model/references/resource-location.ts'
@@ -39,11 +35,6 @@ export type UserDataResource = {
   readonly projectionBindings: UserDataProjectionBindings
 }
 
-export type UserDataResourceCreation = Omit<UserDataResource, 'id' | 'projectionBindings'> & {
-  readonly resourceId: UserDataResourceId
-  readonly projectionUpdates?: ProjectionReplacements | undefined
-}
-
 const FIELDS = [
   'id',
   'location',
@@ -62,12 +53,6 @@ export const isUserDataResource = (resource: MasterDataResource | UserDataResour
   'projectionBindings' in resource
 
 export const UserDataResource = {
-  draftFromCreate: ({ resourceId, projectionUpdates = {}, ...fields }: UserDataResourceCreation): UserDataResource => ({
-    ...fields,
-    id: resourceId,
-    projectionBindings: UserDataProjectionBindings.empty().withReplacements(projectionUpdates),
-  }),
-
   /** The domain types of its package that it names, as often as it names them. */
   referencedTypeIds({ ownMountPath, declaredBindings, projectionBindings }: UserDataResource): readonly DomainTypeId[] {
     const projected = projectionBindings.toArray().map(({ targetMountPath }) => targetMountPath)

@@ -53,7 +53,7 @@ export interface DevtoolsCommands {
 
 export type Bounds = { left: number; top: number; width: number; height: number }
 
-type TargetInfo = { targetId: string; type: string; url: string; openerId?: string }
+type TargetInfo = { targetId: string; type: string; url: string }
 
 /** The events that the shell reads; the browser sends many more. */
 export interface DevtoolsEvents {

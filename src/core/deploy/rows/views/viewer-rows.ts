@@ -70,18 +70,12 @@ export type SettledHostRows = {
 }
 
 /** The package's own rows, then those of others. Rows that another package takes away are not shown. */
-export function settledHostRows({
-  project,
-  composition,
-  viewerId,
-  excludedIds = new Set(),
-}: ViewedRows & { readonly excludedIds?: ReadonlySet<DomainTypeInstanceId> }): SettledHostRows {
+export function settledHostRows({ project, composition, viewerId }: ViewedRows): SettledHostRows {
   const local: ViewerRow[] = []
   const others: ViewerRow[] = []
   const dormantSuppressions = new Map<DomainTypeInstanceId, PackageId>()
   for (const row of composition.rows) {
     const { instance, authorPackageId, suppressorIds } = row
-    if (excludedIds.has(instance.id)) continue
     if (authorPackageId === viewerId) {
       local.push(localRow(project, row))
       continue

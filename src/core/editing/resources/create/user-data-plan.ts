@@ -2,6 +2,7 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import type { ModelKey } from '#core/catalog/models/model-key-chain.ts'
 import { keysInRecord } from '#core/editing/resources/user-data/record-keys.ts'
+import { UserDataProjectionBindings } from '#core/model/bindings/user-data/user-data-projection.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import { classifyUserDataMasterLink, resolveFixedKeysFromMount } from '#core/model/bound-resources/master-links.ts'
 import { EditablePackage, editablePackageFromPackage } from '#core/model/packages/editable-package.ts'
@@ -10,7 +11,7 @@ import type { PackageCommand } from '#core/model/project/edits/package-command.t
 import { ancestorsOf, ParentRef } from '#core/model/references/parent-ref.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import { evaluateKeyBindings } from '#core/rows/binding-analysis/choices/key-bindings.ts'
 import type { MappableError } from '#core/values/errors/application-error-mapping.ts'
 import type { MasterDataResourceId, UserDataResourceId } from '#core/values/names/identifiers.ts'
@@ -124,14 +125,15 @@ export function buildNewUserData({
 }: NewUserDataForm): UserDataResource | undefined {
   const keys = evaluateKeyBindings({ keys: plan.keys, state, mountPath, allowSkip: true })
   if (keys.kind !== 'ready') return undefined
-  return UserDataResource.draftFromCreate({
-    resourceId: id,
+  return {
+    id,
     location,
     parent: ParentRef.root(),
     ...(plan.linkedMasterResourceId && { linkedMasterResourceId: plan.linkedMasterResourceId }),
     ...(mountPath && { ownMountPath: mountPath }),
     declaredBindings: ValueBindingCollection.of(keys.bindings),
-  })
+    projectionBindings: UserDataProjectionBindings.empty(),
+  }
 }
 
 export const createUserDataResource =

@@ -1,9 +1,10 @@
 import { judgeUserDataEdit } from '#core/editing/resources/judge-edit.ts'
+import { UserDataProjectionBindings } from '#core/model/bindings/user-data/user-data-projection.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import { candidateUserDataMasterLinkIds } from '#core/model/bound-resources/master-links.ts'
 import { ParentRef } from '#core/model/references/parent-ref.ts'
 import type { ExternalResourceRef } from '#core/model/references/resource-ref.ts'
-import { UserDataResource } from '#core/model/resources/user-data-resource.ts'
+import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import type { MembershipQuestion } from '#core/transforms/binding-checks/memberships/array-memberships.ts'
 import { findUnreadUserData, type UnreadUserData } from '#core/transforms/binding-checks/user-data/unread-user-data.ts'
 import type { UserDataFault } from '#core/transforms/saving/user-data/user-data-fault.ts'
@@ -71,12 +72,8 @@ function repairBy(edited: UserDataResource, { bound, catalog, resource }: Member
   return { edited, refusals: outcome.kind === 'bindingFailure' ? outcome.errors : [] }
 }
 
-const withoutWrites = ({ id, location, parent, linkedMasterResourceId, ownMountPath }: UserDataResource) =>
-  UserDataResource.draftFromCreate({
-    resourceId: id,
-    location,
-    parent,
-    ...(linkedMasterResourceId && { linkedMasterResourceId }),
-    ...(ownMountPath && { ownMountPath }),
-    declaredBindings: ValueBindingCollection.empty(),
-  })
+const withoutWrites = ({ existencePropertyId: _, ...resource }: UserDataResource): UserDataResource => ({
+  ...resource,
+  declaredBindings: ValueBindingCollection.empty(),
+  projectionBindings: UserDataProjectionBindings.empty(),
+})

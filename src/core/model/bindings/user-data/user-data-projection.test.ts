@@ -13,13 +13,3 @@ test('a parameter may have one projection of each kind', () => {
   const projections = UserDataProjectionBindings.of([...keys('a', 'b', 'a'), ...memberships('a', 'b', 'b')])
   expect(projections.collectStructuralErrors().map(({ parameterName }) => parameterName)).toEqual(['b', 'a'])
 })
-
-test('replaced kinds stand behind the others', () => {
-  const projections = UserDataProjectionBindings.of([...keys('a'), ...memberships('b')])
-  expect(projections.withReplacements({})).toBe(projections)
-  const replaced = projections.withReplacements({ keyProjection: projections.ofKind('keyProjection') })
-  expect(replaced.toArray().map(({ kind }) => kind)).toEqual(['arrayMembership', 'keyProjection'])
-  expect(projections.withReplacements({ keyProjection: [], arrayMembership: [] })).toBe(
-    UserDataProjectionBindings.empty(),
-  )
-})

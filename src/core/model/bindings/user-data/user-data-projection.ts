@@ -67,11 +67,6 @@ export const UserDataProjection = {
 
 type ProjectionOf<Kind extends UserDataProjectionKind> = Extract<UserDataProjection, { readonly kind: Kind }>
 
-/** New projections by kind; a kind without them keeps its own. */
-export type ProjectionReplacements = {
-  readonly [Kind in UserDataProjectionKind]?: readonly ProjectionOf<Kind>[] | undefined
-}
-
 /** The projections of one user data resource, in their order. */
 export class UserDataProjectionBindings extends OrderedBindings<UserDataProjection> {
   static readonly #empty = new UserDataProjectionBindings([])
@@ -106,15 +101,6 @@ export class UserDataProjectionBindings extends OrderedBindings<UserDataProjecti
         parameterName,
       })),
     )
-  }
-
-  /** The new projections stand behind those that stay. */
-  withReplacements(replacements: ProjectionReplacements): UserDataProjectionBindings {
-    const replaced = KINDS.filter((kind) => replacements[kind] !== undefined)
-    if (replaced.length === 0) return this
-    const kept = this.items.filter(({ kind }) => !replaced.includes(kind))
-    const added = replaced.flatMap((kind): readonly UserDataProjection[] => replacements[kind] ?? [])
-    return UserDataProjectionBindings.of([...kept, ...added])
   }
 
   renamePackageId(oldId: PackageId, newId: PackageId): UserDataProjectionBindings {
