@@ -18,6 +18,11 @@ const EFFECT_TEXTS = {
   unchanged: 'pages:deploy.kvx.statusUnchanged',
 } as const satisfies Record<StackEffect, TextKey>
 
+const AWAITED_TEXTS = {
+  stack: 'pages:deploy.kvx.statusAwaitsStack',
+  comparison: 'dialogs:kvxDeployAllConfirm.loadingChangeSet',
+} as const satisfies Record<string, TextKey>
+
 /** As the user calls its package. */
 export type NameOfEntry = (entry: Pick<DeployAllEntry, 'packageId'>) => string
 
@@ -32,7 +37,9 @@ export function deployStatusText(entry: DeployAllEntry, { t, nameOf, isDeploying
   const { deployState: state } = entry
   switch (state.status) {
     case 'pending':
-      return t(`pages:deploy.kvx.${isDeploying && state.awaitsStack ? 'statusAwaitsStack' : 'statusPending'}`)
+      return t(
+        isDeploying && state.awaits !== undefined ? AWAITED_TEXTS[state.awaits] : 'pages:deploy.kvx.statusPending',
+      )
     case 'deploying':
       return t(`pages:deploy.kvx.${isDeploying ? 'statusDeploying' : 'statusUnclear'}`)
     case 'polling': {

@@ -172,11 +172,12 @@ function ProgressRow({ entry, nameOf, isDeploying, flow }: ProgressRowProps) {
   const name = nameOf(entry)
   const row = useRef<HTMLLIElement>(null)
   const outcome = DeployAllEntries.outcomeOf(entry)
-  const isRunning = isDeploying && outcome === 'running'
+  const isAwaiting = entry.deployState.status === 'pending' && entry.deployState.awaits !== undefined
+  const isRunning = isDeploying && (isAwaiting || outcome === 'running')
   useEffect(() => {
     if (isRunning) row.current?.scrollIntoView({ block: 'nearest' })
   }, [isRunning])
-  const { icon: Icon, className } = LOOKS[outcome]
+  const { icon: Icon, className } = LOOKS[isRunning ? 'running' : outcome]
   return (
     <li
       ref={row}

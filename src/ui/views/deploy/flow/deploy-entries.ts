@@ -18,8 +18,11 @@ export type ChangeSetState =
 export type EntryDeployState =
   | {
       readonly status: 'pending'
-      /** KVX has refused the template, because it was changing the stack for somebody else. */
-      readonly awaitsStack?: boolean
+      /**
+       * `stack`: KVX has refused the template, because it was changing the stack for somebody else. `comparison`: the one
+       * directly before the template is sent.
+       */
+      readonly awaits?: 'stack' | 'comparison'
     }
   /** The template is being sent, or was sent without an answer: it may have arrived. */
   | {

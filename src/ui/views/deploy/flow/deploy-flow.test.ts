@@ -142,6 +142,27 @@ test('"Stop" waits for the running package and sends no other; the rest can foll
   expect(backend.sent).toEqual(['a', 'b', 'c'])
 })
 
+test('a comparison before the sending that is not answered is shown, and "Stop" does not wait for it', async () => {
+  const { flow, backend, actions, until, review } = openFlow(projectOf({ a: ['a'], b: ['b'] }))
+  await review()
+  const unanswered = Promise.withResolvers<void>()
+  backend.comparing = unanswered.promise
+  actions.confirmDeployAll()
+  expect(flow.entries.map(({ deployState }) => deployState)).toEqual([
+    { status: 'pending', awaits: 'comparison' },
+    { status: 'pending' },
+  ])
+  actions.dismiss()
+  await until(() => flow.phase.kind === 'stopped')
+  expect(flow.entries.map(({ deployState }) => deployState)).toEqual([{ status: 'pending' }, { status: 'pending' }])
+  unanswered.resolve()
+  await new Promise(setImmediate)
+  expect(backend.sent).toEqual([])
+  actions.continueDeploy()
+  await until(() => flow.phase.kind === 'completed')
+  expect(backend.sent).toEqual(['a', 'b'])
+})
+
 test('"Close" after "Stop" leaves the running package to the backend', async () => {
   const { flow, backend, actions, until, review } = openFlow(projectOf({ a: ['a'], b: ['b'] }))
   await review()

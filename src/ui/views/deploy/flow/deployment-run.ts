@@ -75,7 +75,7 @@ async function deploy(run: DeploymentRun, step: RunStep): Promise<RunEnd | undef
   const { session, leaving } = run
   const { deployState } = step
   const mayHaveArrived = deployState.status === 'deploying'
-  if (mayHaveArrived || (deployState.status === 'pending' && deployState.awaitsStack)) {
+  if (mayHaveArrived || (deployState.status === 'pending' && deployState.awaits === 'stack')) {
     const unclear = await awaitEarlierTemplate(run, step)
     if (unclear !== undefined) return unclear
   }
@@ -94,7 +94,7 @@ async function deploy(run: DeploymentRun, step: RunStep): Promise<RunEnd | undef
   if (sent.kind === 'failure') {
     const error = stackErrorOf(sent.error, step)
     if (adapterErrorCode(error) === DeployUiErrorCode.StackBusy) {
-      update(run, step, { status: 'pending', awaitsStack: true })
+      update(run, step, { status: 'pending', awaits: 'stack' })
       return endWith(error)
     }
     if (!hasNotArrived(error)) return endWith(error)
@@ -118,15 +118,32 @@ async function awaitEarlierTemplate(run: DeploymentRun, step: RunStep): Promise<
 const isMissing = (end: StackPollEnd): boolean => end.kind === 'error' && adapterErrorCode(end.error) === 'NOT_FOUND'
 
 /** Colleagues deploy too, and a review may have stayed open over lunch. */
-async function compareOnceMore({ session }: DeploymentRun, step: RunStep): Promise<RunEnd | StackEffect | undefined> {
-  const { reviewedLosses } = step
+async function compareOnceMore(run: DeploymentRun, step: RunStep): Promise<RunEnd | StackEffect | undefined> {
+  const { reviewedLosses, deployState } = step
   if (reviewedLosses === undefined) return undefined
-  const compared = await session.compare(step)
+  const isPending = deployState.status === 'pending'
+  if (isPending) update(run, step, { status: 'pending', awaits: 'comparison' })
+  const compared = await answerBefore(run.stopping, run.session.compare(step))
+  if (isPending) update(run, step, { status: 'pending' })
+  if (compared === undefined) return STOPPED
   if (compared.kind === 'failure') return endWith(stackErrorOf(compared.error, step))
   const isSeen = StackChange.listOf(compared.value.items).every(
     (change) => !StackChange.isLoss(change) || reviewedLosses.has(StackChange.keyOf(change)),
   )
   return isSeen ? stackEffectOf(compared.value) : { kind: 'reviewOutdated', packageId: step.packageId }
+}
+
+/** Nothing once the signal has fired: the answer may take another minute, and changes nothing. */
+async function answerBefore<Answer>(signal: AbortSignal, answer: Promise<Answer>): Promise<Answer | undefined> {
+  const fired = Promise.withResolvers<undefined>()
+  const onAbort = () => fired.resolve(undefined)
+  signal.addEventListener('abort', onAbort)
+  if (signal.aborted) onAbort()
+  try {
+    return await Promise.race([answer, fired.promise])
+  } finally {
+    signal.removeEventListener('abort', onAbort)
+  }
 }
 
 /** A template conflicts with nothing but another one that KVX applies to the same stack. */
