@@ -15,12 +15,13 @@ type SuggestingInputProps = {
   noteOf?: (suggestion: string) => string | undefined
   /** Shows what there is to choose from as soon as an empty field has the focus. */
   opensWhenEmpty?: boolean
-  /** Drops what was typed and is not taken yet: Escape does so once the list is closed. */
-  onDrop?: (() => void) | undefined
+  /** For keys that the list does not take. */
+  onKeyDown?: (event: KeyboardEvent<HTMLInputElement | HTMLTextAreaElement>) => void
   onFocus?: () => void
   onBlur?: () => void
   /** Shown whole, on as many lines as it needs. */
   isCode?: boolean
+  'data-draft'?: true | undefined
   'aria-label': string
   'aria-invalid'?: boolean
   'aria-describedby'?: string | undefined
@@ -29,7 +30,7 @@ type SuggestingInputProps = {
 
 /** A field for any text, with a list of what is probably meant. Enter takes the marked one, and Escape closes the list. */
 export function SuggestingInput(props: SuggestingInputProps) {
-  const { value, onType, suggestions, noteOf, onTake, onDrop, onFocus, onBlur, testId, ref, ...rest } = props
+  const { value, onType, suggestions, noteOf, onTake, onFocus, onBlur, testId, ref, ...rest } = props
   const { opensWhenEmpty = false, isCode = false, ...field } = rest
   /** Nothing while the list is closed. */
   const [activeIndex, setActiveIndex] = useState<number>()
@@ -39,20 +40,17 @@ export function SuggestingInput(props: SuggestingInputProps) {
     setActiveIndex(undefined)
     onTake(suggestion)
   }
-  function onKeyDown(event: KeyboardEvent) {
+  function onKeyDown(event: KeyboardEvent<HTMLInputElement | HTMLTextAreaElement>) {
     if (event.nativeEvent.isComposing) return
     const step = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     if (step !== undefined && suggestions.length > 0) {
       setActiveIndex(((activeIndex ?? -step) + step + suggestions.length) % suggestions.length)
     } else if (active !== undefined && event.key === 'Enter') take(active)
-    else if (event.key === 'Escape') {
+    else {
       // Also when nothing fits the text: the list would open as soon as that is taken back.
-      setActiveIndex(undefined)
-      if (active === undefined) {
-        if (onDrop === undefined) return
-        onDrop()
-      }
-    } else return
+      if (event.key === 'Escape') setActiveIndex(undefined)
+      if (event.key !== 'Escape' || active === undefined) return props.onKeyDown?.(event)
+    }
     event.preventDefault()
     event.stopPropagation()
   }
@@ -66,7 +64,6 @@ export function SuggestingInput(props: SuggestingInputProps) {
       setActiveIndex(0)
       onType(target.value, target.selectionStart ?? target.value.length)
     },
-    'data-draft': onDrop !== undefined || undefined,
     onKeyDown,
     onFocus() {
       onFocus?.()

@@ -1,4 +1,4 @@
-import { type ChangeEvent, type KeyboardEvent, useState } from 'react'
+import { type KeyboardEvent, useState } from 'react'
 import { type LateText, useLateText } from '#ui/kit/status/error-wording-context.tsx'
 
 type TextField = HTMLInputElement | HTMLTextAreaElement
@@ -21,7 +21,7 @@ export type DraftField = {
   readonly fieldProps: {
     readonly value: string
     readonly 'data-draft': true | undefined
-    readonly onChange: (event: ChangeEvent<TextField>) => void
+    readonly onChange: (event: { readonly target: Pick<TextField, 'value'> }) => void
     readonly onBlur: () => void
     readonly onKeyDown: (event: KeyboardEvent<TextField>) => void
   }

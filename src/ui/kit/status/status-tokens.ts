@@ -47,6 +47,7 @@ export const STATUS_TOKENS: Readonly<Record<Status, StatusToken>> = {
 export const statusIcon = (status: Status): LucideIcon => STATUS_TOKENS[status].icon
 export const statusTextClass = (status: Status): string => STATUS_TOKENS[status].text
 export const statusBadgeClass = (status: Status): string => STATUS_TOKENS[status].badge
+
 /** Severities of findings are statuses without "success". */
 export type Severity = Exclude<Status, 'success'>
 

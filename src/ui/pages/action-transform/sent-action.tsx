@@ -75,7 +75,7 @@ export function SentAction({ output, index, isNew }: SentActionProps) {
   )
   const goOn = useNextField(scope, actionName)
   function choose(next: KvxActionName) {
-    goOn()
+    goOn(next)
     const offered = requestResourcesOf({ project, pkg, catalog, actionName: next })
     const only = onlyFullestOf(offered)
     const keys = only && keysOf(only, pkg.id)

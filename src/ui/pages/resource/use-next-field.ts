@@ -2,16 +2,16 @@ import { useContext, useEffect, useRef } from 'react'
 import { FieldGuideContext } from './field-guide.ts'
 
 /** Whoever has chosen an action goes on with the first thing that it needs. Called before the action changes. */
-export function useNextField(scope: string, actionName: string): () => void {
+export function useNextField(scope: string, actionName: string): (chosen: string) => void {
   const guide = useContext(FieldGuideContext)
-  const isChosen = useRef(false)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the fields come with the action
+  const chosenAction = useRef<string>(undefined)
   useEffect(() => {
-    if (!isChosen.current) return
-    isChosen.current = false
-    guide.showEmpty(scope)
+    // An action that others have changed moves nobody.
+    const isChosen = chosenAction.current === actionName
+    chosenAction.current = undefined
+    if (isChosen) guide.showEmpty(scope)
   }, [actionName, scope, guide])
-  return () => {
-    isChosen.current = true
+  return (chosen) => {
+    chosenAction.current = chosen
   }
 }

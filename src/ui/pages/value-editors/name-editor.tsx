@@ -2,10 +2,13 @@ import { useState } from 'react'
 import { type SentName, sentNamesOf } from '#core/editing/bindings/sent-names.ts'
 import type { Package } from '#core/model/packages/package.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
+import type { StaticValue } from '#core/values/json/static-value.ts'
+import { Result } from '#core/values/result.ts'
 import { filterOptions } from '#ui/kit/fields/option-filter.ts'
 import { SuggestingInput } from '#ui/kit/fields/suggesting-input.tsx'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
+import { useValueField } from './use-value-field.ts'
 import type { CommitMode } from './value-editor.ts'
 
 type NameEditorProps = {
@@ -14,7 +17,8 @@ type NameEditorProps = {
   /** Offers what it sends itself, and all that it depends on. */
   pkg: Package
   value: string
-  onChange: (value: string | null) => void
+  /** Null takes the name away. */
+  onChange: (value: StaticValue) => void
   commitOn?: CommitMode | undefined
   label: string
   isInvalid: boolean
@@ -30,26 +34,30 @@ export function NameEditor(props: NameEditorProps) {
   const catalog = useCatalogStore((state) => state.catalog)
   /** Made when the field gets the focus, because it looks at rows. */
   const [names, setNames] = useState<readonly SentName[]>([])
-  /** Nothing while the field shows what is stored. */
-  const [typed, setTyped] = useState<string>()
-  const text = typed ?? value
+  const { drop, fieldProps } = useValueField({
+    name: label,
+    value,
+    textOf: (name) => String(name ?? ''),
+    read: (typed) => Result.success(typed === '' ? null : typed),
+    onChange,
+    commitOn,
+  })
+  const { value: text, onChange: onType, ...field } = fieldProps
   const isWhole = names.some(({ name }) => name === text)
   const options = names.map(({ name, texts }) => ({ value: name, label: name, description: texts }))
   const hits = isWhole ? options : filterOptions(options, text)
-  function put(next: string) {
-    setTyped(undefined)
-    if (next !== value) onChange(next === '' ? null : next)
-  }
   return (
     <SuggestingInput
+      {...field}
       value={text}
-      onType={commitOn === 'confirm' ? setTyped : put}
+      onType={(typed) => onType({ target: { value: typed } })}
       suggestions={hits.slice(0, MOST_NAMES).map((option) => option.label)}
       noteOf={(suggestion) => names.find(({ name }) => name === suggestion)?.texts}
-      onTake={put}
-      onDrop={typed === undefined ? undefined : () => setTyped(undefined)}
+      onTake={(name) => {
+        drop()
+        if (name !== value) onChange(name)
+      }}
       opensWhenEmpty
-      onBlur={() => typed !== undefined && put(typed)}
       onFocus={() => setNames(sentNamesOf({ project, pkg, catalog, location }))}
       aria-label={label}
       aria-invalid={isInvalid}

@@ -120,7 +120,7 @@ export function ActionBox({ isList = false, ...editor }: ActionBoxProps) {
               category={category}
               value={actionName}
               onChange={(next) => {
-                goOn()
+                goOn(next)
                 chooseAction(next)
               }}
               label={label}

@@ -1,7 +1,6 @@
 import type { UnplacedRow } from '#core/deploy/expansion/unplaced-rows/unplaced-rows.ts'
 import type { Package } from '#core/model/packages/package.ts'
-import type { LeftOutRow } from '#core/validation/action-targets/entries.ts'
-import { keyTexts } from '#core/validation/action-targets/entries.ts'
+import { keyTexts, type LeftOutRow } from '#core/validation/action-targets/entries.ts'
 import { type RowNode, StoredRowPlace } from './flow-graph.ts'
 
 /** The card of a row that is not deployed as it is. */
