@@ -3,7 +3,7 @@ import { changedFields } from '#core/editing/resources/edited-fields.ts'
 import { storedResource } from '#core/editing/resources/resource-commands.ts'
 import { ActionTransform, ActionTransformCollection } from '#core/model/action-transforms/action-transform.ts'
 import { AuthoredInstanceCollection, OverlayInstanceCollection } from '#core/model/instances/instance-collections.ts'
-import type { InstanceValues } from '#core/model/instances/instance-records.ts'
+import type { AuthoredDomainInstance, InstanceValues } from '#core/model/instances/instance-records.ts'
 import { PackageSource } from '#core/model/package-sources/package-source.ts'
 import type { Package, PackageRef } from '#core/model/packages/package.ts'
 import { renamePackageId } from '#core/model/packages/package-rename.ts'
@@ -19,6 +19,7 @@ import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { StaticValue } from '#core/values/json/static-value.ts'
 import type { DomainTypeInstanceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
+import { withRowIdsOf } from './disk-row-ids.ts'
 
 /** A row of a package, or what it changes in a row of another one, in one form for both. */
 export type StoredRow = {
@@ -89,6 +90,8 @@ export function diskChangesUnderEdits({
 }: ThreeStates): ChangesUnderEdits<DiskChange> {
   const masked: DiskChange[] = []
   const hidden: DiskChange[] = []
+  // What names a row follows it to its new id, which is no change of its own.
+  const [baseRows, diskRows] = [base, disk].map((project) => withRowIdsOf(merged, project))
   for (const diskPackage of disk) {
     const basePackage = base.getPackage(diskPackage.id)
     const mergedPackage = merged.getPackage(packageIdAfter(renames, diskPackage.id))
@@ -110,7 +113,12 @@ export function diskChangesUnderEdits({
       ...(mergedPackage === undefined && { missingPackage: 'deleted' }),
     }
     const isKeyed = (type: PackageTypeKey) => canonicalIdentityOf(disk.structure, type).deployKey.kind !== 'unclaimed'
-    for (const changes of rowChangesOf(states, isKeyed)) {
+    const [baseUnderIds, diskUnderIds] = [baseRows, diskRows].map((project) => {
+      const pkg = project?.getPackage(diskPackage.id)
+      return pkg && renamedAs(pkg, applied)
+    })
+    const rows = { base: baseUnderIds, disk: diskUnderIds ?? states.disk, merged: mergedPackage }
+    for (const changes of rowChangesOf(rows, states, isKeyed)) {
       masked.push(...changes.masked.map((change) => ({ ...place, ...change })))
       hidden.push(...changes.hidden.map((change) => ({ ...place, ...change })))
     }
@@ -128,14 +136,18 @@ type PackageStates = {
 
 type IsKeyed = (type: PackageTypeKey) => boolean
 
+/** `stored` has the ids that the rows really have in each revision. */
 function* rowChangesOf(
   { base, disk, merged }: PackageStates,
+  stored: PackageStates,
   isKeyed: IsKeyed,
 ): Iterable<ChangesUnderEdits<RowChange>> {
-  const mergedRows = storedRows(isKeyed, merged, disk)
-  const diskRows = storedRows(isKeyed, disk, merged)
+  const idIn = (pkg: Package | undefined) => (row: AuthoredDomainInstance) =>
+    pkg?.authoredInstances.get(row.rowKey)?.id ?? row.id
+  const mergedRows = storedRows(isKeyed, idIn(merged), merged, disk)
+  const diskRows = storedRows(isKeyed, idIn(stored.disk), disk, merged)
   const changed = new Map([...mergedRows, ...diskRows])
-  const baseRows = changed.size === 0 ? changed : storedRows(isKeyed, base)
+  const baseRows = changed.size === 0 ? changed : storedRows(isKeyed, idIn(stored.base), base)
   for (const [key, named] of changed) {
     const row = mergedRows.get(key) ?? ABSENT
     const diskRow = diskRows.get(key) ?? ABSENT
@@ -163,12 +175,18 @@ function rowChangesUnderEdits({ named, row, diskRow, baseRow }: RowStates): Chan
 }
 
 /** Without those that the other revision of the package has as well. By a key that stays when a row gets another id. */
-function storedRows(isKeyed: IsKeyed, pkg: Package | undefined, other?: Package): ReadonlyMap<string, StoredRow> {
+function storedRows(
+  isKeyed: IsKeyed,
+  idOf: (row: AuthoredDomainInstance) => DomainTypeInstanceId,
+  pkg: Package | undefined,
+  other?: Package,
+): ReadonlyMap<string, StoredRow> {
   const shared = new Set<object>([...(other?.authoredInstances ?? []), ...(other?.overlayInstances ?? [])])
   const rows = new Map<string, StoredRow>()
   for (const row of pkg?.authoredInstances ?? []) {
-    const { type, id, rowKey, values } = row
+    const { type, rowKey, values } = row
     if (shared.has(row)) continue
+    const id = idOf(row)
     rows.set(`authored:${rowKey}`, { type, id, ownId: isKeyed(type) ? 'keyed' : id, values, suppressed: false })
   }
   for (const row of pkg?.overlayInstances ?? []) {

@@ -18,6 +18,7 @@ import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { Result } from '#core/values/result.ts'
 import { type ChangesUnderEdits, type DiskChange, diskChangesUnderEdits } from './disk-changes.ts'
 import { renamesOnDisk, replayUnderOldIds, withRenames } from './disk-renames.ts'
+import { replaysUnderOldRowIds } from './disk-row-ids.ts'
 
 /** Runs an edit again, on whatever project and catalog it is given. */
 export type ProjectEditReplay = (project: Project, catalog: Catalog) => Result<Project, unknown>
@@ -112,13 +113,17 @@ export const ProjectEditJournal = {
     let edits = journal()
     const base = edits[0]?.before ?? disk
     const renamedOnDisk = renamesOnDisk(base, disk)
+    const renamedBase = withRenames(base, renamedOnDisk)
+    const underOldRowIds = replaysUnderOldRowIds(renamedBase, disk)
     for (let done = 0; done < edits.length; edits = journal()) {
       const added = withoutReverted(edits.slice(done))
       done = edits.length
       for (const made of added) {
-        const edit = followingRenames(made, renamedOnDisk)
-        if (edit.replay === null) return null
-        const edited = edit.replay(project, catalog)
+        const following = followingRenames(made, renamedOnDisk)
+        if (following.replay === null) return null
+        const replay = following.rows ? underOldRowIds(following.replay) : following.replay
+        const edit = { ...following, replay }
+        const edited = replay(project, catalog)
         if (edited.kind === 'failure') {
           dropped.push(edit)
           continue
@@ -137,7 +142,7 @@ export const ProjectEditJournal = {
       dropped,
       renamedOnDisk,
       ...diskChangesUnderEdits({
-        base: withRenames(base, renamedOnDisk),
+        base: renamedBase,
         disk,
         merged: project,
         renames: kept.flatMap(({ rename }) => rename ?? []),

@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest'
+import { gridCommand } from '#core/editing/grid/commands/execute-grid-command.ts'
+import type { GridCommandPayload } from '#core/editing/grid/grid-payload.ts'
+import { commitPackageMutation } from '#core/model/project/edits/package-command.ts'
+import type { Project } from '#core/model/project/project.ts'
+import { requirePackage } from '#core/model/project/project-package.ts'
+import { Result } from '#core/values/result.ts'
+import { EditedRows, storedRows } from '#fixtures/grid-edits.ts'
+import { buildProject } from '#fixtures/project-builder.ts'
+import { replayed } from '#fixtures/replayed-journal.ts'
+import { smallCatalog } from '#fixtures/small-catalog.ts'
+import { namedDiskChanges } from './disk-changes.ts'
+import type { ProjectEditReplay } from './project-edit-journal.ts'
+
+const items = new EditedRows('shop.Item', 'shop')
+const itemsOfEvent = new EditedRows('shop.Item', 'event')
+
+const start = buildProject({
+  shop: {
+    types: { Item: { properties: { price: 'int32', like: 'ref Item' } } },
+    rows: { Item: { sword: { price: 1 }, bow: { price: 2 } } },
+  },
+  event: { on: ['shop'], changes: { 'shop.Item': { sword: { price: 5 } } } },
+})
+
+type Edit = readonly [EditedRows, (project: Project) => GridCommandPayload]
+
+const set = (rows: EditedRows, id: string, values: Readonly<Record<string, string | number>>): Edit => [
+  rows,
+  (project) => ({ type: 'BATCH_UPDATE', changes: rows.set(project, id, values) }),
+]
+const rename = (id: string, newId: string): Edit => [
+  items,
+  () => ({ type: 'RENAME_INSTANCE', ...items.rename(id, newId) }),
+]
+const add = (id: string): Edit => [
+  items,
+  () => ({ type: 'ADD_ROWS', destination: { type: items.type }, rows: [items.newRow(id, { like: 'sword' })] }),
+]
+
+/** The payload is made once, as the window makes it. */
+function replayOf([rows, payloadIn]: Edit, project: Project): ProjectEditReplay {
+  const payload = payloadIn(project)
+  const { packageId: definitionPackageId, domainTypeId: definitionDomainTypeId } = rows.type
+  const command = gridCommand({ payload, definitionDomainTypeId, definitionPackageId })
+  return (onto, catalog) => {
+    const { pkg } = requirePackage(onto, rows.packageId)
+    return Result.flatMap(command({ project: onto, pkg, catalog }), (outcome) =>
+      commitPackageMutation(onto, rows.packageId, outcome),
+    )
+  }
+}
+
+const edited = (edits: readonly Edit[]): Project =>
+  edits.reduce((project, edit) => Result.unwrap(replayOf(edit, project)(project, smallCatalog)), start)
+
+const sword = { price: 1 }
+const bow = { price: 2 }
+const change = { price: 5 }
+
+test.each<[string, Edit, readonly Edit[], Readonly<Record<string, object>>]>([
+  [
+    'a reference to it',
+    set(items, 'bow', { like: 'sword' }),
+    [rename('sword', 'saber')],
+    { saber: sword, bow: { ...bow, like: 'saber' }, 'change of saber': change },
+  ],
+  [
+    'what another package changes in it',
+    set(itemsOfEvent, 'sword', { price: 7 }),
+    [rename('sword', 'saber')],
+    { saber: sword, bow, 'change of saber': { price: 7 } },
+  ],
+  [
+    'a reference to it, though another row has its former id by now',
+    set(items, 'bow', { like: 'sword' }),
+    [rename('sword', 'saber'), add('sword')],
+    { saber: sword, bow: { ...bow, like: 'saber' }, sword: { like: 'sword' }, 'change of saber': change },
+  ],
+  [
+    'its new id, which others have seen to in what they wrote about it',
+    rename('sword', 'saber'),
+    [set(items, 'bow', { like: 'sword' }), set(itemsOfEvent, 'sword', { price: 7 })],
+    { saber: sword, bow: { ...bow, like: 'saber' }, 'change of saber': { price: 7 } },
+  ],
+])('a row that one side renames keeps %s from the other side', (_, mine, theirs, expected) => {
+  const disk = edited(theirs)
+  const [{ packageId }] = mine
+  const journal = [{ dirtyVersion: 1, before: start, replay: replayOf(mine, start), rows: { packageId, size: 1 } }]
+  const { project, dropped, masked, hidden } = replayed({ journal, disk, catalog: smallCatalog })
+  expect({ ...storedRows(project, 'shop'), ...storedRows(project, 'event') }).toEqual(expected)
+  expect([dropped, namedDiskChanges(project, [...masked, ...hidden], disk)]).toEqual([[], []])
+})
+
+test('a new row whose id others have given to another one is refused', () => {
+  const disk = edited([rename('sword', 'saber')])
+  const replay = replayOf(add('saber'), start)
+  const journal = [{ dirtyVersion: 1, before: start, replay, rows: { packageId: items.packageId, size: 1 } }]
+  const { project, dropped } = replayed({ journal, disk, catalog: smallCatalog })
+  expect([dropped.length, project]).toEqual([1, disk])
+})
