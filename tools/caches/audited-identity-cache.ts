@@ -77,13 +77,17 @@ export const cachedComputeWeakPair: typeof Caches.cachedComputeWeakPair = (cache
   )
 
 export class WeakChainCache<V> {
-  readonly next = new WeakMap<object, WeakChainCache<V>>()
-  readonly values = new Map<string, V>()
+  next: WeakMap<object, WeakChainCache<V>> | undefined
+  values: Map<string, V> | undefined
 }
 
 const valuesOf = <V>(cache: WeakChainCache<V>, inputs: Iterable<object>): Map<string, V> => {
   let end = cache
-  for (const input of inputs) end = entryOf(end.next, input, () => new WeakChainCache())
+  for (const input of inputs) {
+    end.next ??= new WeakMap()
+    end = entryOf(end.next, input, () => new WeakChainCache())
+  }
+  end.values ??= new Map()
   return end.values
 }
 

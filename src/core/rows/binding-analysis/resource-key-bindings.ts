@@ -8,6 +8,9 @@ import { collectActiveResourceKeyScopes } from './resource-key-scopes.ts'
 
 /** Whether the resource needs a reference, because a binding in force takes a key from it. */
 export const hasActiveResourceKeyBinding = (resource: MasterDataResource, catalog: Catalog): boolean =>
+  (resource.actionProgram !== undefined ||
+    resource.actionPropertyBindings.length > 0 ||
+    resource.declaredBindings.toArray().some(({ kind }) => kind === 'resourceKey')) &&
   collectActiveResourceKeyScopes(resource, catalog).length > 0
 
 export type ResourceRefKeyNameCheck =

@@ -12,7 +12,7 @@ import {
   type SourceStateWarning,
 } from '#core/transforms/binding-checks/binding-warnings.ts'
 import { ResourceRefJudgementRules } from '#core/transforms/binding-checks/resources/reference-judgement.ts'
-import { resolveMasterDataResourceFacts } from '#core/transforms/binding-checks/resources/resource-diagnostics.ts'
+import { masterDataResourceDiagnostics } from '#core/transforms/binding-checks/resources/resource-diagnostics.ts'
 import {
   type ResourceQuestion,
   resourceMountOccurrence,
@@ -115,7 +115,7 @@ function resourceWarnings(
 ): readonly BindingValidationWarning[] {
   const { catalog, resource } = question
   return [
-    ...collectResourceLevelWarnings(resolveMasterDataResourceFacts(question).diagnostics, toldMounts),
+    ...collectResourceLevelWarnings(masterDataResourceDiagnostics(question), toldMounts),
     ...ResourceRefJudgementRules.judge(resource, resourceReferenceFact(question).lookup?.resource, catalog),
   ]
 }

@@ -58,8 +58,15 @@ function computeOfPair<A, B, V extends Cacheable>(
 
 /** Values remembered for lists of objects of any length, each with a text. */
 export class WeakChainCache<V extends Cacheable> {
-  readonly next = new WeakMap<object, WeakChainCache<V>>()
-  readonly values = new Map<string, V>()
+  // Made when they are needed: nearly all chains end in an object of their own, and lead no further.
+  next: WeakMap<object, WeakChainCache<V>> | undefined
+  values: Map<string, V> | undefined
+}
+
+const valuesAt = <V extends Cacheable>(cache: WeakChainCache<V>, inputs: Iterable<object>): Map<string, V> => {
+  const end = endOfChain(cache, inputs)
+  end.values ??= new Map()
+  return end.values
 }
 
 /** For what follows from several objects, in their order, and a text. A value lives as long as all its inputs. */
@@ -69,7 +76,7 @@ export function cachedComputeWeakChain<V extends Cacheable>(
   text: string,
   compute: () => V,
 ): V {
-  return cachedCompute(endOfChain(cache, inputs).values, text, compute)
+  return cachedCompute(valuesAt(cache, inputs), text, compute)
 }
 
 /** What was remembered for them, if anything was. */
@@ -79,8 +86,8 @@ export function peekWeakChain<V extends Cacheable>(
   text: string,
 ): V | undefined {
   let end: WeakChainCache<V> | undefined = cache
-  for (const input of inputs) end = end?.next.get(input)
-  return end?.values.get(text)
+  for (const input of inputs) end = end?.next?.get(input)
+  return end?.values?.get(text)
 }
 
 /** As `entryOf`, for several objects and a text. */
@@ -90,12 +97,17 @@ export function entryOfWeakChain<V extends Cacheable>(
   text: string,
   make: () => V,
 ): V {
-  return entryOf(endOfChain(cache, inputs).values, text, make)
+  return entryOf(valuesAt(cache, inputs), text, make)
 }
+
+const newChain = <V extends Cacheable>() => new WeakChainCache<V>()
 
 function endOfChain<V extends Cacheable>(cache: WeakChainCache<V>, inputs: Iterable<object>): WeakChainCache<V> {
   let end = cache
-  for (const input of inputs) end = entryOf(end.next, input, () => new WeakChainCache<V>())
+  for (const input of inputs) {
+    end.next ??= new WeakMap()
+    end = entryOf(end.next, input, newChain<V>)
+  }
   return end
 }
 

@@ -20,6 +20,7 @@ export const bindingWriteConflicts = (bindings: Iterable<RequestBinding>): reado
   overlapsOf(writtenPaths(bindings))
 
 function overlapsOf(written: readonly PropertyPath[]): readonly OverlappingWrites[] {
+  if (!written.some(({ isBelowTopLevel }) => isBelowTopLevel)) return []
   const { ancestors, containers } = PropertyPath.findOverlaps(written, (path) => path)
   const [nested = [], whole = []] = [true, false].map((isBelowTopLevel) =>
     ancestors.filter(({ parent }) => parent.isBelowTopLevel === isBelowTopLevel),
@@ -34,9 +35,24 @@ function overlapsOf(written: readonly PropertyPath[]): readonly OverlappingWrite
   ]
 }
 
+/** Nearly all bindings do, and so need no closer look. */
+function fillFieldsOfTheirOwn(bindings: Iterable<RequestBinding>): boolean {
+  const names = new Set<string>()
+  let count = 0
+  for (const { parameterName } of bindings) {
+    if (parameterName.includes('.') || parameterName.includes('[')) return false
+    names.add(parameterName.toLowerCase())
+    count += 1
+  }
+  return names.size === count
+}
+
 /** Lists whose bound elements leave a gap. */
 const arrayGaps = (written: readonly PropertyPath[]) =>
-  PropertyPath.nonContiguousArrayIndices(written, (path) => path).map(({ arrayPath, indices, firstAfterGap }) => ({
+  PropertyPath.nonContiguousArrayIndices(
+    written.filter(({ isBelowTopLevel }) => isBelowTopLevel),
+    (path) => path,
+  ).map(({ arrayPath, indices, firstAfterGap }) => ({
     code: 'NON_CONTIGUOUS_ARRAY_INDICES' as const,
     parameterName: firstAfterGap.raw,
     arrayPath,
@@ -48,6 +64,7 @@ export function bindingPathConflicts(
   bindings: Iterable<RequestBinding>,
   resourceKind: ResourceKind,
 ): readonly BindingPathConflict[] {
+  if (fillFieldsOfTheirOwn(bindings)) return []
   const written = writtenPaths(bindings)
   const duplicates = duplicateWrites(written)
   return resourceKind === 'userData' ? duplicates : [...overlapsOf(written), ...duplicates, ...arrayGaps(written)]
@@ -61,6 +78,7 @@ export function everyPathConflict(
   bindings: Iterable<RequestBinding>,
   resourceKind: ResourceKind,
 ): readonly BindingPathConflict[] {
+  if (fillFieldsOfTheirOwn(bindings)) return []
   const written = writtenPaths(bindings)
   const names = written.map(({ raw }) => raw)
   const duplicate = (code: 'DUPLICATE_BINDING' | 'DUPLICATE_BINDING_CASE_MISMATCH', name: string, other: string) =>

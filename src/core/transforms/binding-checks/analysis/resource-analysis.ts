@@ -110,7 +110,7 @@ export function analyzeMasterDataResource(question: ResourceQuestion, rowFacts: 
   const { catalog, pkg, project, resource } = question
   const bound = requirePackageRevision(project, pkg)
   const sample = sampleRowOf(resource, bound)
-  const inputs = [bound.project.structure, catalog, resource, rowFacts, sample?.row ?? NO_ROW]
+  const inputs = [bound.project.structure, catalog, rowFacts, sample?.row ?? NO_ROW, resource]
   return cachedComputeWeakChain(analyses, inputs, pkg.id, () => {
     const facts = documentFactsOf(question)
     const bindingTypes = bindingTypesOf(question, bound, rowFacts, sample)

@@ -17,8 +17,10 @@ import { composeProjectRows } from '#core/rows/composition/project-rows.ts'
 import { canonicalDeployIdentities } from '#core/rows/identity/deploy/deploy-row-selection.ts'
 import type { SourceStateWarning } from '#core/transforms/binding-checks/binding-warnings.ts'
 import type { ResourceQuestion } from '#core/transforms/binding-checks/resources/resource-facts.ts'
+import { cachedComputeWeakPair } from '#core/values/collections/identity-cache.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { DomainTypeInstanceId } from '#core/values/names/identifiers.ts'
+import type { MountPath } from '#core/values/paths/mount-path.ts'
 
 /** A row whose values stand for those of all rows of a resource. */
 export type SampleRow = {
@@ -52,9 +54,16 @@ export type BindingValidationOptions = {
   readonly resolveSourcePropertyType: (source: BindingSource) => SourceType
 }
 
+const samples = new WeakMap<ProjectPackage, WeakMap<MountPath, SampleRow | null>>()
+
 /** The first row that the deployment sends for a resource with rows of its own; other mounts have no sample. */
-export function sampleRowOf({ ownMountPath }: MasterDataResource, bound: ProjectPackage): SampleRow | undefined {
-  if (ownMountPath?.kind !== 'local') return undefined
+export const sampleRowOf = ({ ownMountPath }: MasterDataResource, bound: ProjectPackage): SampleRow | undefined =>
+  ownMountPath?.kind === 'local'
+    ? (cachedComputeWeakPair(samples, bound, ownMountPath, () => firstRowSent(ownMountPath, bound) ?? null) ??
+      undefined)
+    : undefined
+
+function firstRowSent(ownMountPath: MountPath, bound: ProjectPackage): SampleRow | undefined {
   const { project, pkg } = bound
   const type = bound.resolveMountPathToTypeResolution(ownMountPath)?.resolution.canonicalType
   if (type === undefined || project.typeIndex.typeIdentity(type).deployKey.kind === 'contested') return undefined

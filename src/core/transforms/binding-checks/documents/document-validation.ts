@@ -8,7 +8,7 @@ import {
   type ProgramFindings,
 } from '#core/transforms/binding-checks/invocation-validation.ts'
 import { validateConcreteProgram } from '#core/transforms/binding-checks/program-validation.ts'
-import { resolveMasterDataResourceFacts } from '#core/transforms/binding-checks/resources/resource-diagnostics.ts'
+import { resolveActionPropertyInfos } from '#core/transforms/binding-checks/resources/resource-diagnostics.ts'
 import { type ResourceQuestion, rememberedFact } from '#core/transforms/binding-checks/resources/resource-facts.ts'
 import type { ModelBindingValidation } from '#core/transforms/binding-checks/schema/model-binding-validation.ts'
 import { resourceModelBindingFacts } from '#core/transforms/binding-checks/schema/resource-binding-facts.ts'
@@ -32,9 +32,9 @@ export type ResourceDocumentValidation = {
 
 /** All that a resource binds, in the form in which it is checked. */
 export const bindingDocumentOf = rememberedFact(({ catalog, resource, bound }): BindingDocument => {
-  const question = { catalog, resource, pkg: bound.pkg, project: bound.project }
-  const { actionPropertyInfos } = resolveMasterDataResourceFacts(question)
-  return buildBindingDocument(resource, actionPropertyInfos, catalog.getModelFor(resource.location))
+  const model = catalog.getModelFor(resource.location)
+  const infos = resolveActionPropertyInfos(bound.resolveEffectiveMountPath(resource), bound, model)
+  return buildBindingDocument(resource, infos, model)
 })
 
 /** Fields that the resource's own bindings exclude. */

@@ -41,6 +41,7 @@ export function collectProgramIssues(
   programs: readonly DocumentProgram[],
   check: (program: DocumentProgram) => ProgramCheck,
 ): ProgramIssues {
+  if (programs.length === 0) return NO_PROGRAMS
   const checked = programs.map((program) => {
     const { errors, warnings, ...rest } = check(program)
     const { scope, actionProperty } = program
@@ -62,9 +63,13 @@ export function collectProgramIssues(
       typeCheck === undefined ? [] : [{ scope, result: typeCheck }],
     ),
     callErrors: checked.flatMap(({ scope, callErrors = [] }) => callErrors.map((found) => ({ scope, ...found }))),
-    unplaced: { errors: [], warnings: [] },
+    unplaced: NOTHING,
   }
 }
+
+const NOTHING: Findings = { errors: [], warnings: [] }
+
+const NO_PROGRAMS: ProgramIssues = { ...NOTHING, programSites: [], typeChecks: [], callErrors: [], unplaced: NOTHING }
 
 const atActionProperty = <Issue extends BindingValidationError | BindingValidationWarning>(
   issue: Issue,
@@ -72,12 +77,15 @@ const atActionProperty = <Issue extends BindingValidationError | BindingValidati
 ): Issue => (actionProperty === undefined ? issue : { ...issue, actionProperty })
 
 /** The same with findings that belong to no program. */
-export const withUnplaced = (issues: ProgramIssues, unplaced: Findings): ProgramIssues => ({
-  ...issues,
-  errors: [...unplaced.errors, ...issues.errors],
-  warnings: [...unplaced.warnings, ...issues.warnings],
-  unplaced: {
-    errors: [...issues.unplaced.errors, ...unplaced.errors],
-    warnings: [...issues.unplaced.warnings, ...unplaced.warnings],
-  },
-})
+export const withUnplaced = (issues: ProgramIssues, unplaced: Findings): ProgramIssues =>
+  unplaced.errors.length + unplaced.warnings.length === 0
+    ? issues
+    : {
+        ...issues,
+        errors: [...unplaced.errors, ...issues.errors],
+        warnings: [...unplaced.warnings, ...issues.warnings],
+        unplaced: {
+          errors: [...issues.unplaced.errors, ...unplaced.errors],
+          warnings: [...issues.unplaced.warnings, ...unplaced.warnings],
+        },
+      }

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
 import { requirePackage } from '#core/model/project/project-package.ts'
+import { bindingDocumentOf } from '#core/transforms/binding-checks/documents/document-validation.ts'
 import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { collectMasterDataChildDrops } from './array-elements.ts'
 import { mountPathRequiredWarning, resourceProviderWarning } from './parent-providers.ts'
-import { resolveMasterDataResourceFacts } from './resource-diagnostics.ts'
+import { masterDataResourceDiagnostics } from './resource-diagnostics.ts'
 import type { ResourceQuestion } from './resource-facts.ts'
 
 function questionOf(checked: object, others: object = {}): ResourceQuestion {
@@ -103,12 +104,12 @@ test.each<[string, object, readonly object[]]>([
   ],
   ['a parent without rows, which has a warning of its own', { bindings: { name: throughShop } }, []],
 ])('a resource is found to have %s', (_, checked, expected) => {
-  expect(resolveMasterDataResourceFacts(questionOf(checked)).diagnostics).toEqual(expected)
+  expect(masterDataResourceDiagnostics(questionOf(checked))).toEqual(expected)
 })
 
 test('actions of the rows are offered for fields of the model that take them', () => {
-  const { actionPropertyInfos } = resolveMasterDataResourceFacts(questionOf({ model: 'shop/ItemModel' }))
-  expect(actionPropertyInfos.map(({ propertyName }) => propertyName)).toEqual(['consumeActions'])
+  const { actionProperties } = bindingDocumentOf(questionOf({ model: 'shop/ItemModel' }))
+  expect(Array.from(actionProperties.values()).map(({ propertyName }) => propertyName)).toEqual(['consumeActions'])
 })
 
 test('one warning tells of parents without rows, with those that would change too', () => {

@@ -25,15 +25,9 @@ import { rememberedFact, resourceMountOccurrence, resourceReferenceFact } from '
 import { sourceSites } from './scoped-sources.ts'
 import { directMountOf, storedMasterModelBindingMount } from './stored-binding-mounts.ts'
 
-export type MasterDataResourceFacts = {
-  /** Of the type whose rows the resource reads, as far as its model has fields for them. */
-  readonly actionPropertyInfos: readonly ActionPropertyInfo[]
-  readonly diagnostics: readonly ResourceDiagnostic[]
-}
-
-/** What is known of a resource as a whole before its bindings are judged one by one. */
-export const resolveMasterDataResourceFacts = rememberedFact(
-  ({ catalog, resource, bound }): MasterDataResourceFacts => {
+/** What is wrong with a resource as a whole, before its bindings are judged one by one. */
+export const masterDataResourceDiagnostics = rememberedFact(
+  ({ catalog, resource, bound }): readonly ResourceDiagnostic[] => {
     const { location, resourceLinks } = resource
     const question = { catalog, resource, pkg: bound.pkg, project: bound.project }
     const model = catalog.getModelFor(location)
@@ -59,10 +53,7 @@ export const resolveMasterDataResourceFacts = rememberedFact(
       rowScope.kind === 'failure' ? { code: 'rowScopeUnresolvable', issue: rowScope.error } : undefined,
       ...collectSourcePathDiagnostics(resource, bound),
     ]
-    return {
-      actionPropertyInfos: resolveActionPropertyInfos(bound.resolveEffectiveMountPath(resource), bound, model),
-      diagnostics: found.filter((diagnostic) => diagnostic !== undefined),
-    }
+    return found.filter((diagnostic) => diagnostic !== undefined)
   },
 )
 
@@ -71,7 +62,10 @@ const schemaDiagnostic = (failure: ModelFieldsFailure): ResourceDiagnostic =>
     ? { code: 'actionSchemaUnavailable', reason: failure.kind, model: failure.model }
     : { code: 'actionSchemaUnavailable', reason: failure.kind, actionName: failure.actionName }
 
-/** None for rows of another package: only the package of a type decides which actions its rows perform. */
+/**
+ * Those of the type whose rows are read, as far as the model has fields for them. None for rows of another package: only
+ * the package of a type decides which actions its rows perform.
+ */
 export function resolveActionPropertyInfos(
   mountPath: MountPath | undefined,
   bound: ProjectPackage,

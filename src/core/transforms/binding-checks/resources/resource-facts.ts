@@ -17,7 +17,7 @@ import { staticallyHiddenModelFields } from '#core/rows/binding-analysis/hidden-
 import { hasActiveResourceKeyBinding } from '#core/rows/binding-analysis/resource-key-bindings.ts'
 import type { GlobalBindingError } from '#core/transforms/binding-checks/binding-issues.ts'
 import type { ResourceDiagnostic } from '#core/transforms/binding-checks/binding-warnings.ts'
-import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
 import { ResourceRefJudgementRules } from './reference-judgement.ts'
@@ -90,13 +90,19 @@ export type BoundResourceQuestion = Pick<ResourceQuestion, 'catalog' | 'resource
 export function rememberedFact<Fact>(
   factOf: (question: BoundResourceQuestion) => Fact,
 ): (question: ResourceQuestion) => Fact {
-  const facts = new WeakChainCache<{ readonly fact: Fact }>()
+  const facts = new WeakMap<object, { readonly fact: Fact }>()
   return ({ catalog, pkg, project, resource }) => {
     const bound = requirePackageRevision(project, pkg)
-    const inputs = [bound.project.structure, catalog, resource]
-    return cachedComputeWeakChain(facts, inputs, pkg.id, () => ({ fact: factOf({ catalog, resource, bound }) })).fact
+    const place = placeOfFacts({ catalog, resource, bound })
+    return cachedCompute(facts, place, () => ({ fact: factOf({ catalog, resource, bound }) })).fact
   }
 }
+
+const places = new WeakChainCache<object>()
+
+/** Stands for a resource with all that its facts follow from. They share it, since a draft has others at every letter. */
+const placeOfFacts = ({ catalog, resource, bound }: BoundResourceQuestion): object =>
+  cachedComputeWeakChain(places, [bound.project.structure, catalog, resource], bound.pkg.id, () => ({}))
 
 export const resourceProgramPlacement = rememberedFact(
   ({ resource: { actionProgram, location } }): ProgramPlacementRefusal | undefined =>

@@ -16,6 +16,7 @@ import { createPackageMountedResourceAccessor } from '#core/rows/binding-analysi
 import { CompositeKeyMetadata } from '#core/rows/identity/keys/composite-key-metadata.ts'
 import { ACTION_FIELDS } from '#core/transforms/binding-checks/documents/program-fields.ts'
 import { indexChildFilledFields } from '#core/transforms/binding-checks/resources/child-filled-fields.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 
 /** What fills fields of a master data resource beside its bindings. */
 export type FieldSuppliers = {
@@ -34,8 +35,29 @@ type SuppliedResource = {
   readonly catalog: Catalog
 }
 
+const suppliers = new WeakChainCache<FieldSuppliers>()
+
 /** The same for checks, which ask nothing of these fields, and for repairs, which leave them alone. */
 export function fieldSuppliersOf({ resource, bound, catalog }: SuppliedResource): FieldSuppliers {
+  const { id, location, parent, ownMountPath, resourceLinks, actionPropertyBindings } = resource
+  // Bindings of the resource itself supply nothing, so that the answer outlives their edits.
+  const inputs = [
+    bound.project.structure,
+    catalog,
+    parent,
+    resourceLinks,
+    actionPropertyBindings,
+    ownMountPath ?? parent,
+  ]
+  return cachedComputeWeakChain(
+    suppliers,
+    inputs,
+    [bound.pkg.id, id, location.service, location.modelName].join('/'),
+    () => computeFieldSuppliers({ resource, bound, catalog }),
+  )
+}
+
+function computeFieldSuppliers({ resource, bound, catalog }: SuppliedResource): FieldSuppliers {
   const { zuqMounts } = resource.resourceLinks
   const fixedPaths = autoFixedZuqKeyPaths(zuqMounts, createPackageMountedResourceAccessor({ bound, catalog }))
   const model = catalog.getModelFor(resource.location)
@@ -79,14 +101,16 @@ const parentKeyPaths = (
 
 /** Fields whose resource name is complete without a binding. */
 const suppliedZuqFields = (model: ModelCatalog, supplied: ReadonlySet<ZuqKeyPath>): readonly string[] =>
-  model.getPropertyEntries().flatMap(([name, { zuqFormat }]) => {
-    const keyNames = zuqFormat === undefined ? [] : editableZuqKeyNames(zuqFormat)
-    const isSupplied = keyNames.every((keyName) => {
-      const path = ZuqKeyPath.fromParts(name, keyName)
-      return path !== undefined && supplied.has(path)
-    })
-    return keyNames.length > 0 && isSupplied ? [name] : []
-  })
+  supplied.size === 0
+    ? []
+    : model.getPropertyEntries().flatMap(([name, { zuqFormat }]) => {
+        const keyNames = zuqFormat === undefined ? [] : editableZuqKeyNames(zuqFormat)
+        const isSupplied = keyNames.every((keyName) => {
+          const path = ZuqKeyPath.fromParts(name, keyName)
+          return path !== undefined && supplied.has(path)
+        })
+        return keyNames.length > 0 && isSupplied ? [name] : []
+      })
 
 /** What is wrong with a mount is told of the mount, and not again as a missing value. */
 function hasFinding(
