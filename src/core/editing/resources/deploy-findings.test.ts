@@ -14,6 +14,17 @@ const project = buildProject({
     rows: { Offer: { first: { code: 'a' }, second: { code: 'b' } } },
     masterData: {
       Trades: { model: 'exchange/Namespace', bindings: { name: 'static trades' } },
+      Energy: { model: 'stamina/Namespace', bindings: { name: 'static energy' } },
+      Hearts: {
+        model: 'stamina/StaminaModel',
+        parent: 'Energy',
+        bindings: {
+          name: 'static hearts',
+          initialCapacity: 'static 5',
+          recoverIntervalMinutes: 'static 5',
+          isOverflow: 'static false',
+        },
+      },
       Offers: { model: 'exchange/RateModel', parent: 'Trades', mount: 'Offer', bindings: { name: 'Offer.code' } },
     },
   },
@@ -27,4 +38,13 @@ test('a draft is told what the deployment would find in it', () => {
   const named = ValueBindingCollection.of([staticValueBinding(BindingParameterPath.trusted('name'), 'all')])
   expect(found({ ...stored, declaredBindings: named })).toMatchObject([{ code: 'duplicateRowKey' }])
   expect(found(stored)).toEqual([])
+})
+
+test('what a deployment refuses is an error in a draft, too', () => {
+  const { pkg } = requirePackage(project, PackageId.trusted('game'))
+  const stored = pkg.masterDataResources.get(MasterDataResourceId.trusted('md_Hearts')) ?? expect.fail('it is stored')
+  const kept = stored.declaredBindings.toArray().filter(({ parameterName }) => parameterName !== 'initialCapacity')
+  const edited = { ...stored, declaredBindings: ValueBindingCollection.of(kept) }
+  const missing = { tier: 'error', source: { issue: { kind: 'requiredPropertyMissing' } } }
+  expect(deployFindingsOfEdit({ project, pkg, catalog, stored, edited })).toMatchObject([missing])
 })

@@ -4,7 +4,6 @@ import type { Project } from '#core/model/project/project.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
 import { collectPackageValidationDetails } from '#core/validation/packages/package-details.ts'
-import { isDeployProblem } from '#core/validation/resources/deploy-problems.ts'
 import { withoutHiddenValues } from './hidden-values.ts'
 import { replayOfResourceEdit } from './resource-commands.ts'
 
@@ -17,8 +16,8 @@ type PlacedEdit = {
 }
 
 /**
- * What only a deployment would find wrong with the resource if the edit were applied. It builds the master data of the
- * package, which takes longer than a frame.
+ * What would be wrong with the resource if the edit were applied, with what only a deployment finds, and as bad as it is
+ * for one. It builds the master data of the package, which takes longer than a frame.
  */
 export function deployFindingsOfEdit({ project, pkg, catalog, stored, edited }: PlacedEdit): readonly Finding[] {
   const { id: packageId } = pkg
@@ -27,7 +26,5 @@ export function deployFindingsOfEdit({ project, pkg, catalog, stored, edited }: 
   const after = applied.kind === 'success' ? applied.value.getPackage(packageId) : undefined
   if (applied.kind === 'failure' || after === undefined) return []
   const details = collectPackageValidationDetails({ pkg: after, project: applied.value, catalog })
-  return details
-    .findingsOf({ kind: 'masterDataResource', packageId, resourceId: edited.id })
-    .filter(({ source }) => isDeployProblem(source))
+  return details.findingsOf({ kind: 'masterDataResource', packageId, resourceId: edited.id })
 }

@@ -40,7 +40,7 @@ export type FindingRules<Resource extends EditedResource, Problem extends object
   readonly faultsOf: (judged: Judged<Resource>) => readonly Fault[]
   /** Something for which a draft is refused. */
   readonly refusalOf: (problem: Problem) => Fault
-  /** What only a deployment would find wrong with a draft; absent for what is not sent. */
+  /** What is wrong with a draft when a deployment judges it as well; absent for what is not sent. */
   readonly deployFindingsOf?: (edit: JudgedEdit<Resource>) => readonly Finding[]
 }
 
@@ -61,15 +61,15 @@ export function useResourceFindings<Resource extends EditedResource, Problem ext
   return useMemo(() => {
     const refusals = judged?.kind === 'bindingFailure' ? judged.errors.map(refusalOf).map(Finding.of) : NONE
     const told = new Set(refusals.map(({ key }) => key))
-    const present = isDirty ? ofDraft : stored.filter((finding) => !isOfDeployment(finding))
+    const { found = stored, deployedAs = isDirty ? 'lastApplied' : isStoredCurrent ? 'shown' : 'lastChecked' } =
+      deployed ?? {}
+    const present = isDirty ? asDeployed(ofDraft ?? NONE, found) : stored.filter((finding) => !isOfDeployment(finding))
     return {
       refusals,
       failure: judged?.kind === 'schemaFailure' ? judged.cause : undefined,
-      toCorrect: (present ?? NONE).filter(({ key }) => !told.has(key)),
-      ...(deployed ?? {
-        whenDeploying: stored.filter(isOfDeployment),
-        deployedAs: isDirty ? 'lastApplied' : isStoredCurrent ? 'shown' : 'lastChecked',
-      }),
+      toCorrect: present.filter(({ key }) => !told.has(key)),
+      whenDeploying: found.filter(isOfDeployment),
+      deployedAs,
     }
   }, [judged, isDirty, ofDraft, stored, refusalOf, deployed, isStoredCurrent])
 }
@@ -78,15 +78,25 @@ const isOfDeployment = ({ source }: Finding): boolean => isDeployProblem(source)
 
 const noFindings = () => NONE
 
+/** What a deployment refuses is an error in a draft, too. */
+function asDeployed(ofDraft: readonly Finding[], deployed: readonly Finding[]): readonly Finding[] {
+  const refused = new Set(deployed.flatMap(({ tier, key }) => (tier === 'error' ? [key] : [])))
+  return ofDraft
+    .map((finding) => (refused.has(finding.key) ? Finding.of({ ...finding, tier: 'error' }) : finding))
+    .toSorted(worstFirst)
+}
+
+const worstFirst = (a: Fault, b: Fault): number => REF_SEVERITY[b.tier] - REF_SEVERITY[a.tier]
+
 /**
- * What a deployment would find in the draft, once nobody types. It stays until the draft, or the resource to which it was
+ * What a deployment finds in the draft, once nobody types. It stays until the draft, or the resource to which it was
  * applied, is judged anew; nothing before and after that.
  */
 function useDraftDeployment<Resource extends EditedResource, Problem extends object>(
   { pending, outcome }: ResourceDraft<Resource, Problem>,
   deployFindingsOf: (edit: JudgedEdit<Resource>) => readonly Finding[],
   isStoredCurrent: boolean,
-): Pick<ResourceFindings, 'whenDeploying' | 'deployedAs'> | undefined {
+): { readonly found: readonly Finding[]; readonly deployedAs: DeployedRevision } | undefined {
   const [found] = useState(() => new WeakMap<JudgedEdit<Resource>, readonly Finding[]>())
   const isAdmitted = outcome?.status === 'done' && outcome.value.kind === 'admitted'
   const computation = useScheduledComputation(
@@ -107,8 +117,8 @@ function useDraftDeployment<Resource extends EditedResource, Problem extends obj
     if (present !== undefined || isOver) setLast(present)
   }, [present, isOver])
   return useMemo(() => {
-    if (present !== undefined) return { whenDeploying: present, deployedAs: 'shown' }
-    return last === undefined || isOver ? undefined : { whenDeploying: last, deployedAs: 'lastChecked' }
+    if (present !== undefined) return { found: present, deployedAs: 'shown' }
+    return last === undefined || isOver ? undefined : { found: last, deployedAs: 'lastChecked' }
   }, [present, last, isOver])
 }
 
@@ -136,12 +146,7 @@ function useDraftFindings<Resource extends EditedResource>(
   )
   const [found] = useState(() => new WeakMap<Judged<Resource>, readonly Finding[]>())
   const judge = useCallback(
-    (judged: Judged<Resource>) =>
-      cachedCompute(found, judged, () =>
-        faultsOf(judged)
-          .map(Finding.of)
-          .toSorted((a, b) => REF_SEVERITY[b.tier] - REF_SEVERITY[a.tier]),
-      ),
+    (judged: Judged<Resource>) => cachedCompute(found, judged, () => faultsOf(judged).map(Finding.of)),
     [found, faultsOf],
   )
   const computation = useScheduledComputation(question, judge, {
