@@ -53,7 +53,7 @@ const SOURCE_STATES: WordingTable<'findings:bindingValue', SourceStateWarning, '
 const wordSourceState = wordedBy('findings:bindingValue', SOURCE_STATES, ({ code }: SourceStateWarning) => code)
 
 const PARENTS: WordingTable<'findings:parentRows', ParentProviderIssue, 'reason'> = {
-  mountPathRequired: ['chooseRowType'],
+  mountPathRequired: ['chooseRowTypeOrValue'],
   parentResourceNotFound: ['addElsewhere'],
   parentMissingMountPath: ['chooseOtherProperty'],
   parentNonLocalMountPath: ['chooseOtherProperty'],

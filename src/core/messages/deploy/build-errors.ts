@@ -49,7 +49,7 @@ const BUILD_ERRORS: WordingTable<'findings:build', SingleBuildError, 'kind'> = {
   nonLocalMountPath: ['extendType'],
   ownedSourceUnresolved: ['chooseRowType'],
   rowSourceUnresolved: ['chooseRowType'],
-  unsupportedUnmountedBinding: ['chooseRowType', ({ refusal: { parameterName } }) => ({ parameterName })],
+  unsupportedUnmountedBinding: ['chooseRowTypeOrValue', ({ refusal: { parameterName } }) => ({ parameterName })],
   unsupportedUnmountedProgram: ['chooseRowType'],
 }
 

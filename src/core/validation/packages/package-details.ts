@@ -85,9 +85,9 @@ export function collectPackageValidationDetails({
   })
 }
 
-/** How many warnings are told. Properties that no resource reads yet are no fault. */
+/** How many warnings are told. */
 export const warningsIn = ({ subjects, findingsOf }: PackageValidationDetails): number =>
-  subjects.flatMap(findingsOf).filter(({ tier, family }) => tier === 'warning' && family !== 'unboundHint').length
+  subjects.flatMap(findingsOf).filter(({ tier }) => tier === 'warning').length
 
 const checkResults = (checked: CheckedPackage): readonly (readonly Fault[])[] => CHECKS.map((check) => check(checked))
 

@@ -42,7 +42,8 @@ export function typeFaults({ bound, catalog }: CheckedPackage): readonly Fault[]
           (source): Fault => ({ family: 'typeDefinition', subject, tier: 'error', source }),
         ),
         ...(Result.valueOrUndefined(unbound)?.get(type.id) ?? []).map(
-          (source): Fault => ({ family: 'unboundHint', subject, tier: 'warning', source }),
+          // Types are made before the resources that read them.
+          (source): Fault => ({ family: 'unboundHint', subject, tier: 'notice', source }),
         ),
       ]
     })

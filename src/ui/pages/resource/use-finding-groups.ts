@@ -102,8 +102,9 @@ export function useFindingGroups<Resource extends EditedResource, Problem extend
           ),
         ],
       },
-      { title: t('pages:resource.findings.toCorrect'), lines: toCorrect.map(lineOf) },
+      { title: t('pages:resource.findings.toCorrect'), lines: toCorrect.filter((each) => !isNotice(each)).map(lineOf) },
       { title: t(`pages:resource.findings.whenDeploying.${deployedAs}`), lines: whenDeploying.map(lineOf) },
+      { title: t('pages:resource.findings.notes'), lines: toCorrect.filter(isNotice).map(lineOf) },
     ]
   }, [
     t,
@@ -126,6 +127,8 @@ export function useFindingGroups<Resource extends EditedResource, Problem extend
   ])
   return { groups, ofFields }
 }
+
+const isNotice = ({ tier }: Finding): boolean => tier === 'notice'
 
 const MODEL_FIELD = 'model.'
 
