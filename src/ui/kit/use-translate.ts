@@ -1,6 +1,6 @@
 import type { i18n } from 'i18next'
-import { useSyncExternalStore } from 'react'
-import { getI18n, useTranslation } from 'react-i18next'
+import { useEffect, useSyncExternalStore } from 'react'
+import { getI18n } from 'react-i18next'
 import type { TextKey } from '#core/messages/text-key.ts'
 import { FINDINGS_NAMESPACE, textsOf } from '#core/messages/translations.ts'
 import type { Translate } from '#core/messages/translator.ts'
@@ -40,9 +40,20 @@ export const useLanguage = (): string => useSyncExternalStore(onLanguageChange, 
  */
 export const useTranslate = (): Translate => translateIn(useLanguage())
 
+function onFindingsLoaded(listener: () => void): () => void {
+  const texts = getI18n()
+  texts.on('loaded', listener)
+  return () => texts.off('loaded', listener)
+}
+
+const areFindingsLoaded = () => getI18n().hasLoadedNamespace(FINDINGS_NAMESPACE)
+
 /** The same with the words of findings, which the first page that asks for them loads; nothing until they are there. */
 export function useTranslateFindings(): Translate | undefined {
   const translate = useTranslate()
-  const { ready } = useTranslation(['common', FINDINGS_NAMESPACE], { useSuspense: false })
-  return ready ? translate : undefined
+  const areLoaded = useSyncExternalStore(onFindingsLoaded, areFindingsLoaded)
+  useEffect(() => {
+    if (!areLoaded) void getI18n().loadNamespaces(FINDINGS_NAMESPACE)
+  }, [areLoaded])
+  return areLoaded ? translate : undefined
 }
