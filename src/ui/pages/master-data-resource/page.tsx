@@ -42,7 +42,7 @@ function MasterDataResourceEditor({ resourceId }: { resourceId: MasterDataResour
       subject={rules.subject}
       findings={findings}
       mend={useMissingChild(draft.resource)}
-      repair={useFindingRepair()}
+      repair={useFindingRepair({ draft, rows })}
       deletion={{ kind: 'deleteMasterDataResource', resourceId }}
       testId="master-data-resource-page"
     >
