@@ -54,6 +54,8 @@ export function Tooltip({ content, children, side = 'top', testId }: TooltipProp
       <Primitive.Portal>
         <Primitive.Content
           side={side}
+          // A long one around a small mark would cover what stands on both sides, and take the next click.
+          align="start"
           sideOffset={4}
           collisionPadding={8}
           data-testid={testId}
