@@ -82,3 +82,33 @@ test.each<[string, Payment, readonly object[]]>([
     expect(source).toMatchObject({ field: { parameterName, program: { propertyName: 'consumeActions' } } })
   }
 })
+
+const told = (core: ShortPackage) => {
+  const project = buildProject({ core })
+  const { pkg } = requirePackage(project, PackageId.trusted('core'))
+  return missingTargetFaults({ project, pkg, catalog }).map(({ source }) => source)
+}
+
+test('an item that stands in no inventory is told as such, and not as missing', () => {
+  const shop = shopPaying({ item: 'static "gold"' })
+  const types = { Box: {}, Item: { properties: { label: 'string', box: 'ref Box' } } }
+  const Bag: ShortMasterData = {
+    model: 'inventory/SimpleInventoryModel',
+    parent: 'Inventory',
+    mount: 'Box',
+    bindings: { name: 'Box.id' },
+  }
+  const rowsWith = (items: object) => ({ Box: { bag: {} }, Item: { sword: { box: 'bag' }, ...items } })
+  const boxes = { ...shop, types, masterData: { ...shop.masterData, Bag } }
+  expect(told({ ...boxes, rows: rowsWith({}) })).toHaveLength(1)
+  expect(told({ ...boxes, rows: rowsWith({ gold: {} }) })).toEqual([])
+})
+
+test('no namespace is misspelt while another one of its service has no name yet', () => {
+  const shop = shopPaying({ item: 'static "sword"', namespace: 'invetnory' })
+  expect(told(shop)).toHaveLength(1)
+  const Second: ShortMasterData = { model: 'inventory/Namespace', mount: 'Season', bindings: { name: 'Season.id' } }
+  expect(told({ ...shop, types: { ...shop.types, Season: {} }, masterData: { ...shop.masterData, Second } })).toEqual(
+    [],
+  )
+})

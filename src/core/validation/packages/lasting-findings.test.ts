@@ -24,6 +24,20 @@ const WHEN_RARE = {
   },
 }
 
+/** Names things of another package. */
+const PAY = {
+  consumeActions: {
+    action: 'KvxInventory:ConsumeSimpleItemsByUserId',
+    request: {
+      namespaceName: 'static goods',
+      inventoryName: 'static bag',
+      userId: 'static {userId}',
+      'consumeCounts[0].itemName': 'Duty.text',
+      'consumeCounts[0].count': 'static 1',
+    },
+  },
+}
+
 /**
  * Clans with a key that refers to their world, duties that refer to their clan, and an event that changes both and gives
  * clans another key.
@@ -56,7 +70,7 @@ const GAME = buildProject({
       },
       // With a single reference in each, so that others do not have it judged again.
       Duty: {
-        a: { clan: 'x.a', text: 'a' },
+        a: { clan: 'x.a', text: 'c' },
         b: { clan: 'y.b', clans: ['x.a', 'y.b'] },
         x: { clan: 'x.b', text: 'x' },
         y: { clan: 'y.a', text: 'y' },
@@ -76,6 +90,14 @@ const GAME = buildProject({
         mount: 'Duty',
         bindings: { name: 'Duty.id', policyDocument: 'Duty.text' },
       },
+      Trades: { model: 'exchange/Namespace', bindings: { name: 'static trades' } },
+      Trade: {
+        model: 'exchange/RateModel',
+        parent: 'Trades',
+        mount: 'Duty',
+        bindings: { name: 'Duty.id' },
+        groups: PAY,
+      },
     },
   },
   event: {
@@ -84,7 +106,17 @@ const GAME = buildProject({
     rows: { 'base.World': { c: {} }, 'base.Duty': { k: { clan: 'y.b', text: 'c' } } },
     changes: { 'base.Clan': { 'y.b': { glow: 'red' } } },
   },
-  other: { on: ['base'], rows: { 'base.World': { d: { next: 'a' } } }, changes: { 'base.World': { b: 'hidden' } } },
+  other: {
+    on: ['base'],
+    types: { Shop: {}, Thing: {} },
+    rows: { 'base.World': { d: { next: 'a' } }, Shop: { goods: {} }, Thing: { a: {}, x: {} } },
+    changes: { 'base.World': { b: 'hidden' } },
+    masterData: {
+      Goods: { model: 'inventory/Namespace', mount: 'Shop', bindings: { name: 'Shop.id' } },
+      Bag: { model: 'inventory/SimpleInventoryModel', parent: 'Goods', bindings: { name: 'static bag' } },
+      Things: { model: 'inventory/SimpleItemModel', parent: 'Bag', mount: 'Thing', bindings: { name: 'Thing.id' } },
+    },
+  },
 })
 
 const VALUES: readonly StaticValue[] = [
@@ -189,6 +221,14 @@ const EDITS: readonly Edit[] = [
     { ...property, requirement: third % 2 === 0 ? { kind: 'always' } : { kind: 'never' } },
   ]),
   changeType(() => []),
+  (pkg, _, { first, second }) => {
+    const type = pkg.domainTypes.toArray()[first % 3]
+    const property = type?.declared.toArray()[second % 3]
+    if (type?.kind !== 'local' || property === undefined) return pkg
+    const { compositeKey, ...keyless } = type
+    const edited = compositeKey === undefined ? { ...keyless, compositeKey: [property.id] } : keyless
+    return Result.valueOrUndefined(EditablePackage.updateDomainType(pkg, edited)) ?? pkg
+  },
   (pkg, _, { third }) =>
     Result.unwrap(EditablePackage.updateMetadata(pkg, { name: PackageName.trusted(`name${third % 3}`) })),
   (pkg, _, { first }) => {
