@@ -219,7 +219,7 @@ function Listed<Item>({ title, items, most = MOST_LISTED, empty, children }: Lis
   const more = items.length - most
   return (
     <section aria-label={title}>
-      <h3 className="pb-0.5 text-muted">{title}</h3>
+      <h2 className="pb-0.5 text-muted">{title}</h2>
       {items.length === 0 ? <p>{empty}</p> : <ul className="-mx-1.5">{items.slice(0, most).map(children)}</ul>}
       {more > 0 && <p className="text-muted">{t('common:label.nameListMore', { count: more })}</p>}
     </section>
