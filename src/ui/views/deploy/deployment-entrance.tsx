@@ -10,16 +10,9 @@ type Entrance = {
 
 const useEntrance = create<Entrance>()(() => ({ Dialogs: null, opener: null }))
 
-const loadDeployment = () =>
+/** All that deploys. The browser fetches it once. */
+export const fetchDeployment = () =>
   Promise.all([import('./flow/use-deploy-all-flow.ts'), import('./dialogs/deploy-all-dialogs.tsx')])
-
-let deployment: ReturnType<typeof loadDeployment> | undefined
-
-/** All that deploys; fetched once. */
-export function fetchDeployment(): ReturnType<typeof loadDeployment> {
-  deployment ??= loadDeployment()
-  return deployment
-}
 
 /** "Deploy all…" and "Deploy this package…". */
 export async function startDeployment(scope: DeployScope): Promise<void> {
