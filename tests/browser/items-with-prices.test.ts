@@ -22,10 +22,12 @@ const named = (model: string, name: string, parent?: string) => ({
 
 const IN_BAG = { namespaceName: 'static "inventory"', inventoryName: 'static "bag"', userId: 'static "#{userId}"' }
 
+const POTIONS = Object.fromEntries(Array.from({ length: 20 }, (_, index) => [`potion-${index}`, { label: '薬' }]))
+
 const SHOP: ShortProject = {
   game: {
     types: { Item: { properties: { label: 'string' } }, Currency: {} },
-    rows: { Item: { sword: { label: '剣' }, shield: { label: '盾' } }, Currency: { coins: {} } },
+    rows: { Item: { ...POTIONS, sword: { label: '剣' }, shield: { label: '盾' } }, Currency: { coins: {} } },
     masterData: {
       Inventory: named('inventory/Namespace', 'inventory'),
       Bag: named('inventory/SimpleInventoryModel', 'bag', 'Inventory'),
@@ -175,6 +177,12 @@ describe.skipIf(!canOpenPages())('items with prices', () => {
     await dialog.waitFor({ state: 'detached' })
 
     await item.fill('')
+    for (let presses = 0; presses < 15; presses += 1) await page.keyboard.press('ArrowDown')
+    const isInSight = await page.getByRole('option', { selected: true }).evaluate((option) => {
+      const { x, bottom } = option.getBoundingClientRect()
+      return option.contains(document.elementFromPoint(x + 1, bottom - 1))
+    })
+    expect(isInSight).toBe(true)
     await item.fill('剣')
     await page.getByRole('option', { name: 'sword 剣' }).click()
     expect(await item.inputValue()).toBe('sword')

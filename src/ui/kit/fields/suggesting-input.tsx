@@ -99,6 +99,7 @@ export function SuggestingInput(props: SuggestingInputProps) {
               key={suggestion}
               id={`${listId}-${index}`}
               role="option"
+              ref={suggestion === active ? showWhole : undefined}
               tabIndex={-1}
               aria-selected={suggestion === active}
               // A press would take the focus from the input.
@@ -118,3 +119,6 @@ export function SuggestingInput(props: SuggestingInputProps) {
     </div>
   )
 }
+
+/** The marked one may be far down the list, or below the edge of the page. */
+const showWhole = (option: HTMLElement | null): void => option?.scrollIntoView({ block: 'nearest' })
