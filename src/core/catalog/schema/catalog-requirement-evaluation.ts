@@ -3,6 +3,7 @@ import { mapIfChanged } from '#core/values/collections/collection.ts'
 import {
   buildRequirementContext,
   type ConditionedProperty,
+  type ConditionOutcome,
   type ConditionValue,
   evaluateCondition,
   INDETERMINATE,
@@ -54,7 +55,13 @@ export const CatalogRequirementEvaluation = {
   fromBindings: <Kind extends string>(
     bindings: Iterable<ConditionBinding<Kind>>,
     contributions: Readonly<Record<Kind, ConditionContribution>>,
-  ): CatalogRequirementEvaluation => evaluationOf(valuesOfBindings(bindings, contributions)),
+  ): CatalogRequirementEvaluation => {
+    let values: ValueAtPath | undefined
+    return evaluationOf((path) => {
+      values ??= valuesOfBindings(bindings, contributions)
+      return values(path)
+    })
+  },
 }
 
 const NOTHING_KNOWN = evaluationOf(() => undefined)
@@ -64,21 +71,31 @@ function evaluationOf(valueAt: ValueAtPath): CatalogRequirementEvaluation {
     conditionContextOf(fields, ({ name }) => valueAt(pathPrefix === undefined ? name : `${pathPrefix}.${name}`))
   return {
     forProperties(fields, pathPrefix) {
-      const context = levelContext(fields, pathPrefix)
+      let context: RequirementContext | undefined
+      // Most requirements are no conditions, and then nobody needs to know the values.
+      const outcomeOf = (requirement: Requirement): ConditionOutcome => {
+        if (requirement.kind !== 'conditional') return 'met'
+        context ??= levelContext(fields, pathPrefix)
+        return evaluateCondition(requirement.condition, context)
+      }
       return {
-        isConditionNotMet: (requirement) => isNotMet(requirement, context),
-        isConditionOpen: (requirement) =>
-          requirement.kind === 'conditional' && evaluateCondition(requirement.condition, context) === 'indeterminate',
+        isConditionNotMet: (requirement) => outcomeOf(requirement) === 'notMet',
+        isConditionOpen: (requirement) => outcomeOf(requirement) === 'indeterminate',
       }
     },
-    fieldRequirements: (fields, pathPrefix) => decideAll(fields, levelContext(fields, pathPrefix)),
+    fieldRequirements: (fields, pathPrefix) =>
+      haveConditions(fields) ? decideAll(fields, levelContext(fields, pathPrefix)) : fields,
     visibleProperties(fields, pathPrefix) {
+      if (!haveConditions(fields)) return fields
       const context = levelContext(fields, pathPrefix)
       const visible = fields.filter(({ requirement }) => !isNotMet(requirement, context))
       return visible.length === fields.length ? fields : visible
     },
   }
 }
+
+const haveConditions = (fields: readonly ConditionedField[]): boolean =>
+  fields.some(({ requirement }) => requirement.kind === 'conditional')
 
 /** The fields with their requirement decided by the values of their level, such as one row or one request object. */
 export const evaluateCatalogFieldRequirements = <Field extends ConditionedField>(
