@@ -74,8 +74,8 @@ const CONFLICT_MARK = /^(<{7}|={7}|>{7})( |$)/m
 
 /** All that is wrong with the text, or what it holds. */
 export function parseIdLedger(written: string): Result<IdLedger, LedgerFaults> {
-  // Git for Windows checks files out with other line ends.
-  const text = written.replaceAll('\r\n', '\n')
+  // Git for Windows checks files out with other line ends, and some editors there put a mark in front of the text.
+  const text = written.replace(/^\uFEFF/, '').replaceAll('\r\n', '\n')
   if (CONFLICT_MARK.test(text)) {
     return faulty(['it holds the conflict marks of a merge: keep the entries of both sides, and delete the marks'])
   }

@@ -94,6 +94,18 @@ test('a lost ledger gets the ids of the project again, unless another thing has 
   expect(added.get('property:Item.name')).not.toBe('prop_gone')
 })
 
+test('a ledger that records another id than the project has is refused until that id is retired', () => {
+  const projectIds = new Map([...recorded.random, ['type:Item', 'dt_Item']])
+  const id = recorded.random.get('type:Item')
+  expect(reconcile(item, recorded, { writeLedger: true, projectIds })).toMatchObject({
+    error: {
+      detail: [expect.stringContaining(`type:Item has the id ${id} in the ledger, but dt_Item in the project`)],
+    },
+  })
+  const ledger = { ...recorded, retired: new Map([['type:Item', 'dt_Item']]) }
+  expect(reconcile(item, ledger, { projectIds }).kind).toBe('success')
+})
+
 const problemsOf = (names: Names, ledger = recorded, writeLedger = true): readonly unknown[] => {
   const outcome = reconcile(names, ledger, { writeLedger })
   return outcome.kind === 'failure' && Array.isArray(outcome.error.detail) ? outcome.error.detail : []

@@ -70,6 +70,10 @@ export function reconcileIdLedger({
         }
 
   problems.push(...repeatedNames(drawn, drawnIds))
+  for (const [token, id] of [...ledger.random, ...ledger.deterministicOverrides]) {
+    const lost = idInProject(token)
+    if (lost !== undefined) problems.push(lostIdAdvice(token, id, lost))
+  }
   const inheritance = new Map<string, string>()
   const claims = claimIds(extended, problems)
   problems.push(...staleProblems({ ledger: extended, drawnIds, defaults, renames }))
@@ -103,6 +107,11 @@ export function reconcileIdLedger({
 
 const overrideAdvice = ([token, id]: readonly [string, string]): string =>
   `deterministic override ${token} is new to the ledger: the project has the id ${id} there, which would change`
+
+/** For a ledger that was damaged, or merged from another branch than the package. */
+const lostIdAdvice = (token: string, id: string, lost: string): string =>
+  `${token} has the id ${id} in the ledger, but ${lost} in the project: write ${lost} in its place, so that nothing that ` +
+  `refers to it gets lost, or add ${JSON.stringify(token)} with ${lost} to "retired" to let that id go`
 
 const hintOf = (hasRenames: boolean): string =>
   '--write-ledger records exactly the new entries shown, so they need no editing by hand; pass it only for things you ' +
