@@ -7,10 +7,11 @@ import { projectIdsOf } from '#cli/dsl/ledger/project-ids.ts'
 import { type ReconciledLedger, reconcileIdLedger } from '#cli/dsl/ledger/reconcile-id-ledger.ts'
 import { type MaterializedPackage, materializeDslPackage } from '#cli/dsl/materialize-dsl-package.ts'
 import { checkAgainstProject } from '#cli/dsl/project-checks/check-against-project.ts'
+import { besideScripts, type LateFailure } from '#cli/dsl/script/run-script-code.ts'
 import { readAllowedExternalRoots } from '#cli/frame/allowed-external-roots.ts'
 import type { CliHost, ParsedOptions } from '#cli/frame/cli-command.ts'
 import { type CliDiagnostic, CliFailure, type CliOutcome, cliDiagnostics } from '#cli/frame/cli-result.ts'
-import { type CommandProject, loadProjectForCommand } from '#cli/frame/project/load-project.ts'
+import { CANCELLED, type CommandProject, loadProjectForCommand } from '#cli/frame/project/load-project.ts'
 import { projectLabel } from '#cli/frame/project/project-dir.ts'
 import { readProjectLoadRequest } from '#cli/frame/project/project-options.ts'
 import { saveProjectForCommand } from '#cli/frame/project/save-project.ts'
@@ -47,9 +48,14 @@ type Inputs = BuildPaths & {
 export async function dslBuildCommand(parsed: ParsedOptions, host: CliHost): Promise<CliOutcome> {
   const inputs = await host.interruptible((signal) => readInputs(parsed, host, signal))
   if (inputs.kind === 'failure') return inputs
-  const planned = await planBuild(inputs.value)
-  if (planned.kind === 'failure') return planned
-  return host.interruptible(() => saveBuild(inputs.value, planned.value))
+  return besideScripts(async (lateFailure) => {
+    const planned = await planBuild(inputs.value, lateFailure)
+    if (planned.kind === 'failure') return planned
+    // What a script leaves behind can still make the command fail, which then must not have written anything.
+    return host.interruptible(async (signal) =>
+      signal.aborted ? Result.failure(CANCELLED) : saveBuild(inputs.value, planned.value),
+    )
+  })
 }
 
 async function readInputs(
@@ -91,7 +97,10 @@ type PlannedBuild = {
 }
 
 /** Writes nothing. */
-async function planBuild(inputs: Inputs): Promise<Result<PlannedBuild, CliFailure>> {
+async function planBuild(
+  inputs: Inputs,
+  lateFailure: () => Promise<LateFailure | undefined>,
+): Promise<Result<PlannedBuild, CliFailure>> {
   const { entryPath, loaded } = inputs
   const script = buildScript(entryPath, loaded.catalog)
   if (script.kind === 'failure') return script
@@ -114,6 +123,8 @@ async function planBuild(inputs: Inputs): Promise<Result<PlannedBuild, CliFailur
   const edited = put.value
   const { problems, warnings } = checkAgainstProject(stored, requirePackage(edited, pkg.id).pkg, edited)
   if (problems.length > 0) return Result.failure(projectMismatch(pkg.id, problems))
+  const late = await lateFailure()
+  if (late !== undefined) return Result.failure(script.value.rejected(late.failure))
   return Result.success({
     packageId: pkg.id,
     edited,

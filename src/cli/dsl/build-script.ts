@@ -19,6 +19,8 @@ export type BuiltScript = {
   readonly definition: PackageDefinition | undefined
   /** Runs functions of the script, whose failures become those of the command. */
   readonly run: <Value>(work: () => Value) => Result<Value, CliFailure>
+  /** The failure of the command, for what a promise of the script was rejected with. */
+  readonly rejected: (failure: unknown) => CliFailure
 }
 
 /** Evaluates a script and builds its package once, without a ledger. */
@@ -33,7 +35,12 @@ export function buildScript(entryPath: string, catalog: Catalog): Result<BuiltSc
   const { build, definition } = found.value.value
   return build.kind === 'failure'
     ? Result.failure(buildFailed(entryPath, build.error))
-    : Result.success({ built: build.value, definition, run })
+    : Result.success({
+        built: build.value,
+        definition,
+        run,
+        rejected: (failure) => evaluationFailed(evaluated.value.describeRejection(failure)),
+      })
 }
 
 function runFunctions<Value>({ describeFailure }: EvaluatedEntry, work: () => Value): Result<Value, CliFailure> {

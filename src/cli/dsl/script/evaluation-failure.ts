@@ -1,4 +1,5 @@
 import { projectLabel } from '#cli/frame/project/project-dir.ts'
+import { errorText } from '#core/values/errors/error-text.ts'
 import { errorCode } from '#host/files/error-code.ts'
 import { DslImportProblem } from './dsl-import-problem.ts'
 import { evaluationRegistry } from './evaluation-registry.ts'
@@ -22,7 +23,9 @@ export function describeMissingExport(failure: Error, generation: string): strin
 
 /** What people read when a script could not be run to its end. */
 export function describeEvaluationFailure(entry: string, failure: unknown, generation: string): string {
-  if (!(failure instanceof Error)) return `Evaluating ${entry} failed: ${failure}. Fix the DSL and run the build again`
+  if (!(failure instanceof Error)) {
+    return `Evaluating ${entry} failed: ${errorText(failure)}. Fix the DSL and run the build again`
+  }
   if (failure instanceof DslImportProblem) return failure.message
   if (errorCode(failure) === 'ERR_REQUIRE_ASYNC_MODULE') {
     return (
@@ -41,8 +44,9 @@ export function describeEvaluationFailure(entry: string, failure: unknown, gener
 const FRAME = /(file:\S+):(\d+):(\d+)\)?$/
 
 /** The first place of the call stack that lies in a script. */
-export function scriptLocation({ stack = '' }: Error): string | undefined {
-  for (const frame of stack.split('\n')) {
+export function scriptLocation({ stack }: Error): string | undefined {
+  // A script can write anything into it.
+  for (const frame of String(stack).split('\n')) {
     const [, address, line, column] = FRAME.exec(frame) ?? []
     const file = parseDslFileAddress(address)
     if (file !== undefined) return `${projectLabel(file.path)}:${line}:${column}`

@@ -88,6 +88,16 @@ test.each<[string, Readonly<Record<string, string>>, string | RegExp]>([
     'Evaluating index.ts failed at a.ts:2:9: no. Fix the DSL there and run the build again',
   ],
   [
+    'an import that no file can be',
+    { 'index.ts': `import './${'a'.repeat(300)}'` },
+    /^index\.ts imports "\.\/a+", but no file is there/,
+  ],
+  [
+    'a thrown symbol',
+    { 'index.ts': `throw Symbol('no')` },
+    'Evaluating index.ts failed: Symbol(no). Fix the DSL and run the build again',
+  ],
+  [
     'a thrown text',
     { 'index.ts': `throw 'no'` },
     'Evaluating index.ts failed: no. Fix the DSL and run the build again',

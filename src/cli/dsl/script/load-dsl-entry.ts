@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { existsSync, readFileSync } from 'node:fs'
 import { createRequire, registerHooks } from 'node:module'
 import { resolve } from 'node:path'
 import { DSL_MODULE_NAME } from '#cli/dsl/package-scaffold.ts'
@@ -16,13 +16,16 @@ export type EvaluatedEntry = {
   readonly exports: Readonly<Record<string, unknown>>
   /** For what functions of the script throw later on; nothing for a failure that does not come from there. */
   readonly describeFailure: (failure: unknown) => string | undefined
+  /** For what a promise of the script was rejected with. */
+  readonly describeRejection: (failure: unknown) => string
 }
 
 /** Runs a script with all that it imports, each file anew. Only texts tell what went wrong. */
 export function loadDslEntry(entryPath: string, modules: RuntimeModules): Result<EvaluatedEntry, string> {
   const path = resolve(entryPath)
   if (!isFile(path)) {
-    return Result.failure(`${path} does not exist: pass --entry with the DSL file that builds the package`)
+    const fact = existsSync(path) ? 'is not a file' : 'does not exist'
+    return Result.failure(`${path} ${fact}: pass --entry with the DSL file that builds the package`)
   }
   hookOnce()
   const registry = evaluationRegistry()
@@ -37,6 +40,7 @@ export function loadDslEntry(entryPath: string, modules: RuntimeModules): Result
       exports: loaded.entry,
       describeFailure: (failure) =>
         failure instanceof Error && scriptLocation(failure) !== undefined ? describe(failure) : undefined,
+      describeRejection: describe,
     })
   } catch (failure) {
     return Result.failure(describe(failure))

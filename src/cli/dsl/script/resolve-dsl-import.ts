@@ -51,4 +51,11 @@ export function resolveDslImport(specifier: string, importer: string, generation
   return dslFileAddress({ path, generation, isText })
 }
 
-export const isFile = (path: string): boolean => statSync(path, { throwIfNoEntry: false })?.isFile() ?? false
+/** A path that no file can have, such as one with a name of 300 letters, is none. */
+export function isFile(path: string): boolean {
+  try {
+    return statSync(path).isFile()
+  } catch {
+    return false
+  }
+}

@@ -1,17 +1,74 @@
+import { setImmediate } from 'node:timers/promises'
+
 /**
  * Runs code that a script has written. What it prints goes to the error stream, because the output belongs to the
- * command, and it cannot end the process: the command would have succeeded without a package.
+ * command, and it cannot end the process: the command would have succeeded without a package. A timer would hold the
+ * command, or fail while the project is saved.
  */
 export function runScriptCode<Value>(run: () => Value): Value {
-  const { exit } = process
-  const write = Object.getOwnPropertyDescriptor(process.stdout, 'write')
-  process.exit = () => {
-    throw new Error('process.exit was called, which a DSL cannot do')
-  }
-  process.stdout.write = process.stderr.write.bind(process.stderr)
+  const leave = enterScripts()
+  const own = TIMERS.map((name) => [name, globalThis[name]] as const)
+  for (const name of TIMERS) Object.assign(globalThis, { [name]: refusedCall(name) })
   try {
     return run()
   } finally {
+    Object.assign(globalThis, Object.fromEntries(own))
+    leave()
+  }
+}
+
+/** What a promise of a script was rejected with, when nobody takes care of it. */
+export type LateFailure = { readonly failure: unknown }
+
+/**
+ * Runs a command that evaluates scripts. What these do later, in functions that await something, does not reach its
+ * output either. `lateFailure` waits for all that needs no further waiting and tells what has failed by then.
+ */
+export async function besideScripts<Value>(
+  work: (lateFailure: () => Promise<LateFailure | undefined>) => Promise<Value>,
+): Promise<Value> {
+  const failures: LateFailure[] = []
+  const note = (failure: unknown): void => {
+    failures.push({ failure })
+  }
+  const leave = enterScripts()
+  process.on('unhandledRejection', note)
+  try {
+    return await work(async () => {
+      await setImmediate()
+      return failures[0]
+    })
+  } finally {
+    process.off('unhandledRejection', note)
+    leave()
+  }
+}
+
+const TIMERS = ['setTimeout', 'setInterval', 'setImmediate'] as const
+
+const refusedCall = (name: string) => (): never => {
+  throw new Error(`${name} was called, which a DSL cannot do`)
+}
+
+let entered = 0
+let restoreProcess = (): void => {}
+
+/** Gives the way back. Commands can run at the same time in one process: the last one to leave restores it. */
+function enterScripts(): () => void {
+  if (entered === 0) restoreProcess = replaceProcessMembers()
+  entered += 1
+  return () => {
+    entered -= 1
+    if (entered === 0) restoreProcess()
+  }
+}
+
+function replaceProcessMembers(): () => void {
+  const { exit } = process
+  const write = Object.getOwnPropertyDescriptor(process.stdout, 'write')
+  process.exit = refusedCall('process.exit')
+  process.stdout.write = process.stderr.write.bind(process.stderr)
+  return () => {
     process.exit = exit
     if (write === undefined) Reflect.deleteProperty(process.stdout, 'write')
     else Object.defineProperty(process.stdout, 'write', write)
