@@ -49,6 +49,8 @@ test.each<[string, Iterable<ArchivePart>, string]>([
   ['a size that lies upwards', [{ path: 'p/x', size: 5000 }], 'Truncated input'],
   ['a size that lies downwards', [{ path: 'p/x', size: 3, content: 'x'.repeat(1000) }], 'checksum failure'],
   ['more than it may unfold to', [{ path: 'p/x', size: maxExpandedBytes }], 'Archive expanded-size limit exceeded'],
+  ['a second file that differs in its letter case', [{ path: 'p/Package.json' }], 'Two files of the archive have one'],
+  ['a second folder around files', [{ path: 'q/package.json' }], 'Two files of the archive have one place'],
   ['too many entries', emptyFiles(maxEntries), 'Archive entry limit exceeded'],
 ])('%s is refused before the good file in front of it is written', async (_, parts, refusal) => {
   await expect(extract(archiveOf([good, ...parts]))).rejects.toThrow(refusal)

@@ -118,7 +118,7 @@ export function readArchiveFiles(
   return withArchiveFile(bytes, (file) =>
     endingWithAbort(signal, async () => {
       const contents = new Map<string, Uint8Array>()
-      for await (const entry of checkedEntries({ file, limits: ARCHIVE_LIMITS, signal, validate })) {
+      for await (const entry of checkedEntries({ file, strip: 1, limits: ARCHIVE_LIMITS, signal, validate })) {
         const path = segmentsOf(entry.path).slice(1).join('/')
         if (entry.type !== 'File' || !paths.has(path)) continue
         if (entry.size > MAX_READ_BYTES) throw new Error(`Archive entry is too large to read: ${entry.path}`)
@@ -145,13 +145,15 @@ export async function archiveResult<T>(
 /** The first entry that breaks a limit ends the reading. */
 async function* checkedEntries({
   file,
+  strip,
   limits,
   signal,
   validate,
-}: Pick<SafeExtraction, 'file' | 'limits' | 'signal' | 'validate'>): AsyncGenerator<ReadEntry> {
+}: Pick<SafeExtraction, 'file' | 'strip' | 'limits' | 'signal' | 'validate'>): AsyncGenerator<ReadEntry> {
   const { maxDecompressionRatio, maxDepth, maxEntries, maxExpandedBytes } = limits
   let count = 0
   let expandedBytes = 0
+  const places = new Set<string>()
   // Read as on Windows, a backslash would be a slash before anybody could refuse it.
   const options = { strict: true, platform: 'posix', maxDecompressionRatio } as const
   for await (const entry of entries(createReadStream(file, { signal }), options)) {
@@ -159,11 +161,19 @@ async function* checkedEntries({
     if (count > maxEntries) throw new Error('Archive entry limit exceeded')
     if (segmentsOf(entry.path).length - 1 > maxDepth) throw unsafePath(entry.path)
     validate(entry)
+    if (entry.type === 'File') {
+      const place = placeOf(segmentsOf(entry.path).slice(strip))
+      if (places.has(place)) throw new Error(`Two files of the archive have one place: ${entry.path}`)
+      places.add(place)
+    }
     expandedBytes += entry.size
     if (expandedBytes > maxExpandedBytes) throw new Error('Archive expanded-size limit exceeded')
     yield entry
   }
 }
+
+/** Where a file lies on systems that tell no letter case apart: of two such files, these would keep only the last. */
+const placeOf = (segments: readonly string[]): string => segments.join('/').normalize('NFC').toLowerCase()
 
 async function withArchiveFile<T>(bytes: Uint8Array, use: (file: string) => Promise<T>): Promise<T> {
   const folder = await mkdtemp(join(tmpdir(), 'kvxvarn-registry-'))
