@@ -1,8 +1,8 @@
 import { chmodSync, mkdtempSync, rmSync, statSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { findAppDataFolder, openAppDataFolder } from './app-data-folder.ts'
+import { findAppDataFolder, findHomeFolder, openAppDataFolder } from './app-data-folder.ts'
 
 test.each([
   ['linux', {}, '/home/ann/.local/share/kvx-varn'],
@@ -13,6 +13,15 @@ test.each([
   ['linux', { VARN_DATA_HOME: '/elsewhere', XDG_DATA_HOME: '/data' }, '/elsewhere'],
 ])('on %s with %o the folder is %s', (platform, variables, folder) => {
   expect(findAppDataFolder({ platform, variables, homeFolder: '/home/ann' })).toBe(folder)
+})
+
+test('an environment without a home folder does not mean the working directory', () => {
+  const home = resolve('/home/ann')
+  const unknownUser = () => {
+    throw new Error('ENOENT')
+  }
+  expect(findHomeFolder([() => '', () => home])).toBe(home)
+  expect(findHomeFolder([() => 'home', unknownUser])).toBe(resolve('/'))
 })
 
 test.skipIf(process.platform === 'win32')('a folder that others could write into is closed to them', () => {

@@ -1,5 +1,5 @@
 import { chmodSync, statSync } from 'node:fs'
-import { homedir } from 'node:os'
+import { homedir, userInfo } from 'node:os'
 import { isAbsolute, join, resolve } from 'node:path'
 import { APP_NAME } from '#core/values/app-identity.ts'
 
@@ -40,5 +40,21 @@ const OTHERS = 0o077
 const thisUser = (): UserSurroundings => ({
   platform: process.platform,
   variables: process.env,
-  homeFolder: homedir(),
+  homeFolder: findHomeFolder(),
 })
+
+/**
+ * The variable of the environment can be empty, or a relative path. It must not mean the working directory: whoever has
+ * written a project would decide there where sign-ins are sent.
+ */
+export function findHomeFolder(candidates = [homedir, () => userInfo().homedir]): string {
+  for (const candidate of candidates) {
+    try {
+      const folder = candidate()
+      if (isAbsolute(folder)) return folder
+    } catch {
+      // Some containers run programs for users of whom the system knows nothing.
+    }
+  }
+  return resolve('/')
+}
