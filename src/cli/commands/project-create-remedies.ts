@@ -56,7 +56,7 @@ export async function directoryRefusalRemedy(
 ): Promise<string | undefined> {
   switch (refusal.code) {
     case 'DIRECTORY_INVALID_NAME':
-      return undefined
+      return 'Pass another --name'
     case 'DIRECTORY_ALREADY_EXISTS': {
       const dirOption = optionText('dir', join(parentDir, projectName))
       return refusal.existingProject

@@ -43,6 +43,11 @@ export async function runCli(program: CliProgram, args: readonly string[], io: C
 
 /** Reports an exception that a command did not expect. */
 export function reportCommandCrash(error: unknown, rest: readonly string[], toolName: string, io: CliIo): number {
+  if (error instanceof Error && 'syscall' in error && error.syscall === 'uv_cwd') {
+    const message =
+      'The directory in which the command was started is gone: change to one that exists, then run the command again'
+    return reportFailure(CliFailure.usage('CLI_WORKING_DIRECTORY_GONE', message), isJsonMode(rest), io)
+  }
   const text = errorText(error)
   const message =
     `The command failed unexpectedly: ${text}. This is a case the CLI does not handle, which no option or project ` +

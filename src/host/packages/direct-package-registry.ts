@@ -5,6 +5,7 @@ import type { PackageRegistry } from '#core/editing/packages/package-registry.ts
 import type { ProjectLoadDiagnostic } from '#core/model/persistence/load-diagnostics.ts'
 import { ApplicationError } from '#core/values/errors/application-error.ts'
 import { type Diagnostic, DiagnosticResult } from '#core/values/errors/diagnostic-result.ts'
+import { joinMessages } from '#core/values/errors/diagnostic-texts.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import { Result } from '#core/values/result.ts'
 import type { WantedRelease } from './range-resolver.ts'
@@ -41,7 +42,7 @@ export function createDirectPackageRegistry(
         return DiagnosticResult.success(found, warnings.map(warningOf))
       }
       const { errors, warnings } = fetched.error
-      const message = errors.map((error) => error.message).join('; ')
+      const message = joinMessages(errors.map((error) => error.message))
       return DiagnosticResult.failure(registryError({ ...errors[0], message }), warnings.map(warningOf))
     },
   }

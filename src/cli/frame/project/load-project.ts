@@ -4,6 +4,7 @@ import { CliFailure } from '#cli/frame/cli-result.ts'
 import { optionText } from '#cli/frame/shell-word.ts'
 import { entryText } from '#cli/frame/terminal-text.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
+import type { LoadFailureKind } from '#core/contract/failure-kinds.ts'
 import { projectGapsOf } from '#core/deploy/template/preparation/project-gaps.ts'
 import type { PackageRegistry } from '#core/editing/packages/package-registry.ts'
 import { type LoadedProject, loadProject, type ProjectRepository } from '#core/editing/packages/project-commands.ts'
@@ -81,14 +82,20 @@ function withCliHint(diagnostic: Diagnostic): Diagnostic {
   }
 }
 
-const CANCELLED = CliFailure.operation('CLI_COMMAND_CANCELLED', 'The command was cancelled. Nothing was changed')
+export const CANCELLED = CliFailure.operation('CLI_COMMAND_CANCELLED', 'The command was cancelled. Nothing was changed')
 
 const CORRECT_FILES = 'Correct each file, or restore it from version control or a backup. Then run the command again.'
 
+const CONCERNS_NO_FILE: ReadonlySet<string> = new Set<LoadFailureKind>([
+  'interrupted_save',
+  'lock_unavailable',
+  'varn_version_unsupported',
+])
+
 async function loadFailure(projectDir: string, diagnostics: readonly Diagnostic[]): Promise<CliFailure> {
   const label = projectLabel(projectDir)
-  // What names its place says nothing of a way out; what has further lines does.
-  const isRemedyOpen = diagnostics.some(({ message }) => !message.includes('\n'))
+  // What names its place says nothing of a way out; what has further lines does, and so does what is wrong with no file.
+  const isRemedyOpen = diagnostics.some(({ code, message }) => !message.includes('\n') && !CONCERNS_NO_FILE.has(code))
   const hint = (await projectDirHint(projectDir)) ?? (isRemedyOpen ? CORRECT_FILES : undefined)
   const lines = [`Could not load the project ${label}:`, ...diagnosticLines(diagnostics)]
   const message = [...lines, ...(hint === undefined ? [] : [`  ${hint}`])].join('\n')

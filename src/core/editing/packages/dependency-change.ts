@@ -7,6 +7,7 @@ import {
 import { ProjectLock } from '#core/model/project/installation/project-lock.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
+import { joinMessages } from '#core/values/errors/diagnostic-texts.ts'
 import { ADAPTER_ERROR_CODES, DisplayError } from '#core/values/errors/display-error.ts'
 
 /** What an installation or an update hands over to be committed. */
@@ -43,7 +44,7 @@ export const dependencyChangeOf = ({
 /** Why a package could not be read from its folder, as pages show it. */
 export const packageLoadFailure = (failures: readonly PackageLoadFailure[]): DisplayError =>
   DisplayError.withDiagnostics(
-    DisplayError.adapter(ADAPTER_ERROR_CODES.packageNotLoaded, failures.map(({ message }) => message).join('; ')),
+    DisplayError.adapter(ADAPTER_ERROR_CODES.packageNotLoaded, joinMessages(failures.map(({ message }) => message))),
     failures.map((failure) => packageLoadDiagnostic(failure, 'error')),
   )
 

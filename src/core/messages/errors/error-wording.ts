@@ -5,6 +5,7 @@ import type { TextBelow, TextKey } from '#core/messages/text-key.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import { isApplicationError, type MessageContext, type TaggedRecord } from '#core/values/errors/application-error.ts'
 import type { Diagnostic } from '#core/values/errors/diagnostic-result.ts'
+import { joinMessages } from '#core/values/errors/diagnostic-texts.ts'
 import {
   ADAPTER_ERROR_CODES,
   type AdapterError,
@@ -168,7 +169,7 @@ function displayParts(error: DisplayError, names: FindingNames): ErrorParts {
       const { headline, details } = displayParts(error.error, names)
       const problems = error.diagnostics.filter(({ severity }) => severity === 'error')
       // What a message joins in English, the diagnostics say in the user's language.
-      const joined = problems.map(({ message }) => message).join('; ')
+      const joined = joinMessages(problems.map(({ message }) => message))
       const lines = error.diagnostics.map((diagnostic) => diagnosticLine(t, diagnostic))
       return { headline, details: [...details.filter((detail) => detail !== joined), ...lines] }
     }

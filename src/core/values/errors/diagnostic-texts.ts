@@ -21,6 +21,15 @@ export function describeZuqFormatIssue(issue: ZuqFormatIssue): string {
   }
 }
 
+const JOINED_MESSAGES = 5
+
+/** What is wrong, in one text that people can read to its end: a damaged package has a fault in each of its files. */
+export function joinMessages(messages: readonly string[]): string {
+  const more = messages.length - JOINED_MESSAGES
+  const told = messages.slice(0, JOINED_MESSAGES).join('; ')
+  return more > 0 ? `${told}; and ${more} more` : told
+}
+
 /** One line about an unexpected value, for the details of an error. */
 export function formatUnknownDetail(value: unknown): string {
   switch (typeof value) {

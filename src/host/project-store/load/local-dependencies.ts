@@ -7,6 +7,7 @@ import type { Package } from '#core/model/packages/package.ts'
 import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#core/model/persistence/load-diagnostics.ts'
 import { parseDependencySpec } from '#core/model/persistence/package-manifest.ts'
 import { packageFileStem } from '#core/model/persistence/persistence-naming.ts'
+import { joinMessages } from '#core/values/errors/diagnostic-texts.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { canonicalPathOf } from '#host/files/directory-identity.ts'
@@ -146,7 +147,7 @@ export async function readLocalDependencies(
     const source = Result.unwrapInvariant(PackageSource.localFile(folder), 'a folder has a path')
     const read = await readPackageFolder({ packageDir: folder, manifest, catalog, source })
     if (read.kind === 'failure') {
-      const cause = read.error.errors.map(({ message }) => message).join('; ')
+      const cause = joinMessages(read.error.errors.map(({ message }) => message))
       errors.push(unavailable(dependency, { kind: 'packageUnreadable', cause }))
       continue
     }

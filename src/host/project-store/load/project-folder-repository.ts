@@ -1,6 +1,7 @@
 import type { ProjectRepository } from '#core/editing/packages/project-commands.ts'
 import { ApplicationError } from '#core/values/errors/application-error.ts'
 import { DiagnosticResult } from '#core/values/errors/diagnostic-result.ts'
+import { joinMessages } from '#core/values/errors/diagnostic-texts.ts'
 import { KnownState } from '#host/project-store/save/known-state.ts'
 import { saveProjectFolder } from '#host/project-store/save/save-project-folder.ts'
 import { loadProjectFolder, type ProjectLoadOptions } from './load-project-folder.ts'
@@ -20,7 +21,7 @@ export function createProjectFolderRepository(options: ProjectLoadOptions = {}):
       const loaded = await loadProjectFolder(projectDir, catalog, { ...options, knownState })
       if (loaded.kind === 'success') return loaded
       const { error, diagnostics } = loaded.error
-      const messages = error.errors.map(({ message }) => message).join('; ')
+      const messages = joinMessages(error.errors.map(({ message }) => message))
       const message = `Could not load the project at ${projectDir}: ${messages}`
       return DiagnosticResult.failure(ApplicationError.storageError(message), diagnostics)
     },

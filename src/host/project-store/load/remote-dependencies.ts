@@ -10,6 +10,7 @@ import {
 import type { Package } from '#core/model/packages/package.ts'
 import { type ProjectLoadDiagnostic, ProjectLoadDiagnostics } from '#core/model/persistence/load-diagnostics.ts'
 import { ProjectLock } from '#core/model/project/installation/project-lock.ts'
+import { joinMessages } from '#core/values/errors/diagnostic-texts.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
@@ -156,7 +157,9 @@ async function loadPinnedPackage(
   const expectedVersion = pin.version
   const loaded = await loadCachedPackage({ source, expectedVersion, catalog, packageCacheDir, subdirectory })
   if (loaded.kind === 'failed') {
-    return Result.failure(withCause('cachedPackageParseFailed', loaded.errors.map(({ message }) => message).join('; ')))
+    return Result.failure(
+      withCause('cachedPackageParseFailed', joinMessages(loaded.errors.map(({ message }) => message))),
+    )
   }
   const { package: pkg, warnings } = loaded
   if (pkg.id !== want.packageId) {

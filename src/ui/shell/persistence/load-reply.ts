@@ -6,6 +6,7 @@ import type { Project } from '#core/model/project/project.ts'
 import { ProjectSnapshotCodec } from '#core/model/project/project-snapshot-codec.ts'
 import { ApplicationError, typedValidationError } from '#core/values/errors/application-error.ts'
 import { type Diagnostic, DiagnosticResult } from '#core/values/errors/diagnostic-result.ts'
+import { joinMessages } from '#core/values/errors/diagnostic-texts.ts'
 import type { PlainDisplayError } from '#core/values/errors/display-error.ts'
 import type { RestorePath } from '#core/values/errors/restore-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
@@ -93,7 +94,7 @@ function diagnosticOf(failure: LoadFailure, severity: Diagnostic['severity']): D
 /** The one error that stands for all problems of a load that failed. */
 export function failureFromWire(projectId: string, failures: readonly LoadFailure[]): PlainDisplayError {
   const judged = failures.map((failure) => ({ failure, ...LOAD_FAILURE_KINDS[failure.kind] }))
-  const message = failures.map((failure) => failure.message).join('; ')
+  const message = joinMessages(failures.map((failure) => failure.message))
   const categories = new Set(judged.map(({ category }) => category))
   if (categories.has('authorization')) return typedValidationError({ code: 'localDependencyAuthorizationRequired' })
   if (categories.has('serialization')) {

@@ -14,6 +14,7 @@ import {
   typedValidationError,
 } from '#core/values/errors/application-error.ts'
 import { type Diagnostic, DiagnosticResult } from '#core/values/errors/diagnostic-result.ts'
+import { joinMessages } from '#core/values/errors/diagnostic-texts.ts'
 import type { PlainDisplayError } from '#core/values/errors/display-error.ts'
 import type { RestorePath } from '#core/values/errors/restore-error.ts'
 import { assertNever } from '#core/values/invariant.ts'
@@ -85,7 +86,7 @@ const warningsOf = ({ warnings }: { readonly warnings: readonly PackageFetchFail
 
 /** All messages, with the reason of the first failure. Without a reason each is told in the user's language. */
 function fetchFailure(errors: readonly PackageFetchFailure[], warnings: readonly Diagnostic[]) {
-  const message = errors.map((error) => error.message).join('; ')
+  const message = joinMessages(errors.map((error) => error.message))
   const reason = errors[0]?.reason
   const told = reason === undefined ? errors.map((error) => diagnosticOf(error, 'error')) : []
   return DiagnosticResult.failure(ApplicationError.registryError(message, reason), [...told, ...warnings])
