@@ -29,6 +29,7 @@ const tellsCause = ({ family, tier, source }: Fault): boolean =>
   (family === 'masterData' &&
     source.kind === 'bindingWarning' &&
     (blocksAssembledRows(source.issue) ||
+      ('reason' in source.issue && source.issue.reason === 'mountPathRequired') ||
       (source.issue.kind === 'sourceStateWarning' && source.issue.code === 'bindingSourceUnresolvable')))
 
 const areRelated = (a: FieldPlace, b: FieldPlace): boolean =>

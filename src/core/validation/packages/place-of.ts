@@ -130,9 +130,11 @@ function placeOfProblem(source: MasterDataProblemSource): PlaceInside | undefine
   if (source.kind === 'deployProblem' && 'field' in source) return source.field
   const warning = source.kind === 'deployProblem' && source.code === 'deployWarning' ? source.warning : undefined
   if (warning?.kind === 'settingsBuildFailed') {
-    const { detail } = warning
-    const isOfField = detail.kind === 'structured' && 'fieldName' in detail.error
-    return isOfField ? { kind: 'field', parameterName: detail.error.fieldName } : undefined
+    const error = warning.detail.kind === 'structured' ? warning.detail.error : undefined
+    if (error?.kind === 'unsupportedUnmountedBinding') {
+      return { kind: 'field', parameterName: error.refusal.parameterName }
+    }
+    return error && 'fieldName' in error ? { kind: 'field', parameterName: error.fieldName } : undefined
   }
   const [report] = warning !== undefined && 'reports' in warning ? warning.reports : []
   const field = report && fieldOf(report)

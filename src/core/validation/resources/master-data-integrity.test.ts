@@ -47,6 +47,15 @@ test.each<[string, ShortPackage, readonly (readonly [string, object])[]]>([
     [['md_Bag', { issue: { kind: 'requiredPropertyMissing', parameterName: 'maxCapacity' } }]],
   ],
   [
+    'a field that reads rows where there are none',
+    {
+      types: { Offer: {} },
+      rows: { Offer: { first: {} } },
+      masterData: { Trades: TRADES, Offers: { ...tradesOf('Offer.id'), mount: undefined } },
+    },
+    [['md_Offers', { issue: { reason: 'mountPathRequired', bindingName: 'name' } }]],
+  ],
+  [
     'rows that share a key',
     {
       types: { Offer: { properties: { code: 'string' } } },
