@@ -29,9 +29,16 @@ export function PageHeader({ back, title, note, marks, actions, menu, testId }: 
         {back !== undefined && (
           <>
             {back.to === undefined ? (
-              <span className={BACK_CLASSES}>{back.label}</span>
+              <span title={back.label} className={BACK_CLASSES}>
+                {back.label}
+              </span>
             ) : (
-              <Link to={back.to} data-testid="page-back" className={`${BACK_CLASSES} hover:text-foreground`}>
+              <Link
+                to={back.to}
+                title={back.label}
+                data-testid="page-back"
+                className={`${BACK_CLASSES} hover:text-foreground`}
+              >
                 {back.label}
               </Link>
             )}
@@ -46,7 +53,11 @@ export function PageHeader({ back, title, note, marks, actions, menu, testId }: 
           // The text of a field stands where a plain title would.
           <h1 className="-mx-2 min-w-0 font-semibold text-lg">{title}</h1>
         )}
-        {note !== undefined && <span className="min-w-0 shrink-[9999] truncate text-muted">{note}</span>}
+        {note !== undefined && (
+          <span title={note} className="min-w-0 shrink-[9999] truncate text-muted">
+            {note}
+          </span>
+        )}
         {marks}
       </div>
       {(actions !== undefined || menu !== undefined) && (

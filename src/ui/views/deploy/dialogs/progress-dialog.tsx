@@ -61,12 +61,14 @@ export function ProgressDialog({ phase, flow }: ProgressDialogProps) {
   )
 }
 
-function titleOf({ kind, review }: ReviewedPhase, entries: readonly DeployAllEntry[], t: Translate): string {
-  const { projectName: project } = review.target
-  if (kind === 'deploying') return t('pages:deploy.kvx.deployAllTitle', { project })
-  if (kind === 'completed') return t('pages:deploy.kvx.deployAllComplete', { project })
+function titleOf(phase: ReviewedPhase, entries: readonly DeployAllEntry[], t: Translate): string {
+  const { projectName: project } = phase.review.target
+  if (phase.kind === 'deploying') return t('pages:deploy.kvx.deployAllTitle', { project })
+  if (phase.kind === 'completed') return t('pages:deploy.kvx.deployAllComplete', { project })
   const isBegun = entries.some(({ deployState: { status } }) => status !== 'pending' && status !== 'skipped')
-  return t(isBegun ? 'pages:deploy.kvx.deployAllStopped' : 'pages:deploy.kvx.nothingDeployed')
+  // Who has pressed "Stop" wanted that.
+  const hasFailed = phase.kind === 'stopped' && phase.error !== null
+  return t(hasFailed && !isBegun ? 'pages:deploy.kvx.nothingDeployed' : 'pages:deploy.kvx.deployAllStopped')
 }
 
 function OutcomeSummary({ entries }: { entries: readonly DeployAllEntry[] }) {
