@@ -77,6 +77,7 @@ type LostSource = Pick<
 const LOST_SOURCES = {
   packageMissing: 'addPackage',
   outsideDependencies: 'dependOnPackage',
+  extensionBroken: 'rightExtension',
   typeGone: 'restoreSource',
 } as const satisfies Readonly<Record<string, Remedy>>
 
@@ -85,9 +86,10 @@ function lossOf({
   sourcePackage,
   sourceType,
   cause,
-}: LostSource): 'packageMissing' | 'outsideDependencies' | undefined {
+}: LostSource): Exclude<keyof typeof LOST_SOURCES, 'typeGone'> | undefined {
   if (sourcePackage.packageName === undefined) return 'packageMissing'
-  return cause === 'directSourceMissing' && sourceType.kind === 'resolved' ? 'outsideDependencies' : undefined
+  if (sourceType.kind !== 'resolved') return undefined
+  return cause === 'directSourceMissing' ? 'outsideDependencies' : 'extensionBroken'
 }
 
 const rows = ({ rowIds }: { readonly rowIds: readonly string[] }) => ({ rows: rowIds })

@@ -2,10 +2,13 @@ import { expect, test } from 'vitest'
 import { LANGUAGES } from '#core/messages/language.ts'
 import findings from '#core/messages/locales/en/findings.json' with { type: 'json' }
 import validation from '#core/messages/locales/en/validation.json' with { type: 'json' }
+import { collectPackageValidationDetails } from '#core/validation/packages/package-details.ts'
 import { WORDED_SAMPLES } from '#fixtures/findings/worded-samples.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
+import { translateFindings } from './english-findings.ts'
+import { findingLine } from './finding-text.ts'
 import { findingNamesOf } from './project-names.ts'
 
 const project = buildProject({
@@ -26,6 +29,25 @@ test.each(LANGUAGES)('every kind of finding says what is wrong, and what to do n
       expect(found).not.toMatch(/\{\{|\$t\(|undefined|\[object|""|「」/)
     }
   }
+})
+
+test('an extension of another one that reaches no type is not told that this one is gone', () => {
+  const ring = buildProject({
+    goods: { on: ['season'], overlays: { Item: { of: 'season.Offer' } } },
+    season: { on: ['goods'], overlays: { Offer: { of: 'goods.Item' } } },
+    event: { on: ['season'], overlays: { Prize: { of: 'season.Offer' } } },
+  })
+  const names = findingNamesOf({ project: ring, catalog: realCatalog, t: translateFindings, reader: 'window' })
+  const told = Array.from(ring, (pkg) => {
+    const { subjects, findingsOf } = collectPackageValidationDetails({ pkg, project: ring, catalog: realCatalog })
+    return subjects.flatMap(findingsOf).map((finding) => findingLine(finding, names))
+  })
+  const lineOf = (type: string, packageName: string) => [
+    expect.stringContaining(
+      `"${type}" of the package "${packageName}", which is extended here, does not lead to a type`,
+    ),
+  ]
+  expect(told).toEqual([lineOf('Offer', 'season'), lineOf('Item', 'goods'), lineOf('Offer', 'season')])
 })
 
 const textsIn = (part: object): readonly string[] =>
