@@ -37,7 +37,13 @@ test('an extension of another one that reaches no type is not told that this one
     season: { on: ['goods'], overlays: { Offer: { of: 'goods.Item' } } },
     event: { on: ['season'], overlays: { Prize: { of: 'season.Offer' } } },
   })
-  const names = findingNamesOf({ project: ring, catalog: realCatalog, t: translateFindings, reader: 'window' })
+  const names = findingNamesOf({
+    project: ring,
+    catalog: realCatalog,
+    t: translateFindings,
+    language: 'en',
+    reader: 'window',
+  })
   const told = Array.from(ring, (pkg) => {
     const { subjects, findingsOf } = collectPackageValidationDetails({ pkg, project: ring, catalog: realCatalog })
     return subjects.flatMap(findingsOf).map((finding) => findingLine(finding, names))

@@ -1,4 +1,5 @@
-import { type KeyboardEvent, useState } from 'react'
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { droppedText, showWarning } from '#ui/kit/notices/toasts.tsx'
 import { type LateText, useLateText } from '#ui/kit/status/error-wording-context.tsx'
 
 type TextField = HTMLInputElement | HTMLTextAreaElement
@@ -8,6 +9,8 @@ type DraftFieldOptions = {
   readonly value: string
   /** Stores another text; gives the reason when it is refused. */
   readonly commit: (text: string) => LateText | undefined
+  /** Gets a text that still stands in the field when that goes, as with a property that others delete. */
+  readonly onLeft?: (text: string) => void
 }
 
 type Draft = { readonly text: string; readonly refusal?: LateText | undefined }
@@ -31,12 +34,18 @@ export type DraftField = {
  * Keeps what is typed until the field is left or Enter is pressed; Escape drops it. A refused text stays, so that it can
  * be mended. As long as nothing is typed the field follows the stored value.
  */
-export function useDraftField({ value, commit }: DraftFieldOptions): DraftField {
+export function useDraftField({ value, commit, onLeft = giveBack }: DraftFieldOptions): DraftField {
   const sayNow = useLateText()
   const [draft, setDraft] = useState<Draft | null>(null)
-  const drop = () => setDraft(null)
+  const forget = useLeftText(draft?.text === value ? undefined : draft?.text, onLeft)
+  const drop = () => {
+    forget()
+    setDraft(null)
+  }
   function hand() {
     if (draft === null) return
+    // What it changes may take the field away.
+    forget()
     const refusal = draft.text === value ? undefined : commit(draft.text)
     setDraft(refusal === undefined ? null : { text: draft.text, refusal })
   }
@@ -62,5 +71,25 @@ export function useDraftField({ value, commit }: DraftFieldOptions): DraftField 
         }
       },
     },
+  }
+}
+
+const giveBack = (text: string): void => showWarning(droppedText(text, (t) => t('common:grid.fieldGone')))
+
+/** Hands over the text that stands in a field when that goes; gives back what makes it forget the text. */
+export function useLeftText(text: string | undefined, onLeft: (text: string) => void): () => void {
+  const latest = useRef({ text, onLeft })
+  useLayoutEffect(() => {
+    latest.current = { text, onLeft }
+  })
+  useEffect(
+    () => () => {
+      const left = latest.current
+      if (left.text !== undefined) left.onLeft(left.text)
+    },
+    [],
+  )
+  return () => {
+    latest.current.text = undefined
   }
 }

@@ -1,10 +1,10 @@
-import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
+import { useState } from 'react'
 import { StaticValue } from '#core/values/json/static-value.ts'
 import type { Result } from '#core/values/result.ts'
-import { type DraftField, useDraftField } from '#ui/kit/fields/use-draft-field.ts'
+import { type DraftField, useDraftField, useLeftText } from '#ui/kit/fields/use-draft-field.ts'
 import { droppedText, showWarning } from '#ui/kit/notices/toasts.tsx'
 import { type LateText, useLateText } from '#ui/kit/status/error-wording-context.tsx'
-import { registerUnsavedSource } from '#ui/shell/navigation/unsaved-changes-store.ts'
+import { useUnfinishedEntry } from '#ui/shell/navigation/use-unfinished-entry.ts'
 import type { CommitMode } from './value-editor.ts'
 
 type ValueFieldOptions = {
@@ -34,20 +34,29 @@ export function useValueField({ name, value, textOf, read, onChange, commitOn }:
     return { shown: textOf(typed.value) }
   }
   const commit = (text: string) => take(text).refusal
-  const draft = useDraftField({ value: shown, commit })
-  const immediate = useImmediateField(shown, take)
+  /** What is typed and not written yet is written when the field goes; what cannot be written is given back. */
+  const onLeft = (text: string) => {
+    const reason = commit(text)
+    if (reason !== undefined) showWarning(droppedText(text, reason))
+  }
+  const draft = useDraftField({ value: shown, commit, onLeft })
+  const immediate = useImmediateField(shown, take, onLeft)
   const field = commitOn === 'confirm' ? draft : immediate
-  useHeldText(field, name, commit)
+  useUnfinishedEntry({ label: name, isUnfinished: field.refusal !== undefined, discard: field.drop })
   return field
 }
 
 /** Hands on each text that can be read. "1." stays as it was typed while the value is 1. */
-function useImmediateField(shown: string, take: (text: string) => Taken): DraftField {
+function useImmediateField(shown: string, take: (text: string) => Taken, onLeft: (text: string) => void): DraftField {
   const sayNow = useLateText()
   const [typed, setTyped] = useState<(Taken & { readonly text: string }) | null>(null)
   const held = typed?.shown === shown ? typed : undefined
   const isRefused = held?.refusal !== undefined
-  const drop = () => setTyped(null)
+  const forget = useLeftText(isRefused ? held.text : undefined, onLeft)
+  const drop = () => {
+    forget()
+    setTyped(null)
+  }
   return {
     refusal: held?.refusal && sayNow(held.refusal),
     drop,
@@ -64,35 +73,4 @@ function useImmediateField(shown: string, take: (text: string) => Taken): DraftF
       },
     },
   }
-}
-
-/** What is typed and not written yet is written when the field goes; what cannot be written is given back. */
-function useHeldText(
-  { refusal, drop, fieldProps }: DraftField,
-  name: string,
-  commit: (text: string) => LateText | undefined,
-): void {
-  const sourceId = useId()
-  const isRefused = refusal !== undefined
-  const draft = fieldProps['data-draft'] === undefined ? undefined : fieldProps.value
-  const latest = useRef({ draft, commit, drop })
-  useLayoutEffect(() => {
-    latest.current = { draft, commit, drop }
-  })
-  useEffect(() => {
-    if (!isRefused) return
-    const discard = () => {
-      latest.current.drop()
-      latest.current.draft = undefined
-    }
-    return registerUnsavedSource({ sourceId, label: name, discard })
-  }, [isRefused, name, sourceId])
-  useEffect(
-    () => () => {
-      const { draft: text, commit: write } = latest.current
-      const reason = text === undefined ? undefined : write(text)
-      if (text !== undefined && reason !== undefined) showWarning(droppedText(text, reason))
-    },
-    [],
-  )
 }
