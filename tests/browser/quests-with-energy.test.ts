@@ -71,7 +71,7 @@ describe.skipIf(!canOpenPages())('quests with energy', () => {
     await takeProperty('consumeValue')
     await fieldOf('consumeValue').getByText('Quest.energy').waitFor()
     await page.getByRole('button', { name: 'Apply' }).click()
-    await addBelow('Rewards for completing', 'Quest variation')
+    await addBelow('Rewards for completing', 'Possible completion reward')
     await addAction('completeAcquireActions', 'Acquire simple items')
     await fieldOf('acquireCounts[0].itemName').getByTestId('field-name').fill('gold')
     await press('Enter')
