@@ -47,9 +47,9 @@ export function ProjectDependencyDialog({
           name="packageId"
           label={t('dialogs:addProjectDependency.label')}
           options={candidates.map(({ id, name }) => ({ value: id, label: nameOf(id) ?? name, description: id }))}
-          placeholder={t('dialogs:addProjectDependency.placeholder')}
-          searchPlaceholder={t('dialogs:addProjectDependency.search')}
-          emptyText={t('dialogs:addProjectDependency.noResults')}
+          placeholder={t('common:packageSelect.choose')}
+          searchPlaceholder={t('common:packageSelect.search')}
+          emptyText={t('common:packageSelect.noneFound')}
           testId="project-dependency"
         />
       )}
