@@ -5,6 +5,7 @@ import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { isMac } from '#ui/kit/is-mac.ts'
+import { droppedText, showWarning } from '#ui/kit/notices/toasts.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { type LateText, useLateText } from '#ui/kit/status/error-wording-context.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
@@ -130,9 +131,17 @@ function PaneBody({ cell, packageId, onChange }: PaneBodyProps): ReactNode {
   const { type, value, findings, lock } = cell
   const sayNow = useLateText()
   const [refusal, setRefusal] = useState<LateText>()
+  const isGone = useRef(false)
+  useEffect(() => {
+    isGone.current = false
+    return () => {
+      isGone.current = true
+    }
+  }, [])
   const write = (next: StaticValue) => {
     const refused = onChange(next)
-    setRefusal(() => refused)
+    if (refused !== undefined && isGone.current) showWarning(droppedText(newTextsIn(next, value).join(', '), refused))
+    else setRefusal(() => refused)
   }
   const { pane } = resolveCellEditorKind(type)
   const disabled = lock !== undefined
@@ -162,6 +171,14 @@ function PaneBody({ cell, packageId, onChange }: PaneBodyProps): ReactNode {
       )}
     </>
   )
+}
+
+/** What was entered, and not what stood there before. */
+function newTextsIn(value: StaticValue, before: StaticValue | undefined): readonly string[] {
+  if (value === null || value === before) return []
+  if (typeof value !== 'object') return [String(value)]
+  const former = new Map(Object.entries(before ?? {}))
+  return Object.entries(value).flatMap(([name, inner]) => newTextsIn(inner, former.get(name)))
 }
 
 /** What the cell cuts off. */
