@@ -64,13 +64,24 @@ export const PACKAGE_MANIFEST_SCHEMAS: Readonly<Record<'project' | 'published', 
   ),
 }
 
-export const domainTypeFile = z.looseObject({ id: z.string(), name: z.string() })
+/** All members of a record. The library leaves out one that is called "__proto__", and the next save would lose it. */
+function openRecord<Shape extends z.ZodRawShape>(shape: Shape) {
+  const named = z.object(shape)
+  return z.unknown().transform((json, context) => {
+    const read = named.safeParse(json)
+    if (read.success) return { ...RestoreError.fieldsOf(json), ...read.data }
+    for (const issue of read.error.issues) context.addIssue({ ...issue })
+    return z.NEVER
+  })
+}
+
+export const domainTypeFile = openRecord({ id: z.string(), name: z.string() })
 
 /** Action transforms, UI components and resources for player data: a file each, named after the id. */
-export const identifiedFile = z.looseObject({ id: z.string() })
+export const identifiedFile = openRecord({ id: z.string() })
 
 /** Its restore reports a missing id too, and names the model of the resource. */
-export const masterDataFile = z.looseObject({})
+export const masterDataFile = openRecord({})
 
 export const authoredRowFile = z.strictObject({ id: z.string(), rowKey: z.string(), values: z.unknown() })
 

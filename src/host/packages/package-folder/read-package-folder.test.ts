@@ -171,6 +171,14 @@ test.each<[string, () => void, readonly string[]]>([
     ],
   ],
   [
+    'members that the next save would lose',
+    () => {
+      edit('domain-types/dt_Item.json', '{', '{ "__proto__": { "singleEntry": true },')
+      edit('action-transforms/at_grant.json', '{', '{ "__proto__": 1,')
+    },
+    ['["__proto__"]: this version of KVX Varn does not know this field', '["__proto__"]: '],
+  ],
+  [
     'a condition without end',
     () => {
       const condition = `${'{"kind":"not","child":'.repeat(5000)}{}${'}'.repeat(5000)}`
