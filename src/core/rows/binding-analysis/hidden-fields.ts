@@ -57,11 +57,13 @@ const hiddenFields = new WeakChainCache<HiddenFields>()
 /** Fields of the model that certainly don't apply, because the bindings fix a value that excludes them. */
 export function staticallyHiddenModelFields(bound: BoundModel): HiddenFields {
   const { catalog, location, declaredBindings, zuqMounts = NO_MOUNTS } = bound
-  const inputs = [catalog, declaredBindings, zuqMounts]
+  const fields = catalog.getModelFor(location)?.namedProperties ?? []
+  const conditional = fields.filter(({ requirement }) => requirement.kind === 'conditional')
+  if (conditional.length === 0) return NO_HIDDEN_FIELDS
+  const inputs = [catalog, zuqMounts, declaredBindings]
   return cachedComputeWeakChain(hiddenFields, inputs, KvxResourceLocation.toLocationKey(location), () => {
     const conditions = modelConditions(bound)
-    const fields = catalog.getModelFor(location)?.namedProperties ?? []
-    const hidden = fields.filter(({ requirement }) => conditions.isConditionNotMet(requirement))
+    const hidden = conditional.filter(({ requirement }) => conditions.isConditionNotMet(requirement))
     return hidden.length === 0 ? NO_HIDDEN_FIELDS : new Set(hidden.map(({ name }) => name))
   })
 }

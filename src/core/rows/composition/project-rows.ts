@@ -20,9 +20,11 @@ export const composeProjectRows = (project: Project, type: PackageTypeKey): RowC
 function rowsKnownOf({ structure, packages }: Project): RowsByType {
   const last = lastOfStructure.get(structure)
   const rows: RowsByType = new Map(last?.rows)
-  for (const pkg of last?.packages ?? []) {
-    const now = packages.get(pkg.id)
-    if (now === undefined || now === pkg) continue
+  // One structure means the same packages in the same order.
+  const before = last?.packages.values()
+  for (const now of packages) {
+    const pkg = before?.next().value
+    if (pkg === undefined || now === pkg) continue
     const changed = [
       ...now.authoredInstances.typesThatDiffer(pkg.authoredInstances),
       ...now.overlayInstances.typesThatDiffer(pkg.overlayInstances),

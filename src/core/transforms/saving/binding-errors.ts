@@ -41,6 +41,8 @@ function judgedCopies<Binding extends ValueBinding>(
   judge: JudgedBindings<Binding>['judge'],
 ): readonly JudgedError<Binding>[] {
   const errorsOf = (judged: ValueBindingCollection<Binding>) => judge(judged).map((error) => ({ error, judged }))
+  const names = new Set(Array.from(bindings, ({ parameterName }) => parameterName.toLowerCase()))
+  if (names.size === bindings.size) return errorsOf(bindings)
   const copies = Array.from(
     Map.groupBy(bindings, ({ parameterName }) => toAsciiLowerCase(parameterName)).values(),
   ).filter((group) => group.length > 1)

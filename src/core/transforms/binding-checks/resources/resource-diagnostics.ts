@@ -19,6 +19,7 @@ import {
   type ModelFieldsFailure,
   resolveResourceModelFields,
 } from '#core/transforms/binding-checks/documents/resource-model-fields.ts'
+import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { findArrayElementLocationMismatch } from './array-elements.ts'
 import { rememberedFact, resourceMountOccurrence, resourceReferenceFact } from './resource-facts.ts'
@@ -62,6 +63,8 @@ const schemaDiagnostic = (failure: ModelFieldsFailure): ResourceDiagnostic =>
     ? { code: 'actionSchemaUnavailable', reason: failure.kind, model: failure.model }
     : { code: 'actionSchemaUnavailable', reason: failure.kind, actionName: failure.actionName }
 
+const infosOfMounts = new WeakChainCache<readonly ActionPropertyInfo[]>()
+
 /**
  * Those of the type whose rows are read, as far as the model has fields for them. None for rows of another package: only
  * the package of a type decides which actions its rows perform.
@@ -72,12 +75,15 @@ export function resolveActionPropertyInfos(
   model: ModelCatalog | undefined,
 ): readonly ActionPropertyInfo[] {
   if (mountPath === undefined || MountPath.typeRoute(mountPath).kind !== 'local') return []
-  const site = bound.resolveMountPathToSite(mountPath)
-  if (site === undefined) return []
-  return filterActionPropertyInfosByModel(
-    collectActionPropertyInfos(mountedSiteEffectiveProperties(site).ordered),
-    model,
-  )
+  const { structure } = bound.project
+  return cachedComputeWeakChain(infosOfMounts, [structure, mountPath, model ?? structure], bound.pkg.id, () => {
+    const site = bound.resolveMountPathToSite(mountPath)
+    if (site === undefined) return []
+    return filterActionPropertyInfosByModel(
+      collectActionPropertyInfos(mountedSiteEffectiveProperties(site).ordered),
+      model,
+    )
+  })
 }
 
 /** Sources that lead nowhere, but for those whose parent has a warning of its own. */

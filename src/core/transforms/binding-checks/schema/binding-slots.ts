@@ -11,7 +11,7 @@ import {
 } from '#core/rows/binding-analysis/fixed-values/nested-target.ts'
 import { conditionContributors } from '#core/rows/binding-analysis/hidden-fields.ts'
 import { mapIfChanged } from '#core/values/collections/collection.ts'
-import { cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
+import { cachedCompute, cachedComputeWeakChain, WeakChainCache } from '#core/values/collections/identity-cache.ts'
 import { Requirement } from '#core/values/conditions/requirement.ts'
 import { BindingParameterPath, PropertyPath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
@@ -63,7 +63,7 @@ export function resolveBindingSlots({
   zuqMounts = NO_MOUNTS,
   requirableFields = properties,
 }: SlotInput): BindingSlots {
-  const inputs = [properties, requirableFields, bindings, zuqMounts]
+  const inputs = [properties, requirableFields, zuqMounts, bindings]
   return cachedComputeWeakChain(slotsOfBindings, inputs, '', () =>
     computeBindingSlots({ properties, bindings, zuqMounts, requirableFields }),
   )
@@ -71,16 +71,19 @@ export function resolveBindingSlots({
 
 const NO_MOUNTS: readonly ZuqMountLink[] = []
 
+const slotsByName = new WeakMap<readonly CatalogSchemaSlot[], ReadonlyMap<string, CatalogSchemaSlot>>()
+
 function computeBindingSlots({ properties, bindings, zuqMounts, requirableFields }: Required<SlotInput>): BindingSlots {
   const { topLevelBindings, nested } = indexBindings(bindings)
   const contributors = conditionContributors(bindings, zuqMounts)
   const evaluation = CatalogRequirementEvaluation.fromBindings(contributors.bindings, contributors.contributions)
   const conditions = evaluation.forProperties(requirableFields)
-  const requirements = new Map(
-    evaluation.fieldRequirements(requirableFields).map(({ name, requirement }) => [name, requirement]),
-  )
+  const decided = evaluation.fieldRequirements(requirableFields)
+  // Nothing is decided where no field has a condition.
+  const requirements =
+    decided === requirableFields ? undefined : new Map(decided.map(({ name, requirement }) => [name, requirement]))
   const withRequirement = <Field extends RequirableField>(field: Field): Field => {
-    const requirement = requirements.get(field.name) ?? field.requirement
+    const requirement = requirements?.get(field.name) ?? field.requirement
     return requirement === field.requirement ? field : { ...field, requirement }
   }
   const context = createNestedTargetContext(evaluation)
@@ -90,7 +93,7 @@ function computeBindingSlots({ properties, bindings, zuqMounts, requirableFields
     target: withDecidedRequirement(resolveNestedTarget(path, properties, context), path, properties, evaluation),
   }))
   return {
-    schemaByName: new Map(properties.map((slot) => [slot.name, slot])),
+    schemaByName: cachedCompute(slotsByName, properties, () => new Map(properties.map((slot) => [slot.name, slot]))),
     topLevelBindings,
     topLevelBindingMap: new Map(
       topLevelBindings
@@ -115,6 +118,7 @@ function unboundMembersOf(
   properties: readonly CatalogSchemaSlot[],
   evaluation: CatalogRequirementEvaluation,
 ): readonly BindingParameterPath[] {
+  if (nested.length === 0) return []
   const bound = nested.filter(({ binding, target }) => binding.kind !== 'skip' && target.kind === 'slot')
   const holders = new Map(
     bound.flatMap(({ path }) =>
