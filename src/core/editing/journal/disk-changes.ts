@@ -19,6 +19,7 @@ import { isPlainObject } from '#core/values/json/json-kind.ts'
 import { StaticValue } from '#core/values/json/static-value.ts'
 import type { DomainTypeInstanceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
+import { withRenames } from './disk-renames.ts'
 import { withRowIdsOf } from './disk-row-ids.ts'
 
 /** A row of a package, or what it changes in a row of another one, in one form for both. */
@@ -91,10 +92,11 @@ export function diskChangesUnderEdits({
   const masked: DiskChange[] = []
   const hidden: DiskChange[] = []
   // What names a row follows it to its new id, which is no change of its own.
-  const [baseRows, diskRows] = [base, disk].map((project) => withRowIdsOf(merged, project))
+  const [baseRows, diskRows] = [base, disk].map((project) => withRowIdsOf(merged, withRenames(project, renames)))
   for (const diskPackage of disk) {
     const basePackage = base.getPackage(diskPackage.id)
-    const mergedPackage = merged.getPackage(packageIdAfter(renames, diskPackage.id))
+    const mergedId = packageIdAfter(renames, diskPackage.id)
+    const mergedPackage = merged.getPackage(mergedId)
     const isStored = PackageSource.isPersistedInProjectDirectory(diskPackage.source)
     if (!isStored || diskPackage === basePackage || diskPackage === mergedPackage) continue
     if (basePackage === undefined && mergedPackage === undefined) {
@@ -113,11 +115,10 @@ export function diskChangesUnderEdits({
       ...(mergedPackage === undefined && { missingPackage: 'deleted' }),
     }
     const isKeyed = (type: PackageTypeKey) => canonicalIdentityOf(disk.structure, type).deployKey.kind !== 'unclaimed'
-    const [baseUnderIds, diskUnderIds] = [baseRows, diskRows].map((project) => {
-      const pkg = project?.getPackage(diskPackage.id)
-      return pkg && renamedAs(pkg, applied)
-    })
-    const rows = { base: baseUnderIds, disk: diskUnderIds ?? states.disk, merged: mergedPackage }
+    const diskUnderIds = mergedPackage && diskRows?.getPackage(mergedId)
+    const rows = diskUnderIds
+      ? { base: baseRows?.getPackage(mergedId), disk: diskUnderIds, merged: mergedPackage }
+      : states
     for (const changes of rowChangesOf(rows, states, isKeyed)) {
       masked.push(...changes.masked.map((change) => ({ ...place, ...change })))
       hidden.push(...changes.hidden.map((change) => ({ ...place, ...change })))

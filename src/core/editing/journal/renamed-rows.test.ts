@@ -2,8 +2,10 @@ import { expect, test } from 'vitest'
 import { gridCommand } from '#core/editing/grid/commands/execute-grid-command.ts'
 import type { GridCommandPayload } from '#core/editing/grid/grid-payload.ts'
 import { commitPackageMutation } from '#core/model/project/edits/package-command.ts'
+import { renameLocalPackage } from '#core/model/project/edits/project-revisions.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
+import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { EditedRows, storedRows } from '#fixtures/grid-edits.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
@@ -90,6 +92,25 @@ test.each<[string, Edit, readonly Edit[], Readonly<Record<string, object>>]>([
   const { project, dropped, masked, hidden } = replayed({ journal, disk, catalog: smallCatalog })
   expect({ ...storedRows(project, 'shop'), ...storedRows(project, 'event') }).toEqual(expected)
   expect([dropped, namedDiskChanges(project, [...masked, ...hidden], disk)]).toEqual([[], []])
+})
+
+test('what others write about a row is there although the row and its package have other ids by now', () => {
+  const disk = edited([set(items, 'bow', { like: 'sword' }), set(itemsOfEvent, 'sword', { price: 7 })])
+  const [oldId, newId] = [items.packageId, PackageId.trusted('store')]
+  const renamePackage: ProjectEditReplay = (project) => renameLocalPackage(project, oldId, newId)
+  const inStore = new EditedRows('store.Item', 'store')
+  const renameRow = replayOf([inStore, () => ({ type: 'RENAME_INSTANCE', ...inStore.rename('sword', 'saber') })], start)
+  const journal = [
+    { dirtyVersion: 1, before: start, replay: renamePackage, rename: { oldId, newId } },
+    { dirtyVersion: 2, replay: renameRow, rows: { packageId: newId, size: 1 } },
+  ]
+  const { project, dropped, masked, hidden } = replayed({ journal, disk, catalog: smallCatalog })
+  expect([dropped, masked, hidden]).toEqual([[], [], []])
+  expect({ ...storedRows(project, 'store'), ...storedRows(project, 'event') }).toEqual({
+    saber: sword,
+    bow: { ...bow, like: 'saber' },
+    'change of saber': { price: 7 },
+  })
 })
 
 test('a new row whose id others have given to another one is refused', () => {
