@@ -47,7 +47,7 @@ export function CreateProjectDialog({ open, onOpenChange, createProject, chooseF
             form={form}
             name="name"
             label={t('dialogs:nameField.label')}
-            hint={t('dialogs:createProject.nameHint')}
+            hint={folder === undefined ? t('dialogs:createProject.nameHint') : undefined}
             testId="create-project-name"
           />
           {folder !== undefined && (
