@@ -1,4 +1,5 @@
 import { Toaster as Primitive } from 'sonner'
+import { create } from 'zustand'
 import { buttonClassName } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
 import { type Status, statusIcon, statusTextClass } from '#ui/kit/status/status-tokens.ts'
@@ -16,10 +17,11 @@ const ICONS = {
   error: <ToastIcon status="error" />,
 }
 
-/** Set on the document: height of what stands at the window's lower edge, and must stay in sight under the toasts. */
-export const TOAST_FLOOR = '--toast-floor'
-
-const toastFloor = (margin: number) => ({ bottom: `calc(${margin}px + var(${TOAST_FLOOR}, 0px))` })
+/**
+ * Height of what stands at the window's lower edge, and must stay in sight under the toasts. No variable of the document:
+ * each change of that makes the browser look at the styles of the whole page again.
+ */
+export const useToastFloor = create(() => ({ height: 0 }))
 
 /** Over the backdrop of a dialog, so that they can be read, and under the dialog, whose buttons must be in reach. */
 const LAYER = { zIndex: 35 }
@@ -27,6 +29,7 @@ const LAYER = { zIndex: 35 }
 /** Where toasts and notices appear; stands once in the application. */
 export function Toaster() {
   const t = useTranslate()
+  const { height } = useToastFloor()
   return (
     <Primitive
       position="bottom-right"
@@ -35,8 +38,8 @@ export function Toaster() {
       visibleToasts={5}
       gap={8}
       closeButton
-      offset={toastFloor(24)}
-      mobileOffset={toastFloor(16)}
+      offset={{ bottom: height + 24 }}
+      mobileOffset={{ bottom: height + 16 }}
       style={LAYER}
       icons={ICONS}
       containerAriaLabel={t('common:notices')}

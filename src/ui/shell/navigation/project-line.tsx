@@ -2,7 +2,7 @@ import { X } from 'lucide-react'
 import { useLayoutEffect, useRef } from 'react'
 import { Button } from '#ui/kit/button.tsx'
 import { classNames } from '#ui/kit/class-names.ts'
-import { TOAST_FLOOR } from '#ui/kit/notices/toaster.tsx'
+import { useToastFloor } from '#ui/kit/notices/toaster.tsx'
 import { STATUS_TOKENS, type Status } from '#ui/kit/status/status-tokens.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 
@@ -83,12 +83,11 @@ export function ProjectLine({ notice, problem, isAtWork, onAction, onClose }: Pr
   const t = useTranslate()
   const line = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
-    const { style } = document.documentElement
-    const observer = new ResizeObserver(() => style.setProperty(TOAST_FLOOR, `${line.current?.offsetHeight ?? 0}px`))
+    const observer = new ResizeObserver(() => useToastFloor.setState({ height: line.current?.offsetHeight ?? 0 }))
     if (line.current !== null) observer.observe(line.current)
     return () => {
       observer.disconnect()
-      style.removeProperty(TOAST_FLOOR)
+      useToastFloor.setState({ height: 0 })
     }
   }, [])
   const { kind, ...params } = notice
