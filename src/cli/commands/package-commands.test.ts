@@ -175,6 +175,9 @@ test('a refusal names the own packages, the option to change, or the command tha
   expect(await add('--github', 'acme/items', '--target-package', 'event')).toMatch(
     / In the CLI, deleting that dependency is package remove --package items --target-package core --dir \/\S+$/,
   )
+  expect(await add('--npm', 'items', '--target-package', 'core', '--version-range', '^2')).toMatch(
+    / In the CLI, updating it is package remove --package items --target-package core --dir \/\S+, and then the same/,
+  )
 })
 
 test('a registry that does not answer is told with the cause, and a wrong setting by its name', async () => {

@@ -41,9 +41,24 @@ export function installRefusalText({ error, project, projectDir }: Refused): str
   if (error.kind === 'packageNotEditable') {
     return `"${error.packageId}" is read-only and cannot declare a dependency. ${ownPackagesRemedy(project)}`
   }
-  const hint = installRefusalCliHint(error) ?? dependencyDeletionCliHint(error, projectDir)
+  const hint =
+    installRefusalCliHint(error) ??
+    dependencyDeletionCliHint(error, projectDir) ??
+    updateHint(error, project, projectDir)
   const text = refusalText(error)
   return hint === undefined ? text : `${text} ${hint}`
+}
+
+/** The commands that bring in another release than the installed one, where only own packages keep that in the project. */
+function updateHint(error: ApplicationError, project: Project, projectDir: string): string | undefined {
+  if (error.kind !== 'validationError' || error.code !== 'remotePackage.installedPackageUnsatisfied') return undefined
+  const installed = PackageId.create(error.context?.dependencyPackageId)
+  if (installed.kind === 'failure') return undefined
+  const dependencyPackageId = installed.value
+  const dependents = project.dependencyGraph.getDirectDependents(dependencyPackageId)
+  if (dependents.length === 0 || dependents.some(({ isEditable }) => !isEditable)) return undefined
+  const removals = dependents.map(({ id }) => removalCommand({ targetPackageId: id, dependencyPackageId }, projectDir))
+  return `In the CLI, updating it is ${removals.join(' and ')}, and then the same package add again`
 }
 
 function refusalText(error: ApplicationError): string {
