@@ -55,7 +55,8 @@ test('the first script builds as it stands, and what people write is left alone'
   writeFileSync(dsl('kvx-varn-dsl/index.d.ts'), 'old')
   expect((await run('init')).out).toMatch(/^\S+index\.d\.ts$/)
   expect(readFileSync(dsl('tsconfig.json'), 'utf8')).toBe('{}')
-  expect((await run('init')).out).toMatch(/: nothing to change$/)
+  expect(await run('init')).toMatchObject({ out: expect.stringMatching(/: nothing to change$/), err: '' })
+  expect((await run('init', '--package', 'shop')).err).toContain('index.ts is there already and stays as it is. For')
 })
 
 test('every thing keeps the id that the ledger records', async () => {

@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path'
 import { defaultEntryOf } from '#cli/dsl/dsl-paths.ts'
 import { DSL_FOLDER, DSL_MODULE_NAME, firstScript, SCAFFOLD_FILES } from '#cli/dsl/package-scaffold.ts'
 import type { ParsedOptions } from '#cli/frame/cli-command.ts'
-import { CliFailure, type CliOutcome } from '#cli/frame/cli-result.ts'
+import { type CliDiagnostic, CliFailure, type CliOutcome } from '#cli/frame/cli-result.ts'
 import { loadProjectForCommand, type ProjectLoadRequest } from '#cli/frame/project/load-project.ts'
 import { projectDirHint, projectLabel } from '#cli/frame/project/project-dir.ts'
 import { type ProjectCommandInput, readPackageId, readProjectLoadRequest } from '#cli/frame/project/project-options.ts'
@@ -36,7 +36,8 @@ export async function dslInitCommand({
   const folder = resolve(projectDir, DSL_FOLDER)
   const files = new Map<string, string>()
   const entry = defaultEntryOf(projectDir)
-  if (!existsSync(entry)) {
+  const isEntryKept = existsSync(entry)
+  if (!isEntryKept) {
     const packageId = await readNewPackageId(parsed, request.value, { host, signal })
     if (packageId.kind === 'failure') return packageId
     files.set(entry, firstScript(packageId.value))
@@ -59,9 +60,17 @@ export async function dslInitCommand({
   return Result.success({
     data: { files: written },
     lines: written.length === 0 ? [nothing] : written,
-    diagnostics: [],
+    diagnostics: isEntryKept && parsed.options.has('package') ? [entryKept(entry)] : [],
   })
 }
+
+/** Whoever names a package may expect a script for it. */
+const entryKept = (entry: string): CliDiagnostic => ({
+  severity: 'info',
+  message:
+    `${projectLabel(entry)} is there already and stays as it is. For another package, write a script beside it and pass ` +
+    'that to dsl build with --entry',
+})
 
 /** The first build replaces a package that has the id already. */
 async function readNewPackageId(
