@@ -49,4 +49,21 @@ describe.skipIf(!canOpenPages())('the tables of a project', { concurrent: true }
     expect(changed.every((path) => path.startsWith('packages/game/'))).toBe(true)
     expect(JSON.stringify(changed.map((path) => after[path]))).toContain('Blade')
   })
+
+  test('tell what a package changes in rows that are gone, and let it be deleted', async ({ openTable, expect }) => {
+    const { page } = await openTable('event', 'Item', {
+      shop: { types: { Item: { properties: { price: 'int32' } } }, rows: { Item: { bow: {} } } },
+      event: { on: ['shop'], changes: { 'shop.Item': { sword: { price: 5 }, axe: 'hidden' } } },
+    })
+    await page.getByTestId('nav-packages').click()
+    await page.getByTestId('package-event').click()
+    await page.getByRole('link', { name: 'These changed rows no longer exist: axe, sword' }).click()
+    const changes = page.getByTestId('idle-changes')
+    await changes.getByText('axe, sword').waitFor()
+    await page.getByTestId('delete-idle-changes').click()
+    await changes.waitFor({ state: 'detached' })
+    await page.keyboard.press('Control+z')
+    await changes.getByText('axe').waitFor()
+    expect(await page.getByTestId('toast-error').count()).toBe(0)
+  })
 })

@@ -18,7 +18,19 @@ export function findingUrl(finding: WordedFinding, names: Pick<FindingNames, 'is
   const hiddenRow = finding.family === 'cell' ? hiddenRowUrl(finding.source.cause, names) : undefined
   if (hiddenRow !== undefined) return hiddenRow
   if (isMendedInType(finding)) return subjectUrl(finding.subject)
-  return namesakesUrl(finding) ?? placeUrl(placeOf(finding), fieldOfFinding(finding), languageOfText(finding))
+  return (
+    namesakesUrl(finding) ??
+    idleChangesUrl(finding) ??
+    placeUrl(placeOf(finding), fieldOfFinding(finding), languageOfText(finding))
+  )
+}
+
+/** The table above which changes of rows can be deleted that have no row there. */
+function idleChangesUrl({ subject, family, source }: WordedFinding): string | undefined {
+  const isIdle = family === 'typeIssue' && ['overlayRowUnmatched', 'overlayOnSuppressedRow'].includes(source.kind)
+  return isIdle && subject.kind === 'domainType'
+    ? linkTo(AppRoutes.masterDataViewUrl(subject.packageId, subject.domainTypeId))
+    : undefined
 }
 
 const languageOfText = ({ family, source }: WordedFinding): string | undefined =>

@@ -22,11 +22,17 @@ export function placeOf(finding: WordedFinding): FindingPlace {
   const { family, source } = finding
   const subject = subjectOf(finding)
   const inside = placeInside(finding)
-  if (inside === undefined) return { subject }
   if (family === 'cell') return { subject, inside, rowType: source.rowType }
-  const isUnhosted = family === 'package' && source.kind === 'unhostedRow'
-  return isUnhosted ? { subject, inside, rowType: source.row.type } : { subject, inside }
+  const unhosted = family === 'package' && source.kind === 'unhostedRow' ? source.row : undefined
+  const hasTable = unhosted && !WITHOUT_TABLE.has(unhosted.issue.kind)
+  return { subject, ...(inside && { inside }), ...(hasTable && { rowType: unhosted.type }) }
 }
+
+/** Rows whose type the package cannot read. */
+const WITHOUT_TABLE: ReadonlySet<UnhostedRows['issue']['kind']> = new Set([
+  'rowTypeUnreadable',
+  'overlayInstanceOrphaned',
+])
 
 /** Of several resources that are the same, one that can be deleted. */
 function subjectOf({ subject, family, source }: WordedFinding): ProblemSubject {

@@ -1,4 +1,5 @@
 import { projectCanonicalTypeLabel } from '#core/model/canonical-types/type-labels.ts'
+import type { OverlayDomainInstance } from '#core/model/instances/instance-records.ts'
 import type { Project } from '#core/model/project/project.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
@@ -84,6 +85,20 @@ function unsentRowsOf({ pkg, project }: ProjectPackage, type: PackageTypeKey): r
       ? []
       : [{ kind: 'rowCompositionConflicts' as const, conflicts, ...disputedProperty(project, type, conflicts) }]),
   ]
+}
+
+/** What the package changes in rows that are gone, are its own, or are hidden by another package. */
+export function changesWithoutEffect(
+  { pkg, project }: ProjectPackage,
+  type: PackageTypeKey,
+): readonly OverlayDomainInstance[] {
+  const changes = pkg.overlayInstances.getByType(type)
+  const rows = changes.isEmpty ? undefined : composeProjectRows(project, type)
+  if (rows?.kind !== 'composed') return []
+  return rows.composition.overlayRecords.flatMap(({ packageId, overlay, outcome }) => {
+    const isIdle = outcome.kind === 'unmatchedOverlay' || outcome.kind === 'overlayOnSuppressedRow'
+    return packageId === pkg.id && isIdle ? (changes.get(overlay.sourceInstanceId) ?? []) : []
+  })
 }
 
 function disputedProperty(project: Project, type: PackageTypeKey, conflicts: readonly RowCompositionConflict[]) {

@@ -16,6 +16,7 @@ import { ColumnFiltersContext } from './rows/column-filters.tsx'
 import type { MasterRow } from './rows/display-order.ts'
 import { EmptyRows } from './rows/empty-rows.tsx'
 import { FilterField } from './rows/filter-field.tsx'
+import { IdleChanges } from './rows/idle-changes.tsx'
 import { isFiltering } from './rows/row-filter.ts'
 import { RowLegend } from './rows/row-legend.tsx'
 import { buildRowMenuItems } from './rows/row-menu.ts'
@@ -94,6 +95,7 @@ export function RowsPage({ editPkg, context, ensure, banner }: RowsPageProps) {
       </RowsHeader>
       {banner}
       <RowLegend table={table} />
+      <IdleChanges table={table} edits={edits} />
       <div className="relative flex min-h-0 flex-1">
         <main ref={place} className="relative min-w-0 flex-1" {...TAKES_EDIT_COMMANDS}>
           <ColumnFiltersContext value={filters}>

@@ -21,7 +21,7 @@ import { partialEditError } from '#core/editing/grid/planning/partial-edits.ts'
 import { buildGridSetCellValueCommand } from '#core/editing/grid/planning/set-cell.ts'
 import type { RestoreDirection } from '#core/editing/grid/undo/restore-rows.ts'
 import type { Language } from '#core/messages/language.ts'
-import type { InstanceValues } from '#core/model/instances/instance-records.ts'
+import type { InstanceValues, OverlayDomainInstance } from '#core/model/instances/instance-records.ts'
 import { type DisplayError, ROW_EDIT_CODES } from '#core/values/errors/display-error.ts'
 import { invariantViolation } from '#core/values/invariant.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
@@ -248,6 +248,27 @@ export function useRowEdits({ table, context, language, allRows, typeName, onPla
           : { type: 'BATCH_UPDATE', changes: [{ type: 'RESET_OVERRIDE', overlayTarget, propertyId }] },
       )
       if (outcome.kind === 'failure') fail(outcome.error)
+    },
+
+    /** Takes away what the package changes in these rows, whether they exist or not. */
+    deleteChanges(changed: readonly OverlayDomainInstance[]) {
+      const targetOf = ({ type, sourceInstanceId }: OverlayDomainInstance) =>
+        ({ kind: 'overlay', type, sourceInstanceId }) as const
+      const changes = changed.flatMap((change) =>
+        Array.from(change.overrides.keys(), (propertyId) => {
+          return { type: 'RESET_OVERRIDE', overlayTarget: targetOf(change), propertyId } as const
+        }),
+      )
+      const payloads: readonly GridCommandPayload[] = [
+        ...(changes.length === 0 ? [] : [{ type: 'BATCH_UPDATE', changes } as const]),
+        ...changed
+          .filter(({ suppressed }) => suppressed)
+          .map((change) => ({ type: 'UNSUPPRESS_ROW', overlayTarget: targetOf(change) }) as const),
+      ]
+      for (const payload of payloads) {
+        const outcome = run(payload)
+        if (outcome.kind === 'failure') return fail(outcome.error)
+      }
     },
 
     keepVersion({ row }: MasterRow) {
