@@ -1,10 +1,12 @@
-import { CliFailure, type CliOutcome, cliDiagnostics } from '#cli/frame/cli-result.ts'
+import { type CliDiagnostic, CliFailure, type CliOutcome, cliDiagnostics } from '#cli/frame/cli-result.ts'
 import { type CommandProject, loadProjectForCommand } from '#cli/frame/project/load-project.ts'
 import { projectLabel } from '#cli/frame/project/project-dir.ts'
 import type { ProjectCommandInput } from '#cli/frame/project/project-options.ts'
 import { saveProjectForCommand } from '#cli/frame/project/save-project.ts'
 import { changeRemotePackage, type RemoteInstallRequest } from '#core/editing/packages/remote-change.ts'
 import type { ProjectLockEntry } from '#core/model/package-sources/lock-entry.ts'
+import { detectNewDependenciesNotInProject } from '#core/model/project/edits/dependency-changes.ts'
+import type { Project } from '#core/model/project/project.ts'
 import { Result } from '#core/values/result.ts'
 import { type PackageAddRequest, parsePackageAddOptions } from './package-options.ts'
 import { installRefusalText, refuseMissingTargetPackage } from './package-refusals.ts'
@@ -74,10 +76,23 @@ export async function installRemoteForCommand(
         `  pinned to ${pinnedTo}`,
         ...otherPins.map((pin) => `  also pinned ${pin.packageId}@${pin.version} to ${pinText(pin)}`),
       ],
-      diagnostics: [...cliDiagnostics(changed.value.diagnostics), ...diagnostics],
+      diagnostics: [
+        ...cliDiagnostics(changed.value.diagnostics),
+        ...(pinOnly ? [] : unfetchedDependencyWarnings(project, edited)),
+        ...diagnostics,
+      ],
     }
   })
 }
+
+/** A package may name others that only its author has: those of a project, or of a folder. */
+const unfetchedDependencyWarnings = (before: Project, after: Project): readonly CliDiagnostic[] =>
+  detectNewDependenciesNotInProject(before, after).map(({ dependentName, dependencies }) => ({
+    severity: 'warning',
+    message:
+      `"${dependentName}" needs ${dependencies.map(({ packageId }) => packageId).join(', ')}, which the project lacks, and ` +
+      'does not say where to fetch that: install it with package add as well, or ask the author where it is',
+  }))
 
 /** What exactly a pin fetches. */
 const pinText = (pin: ProjectLockEntry): string =>

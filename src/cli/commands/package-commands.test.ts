@@ -191,6 +191,15 @@ test('a registry that does not answer is told with the cause, and a wrong settin
   expect((await runCommand(add)).err).toContain('KVX_PACKAGE_REGISTRY is no address of a package registry. Set ')
 })
 
+test('a package that needs one that only its author has is installed with a warning', async () => {
+  servers.publish(manifest({ id: 'items', name: 'Items', dependencies: { roles: '*' } }))
+  const projectDir = await projectIn({ game: {} })
+  expect(await run('package', 'add', '--dir', projectDir, '--npm', 'items')).toMatchObject({
+    status: 0,
+    err: expect.stringMatching(/^\[warning\] "Items" needs roles, which the project lacks, and does not say where/),
+  })
+})
+
 test('a pinned commit is installed alone', async () => {
   const commitSha = servers.commit(
     'acme/items',
