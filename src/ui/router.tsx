@@ -25,12 +25,20 @@ function Window() {
 
 type LoadPage = () => Promise<{ readonly Component: ComponentType }>
 
+const fetches: LoadPage[] = []
+
 /** Fetched once: had each visit a promise of its own to wait for, an empty page would be painted first. */
 function pageAt(path: string | undefined, load: LoadPage) {
   let page: ReturnType<LoadPage> | undefined
-  function lazy() {
+  function fetch() {
     page ??= load()
     return page
+  }
+  fetches.push(fetch)
+  // The first page of a project waits for all: clicks and keys that come while one is fetched reach the one before.
+  async function lazy() {
+    await Promise.allSettled(fetches.map((fetchPage) => fetchPage()))
+    return fetch()
   }
   return { path, lazy }
 }
@@ -97,10 +105,9 @@ async function loadDeployPage() {
   return { Component: DeployPage }
 }
 
-/** Also while the start page is shown: clicks and keys that come while a page is fetched reach the one before. */
+/** While the start page is shown, so that the first project waits for none of them. */
 function fetchWhenIdle(): void {
-  const pages = [packageLayout, ...Object.values(PROJECT_PAGES), ...Object.values(PACKAGE_PAGES)]
-  for (const fetch of [...pages.map(({ lazy }) => lazy), fetchDeployment]) requestIdleCallback(fetch)
+  for (const fetch of [...fetches, fetchDeployment]) requestIdleCallback(fetch)
 }
 
 /** A page begins anew with each tab: what it holds is about one project. */

@@ -8,11 +8,6 @@ import { tableOf } from './opened-rows.ts'
 
 const { placeOf } = FastHands
 
-/** Ends when all pages are there that the window fetches in idle time. A text, as the tests have an `import` of their own. */
-const FETCHED_PAGES = `new Promise(requestIdleCallback).then(() =>
-  Promise.all(Array.from(document.querySelectorAll('link[rel=modulepreload]'), ({ href }) => import(href))))
-  .then(({ length }) => length)`
-
 /** The overview of the first package; nothing else of it has been shown yet. */
 const test = projectTest.extend(
   'openOverview',
@@ -21,7 +16,6 @@ const test = projectTest.extend(
       const { page } = await openProject(project)
       await page.getByTestId(`package-${Object.keys(project)[0]}`).click()
       await page.getByTestId('package-overview').waitFor()
-      await page.evaluate(FETCHED_PAGES)
       return { page, hands: await FastHands.onSlow(page) }
     },
 )
