@@ -73,9 +73,10 @@ describe.skipIf(!canOpenPages())('items with prices', () => {
     const press = (key: string) => page.keyboard.press(key)
     const focused = (testId: string) => page.getByTestId(testId).and(page.locator(':focus')).waitFor()
     const dialog = page.getByRole('dialog')
-    /** The dialog has closed, and the focus is back in the tree. */
-    const closed = async () => {
-      await dialog.waitFor({ state: 'detached' })
+    /** Back from the page of the new thing to its line. */
+    const goToTree = async () => {
+      await page.locator('[data-region=page] :focus').waitFor()
+      await press('Shift+F6')
       await page.getByRole('tree').locator(':focus').waitFor()
     }
     const addAt = async (section: string, key: 'ArrowDown' | 'ArrowUp') => {
@@ -94,35 +95,33 @@ describe.skipIf(!canOpenPages())('items with prices', () => {
     await addAt('Backend resources', 'ArrowDown')
     await page.keyboard.type('item')
     await press('Enter')
-    await closed()
+    await goToTree()
     await addAt('Master data', 'ArrowDown')
     await press('Enter')
-    await closed()
+    await goToTree()
     await addAt('Items of the simple inventory', 'ArrowDown')
     await page.getByRole('option', { name: 'Currency' }).waitFor()
     await page.keyboard.type('Currency')
     await press('Enter')
     await focused('create-resource-submit')
     await press('Enter')
-    await closed()
-    await press('ArrowUp')
-    await addAt('Items of the simple inventory', 'ArrowDown')
+    await goToTree()
+    await addAt('Items of the simple inventory', 'ArrowUp')
     await focused('create-resource-submit')
     await press('Enter')
-    await closed()
+    await goToTree()
     await addAt('Player data', 'ArrowDown')
     await press('Enter')
-    await closed()
+    await goToTree()
 
     await addAt('Backend resources', 'ArrowUp')
     await page.keyboard.type('price')
     await press('Enter')
-    await closed()
-    await goTo(page, page.getByRole('treeitem', { name: 'exchange' }), 'ArrowDown')
+    await goToTree()
     await addAt('Master data', 'ArrowDown')
     await page.getByTestId('row-type').getByText('Item').waitFor()
     await press('Enter')
-    await closed()
+    await dialog.waitFor({ state: 'detached' })
 
     const fieldOf = (path: string) => page.getByTestId(`field-${path}`)
     const takeProperty = async (path: string, property: string, key = 'Tab') => {

@@ -7,6 +7,7 @@ import { PageHeader } from '#ui/kit/layout/page-header.tsx'
 import { FindingsButton } from '#ui/kit/status/findings-button.tsx'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
+import { PAGE_ID } from '#ui/shell/navigation/focus-page.ts'
 import { usePageScroll } from '#ui/shell/workspace/page-state.ts'
 import { type FieldFinding, FieldFindingsContext } from './field-findings.ts'
 import { type FieldGuide, FieldGuideContext } from './field-guide.ts'
@@ -96,7 +97,9 @@ function useFocusInPage(): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: another page may be drawn in place of this one
   useEffect(() => {
     queueMicrotask(() => {
-      if (document.activeElement === document.body) focusFallback()?.focus({ preventScroll: true })
+      const { activeElement, body } = document
+      // Only inside of what scrolls do the keys scroll.
+      if (activeElement === body || activeElement?.id === PAGE_ID) focusFallback()?.focus({ preventScroll: true })
     })
   }, [key])
 }
@@ -114,10 +117,14 @@ function useFirstFaultyField(guide: FieldGuide, ofFields: readonly FieldFinding[
       ledFor.current = key
     }
     const onFocusIn = () => guide.hasFocus() && stay()
+    // The second half of a double press that has made the thing meets no control.
+    const onKeyDown = ({ key: pressed, target }: KeyboardEvent) => {
+      if (pressed !== 'Enter' || target !== focusFallback()) stay()
+    }
     const listening = new AbortController()
     const options = { capture: true, signal: listening.signal }
     document.addEventListener('focusin', onFocusIn, options)
-    document.addEventListener('keydown', stay, options)
+    document.addEventListener('keydown', onKeyDown, options)
     document.addEventListener('pointerdown', stay, options)
     return () => listening.abort()
   }, [isNew, key, guide])
