@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
 import { collectPackageValidationDetails } from '#core/validation/packages/package-details.ts'
+import { DomainTypeId, PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { forgottenBy, triedDeletions } from '#fixtures/tried-deletions.ts'
+import { analyzeDomainTypeDeletionImpact } from './type-deletion.ts'
 
 const ALWAYS = { requirement: { kind: 'always' } }
 
@@ -110,6 +112,23 @@ test.each([
   ['base.md_Duties', {}],
 ])('the impact of deleting %s', (name, expected) => {
   expect(thingsOf(deletion(name))).toEqual(expected)
+})
+
+test('an extension takes its own rows along, and only what it changes in those of others', () => {
+  const project = buildProject({
+    guilds: { types: { Kind: { properties: { size: 'int32' } } }, rows: { Kind: { clan: { size: 1 }, friends: {} } } },
+    season: {
+      on: ['guilds'],
+      overlays: { Kind: { of: 'guilds.Kind' } },
+      rows: { 'guilds.Kind': { festival: {} } },
+      changes: { 'guilds.Kind': { clan: { size: 2 } } },
+    },
+  })
+  const packageId = PackageId.trusted('season')
+  const typeId = DomainTypeId.trusted('dt_Kind')
+  expect(analyzeDomainTypeDeletionImpact({ project, catalog, packageId, typeId })).toMatchObject({
+    value: { deletedRows: [{ id: 'festival' }], deletedChanges: [{ sourceInstanceId: 'clan' }] },
+  })
 })
 
 test('whatever gets an error by a deletion is named by its impact, also where much is broken already', () => {

@@ -1,4 +1,5 @@
 import type { Catalog } from '#core/catalog/catalog.ts'
+import type { AuthoredDomainInstance, OverlayDomainInstance } from '#core/model/instances/instance-records.ts'
 import { type ClearedBinding, collectClearedPackageBindings } from '#core/model/packages/cleared-bindings.ts'
 import { removeDomainType } from '#core/model/packages/package-edits.ts'
 import { editProjectPackage } from '#core/model/project/edits/project-package-edits.ts'
@@ -11,8 +12,10 @@ import { type PackageDeletionImpact, packageDeletionImpacts } from './package-im
 import { concernedPackageIds } from './revisions.ts'
 
 export type DomainTypeDeletionImpact = {
-  /** Rows of the type that the package writes, and what it changes in rows of others. They go along. */
-  readonly deletedRowCount: number
+  /** Rows of the type that the package writes. They go along. */
+  readonly deletedRows: readonly AuthoredDomainInstance[]
+  /** What it changes in rows of others, which stay. */
+  readonly deletedChanges: readonly OverlayDomainInstance[]
   readonly clearedBindings: readonly ClearedBinding[]
   /** The package of the type, then those that build on it. */
   readonly packages: readonly PackageDeletionImpact[]
@@ -35,14 +38,16 @@ export function analyzeDomainTypeDeletionImpact({
   return Result.map(removed, (after) => {
     const earlier = requirePackage(before, packageId).pkg
     const now = requirePackage(after, packageId).pkg
+    const rowType = before.typeIndex.rowTypeOf({ packageId, domainTypeId: typeId })
     const clearedBindings = collectClearedPackageBindings(earlier.structure, now.structure)
     const cleared = clearedBindings.map(({ resource }) => resource)
     return {
-      deletedRowCount:
-        earlier.authoredInstances.size +
-        earlier.overlayInstances.size -
-        now.authoredInstances.size -
-        now.overlayInstances.size,
+      deletedRows: now.authoredInstances.getByType(rowType).isEmpty
+        ? earlier.authoredInstances.getByType(rowType).rows
+        : [],
+      deletedChanges: now.overlayInstances.getByType(rowType).isEmpty
+        ? earlier.overlayInstances.getByType(rowType).rows
+        : [],
       clearedBindings,
       packages: packageDeletionImpacts({ before, after, catalog }, concernedPackageIds(before, packageId), cleared),
     }

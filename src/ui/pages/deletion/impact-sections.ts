@@ -27,10 +27,16 @@ type SectionsOf<Impact> = (impact: Impact, names: SectionNames) => readonly Impa
 
 /** What a dialog tells of an impact; nothing of what the deletion does not concern. */
 export const deletionSections = {
-  domainType: ({ deletedRowCount, clearedBindings, packages }: DomainTypeDeletionImpact, names: SectionNames) => {
+  domainType: (impact: DomainTypeDeletionImpact, names: SectionNames) => {
+    const { deletedRows, deletedChanges, clearedBindings, packages } = impact
     const resources = Map.groupBy(clearedBindings, ({ resource }) => ProblemSubject.toKeyString(resource))
     return [
-      ...consequence('deletedRows', deletedRowCount, names),
+      ...consequence('deletedRows', deletedRows.length, names, [
+        itemsBlock(deletedRows, ({ rowKey, id }) => ({ key: rowKey, label: id })),
+      ]),
+      ...consequence('deletedChanges', deletedChanges.length, names, [
+        itemsBlock(deletedChanges, ({ sourceInstanceId: id }) => ({ key: id, label: id })),
+      ]),
       ...consequence('clearedBindings', resources.size, names, [
         itemsBlock([...resources.values()], (cleared) => clearedItem(cleared, names)),
       ]),
@@ -99,7 +105,7 @@ export const deletedResources = (
 ]
 
 const consequence = (
-  key: 'deletedRows' | 'deletedResources' | 'clearedBindings',
+  key: 'deletedRows' | 'deletedChanges' | 'deletedResources' | 'clearedBindings',
   count: number,
   { t }: SectionNames,
   blocks: readonly ImpactBlock[] = [],

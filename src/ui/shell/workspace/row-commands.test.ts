@@ -72,6 +72,14 @@ test('each table takes back its own edits, and makes them again until it is edit
   ])
 })
 
+test('an undo tells when something was edited elsewhere after the edit that it takes back', () => {
+  write(quests, 'q1', { price: 2 })
+  write(quests, 'q1', { price: 3 })
+  write(items, 'sword', { price: 2 })
+  const undone = [quests, quests, items].map(undo)
+  expect(undone).toMatchObject([true, false, true].map((hasLaterEdits) => ({ value: { hasLaterEdits } })))
+})
+
 test('the first edit of rows of another package adds the dependency, which an undo leaves', () => {
   const properties = { price: 'int32' } as const
   openTabs({

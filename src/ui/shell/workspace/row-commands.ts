@@ -34,12 +34,16 @@ export function executeRowCommand(
   return outcome
 }
 
-/** Takes back the last edit of these rows, or the last undo. Nothing when there is none. */
+/**
+ * Takes back the last edit of these rows, or the last undo. Nothing when there is none. Edits made elsewhere stay, also
+ * those that came later.
+ */
 export function restoreLastRows(edited: EditedRowType, direction: RestoreDirection) {
   const { past, future } = RowHistories.of(activeTab()?.rowHistories ?? new Map(), edited)
   const step = (direction === 'undo' ? past : future).at(-1)
   if (step === undefined) return undefined
   const versionBefore = presentVersion()
+  const lastHere = Math.max(...[past.at(-1), future.at(-1)].map((last) => last?.dirtyVersion ?? 0))
   const outcome = executePackageCommand(edited.packageId, restoreRows({ change: step.change, direction }), {
     rowsChange: ({ change }) => change,
     revertedBy: ({ keptCount }) => (keptCount === 0 && canLeaveOut(step) ? step.dirtyVersion : undefined),
@@ -50,7 +54,7 @@ export function restoreLastRows(edited: EditedRowType, direction: RestoreDirecti
     const made = dirtyVersion === versionBefore ? undefined : { change: restored.change, dirtyVersion, places }
     const move = direction === 'undo' ? RowHistory.withUndo : RowHistory.withRedo
     writeHistory(edited, (history) => move(history, made))
-    return { ...restored, places }
+    return { ...restored, places, hasLaterEdits: lastHere < versionBefore }
   })
 }
 

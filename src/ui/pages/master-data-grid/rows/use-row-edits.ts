@@ -158,9 +158,13 @@ export function useRowEdits({ table, context, language, allRows, typeName, onPla
     const outcome = restoreRowsOf(table, direction)
     if (outcome === undefined) return
     if (outcome.kind === 'failure') return fail(outcome.error)
-    const { renamedRows, notices, keptCount, places, change } = outcome.value
+    const { renamedRows, notices, keptCount, places, change, hasLaterEdits } = outcome.value
     taken.onRowKeyRename(renamedRows)
     taken.onInsertions(places)
+    // Who meant an edit of another page sees what went instead. What the undo broke is told in its place.
+    if (direction === 'undo' && hasLaterEdits) {
+      showWarning((t) => t('pages:masterDataEditor.notice.undoneHere', { type: typeName }), offerOf('redo'))
+    }
     tell(notices)
     if (keptCount > 0) showWarning((t) => t('pages:masterDataEditor.keptSince', { count: keptCount }))
     const place = placeOfChange(change)
