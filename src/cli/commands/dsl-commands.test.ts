@@ -94,6 +94,17 @@ test('ids survive a lost ledger, a build that was killed before it wrote it, and
   expect(packages()).toEqual(extended)
 })
 
+test('a build tells what it takes out of the package without having put it there', async () => {
+  await withScript(script(['sword', 'bow']))
+  await run('build', '--write-ledger')
+  await withScript(script(['sword']))
+  rmSync(dsl('index.ids.json'))
+  expect((await run('build', '--write-ledger')).err).toBe(
+    '[warning] Gone from goods, because the script does not have it: row:["goods","type:Item","bow"]',
+  )
+  expect((await run('build')).err).toBe('')
+})
+
 test('of two builds at once one is refused, and its ids are not recorded', async () => {
   await withScript(script(['sword']))
   await run('build', '--write-ledger')

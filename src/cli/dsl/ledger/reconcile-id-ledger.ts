@@ -118,6 +118,14 @@ const hintOf = (hasRenames: boolean): string =>
   'added: it changes nothing the ledger already records and fails while a token is not current.' +
   (hasRenames ? ' Move the id of anything renamed to its new token first, as above' : '')
 
+/** Tokens of what only the project has, such as rows that people have added there: the build takes it out. */
+export function tokensLeavingProject(projectIds: ReadonlyMap<string, string>, ledger: IdLedger): readonly string[] {
+  const known = takenIds(ledger)
+  return Array.from(projectIds).flatMap(([token, id]) =>
+    parseLedgerToken(token) === undefined || known.has(id) ? [] : [token],
+  )
+}
+
 const takenIds = ({ random, deterministicOverrides, retired }: IdLedger): ReadonlySet<string> =>
   new Set([...random.values(), ...deterministicOverrides.values(), ...retired.values()])
 
