@@ -178,6 +178,11 @@ function refusalText(refusal: BuiltPackageRefusal): string {
   }
 }
 
+const savedWithoutLedger = (packageId: PackageId, failure: CliFailure): CliOutcome => {
+  const fact = `${packageId} itself was saved: dsl build --write-ledger records its ids once the file can be written`
+  return Result.failure({ ...failure, message: `${failure.message}. ${fact}` })
+}
+
 /** The ledger comes last: beside the package of another build its ids would be wrong. */
 async function saveBuild(
   { loaded, entryPath, ledgerPath, writeLedger, ledger }: Inputs,
@@ -195,7 +200,7 @@ async function saveBuild(
   const isRecorded = writeLedger && (added.size > 0 || !Result.valueOrUndefined(ledger)?.exists)
   if (isRecorded) {
     const written = await writeFileAtomically(ledgerPath, ledgerText(reconciled.ledger), 'the id ledger')
-    if (written.kind === 'failure') return written
+    if (written.kind === 'failure') return isChanged ? savedWithoutLedger(packageId, written.error) : written
   }
   const ids = added.size === 1 ? 'id' : 'ids'
   return Result.success({

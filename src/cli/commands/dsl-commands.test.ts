@@ -105,6 +105,15 @@ test('a build tells what it takes out of the package without having put it there
   expect((await run('build')).err).toBe('')
 })
 
+test('a ledger that cannot be written is told with what was saved, whose ids the next build records', async () => {
+  await withScript(script(['sword']))
+  const failed = await run('build', '--write-ledger', '--ledger', dsl(`${'a'.repeat(240)}.json`))
+  expect(failed).toMatchObject({ status: 1, err: expect.stringContaining('goods itself was saved: dsl build --write') })
+  const saved = packages()
+  expect((await run('build', '--write-ledger')).out).toContain('recorded 3 new ids')
+  expect(packages()).toEqual(saved)
+})
+
 test('of two builds at once one is refused, and its ids are not recorded', async () => {
   await withScript(script(['sword']))
   await run('build', '--write-ledger')
