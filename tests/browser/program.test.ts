@@ -7,9 +7,19 @@ import { browserProcesses, ended, killBrowser, test } from './running-program.ts
 import { shownPages } from './shown-pages.ts'
 
 describe.skipIf(!canOpenWindows() || process.platform === 'win32')('the program', { concurrent: true }, () => {
+  /** A list closes when its window gets another size or loses the focus, as windows do that open at the same time. */
   const choose = async (page: Page, setting: string, value: string) => {
-    await page.getByTestId(setting).click()
-    await page.getByTestId(`${setting}-${value}`).click()
+    const option = page.getByTestId(`${setting}-${value}`)
+    const succeeds = (step: Promise<void>) =>
+      step.then(
+        () => true,
+        () => false,
+      )
+    let isChosen = false
+    while (!isChosen) {
+      if (!(await option.isVisible())) await succeeds(page.getByTestId(setting).click({ timeout: 5000 }))
+      isChosen = await succeeds(option.click({ timeout: 5000 }))
+    }
   }
 
   /** The browser asks a page only after the user has touched it. */
