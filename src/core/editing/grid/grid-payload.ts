@@ -148,6 +148,8 @@ export type GridCommandPayload =
       readonly suppress?: readonly OverlayRowTarget[]
     }
   | { readonly type: 'SUPPRESS_ROW' | 'UNSUPPRESS_ROW'; readonly overlayTarget: OverlayRowTarget }
+  /** Whatever the package changes in these rows, also when they are gone. */
+  | { readonly type: 'DELETE_CHANGES'; readonly overlayTargets: readonly OverlayRowTarget[] }
 
 export type GridNewRows = {
   readonly destination: { readonly type: PackageTypeKey }

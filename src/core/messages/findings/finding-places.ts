@@ -31,6 +31,12 @@ export function placeText({ subject, inside, rowType }: FindingPlace, names: Fin
 export const placedText = (place: string, text: string, t: Translate): string =>
   place === '' ? text : t('findings:placed', { place, text })
 
+/** The same of several rows, which are named where the language has them. */
+export function placedRowsText(place: string, text: string, rows: string, t: Translate): string {
+  if (place === '' || rows === '') return placedText(place || rows, text, t)
+  return t('findings:placedRows', { place, rows, text: text.replace(/[.。]$/, '') })
+}
+
 function stepsInside(
   { subject, inside }: Required<Pick<FindingPlace, 'subject' | 'inside'>>,
   names: FindingNames,

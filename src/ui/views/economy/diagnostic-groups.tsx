@@ -2,10 +2,9 @@ import { AppRoutes, linkTo } from '#core/contract/app-routes.ts'
 import { wordReport } from '#core/messages/deploy/reports.ts'
 import { wordUnsentRow } from '#core/messages/deploy/warnings.ts'
 import type { FindingNames } from '#core/messages/findings/finding-names.ts'
-import { placedText, placeText, placeUrl, subjectUrl } from '#core/messages/findings/finding-places.ts'
+import { placedRowsText, placeText, placeUrl, subjectUrl } from '#core/messages/findings/finding-places.ts'
 import { placedLine } from '#core/messages/findings/finding-text.ts'
 import { type FindingText, textLine } from '#core/messages/findings/wording-table.ts'
-import { joinSentences } from '#core/messages/name-list.ts'
 import { wordRowScope } from '#core/messages/rows/row-scopes.ts'
 import type { Translate } from '#core/messages/translator.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -48,10 +47,7 @@ function lineOf(
   const place = rows[0]?.row
   const to = (place && rowUrl(place, project)) ?? subjectUrl(subject)
   /** In the words in which the same fault is told on the page of the resource, and before a deployment. */
-  const told = (text: FindingText) => {
-    const line = placedText(resource, textLine(text, words.t), words.t)
-    return listed === '' ? line : joinSentences(t, [line, words.t('findings:deployRows', { rows: listed })])
-  }
+  const told = (text: FindingText) => placedRowsText(resource, textLine(text, words.t), listed, words.t)
   const ofRows = (fact: string) => (listed === '' ? fact : t('pages:economy.problem.ofRows', { fact, rows: listed }))
   const count = rows.length
   switch (problem.kind) {

@@ -275,6 +275,18 @@ describe('rows', () => {
     )
   })
 
+  test('what is left of changes goes when their row is gone, and comes back by an undo', () => {
+    const changes = gameItems.set(project, 'bow', { price: 9 })
+    const changed = gameItems.apply(project, { type: 'BATCH_UPDATE', changes }).project
+    const rows = [{ target: items.own('bow') }]
+    const left = items.apply(changed, { type: 'DELETE_ROWS', rows }).project
+    const cleaned = gameItems.apply(left, { type: 'DELETE_CHANGES', overlayTargets: [gameItems.other('bow')] })
+    expect(storedRows(cleaned.project, 'game')).toEqual(storedRows(project, 'game'))
+    expect(storedRows(gameItems.restore(cleaned.project, cleaned.change).project, 'game')).toEqual(
+      storedRows(left, 'game'),
+    )
+  })
+
   test('a table that is longer than the rows it is pasted over brings new rows, in one step', () => {
     const { project: after, change } = items.apply(project, {
       type: 'PASTE_CELLS',

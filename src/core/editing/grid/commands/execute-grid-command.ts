@@ -26,6 +26,7 @@ import {
   addRows,
   allRefused,
   appliedGridStep,
+  deleteChanges,
   deleteRows,
   type GridStepResult,
   renameInstance,
@@ -137,6 +138,8 @@ export function payloadTypes(payload: GridCommandPayload): readonly PackageTypeK
     case 'SUPPRESS_ROW':
     case 'UNSUPPRESS_ROW':
       return [payload.overlayTarget.type]
+    case 'DELETE_CHANGES':
+      return payload.overlayTargets.map(({ type }) => type)
     default:
       return assertNever(payload)
   }
@@ -167,6 +170,8 @@ function dispatchGridCommand(scope: GridCommandScope, payload: GridCommandPayloa
     case 'SUPPRESS_ROW':
     case 'UNSUPPRESS_ROW':
       return setRowSuppressed(scope, payload.overlayTarget, payload.type === 'SUPPRESS_ROW')
+    case 'DELETE_CHANGES':
+      return deleteChanges(scope, payload.overlayTargets)
     default:
       return assertNever(payload)
   }

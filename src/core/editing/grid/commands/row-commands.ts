@@ -115,12 +115,20 @@ const withNewRows = (
   rows: readonly AuthoredDomainInstance[],
 ): ReturnType<typeof EditablePackage.addInstances> =>
   Result.map(EditablePackage.addInstances(pkg, rows), (added) => {
-    const overlays = rows.flatMap(({ type, id }) => {
-      const overlay = added.overlayInstances.get(type, id)
-      return overlay === undefined ? [] : [{ ...overlay, overrides: new Map(), suppressed: false }]
-    })
-    return EditablePackage.restoreInstanceRows(added, { rows: [], removed: [], overlays })
+    const overlaid = rows.map(({ type, id }) => ({ type, sourceInstanceId: id }))
+    return withoutChanges(added, overlaid)
   })
+
+function withoutChanges(
+  pkg: EditablePackage,
+  rows: readonly Pick<OverlayRowTarget, 'type' | 'sourceInstanceId'>[],
+): EditablePackage {
+  const overlays = rows.flatMap(({ type, sourceInstanceId }) => {
+    const overlay = pkg.overlayInstances.get(type, sourceInstanceId)
+    return overlay === undefined ? [] : [{ ...overlay, overrides: new Map(), suppressed: false }]
+  })
+  return EditablePackage.restoreInstanceRows(pkg, { rows: [], removed: [], overlays })
+}
 
 /** Rows that are gone already are passed over: somebody else may have deleted them. */
 export function deleteRows(
@@ -148,21 +156,31 @@ export function deleteRows(
 }
 
 export const setRowSuppressed = (
-  { definition: { project }, pkg }: GridCommandScope,
+  scope: GridCommandScope,
   target: OverlayRowTarget,
   suppressed: boolean,
 ): GridStepResult =>
+  changeOverlaidRows(scope, [target], (editable) =>
+    EditablePackage.setOverlaySuppressed(editable, [target], suppressed),
+  )
+
+export const deleteChanges = (scope: GridCommandScope, targets: readonly OverlayRowTarget[]): GridStepResult =>
+  changeOverlaidRows(scope, targets, (editable) => withoutChanges(editable, targets))
+
+const changeOverlaidRows = (
+  { definition: { project }, pkg }: GridCommandScope,
+  targets: readonly OverlayRowTarget[],
+  change: (editable: EditablePackage) => EditablePackage,
+): GridStepResult =>
   Result.map(
     Result.flatMap(
-      edited(project, pkg, (editable) =>
-        Result.success(EditablePackage.setOverlaySuppressed(editable, [target], suppressed)),
-      ),
+      edited(project, pkg, (editable) => Result.success(change(editable))),
       (revision): Result<AdmittedWrite, ApplicationError> =>
         admitWholeRowWrite({
           packageId: pkg.id,
           before: project,
           edited: revision,
-          entries: [overlaidRowEntry(target)],
+          entries: targets.map(overlaidRowEntry),
         }),
     ),
     appliedGridStep,

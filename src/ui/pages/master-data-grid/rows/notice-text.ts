@@ -1,6 +1,7 @@
 import type { GridNotice, PlacedRow } from '#core/editing/grid/grid-payload.ts'
 import { joinSentences, NameList } from '#core/messages/name-list.ts'
 import type { Translate } from '#core/messages/translator.ts'
+import type { RowHolder } from '#core/rows/composition/id-changes/followed-package.ts'
 import { assertNever } from '#core/values/invariant.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
@@ -12,10 +13,16 @@ import type { MasterRow } from './display-order.ts'
 export function noticeText(notice: GridNotice, type: string, [deleted, ...others]: readonly PlacedRow[]): LateText {
   switch (notice.kind) {
     case 'referencesLost': {
-      const params = { type, count: notice.references.length }
-      return deleted === undefined || others.length > 0
-        ? (t) => t('pages:masterDataEditor.notice.referencesLost', params)
-        : (t) => t('pages:masterDataEditor.notice.rowDeleted', { ...params, row: deleted.target.id })
+      const holders = new Set(notice.references.map(holderName))
+      const [holder, ...otherHolders] = holders
+      const params = { type, count: holders.size }
+      if (deleted === undefined || others.length > 0) {
+        return (t) => t('pages:masterDataEditor.notice.referencesLost', params)
+      }
+      const row = deleted.target.id
+      return otherHolders.length > 0
+        ? (t) => t('pages:masterDataEditor.notice.rowDeleted', { ...params, row })
+        : (t) => t('pages:masterDataEditor.notice.rowDeletedOneLeft', { type, row, holder })
     }
     case 'overlaysWithoutEffect': {
       const packages = packagesNow(new Set(notice.overlays.map(({ packageId }) => packageId)))
@@ -30,6 +37,10 @@ export function noticeText(notice: GridNotice, type: string, [deleted, ...others
       return assertNever(notice)
   }
 }
+
+/** With its type, as the deleted row is named. */
+const holderName = ({ type, rowId }: RowHolder): string =>
+  `${activeTab()?._project?.getPackage(type.packageId)?.domainTypes.get(type.domainTypeId)?.name ?? ''} ${rowId}`.trim()
 
 const MOST_NAMED = 3
 

@@ -256,23 +256,11 @@ export function useRowEdits({ table, context, language, allRows, typeName, onPla
 
     /** Takes away what the package changes in these rows, whether they exist or not. */
     deleteChanges(changed: readonly OverlayDomainInstance[]) {
-      const targetOf = ({ type, sourceInstanceId }: OverlayDomainInstance) =>
-        ({ kind: 'overlay', type, sourceInstanceId }) as const
-      const changes = changed.flatMap((change) =>
-        Array.from(change.overrides.keys(), (propertyId) => {
-          return { type: 'RESET_OVERRIDE', overlayTarget: targetOf(change), propertyId } as const
-        }),
+      const overlayTargets = changed.map(
+        ({ type, sourceInstanceId }) => ({ kind: 'overlay', type, sourceInstanceId }) as const,
       )
-      const payloads: readonly GridCommandPayload[] = [
-        ...(changes.length === 0 ? [] : [{ type: 'BATCH_UPDATE', changes } as const]),
-        ...changed
-          .filter(({ suppressed }) => suppressed)
-          .map((change) => ({ type: 'UNSUPPRESS_ROW', overlayTarget: targetOf(change) }) as const),
-      ]
-      for (const payload of payloads) {
-        const outcome = run(payload)
-        if (outcome.kind === 'failure') return fail(outcome.error)
-      }
+      const outcome = run({ type: 'DELETE_CHANGES', overlayTargets })
+      if (outcome.kind === 'failure') fail(outcome.error)
     },
 
     keepVersion({ row }: MasterRow) {
