@@ -9,6 +9,7 @@ import { useTranslate } from '#ui/kit/use-translate.ts'
 import { fieldKey } from '#ui/pages/resource/field-guide.ts'
 import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
 import { usePackageDisplayNameLookup } from '#ui/shell/hooks/package-display-names.ts'
+import { useModelNames } from '#ui/shell/hooks/use-thing-names.ts'
 import { useEditing } from './transform-editing.ts'
 import { useResourceLabel } from './use-resource-imports.ts'
 
@@ -18,9 +19,10 @@ export function ImportsSection() {
   const { isEditable, edit, imports } = useEditing()
   const nameOf = usePackageDisplayNameLookup()
   const labelOf = useResourceLabel()
+  const modelNameOf = useModelNames()
   const { importedKeys, availableImportOptions } = imports
   const descriptionOf = ({ pkg, resource }: ResourceOption) =>
-    `${nameOf(pkg.id) ?? pkg.name} · ${resource.location.modelName}`
+    `${nameOf(pkg.id) ?? pkg.name} · ${modelNameOf(resource.location)}`
   if (importedKeys.length === 0 && (availableImportOptions.length === 0 || !isEditable)) return null
   return (
     <Section

@@ -15,13 +15,14 @@ import { OutputMappingLeaf } from '#core/transforms/requests/mapping-leaf.ts'
 import { isMountedPropertyAssignable } from '#core/transforms/transform-checks/outputs/resource-key-errors.ts'
 import type { StaticValue } from '#core/values/json/static-value.ts'
 import type { BindingParameterPath } from '#core/values/paths/property-path.ts'
-import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { NameValue } from '#ui/pages/master-data-resource/fields/name-value.tsx'
 import { FieldRowContext } from '#ui/pages/resource/field-row.tsx'
 import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
+import { ResourceSelect } from '#ui/pages/value-editors/resource-select.tsx'
 import { TextValueEditor } from '#ui/pages/value-editors/text-value-editor.tsx'
 import { valueText } from '#ui/pages/value-editors/value-text.ts'
+import { useModelNames } from '#ui/shell/hooks/use-thing-names.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { OutputContext } from './output-context.ts'
 import { ParameterSelect } from './parameter-select.tsx'
@@ -128,35 +129,32 @@ type ResourceKeySelectProps = {
 }
 
 function ResourceKeySelect({ mapping, onChange }: ResourceKeySelectProps) {
-  const t = useTranslate()
   const { label } = useContext(FieldRowContext)
   const catalog = useCatalogStore((state) => state.catalog)
   const { actionName } = useContext(OutputContext)
   const { imports } = useEditing()
   const labelOf = useResourceLabel()
+  const modelNameOf = useModelNames()
   const { parameterName, resourceRef, keyPropertyName } = mapping
   const keys = () => {
     const target = OutputMappingLeaf.resolveByName(catalog, actionName, parameterName)
     return target === undefined ? [] : fittingKeys(imports, target)
   }
   return (
-    <SearchableSelect
+    <ResourceSelect
       value={`${ResourceRef.toKey(resourceRef)}#${keyPropertyName}`}
       valueLabel={useMountedText(mapping)}
       options={() =>
         keys().map(({ id, option, keyName }) => ({
           value: id,
           label: labelOf(option),
-          description: `${option.resource.location.modelName} · ${keyName}`,
+          description: `${modelNameOf(option.resource.location)} · ${keyName}`,
         }))
       }
       onValueChange={(id) => {
         const chosen = keys().find((key) => key.id === id)
         if (chosen !== undefined) onChange(chosen.mappingAt(parameterName))
       }}
-      placeholder={t('pages:masterDataEditor.chooseRequestResource')}
-      searchPlaceholder={t('pages:masterDataEditor.searchResources')}
-      emptyText={t('pages:masterDataEditor.noResourceFound')}
       aria-label={label}
       portaled
       testId="field-resource-key"

@@ -4,7 +4,7 @@ import { CatalogRequirementEvaluation } from '#core/catalog/schema/catalog-requi
 import type { FormField } from '#core/catalog/schema/form-schema.ts'
 import { namedModelAt } from '#core/editing/bindings/sent-names.ts'
 import { fieldText } from '#core/messages/labels/catalog-names.ts'
-import { CatalogResourceDisplayLabeler, modelNameIn } from '#core/messages/labels/resource-labels.ts'
+import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { USER_ID_PLACEHOLDER } from '#core/model/bindings/user-id-placeholder.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
@@ -13,12 +13,13 @@ import { type StaticObject, StaticValue } from '#core/values/json/static-value.t
 import { UnverifiedKvxActionName } from '#core/values/names/catalog-names.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
-import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { NameEditor } from '#ui/pages/value-editors/name-editor.tsx'
 import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
+import { ResourceSelect } from '#ui/pages/value-editors/resource-select.tsx'
 import { ClearValueButton, StoredJson } from '#ui/pages/value-editors/value-marks.tsx'
 import { useProjectPage } from '#ui/shell/hooks/use-project-page.ts'
+import { useModelNames } from '#ui/shell/hooks/use-thing-names.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { PaneField, PaneFindings } from './pane-field.tsx'
 import { findingsBelow, type PaneFinding } from './pane-findings.ts'
@@ -117,11 +118,11 @@ type RequestResourceSelectProps = {
 export function RequestResourceSelect(props: RequestResourceSelectProps) {
   const { resources, value, disabled, onChoose, portaled = false } = props
   const t = useTranslate()
-  const language = languageOf(useLanguage())
+  const modelNameOf = useModelNames()
   const { project } = useProjectPage()
   const catalog = useCatalogStore((state) => state.catalog)
   return (
-    <SearchableSelect
+    <ResourceSelect
       value={value?.key}
       onValueChange={(key) => {
         const chosen = resources.find((each) => each.key === key)
@@ -130,11 +131,8 @@ export function RequestResourceSelect(props: RequestResourceSelectProps) {
       options={resources.map(({ key, packageId, resource, fields }) => ({
         value: key,
         label: CatalogResourceDisplayLabeler.of(requirePackage(project, packageId), catalog, t)(resource).label,
-        description: `${modelNameIn(language, resource.location, catalog)} · ${Object.values(fields).join(' / ')}`,
+        description: `${modelNameOf(resource.location)} · ${Object.values(fields).join(' / ')}`,
       }))}
-      placeholder={t('pages:masterDataEditor.chooseRequestResource')}
-      searchPlaceholder={t('pages:masterDataEditor.searchResources')}
-      emptyText={t('pages:masterDataEditor.noResourceFound')}
       disabled={disabled}
       aria-label={t('pages:masterDataEditor.requestResource')}
       portaled={portaled}

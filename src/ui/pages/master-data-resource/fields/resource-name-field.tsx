@@ -14,7 +14,7 @@ import {
 import { namedModelAt } from '#core/editing/bindings/sent-names.ts'
 import { buildZuqPreview } from '#core/editing/resources/views/previews.ts'
 import { fieldText } from '#core/messages/labels/catalog-names.ts'
-import { CatalogResourceDisplayLabeler, modelNameIn } from '#core/messages/labels/resource-labels.ts'
+import { CatalogResourceDisplayLabeler } from '#core/messages/labels/resource-labels.ts'
 import { formatUnresolvedId } from '#core/messages/labels.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { DomainPropertyBinding } from '#core/model/bindings/value-binding.ts'
@@ -25,11 +25,12 @@ import { obviousProperty } from '#core/rows/binding-analysis/choices/property-ch
 import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { Switch } from '#ui/kit/fields/check-box.tsx'
-import { SearchableSelect } from '#ui/kit/fields/searchable-select.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
+import { ResourceSelect } from '#ui/pages/value-editors/resource-select.tsx'
+import { useModelNames } from '#ui/shell/hooks/use-thing-names.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { type BindingEditing, BindingEditingContext, type Bindings } from './binding-editing.ts'
 import { BindingText } from './binding-text.tsx'
@@ -184,27 +185,22 @@ type NamedResourceSelectProps = {
 }
 
 function NamedResourceSelect({ fieldLabel, value, valueLabel, resources, onChoose }: NamedResourceSelectProps) {
-  const t = useTranslate()
-  const language = languageOf(useLanguage())
-  const catalog = useCatalogStore((state) => state.catalog)
+  const modelNameOf = useModelNames()
   return (
-    <SearchableSelect
+    <ResourceSelect
       value={value}
       valueLabel={valueLabel}
       options={() =>
         resources().map(({ resource, label, keys }) => ({
           value: resource.id,
           label,
-          description: [modelNameIn(language, resource.location, catalog), ...keys.values()].join(' · '),
+          description: [modelNameOf(resource.location), ...keys.values()].join(' · '),
         }))
       }
       onValueChange={(id) => {
         const chosen = resources().find(({ resource }) => resource.id === id)
         if (chosen !== undefined) onChoose(chosen)
       }}
-      placeholder={t('pages:masterDataEditor.chooseRequestResource')}
-      searchPlaceholder={t('pages:masterDataEditor.searchResources')}
-      emptyText={t('pages:masterDataEditor.noResourceFound')}
       aria-label={fieldLabel}
       portaled
       testId="named-resource"

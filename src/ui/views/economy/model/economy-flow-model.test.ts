@@ -3,7 +3,7 @@ import { amountsText } from '#core/validation/action-targets/amounts.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { directSourceOf } from '#fixtures/short-form/references.ts'
-import type { ShortMasterData, ShortProgram } from '#fixtures/short-form/resources.ts'
+import { namedResource, type ShortMasterData, type ShortProgram } from '#fixtures/short-form/resources.ts'
 import { EconomyFlowModel, type EconomyLevel } from './economy-flow-model.ts'
 import type { FlowNode } from './flow-graph.ts'
 import { graphOfRoles } from './roles.ts'
@@ -48,16 +48,10 @@ const acquire = (item: string, count: string): ShortProgram => ({
   request: { ...IN_BAG, itemName: item, acquireCount: count },
 })
 
-const named = (model: string, name: string, parent?: string): ShortMasterData => ({
-  model,
-  bindings: { name: `static "${name}"` },
-  ...(parent === undefined ? {} : { parent }),
-})
-
 const BAG: Readonly<Record<string, ShortMasterData>> = {
-  Inventory: named('inventory/Namespace', 'inventory'),
+  Inventory: namedResource('inventory/Namespace', 'inventory'),
   Bag: {
-    ...named('inventory/InventoryModel', 'bag', 'Inventory'),
+    ...namedResource('inventory/InventoryModel', 'bag', 'Inventory'),
     bindings: { name: 'static "bag"', initialCapacity: 'static 5', maxCapacity: 'static 9' },
   },
   Items: {
@@ -88,8 +82,8 @@ test('gems stand between the shop that sells them for money and the goods that t
     },
     masterData: {
       ...BAG,
-      Gems: named('money2/Namespace', 'gems'),
-      Market: named('exchange/Namespace', 'market'),
+      Gems: namedResource('money2/Namespace', 'gems'),
+      Market: namedResource('exchange/Namespace', 'market'),
       Packs: {
         model: 'exchange/RateModel',
         parent: 'Market',
@@ -135,7 +129,7 @@ const QUESTS: ShortPackage = {
   rows: { Item: { gold: {}, horn: {} }, Quest: { woods: { gold: 100 }, bridge: { gold: 150 } } },
   masterData: {
     ...BAG,
-    Energies: named('stamina/Namespace', 'energies'),
+    Energies: namedResource('stamina/Namespace', 'energies'),
     Energy: {
       model: 'stamina/StaminaModel',
       parent: 'Energies',
@@ -147,8 +141,8 @@ const QUESTS: ShortPackage = {
         isOverflow: 'static false',
       },
     },
-    Quests: named('quest/Namespace', 'quests'),
-    Chapter: named('quest/QuestGroupModel', 'chapter', 'Quests'),
+    Quests: namedResource('quest/Namespace', 'quests'),
+    Chapter: namedResource('quest/QuestGroupModel', 'chapter', 'Quests'),
     Quest: {
       model: 'quest/QuestModel',
       parent: 'Chapter',
@@ -251,7 +245,7 @@ const offering = (
   rows: { Item: { gold: {}, horn: {} }, Offer: { offer: {} } },
   masterData: {
     ...BAG,
-    Market: named('exchange/Namespace', 'market'),
+    Market: namedResource('exchange/Namespace', 'market'),
     Offers: {
       model: field === 'consumeAction' ? 'exchange/IncrementalRateModel' : 'exchange/RateModel',
       parent: 'Market',
@@ -286,16 +280,16 @@ const acquireSimple = (counts: Readonly<Record<string, string>>): ShortProgram =
 })
 
 const SIMPLE_BAG = {
-  Purse: named('inventory/SimpleInventoryModel', 'purse', 'Inventory'),
-  Coin: named('inventory/SimpleItemModel', 'coin', 'Purse'),
-  Token: named('inventory/SimpleItemModel', 'token', 'Purse'),
+  Purse: namedResource('inventory/SimpleInventoryModel', 'purse', 'Inventory'),
+  Coin: namedResource('inventory/SimpleItemModel', 'coin', 'Purse'),
+  Token: namedResource('inventory/SimpleItemModel', 'token', 'Purse'),
 }
 
 const QUEST_STEPS = {
-  Quests: named('quest/Namespace', 'quests'),
-  Chapter: named('quest/QuestGroupModel', 'chapter', 'Quests'),
-  Woods: named('quest/QuestModel', 'woods', 'Chapter'),
-  Bridge: named('quest/QuestModel', 'bridge', 'Chapter'),
+  Quests: namedResource('quest/Namespace', 'quests'),
+  Chapter: namedResource('quest/QuestGroupModel', 'chapter', 'Quests'),
+  Woods: namedResource('quest/QuestModel', 'woods', 'Chapter'),
+  Bridge: namedResource('quest/QuestModel', 'bridge', 'Chapter'),
 }
 
 test.each<[string, ShortPackage, readonly string[]]>([
@@ -397,7 +391,7 @@ test.each<[string, ShortPackage, readonly string[]]>([
         request: { namespaceName: 'static "draws"', prizeTableName: 'static "box"', userId: 'static "me"' },
       },
       'acquireActions',
-      { Draws: named('lottery/Namespace', 'draws'), Box: named('lottery/PrizeTable', 'box', 'Draws') },
+      { Draws: namedResource('lottery/Namespace', 'draws'), Box: namedResource('lottery/PrizeTable', 'box', 'Draws') },
     ),
     ['[offer] affects (box): '],
   ],
@@ -464,7 +458,7 @@ const questsOf = (
     rows: { ...rows, Chapter: { one: {}, two: {} }, Quest: { woods: values } },
     masterData: {
       ...masterData,
-      Quests: named('quest/Namespace', 'quests'),
+      Quests: namedResource('quest/Namespace', 'quests'),
       Chapters: {
         model: 'quest/QuestGroupModel',
         parent: 'Quests',
