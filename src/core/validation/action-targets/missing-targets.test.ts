@@ -3,21 +3,15 @@ import { requirePackage } from '#core/model/project/project-package.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
-import type { ShortMasterData } from '#fixtures/short-form/resources.ts'
+import { namedResource, type ShortMasterData } from '#fixtures/short-form/resources.ts'
 import { missingTargetFaults } from './missing-targets.ts'
-
-const named = (model: string, name: string, parent?: string): ShortMasterData => ({
-  model,
-  bindings: { name: `static "${name}"` },
-  ...(parent === undefined ? {} : { parent }),
-})
 
 const BAG: ShortPackage = {
   types: { Item: { properties: { label: 'string' } } },
   rows: { Item: { sword: { label: '剣' }, potion: { label: '薬' } } },
   masterData: {
-    Inventory: named('inventory/Namespace', 'inventory'),
-    Bag: named('inventory/SimpleInventoryModel', 'bag', 'Inventory'),
+    Inventory: namedResource('inventory/Namespace', 'inventory'),
+    Bag: namedResource('inventory/SimpleInventoryModel', 'bag', 'Inventory'),
     Items: { model: 'inventory/SimpleItemModel', parent: 'Bag', mount: 'Item', bindings: { name: 'Item.id' } },
   },
 }
@@ -29,7 +23,7 @@ const shopPaying = ({ item, namespace = 'inventory', bag = 'bag' }: Payment): Sh
   ...BAG,
   masterData: {
     ...BAG.masterData,
-    Market: named('exchange/Namespace', 'market'),
+    Market: namedResource('exchange/Namespace', 'market'),
     Offers: {
       model: 'exchange/RateModel',
       parent: 'Market',
