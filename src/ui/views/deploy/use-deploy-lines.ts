@@ -4,6 +4,7 @@ import type { DeployLine, DeployLines } from '#core/messages/deploy/deploy-lines
 import type { ShownAround } from '#core/messages/findings/finding-places.ts'
 import type { Project } from '#core/model/project/project.ts'
 import { Finding } from '#core/validation/packages/findings.ts'
+import { entryOf } from '#core/values/collections/identity-cache.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
 import { useFindingWordingOf } from '#ui/shell/hooks/use-finding-wording.ts'
@@ -38,15 +39,17 @@ export function useOtherErrors(
   const validation = usePackageValidation(packageId)
   const { lineIn } = useFindingWordingOf(useProjectPage().project)
   return useMemo(() => {
-    if (!validation?.isCurrent) return []
+    const prepared = others.filter(({ severity }) => severity === 'error')
+    if (!validation?.isCurrent) return prepared
     const { subjects, findingsOf, ofDeployment } = validation.details
     // What only a deployment finds is what blocks it, in other words.
     const told = new Set(blocking.length === 0 ? [] : ofDeployment.map((fault) => Finding.of(fault).key))
     const errors = subjects
       .flatMap(findingsOf)
       .filter((finding) => finding.tier === 'error' && !tells(finding) && !told.has(finding.key))
-    const lines = [...others.filter(({ severity }) => severity === 'error'), ...errors.map(lineIn('package'))]
-    return [...new Map(lines.toReversed().map((line) => [line.message, line])).values()].toReversed()
+    const lines = new Map<string, DiagnosticLine>()
+    for (const line of [...prepared, ...errors.map(lineIn('package'))]) entryOf(lines, line.message, () => line)
+    return [...lines.values()]
   }, [validation, blocking, others, tells, lineIn])
 }
 

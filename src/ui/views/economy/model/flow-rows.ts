@@ -40,6 +40,7 @@ export function* collectProjectFlowRows(project: Project, catalog: Catalog): Gen
   for (const pkg of project) {
     const faults = missingTargetFaults({ project, catalog, pkg })
     collected.push({ ...NOTHING, problems: faults.flatMap((fault) => problemOf('targetMissing', fault)) })
+    yield
   }
   return {
     rows: collected.flatMap(({ rows }) => rows),
