@@ -1,16 +1,6 @@
 import type { MountedRowIdentity } from '#core/model/instances/mounted-row.ts'
 import type { DomainTypeInstanceId, InlineElementId, PackageId } from '#core/values/names/identifiers.ts'
 
-/** Where a message sends the reader to mend a row scope. */
-export type RowScopeRepair =
-  | 'rowValue'
-  | 'matchingRows'
-  | 'rowIds'
-  | 'chooseSelection'
-  | 'referenceTarget'
-  /** The reason says it itself. */
-  | 'inReason'
-
 /** A row that the scope could mean. */
 export type RowScopeCandidateRow = {
   readonly rowId: DomainTypeInstanceId | InlineElementId
@@ -25,25 +15,22 @@ export type RowScopeCandidates = {
   readonly candidateCount: number
 }
 
-const REPAIRS = {
-  refValueMissing: 'rowValue',
-  refValueNotString: 'rowValue',
-  targetRowMissing: 'rowValue',
-  targetRowAmbiguous: 'matchingRows',
-  rowUnavailable: 'rowIds',
-  ambiguousRefProperties: 'chooseSelection',
-  ancestorNotInChain: 'chooseSelection',
-  childMountUnavailable: 'chooseSelection',
-  ancestorMountUnavailable: 'chooseSelection',
-  propertyMissing: 'chooseSelection',
-  notRef: 'chooseSelection',
-  targetUnresolvable: 'chooseSelection',
-  targetMismatch: 'chooseSelection',
-  ancestorCycle: 'inReason',
-  ancestorMissing: 'inReason',
-} as const satisfies Record<string, RowScopeRepair>
-
-export type RowScopeIssueKind = keyof typeof REPAIRS
+export type RowScopeIssueKind =
+  | 'refValueMissing'
+  | 'refValueNotString'
+  | 'targetRowMissing'
+  | 'targetRowAmbiguous'
+  | 'rowUnavailable'
+  | 'ambiguousRefProperties'
+  | 'ancestorNotInChain'
+  | 'childMountUnavailable'
+  | 'ancestorMountUnavailable'
+  | 'propertyMissing'
+  | 'notRef'
+  | 'targetUnresolvable'
+  | 'targetMismatch'
+  | 'ancestorCycle'
+  | 'ancestorMissing'
 
 /** Why the rows of a resource cannot be paired with the rows of an ancestor. */
 export type RowScopeIssue =

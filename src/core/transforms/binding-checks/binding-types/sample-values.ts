@@ -8,8 +8,10 @@ import { type MountedSite, mountedSiteEffectiveProperties } from '#core/model/pr
 import { type ProjectPackage, requirePackageRevision } from '#core/model/project/project-package.ts'
 import { RowSourceCoordinate } from '#core/model/references/row-source-coordinate.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import type { DetachedSourceReason } from '#core/rows/binding-analysis/sources/detached-sources.ts'
-import { detachedSourceReason } from '#core/rows/binding-analysis/sources/detached-sources.ts'
+import {
+  type DetachedSourceReason,
+  detachedSourceReason,
+} from '#core/rows/binding-analysis/sources/detached-sources.ts'
 import { inspectBindingSourceProperty } from '#core/rows/binding-analysis/sources/source-inspection.ts'
 import type { BindingSourceIssue } from '#core/rows/binding-analysis/sources/source-issues.ts'
 import { PropertyValueRead } from '#core/rows/checks/cell-rules.ts'

@@ -14,11 +14,7 @@ import {
 } from '#core/rows/binding-analysis/type-grade.ts'
 import { gradeCatalogBindingAt, gradeCatalogBindingType } from '#core/rows/binding-analysis/type-grading.ts'
 import type { DocumentProgram } from '#core/transforms/binding-checks/documents/binding-document.ts'
-import {
-  collectProgramIssues,
-  type ProgramIssues,
-  type ProgramTypeCheck,
-} from '#core/transforms/binding-checks/documents/program-issues.ts'
+import { collectProgramIssues, type ProgramIssues } from '#core/transforms/binding-checks/documents/program-issues.ts'
 import { resolveBindingSlots, type SlotInput } from '#core/transforms/binding-checks/schema/binding-slots.ts'
 import { modelRowSchema } from '#core/transforms/binding-checks/schema/model-binding-validation.ts'
 import {
@@ -184,31 +180,25 @@ type ProgramTypeInput = Pick<MasterDataTypeInput, 'options'> & {
 function checkProgramTypes(
   { program, category, actionProperty }: DocumentProgram,
   { options, catalog, resource }: ProgramTypeInput,
-): ProgramTypeCheck {
+): BindingFindings {
   if (program?.kind === 'concrete') {
     const { actionName, requestBindings: bindings } = program
-    if (actionName.trim() === '') return CHECKED
+    if (actionName.trim() === '') return NO_BINDING_FINDINGS
     const entry = catalog.getTransactionActionEntry(actionName)
     const slots = entry && catalog.resolveActionParameters(entry.action, entry.service.serviceName)
-    if (slots?.kind !== 'success') return { kind: 'unchecked' }
-    const properties = slots.value
-    return {
-      kind: 'checked',
-      ...validateMasterDataBindingTypes({ properties, bindings, options, fillsModelRow: false }),
-    }
+    // Nobody knows what the action takes.
+    if (slots?.kind !== 'success') return NO_BINDING_FINDINGS
+    return validateMasterDataBindingTypes({ properties: slots.value, bindings, options, fillsModelRow: false })
   }
-  if (program?.kind !== 'domainProperty' || program.source === undefined) return CHECKED
+  if (program?.kind !== 'domainProperty' || program.source === undefined) return NO_BINDING_FINDINGS
   const binding = DomainPropertyBinding.of(ACTION_PROGRAM_PATH, program.source)
   const shape = resolveActionProgramTargetShape(resource, catalog, actionProperty)
   const takesSeveral = actionProperty === undefined || shape.kind !== 'single'
-  const { errors, warnings } = checkDomainPropertyType(binding, CatalogSchemaType.action(ACTION_KINDS[category]), {
+  return checkDomainPropertyType(binding, CatalogSchemaType.action(ACTION_KINDS[category]), {
     options: takesSeveral ? readingElements(options) : options,
     fillsModelRow: false,
   })
-  return { kind: 'checked', errors, warnings }
 }
-
-const CHECKED: ProgramTypeCheck = { kind: 'checked', ...NO_BINDING_FINDINGS }
 
 const ACTION_KINDS: Readonly<Record<ActionCategory, ActionPropertyKind>> = {
   verify: 'verifyAction',
@@ -258,9 +248,6 @@ export function checkMasterDataBindingTypes({
         })
   return {
     modelBindings: findings,
-    programs: collectProgramIssues(programs, (program) => {
-      const typeCheck = checkProgramTypes(program, input)
-      return { ...(typeCheck.kind === 'checked' ? typeCheck : NO_BINDING_FINDINGS), typeCheck }
-    }),
+    programs: collectProgramIssues(programs, (program) => checkProgramTypes(program, input)),
   }
 }

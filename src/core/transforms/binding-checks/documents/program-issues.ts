@@ -14,23 +14,16 @@ export type ProgramSiteFinding =
   | { readonly kind: 'bindingWarning'; readonly issue: BindingValidationWarning; readonly scope: ProgramScope }
   | (OwnedStructureOccurrence & { readonly programSite: ProgramScope })
 
-/** Unchecked while nobody knows what the program's action takes. */
-export type ProgramTypeCheck = ({ readonly kind: 'checked' } & Findings) | { readonly kind: 'unchecked' }
-
 export type ProgramCheck = Findings & {
-  readonly typeCheck?: ProgramTypeCheck
   readonly callErrors?: readonly CallError[]
 }
 
 export type ScopedCallError = CallError & { readonly scope: ProgramScope }
 
-export type ScopedTypeCheck = { readonly scope: ProgramScope; readonly result: ProgramTypeCheck }
-
 /** What checks of all programs of a resource have found. */
 export type ProgramIssues = Findings & {
   /** The same findings by program. */
   readonly programSites: readonly ProgramSiteFinding[]
-  readonly typeChecks: readonly ScopedTypeCheck[]
   /** Errors of the calls that programs make, each as often as it is there. */
   readonly callErrors: readonly ScopedCallError[]
   /** Findings that belong to no program. */
@@ -59,9 +52,6 @@ export function collectProgramIssues(
       ...errors.map((issue) => ({ kind: 'bindingError' as const, issue, scope })),
       ...warnings.map((issue) => ({ kind: 'bindingWarning' as const, issue, scope })),
     ]),
-    typeChecks: checked.flatMap(({ scope, typeCheck }) =>
-      typeCheck === undefined ? [] : [{ scope, result: typeCheck }],
-    ),
     callErrors: checked.flatMap(({ scope, callErrors = [] }) => callErrors.map((found) => ({ scope, ...found }))),
     unplaced: NOTHING,
   }
@@ -69,7 +59,7 @@ export function collectProgramIssues(
 
 const NOTHING: Findings = { errors: [], warnings: [] }
 
-const NO_PROGRAMS: ProgramIssues = { ...NOTHING, programSites: [], typeChecks: [], callErrors: [], unplaced: NOTHING }
+const NO_PROGRAMS: ProgramIssues = { ...NOTHING, programSites: [], callErrors: [], unplaced: NOTHING }
 
 const atActionProperty = <Issue extends BindingValidationError | BindingValidationWarning>(
   issue: Issue,
