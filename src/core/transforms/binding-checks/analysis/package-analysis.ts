@@ -37,7 +37,6 @@ type DocumentAnalysis = Omit<PackageMasterDataAnalysis, 'unsent'> & {
   readonly unsentFields: readonly (readonly [resource: MasterDataResource, fields: readonly string[]])[]
 }
 
-const analysesOfProjects = new WeakChainCache<PackageMasterDataAnalysis>()
 const analysesOfDocuments = new WeakChainCache<DocumentAnalysis>()
 
 /**
@@ -45,31 +44,29 @@ const analysesOfDocuments = new WeakChainCache<DocumentAnalysis>()
  * `rowFacts` are those that `packageMasterDataAnalysis` of the deployment fills in, which all callers use.
  */
 export function computePackageMasterDataAnalysis(
-  { catalog, pkg, project }: Omit<ResourceQuestion, 'resource'>,
+  { catalog, ...ofPackage }: Omit<ResourceQuestion, 'resource'>,
   rowFacts: RowFacts,
 ): PackageMasterDataAnalysis {
-  const revision = requirePackageRevision(project, pkg)
-  return cachedComputeWeakChain(analysesOfProjects, [revision.project, catalog, rowFacts], pkg.id, () => {
-    const { project, pkg } = revision
-    const resources = pkg.masterDataResources.toArray()
-    const samples = resources.map((resource) => sampleRowOf(resource, revision)?.row ?? NO_ROW)
-    const inputs = [project.structure, catalog, rowFacts, ...samples]
-    const { unsentFields, ...documents } = cachedComputeWeakChain(analysesOfDocuments, inputs, pkg.id, () => {
-      const judged = resources.map((resource) => ({
-        resource,
-        analysis: analyzeMasterDataResource({ catalog, pkg, project, resource }, rowFacts),
-      }))
-      const { directChildDrops } = indexChildFilledFields(catalog, pkg.structure)
-      return { ...summaryOf(judged), directChildDrops }
-    })
-    const whenParentRowSends = unsentFields.filter(
-      ([resource]) => rowFacts.rowSending({ catalog, pkg, project, resource }) === 'parentRowDecides',
-    )
-    return {
-      ...documents,
-      unsent: { whenParentRowSends: new Map(whenParentRowSends.map(([{ id }, fields]) => [id, fields])) },
-    }
+  const revision = requirePackageRevision(ofPackage.project, ofPackage.pkg)
+  const { project, pkg } = revision
+  const resources = pkg.masterDataResources.toArray()
+  const samples = resources.map((resource) => sampleRowOf(resource, revision)?.row ?? NO_ROW)
+  const inputs = [project.structure, catalog, rowFacts, ...samples]
+  const { unsentFields, ...documents } = cachedComputeWeakChain(analysesOfDocuments, inputs, pkg.id, () => {
+    const judged = resources.map((resource) => ({
+      resource,
+      analysis: analyzeMasterDataResource({ catalog, pkg, project, resource }, rowFacts),
+    }))
+    const { directChildDrops } = indexChildFilledFields(catalog, pkg.structure)
+    return { ...summaryOf(judged), directChildDrops }
   })
+  const whenParentRowSends = unsentFields.filter(
+    ([resource]) => rowFacts.rowSending({ catalog, pkg, project, resource }) === 'parentRowDecides',
+  )
+  return {
+    ...documents,
+    unsent: { whenParentRowSends: new Map(whenParentRowSends.map(([{ id }, fields]) => [id, fields])) },
+  }
 }
 
 type JudgedResource = { readonly resource: MasterDataResource; readonly analysis: ResourceAnalysis }
