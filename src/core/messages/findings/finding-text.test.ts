@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { LANGUAGES } from '#core/messages/language.ts'
 import findings from '#core/messages/locales/en/findings.json' with { type: 'json' }
 import validation from '#core/messages/locales/en/validation.json' with { type: 'json' }
+import type { Project } from '#core/model/project/project.ts'
 import { collectPackageValidationDetails } from '#core/validation/packages/package-details.ts'
 import { WORDED_SAMPLES } from '#fixtures/findings/worded-samples.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
@@ -31,29 +32,34 @@ test.each(LANGUAGES)('every kind of finding says what is wrong, and what to do n
   }
 })
 
+/** The findings of each package, in the words for a project that may have changed since. */
+function toldOf(project: Project, present = project) {
+  const t = translateFindings
+  const names = findingNamesOf({ project: present, catalog: realCatalog, t, language: 'en', reader: 'window' })
+  return Array.from(project, (pkg) => {
+    const { subjects, findingsOf } = collectPackageValidationDetails({ pkg, project, catalog: realCatalog })
+    return subjects.flatMap(findingsOf).map((finding) => findingLine(finding, names))
+  })
+}
+
 test('an extension of another one that reaches no type is not told that this one is gone', () => {
   const ring = buildProject({
     goods: { on: ['season'], overlays: { Item: { of: 'season.Offer' } } },
     season: { on: ['goods'], overlays: { Offer: { of: 'goods.Item' } } },
     event: { on: ['season'], overlays: { Prize: { of: 'season.Offer' } } },
   })
-  const names = findingNamesOf({
-    project: ring,
-    catalog: realCatalog,
-    t: translateFindings,
-    language: 'en',
-    reader: 'window',
-  })
-  const told = Array.from(ring, (pkg) => {
-    const { subjects, findingsOf } = collectPackageValidationDetails({ pkg, project: ring, catalog: realCatalog })
-    return subjects.flatMap(findingsOf).map((finding) => findingLine(finding, names))
-  })
   const lineOf = (type: string, packageName: string) => [
     expect.stringContaining(
       `"${type}" of the package "${packageName}", which is extended here, does not lead to a type`,
     ),
   ]
-  expect(told).toEqual([lineOf('Offer', 'season'), lineOf('Item', 'goods'), lineOf('Offer', 'season')])
+  expect(toldOf(ring)).toEqual([lineOf('Offer', 'season'), lineOf('Item', 'goods'), lineOf('Offer', 'season')])
+})
+
+test('an empty field is told also when its package is gone meanwhile', () => {
+  const project = buildProject({ game: { masterData: { Hearts: { model: 'stamina/StaminaModel' } } } })
+  const [lines] = toldOf(project, buildProject({}))
+  expect(lines).toContain('The backend needs this field, and it has no value. Fill it in.')
 })
 
 const textsIn = (part: object): readonly string[] =>

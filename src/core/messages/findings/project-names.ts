@@ -152,13 +152,13 @@ function lookupsOf(named: NamedProject): NameLookups {
     rowFilling({ subject, inside }) {
       const { catalog } = named
       if (catalog === undefined || subject.kind !== 'masterDataResource' || inside?.kind !== 'field') return undefined
-      const bound = requirePackage(project, subject.packageId)
-      const resource = bound.pkg.masterDataResources.get(subject.resourceId)
+      const resource = structure.get(subject.packageId)?.masterDataResources.get(subject.resourceId)
       const model = resource && inside.program === undefined ? catalog.getModelFor(resource.location) : undefined
       const fields = model && Result.valueOrUndefined(resolveModelProperties({ catalog, model, mode: 'masterData' }))
       const field = fields?.find(({ name }) => name === inside.parameterName)
       if (resource === undefined || field === undefined) return undefined
       const path = BindingParameterPath.trusted(field.name)
+      const bound = requirePackage(project, subject.packageId)
       const choices = propertyChoices({ path, type: field.type, fillsModelRow: true }, { resource, bound })
       if (choices.length === 0) return undefined
       return { property: obviousProperty(path, choices)?.propertyName, isName: field.name === 'name' }

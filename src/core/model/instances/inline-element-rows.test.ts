@@ -102,6 +102,20 @@ test('elements are rows that know their place and what is above them', () => {
   ])
 })
 
+test('an issue of an inner list names the element that holds it', () => {
+  const { rows, issues } = rowsOf([{ prop_code: 1, prop_drops: [{ prop_code: 'a.b' }] }], rounds, drops)
+  expect(rows).toEqual([])
+  expect(issues).toMatchObject([
+    {
+      issue: { kind: 'keyValueContainsDelimiter', propertyId: code, value: 'a.b' },
+      hostInstanceId: 'forest.1',
+      rootHostInstanceId: 'forest',
+      propertyPath: [rounds, drops],
+      parentPath: [{ listPropertyId: rounds, index: 0 }],
+    },
+  ])
+})
+
 test('what is no list holds no rows', () => {
   expect(rowsOf({ prop_code: 1 }, rounds)).toEqual({ rows: [], issues: [] })
 })
