@@ -35,7 +35,7 @@ export function useFindingRepair({ draft: { resource: shown, edit }, rows }: Rep
   const t = useTranslate()
   const navigate = useNavigate()
   const ask = useAskFor()
-  const { pkg } = usePackagePage()
+  const { pkg, isEditable } = usePackagePage()
   const catalog = useCatalogStore((state) => state.catalog)
   return useCallback(
     ({ source }: Finding) => {
@@ -46,15 +46,15 @@ export function useFindingRepair({ draft: { resource: shown, edit }, rows }: Rep
           ? undefined
           : { label: t('pages:masterDataResourceEditor.openRow'), onSelect: () => navigate(to) }
       }
-      const naming =
-        source.code === 'missingTargets' ? otherNamingProperty(source, { shown, rows, catalog }) : undefined
+      if (source.code !== 'missingTargets' || !isEditable) return undefined
+      const naming = otherNamingProperty(source, { shown, rows, catalog })
       if (naming !== undefined) {
         return {
           label: t('pages:masterDataResourceEditor.useProperty', { property: rows.labelOf(naming.property.source) }),
           onSelect: () => edit(naming.change),
         }
       }
-      const place = source.code === 'missingTargets' ? placeToAdd(source) : undefined
+      const place = placeToAdd(source)
       return (
         place && {
           label: t('common:button.add'),
@@ -74,7 +74,7 @@ export function useFindingRepair({ draft: { resource: shown, edit }, rows }: Rep
         return plan?.addLocation
       }
     },
-    [t, navigate, ask, pkg, catalog, shown, edit, rows],
+    [t, navigate, ask, pkg, isEditable, catalog, shown, edit, rows],
   )
 }
 

@@ -7,15 +7,18 @@ import type { Finding } from '#core/validation/packages/findings.ts'
 import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { useAskFor } from '#ui/pages/package/dialog-requests.ts'
 import { planArraySections } from '#ui/pages/package/tree/array-sections.ts'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 
 /** For a finding about something that is missing below the resource: opens the dialog that adds it. */
 export function useMissingChild(resource: MasterDataResource): (finding: Finding) => (() => void) | undefined {
   const ask = useAskFor()
+  const { isEditable } = usePackagePage()
   const catalog = useCatalogStore((state) => state.catalog)
   const { id: parentResourceId, location, declaredBindings, resourceLinks } = resource
   return useCallback(
     (finding) => {
+      if (!isEditable) return undefined
       const field = fieldOfFinding(finding)
       const model = catalog.getModelFor(location)
       // Actions have rows on the page.
@@ -26,6 +29,6 @@ export function useMissingChild(resource: MasterDataResource): (finding: Finding
       const place = plans.find(({ arrayProperty }) => arrayProperty === field.path)?.addLocation
       return place && (() => ask({ kind: 'masterDataResource', location: place }))
     },
-    [ask, catalog, parentResourceId, location, declaredBindings, resourceLinks],
+    [ask, isEditable, catalog, parentResourceId, location, declaredBindings, resourceLinks],
   )
 }
