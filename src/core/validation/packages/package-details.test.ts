@@ -133,10 +133,17 @@ test.each<[string, string, object, string]>([
   ['a reference to a type that is gone', 'ref Gone', { title: 'a' }, 'dependencyTypeUncomposable'],
   ['a member that elements have lost', 'string', { ranks: [{ name: 'a', old: 1 }] }, 'elementUnknownProperty'],
 ])('%s is told once, whatever the number of rows that have a value there', (_, title, row, kind) => {
-  const rows = Object.fromEntries(Array.from({ length: 3000 }, (_, index) => [`clan${index}`, { ...row }]))
+  const rows = Object.fromEntries(Array.from({ length: 100 }, (_, index) => [`clan${index}`, { ...row }]))
   const project = buildProject({
     game: {
-      types: { Clan: { properties: { title, ranks: { elements: { name: 'string' }, key: ['name'] } } } },
+      types: {
+        Clan: {
+          properties: {
+            title,
+            ranks: { elements: { name: { type: 'string', bindingHint: 'masterData' } }, key: ['name'] },
+          },
+        },
+      },
       rows: { Clan: rows },
       masterData: {
         Levels: { model: 'experience/Namespace', bindings: { name: 'static levels' } },
@@ -161,14 +168,12 @@ test.each<[string, string, object, string]>([
     },
   })
   const { pkg, details } = detailsOf(project)
-  const { domainTypeErrorCount, ...others } = details.counts
-  expect(domainTypeErrorCount).toBeLessThanOrEqual(2)
-  expect(PackageValidationCounts.total({ ...others, domainTypeErrorCount: 0 })).toBe(0)
+  expect(details.counts).toEqual({ ...PackageValidationCounts.zero, domainTypeErrorCount: 1 })
   expect(details.subjects.flatMap(details.findingsOf).filter(({ family }) => family === 'cell')).toEqual([])
   // Each cell shows it all the same.
   const [type] = pkg.authoredInstances.types
   const { errors } = type ? cachedInstanceValidation({ project, catalog, pkg, type }) : expect.fail('there are rows')
-  expect(errors).toHaveLength(3000)
+  expect(errors).toHaveLength(100)
   expect(errors[0]).toMatchObject({ tier: 'notice', cause: { kind } })
 })
 

@@ -52,7 +52,7 @@ type IssueFields = {
   }
 }
 
-/** Something is wrong with a package as a whole. Only what is counted adds to the number of its errors. */
+/** Something is wrong with a package as a whole. Only what is counted can explain what a deployment finds. */
 export type PackageIssue = { readonly counted: boolean } & {
   [Kind in keyof IssueFields]: { readonly kind: Kind } & IssueFields[Kind]
 }[keyof IssueFields]

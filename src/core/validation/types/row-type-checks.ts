@@ -41,7 +41,7 @@ function unsentRowFaults(bound: ProjectPackage): readonly Fault[] {
       ),
     ),
     ...unhostedRows.map((row): Fault => {
-      // Rows that the package cannot read count one by one.
+      // Rows that the package cannot read explain nothing else that is wrong.
       const counted = row.issue.kind !== 'rowTypeUnreadable'
       return {
         family: 'package',

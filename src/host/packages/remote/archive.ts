@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { entries, extract, type ReadEntry } from 'tar'
 import type { RegistryFailure } from '#core/contract/registry-failure.ts'
 import { errorText } from '#core/values/errors/error-text.ts'
-import { validateFileName } from '#core/values/names/file-name.ts'
+import { fileNameKey, validateFileName } from '#core/values/names/file-name.ts'
 import { Result } from '#core/values/result.ts'
 import { registryFailure } from './upstream-request.ts'
 
@@ -162,7 +162,8 @@ async function* checkedEntries({
     if (segmentsOf(entry.path).length - 1 > maxDepth) throw unsafePath(entry.path)
     validate(entry)
     if (entry.type === 'File') {
-      const place = placeOf(segmentsOf(entry.path).slice(strip))
+      // Of two files with one key, systems that tell no letter case apart would keep only the last.
+      const place = fileNameKey(segmentsOf(entry.path).slice(strip).join('/'))
       if (places.has(place)) throw new Error(`Two files of the archive have one place: ${entry.path}`)
       places.add(place)
     }
@@ -171,9 +172,6 @@ async function* checkedEntries({
     yield entry
   }
 }
-
-/** Where a file lies on systems that tell no letter case apart: of two such files, these would keep only the last. */
-const placeOf = (segments: readonly string[]): string => segments.join('/').normalize('NFC').toLowerCase()
 
 async function withArchiveFile<T>(bytes: Uint8Array, use: (file: string) => Promise<T>): Promise<T> {
   const folder = await mkdtemp(join(tmpdir(), 'kvxvarn-registry-'))
