@@ -24,6 +24,10 @@ test('credentials are found wherever a template holds them', () => {
   )
 })
 
+test('a template that people have written can have single quotes', () => {
+  expect(credentialsIn("Properties:\n  ClientSecret: 'it''s me'\n")).toEqual(["it's me"])
+})
+
 test('events quote no credential', () => {
   const event = { type: 'CREATE_FAILED', resourceName: 'Login', message: 'public-id: say "friend" is no secret of 16' }
   expect(eventsWithoutCredentials([event], template)).toEqual([

@@ -23,12 +23,17 @@ export function credentialsIn(template: string): readonly string[] {
   for (const { index, 0: line, 1: indent = '', 2: inline = '' } of template.matchAll(MEMBER)) {
     const lines = STANDS_BELOW.test(inline) ? linesBelow(template, index + line.length, indent.length) : [inline]
     for (const text of lines) {
-      const written = text.trim().replace(/^- /, '')
-      const value = written.startsWith('"') ? parseJson(written) : written
+      const value = unquoted(text.trim().replace(/^- /, ''))
       if (typeof value === 'string' && value !== ABSENT && value.length >= MIN_LENGTH) found.add(value)
     }
   }
   return [...found].sort((a, b) => b.length - a.length)
+}
+
+/** Files that people have written quote texts in either way. */
+function unquoted(written: string): unknown {
+  if (written.startsWith('"')) return parseJson(written)
+  return written.startsWith("'") ? written.slice(1, -1).replaceAll("''", "'") : written
 }
 
 function linesBelow(text: string, start: number, indentation: number): readonly string[] {
