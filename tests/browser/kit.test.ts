@@ -300,7 +300,7 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
       })
     expect([await inSight('10'), await inSight('0')]).toEqual([true, false])
     await page.getByTestId('go-home').focus()
-    await press(page, 'Tab', 'ArrowRight', 'ArrowRight', 'Enter')
+    await press(page, 'Tab', 'ArrowRight', 'ArrowRight', 'Control+ArrowLeft', 'Enter')
     await expect.poll(() => inSight('1')).toBe(true)
     await tabs.locator('[aria-current=page]').getByText('ranking/server-data').waitFor()
 

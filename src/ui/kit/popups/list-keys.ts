@@ -1,7 +1,7 @@
 import type { KeyboardEvent } from 'react'
 import { ROW_MOVES } from '#ui/kit/tables/use-row-focus.ts'
 
-const ITEMS = ':is([role^=menuitem], [role=option]):not([data-disabled])'
+const ITEMS = ':is([role^=menuitem], [role=option], [data-row]):not([data-disabled])'
 
 /** After it, letters begin another word. */
 const WORD_PAUSE_MS = 1000

@@ -42,7 +42,9 @@ export function PartRow(props: PartRowProps) {
   const property = propertyId && propertyText(propertyId)
   const shown =
     property ??
-    (part.kind === 'static' && type ? valueText(part.value, { type }, language) : t('pages:resource.notSet'))
+    (part.kind === 'static' && type
+      ? valueText(part.value, { type, name: slot.name }, language)
+      : t('pages:resource.notSet'))
   return (
     <FieldRow field={{ path }} {...text} level={level}>
       {isEditable ? (

@@ -3,6 +3,7 @@ import { Toolbar } from 'radix-ui'
 import { type KeyboardEvent, type MouseEvent, useEffect, useRef, type WheelEvent } from 'react'
 import { classNames } from '#ui/kit/class-names.ts'
 import { Tooltip } from '#ui/kit/popups/tooltip.tsx'
+import { isKeyOfRow } from '#ui/kit/tables/use-row-focus.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { SaveButton, type SaveState } from './save-button.tsx'
 import { shortcutText } from './shortcuts.ts'
@@ -79,7 +80,7 @@ export function TabBar({ tabs, activeTabId, saveState, onGoHome, onSelect, onClo
 /** In the moment of the key: the library does so in a later task, and a quick Enter would press the button before. */
 function moveAlong(event: KeyboardEvent<HTMLElement>): void {
   const step = { ArrowLeft: -1, ArrowRight: 1 }[event.key]
-  if (step === undefined) return
+  if (step === undefined || !isKeyOfRow(event)) return
   const buttons = [...event.currentTarget.querySelectorAll('button')]
   const index = buttons.findIndex((button) => button.matches(':focus'))
   event.preventDefault()

@@ -117,8 +117,8 @@ export function usePickedText(
   }
   return ({ selectors, projections }) => {
     const conditions = selectors.map(({ fieldName, value }) => {
-      const type = elements.find(({ name }) => name === fieldName)?.type
-      const text = type === undefined || value === null ? NOT_CHOSEN : valueText(value, { type }, language)
+      const slot = elements.find(({ name }) => name === fieldName)
+      const text = slot === undefined || value === null ? NOT_CHOSEN : valueText(value, slot, language)
       return t('pages:userDataResourceEditor.condition', { field: labelOf(fieldName), value: text })
     })
     const destinations = projections.map(({ fieldName, targetPropertyId }) => ({

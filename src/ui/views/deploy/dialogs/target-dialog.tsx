@@ -1,13 +1,13 @@
-import { type KeyboardEvent, useRef } from 'react'
 import type { DeployTarget } from '#core/contract/backend.ts'
 import { shownForeignText } from '#core/values/names/visible-text.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { DialogHeader } from '#ui/kit/dialogs/dialog.tsx'
 import { DIALOG_BODY_CLASSES, DIALOG_FOOTER_CLASSES } from '#ui/kit/dialogs/dialog-frame.ts'
 import { focusOnceRead } from '#ui/kit/dialogs/once-read.ts'
+import { moveInList } from '#ui/kit/popups/list-keys.ts'
 import { useWordError } from '#ui/kit/status/error-wording-context.tsx'
 import { StatusAlert } from '#ui/kit/status/status-alert.tsx'
-import { rowElement, useRowFocus } from '#ui/kit/tables/use-row-focus.ts'
+import { useRowFocus } from '#ui/kit/tables/use-row-focus.ts'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { type DeployAllPhase, type TargetFailure, targetsOf } from '#ui/views/deploy/flow/deploy-phase.ts'
 import type { DeployAllFlow } from '#ui/views/deploy/flow/use-deploy-all-flow.ts'
@@ -21,8 +21,7 @@ type TargetDialogProps = {
 export function TargetDialog({ phase: { account, rememberedTargetFailure }, flow }: TargetDialogProps) {
   const t = useTranslate()
   const targets = targetsOf(account)
-  const { onKeyDown, rowProps } = useRowFocus(targets.map(keyOf))
-  const findTyped = useTypedTarget(targets)
+  const { rowProps } = useRowFocus(targets.map(keyOf))
   return (
     <>
       <DialogHeader title={t('dialogs:deployTarget.title')} description={t('dialogs:deployTarget.description')} />
@@ -31,14 +30,8 @@ export function TargetDialog({ phase: { account, rememberedTargetFailure }, flow
         {targets.length === 0 ? (
           <p className="text-muted">{t('dialogs:deployTarget.none')}</p>
         ) : (
-          <ul
-            aria-label={t('dialogs:deployTarget.label')}
-            onKeyDown={(event) => {
-              onKeyDown(event)
-              findTyped(event)
-            }}
-            className="-mx-2"
-          >
+          // Some accounts have thousands of projects: the first letters of a name lead to it.
+          <ul aria-label={t('dialogs:deployTarget.label')} onKeyDownCapture={moveInList} className="-mx-2">
             {targets.map((target, index) => (
               <li key={keyOf(target)}>
                 <button
@@ -70,22 +63,6 @@ export function TargetDialog({ phase: { account, rememberedTargetFailure }, flow
       </div>
     </>
   )
-}
-
-/** How long somebody who types a name may pause. */
-const TYPING_PAUSE_MS = 1000
-
-/** Some accounts have thousands of projects: typing the beginning of a name leads to the first of them. */
-function useTypedTarget(targets: readonly DeployTarget[]) {
-  const typed = useRef({ text: '', at: Number.NEGATIVE_INFINITY })
-  return ({ key, timeStamp: at, ctrlKey, metaKey, altKey, currentTarget }: KeyboardEvent<HTMLElement>): void => {
-    if (key.length !== 1 || key === ' ' || ctrlKey || metaKey || altKey) return
-    const earlier = at - typed.current.at < TYPING_PAUSE_MS ? typed.current.text : ''
-    const text = earlier + key.toLowerCase()
-    typed.current = { text, at }
-    const found = targets.find(({ projectName }) => projectName.toLowerCase().startsWith(text))
-    rowElement(currentTarget, found && keyOf(found))?.focus()
-  }
 }
 
 const keyOf = ({ projectName, region }: DeployTarget): string => `${projectName}/${region}`

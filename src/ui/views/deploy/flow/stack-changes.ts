@@ -6,7 +6,7 @@ export const isNamespace = ({ resourceType }: Pick<ChangeSetItem, 'resourceType'
   resourceType.endsWith('::Namespace')
 
 /** All rows of a namespace are one resource. */
-export const isMasterData = (item: ChangeSetItem): boolean =>
+const isMasterData = (item: ChangeSetItem): boolean =>
   resourceIdentityOfName(item.resourceName)?.names.length === 1 && !isNamespace(item)
 
 /** One line of a comparison: a resource, or a row inside the master data of one. */
