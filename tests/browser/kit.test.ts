@@ -603,5 +603,7 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
     await notice.getByRole('button', { name: 'Close' }).press('Enter')
     await notice.waitFor({ state: 'detached' })
     expect(await page.getByTestId('answer').textContent()).toBe('dismissed')
+    // The focus does not go with it.
+    await focusReaches(page, 'raise')
   })
 })
