@@ -10,12 +10,19 @@ import type { ZuqFormat } from '#core/values/names/zuq-format.ts'
 /** These name something more exact in their requests than the model to which the catalog counts them. */
 const NAMED_MODELS: Readonly<Record<string, string>> = {
   'KvxEnhance:UnleashByUserId': 'UnleashRateModel',
+  'KvxGuild:DecreaseMaximumCurrentMaximumMemberCountByGuildName': 'GuildModel',
+  'KvxGuild:VerifyCurrentMaximumMemberCountByGuildName': 'GuildModel',
+  'KvxGuild:VerifyIncludeMemberByUserId': 'GuildModel',
   'KvxLottery:ResetBoxByUserId': 'PrizeTable',
+  'KvxMatchmaking:VerifyIncludeParticipantByUserId': 'SeasonModel',
   'KvxMission:ReceiveByUserId': 'MissionTaskModel',
   'KvxMission:RevertReceiveByUserId': 'MissionTaskModel',
   'KvxMission:VerifyCompleteByUserId': 'MissionTaskModel',
   // Paid in the store.
   'KvxMoney2:VerifyReceiptByUserId': 'StoreContentModel',
+  'KvxRanking2:CreateClusterRankingReceivedRewardByUserId': 'ClusterRankingModel',
+  'KvxRanking2:CreateGlobalRankingReceivedRewardByUserId': 'GlobalRankingModel',
+  'KvxRanking2:VerifySubscribeRankingScoreByUserId': 'SubscribeRankingModel',
   'KvxSerialKey:IssueOnce': 'CampaignModel',
   'KvxSerialKey:VerifyCodeByUserId': 'CampaignModel',
   'KvxShowcase:DecrementPurchaseCountByUserId': 'RandomShowcase',

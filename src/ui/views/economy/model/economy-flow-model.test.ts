@@ -396,6 +396,23 @@ test.each<[string, ShortPackage, readonly string[]]>([
     ['[offer] affects (box): '],
   ],
   [
+    'what guilds have while the game runs is shown at their model',
+    offering(
+      {
+        action: 'KvxGuild:DecreaseMaximumCurrentMaximumMemberCountByGuildName',
+        request: {
+          namespaceName: 'static "guilds"',
+          guildModelName: 'static "clan"',
+          guildName: 'static "wolves"',
+          value: 'static 1',
+        },
+      },
+      'consumeActions',
+      { Guilds: namedResource('guild/Namespace', 'guilds'), Clan: namedResource('guild/GuildModel', 'clan', 'Guilds') },
+    ),
+    ['(clan) affects [offer]: '],
+  ],
+  [
     'what does not exist has one card for its model',
     offering(acquire('static "gems"', 'static 1')),
     ['[offer] gives ?ItemModel: 1'],
