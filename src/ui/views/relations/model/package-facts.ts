@@ -7,9 +7,9 @@ import { ParentRef } from '#core/model/references/parent-ref.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { DomainTypeId } from '#core/values/names/identifiers.ts'
-import { type GraphBuilder, nodeId } from './fact-graph.ts'
+import type { GraphBuilder } from './fact-graph.ts'
 import { addTypeNode } from './import-resolution.ts'
-import { addMountEdge, addReadEdges } from './resource-edges.ts'
+import { addMountEdge, addReadEdges, addTransformEdge } from './resource-edges.ts'
 import { collectUserDataResources } from './user-data-facts.ts'
 
 /** What one package has, and what its resources use. */
@@ -52,21 +52,7 @@ function collectMasterDataResource(
   for (const { program, scope } of MasterDataResource.programScopes(resource)) {
     if (program === undefined) continue
     const calls = ActionProgram.transformInvocations(program).flatMap((call) => TransformCall.callsDepthFirst(call))
-    for (const { target } of calls) {
-      if (target.kind !== 'selected' || target.transformPackageId !== bound.pkg.id) continue
-      const { transformPackageId: packageId, transformId: actionTransformId } = target
-      const transform = bound.pkg.actionTransforms.get(actionTransformId)
-      if (transform === undefined) {
-        builder.addDiagnostic({ kind: 'transformMissing', subject, transformId: actionTransformId })
-        continue
-      }
-      const used = { kind: 'actionTransform', packageId, actionTransformId } as const
-      builder.addEdge({
-        kind: 'transform',
-        source: nodeId(subject),
-        target: builder.addNode({ subject: used, category: transform.category }),
-        field: scope.kind === 'actionProperty' ? { path: scope.propertyName } : undefined,
-      })
-    }
+    const path = scope.kind === 'actionProperty' ? scope.propertyName : undefined
+    for (const { target } of calls) addTransformEdge(builder, bound, subject, { target, path })
   }
 }

@@ -3,6 +3,7 @@ import { findingNamesOf } from '#core/messages/findings/project-names.ts'
 import { LANGUAGES } from '#core/messages/language.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { largeProject, largeProjectType, withPriceInFirstRow } from '#fixtures/large-project.ts'
+import { PLAYER_DATA } from '#fixtures/player-data-project.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
 import { directSourceOf } from '#fixtures/short-form/references.ts'
@@ -67,6 +68,14 @@ test('a resource is connected with the types that it reads and the transforms th
     'Offer.item > Offer: Gets its rows from it, Exchange rate model name ← item, What the player pays ← price',
     'Offer.item > Item: Metadata ← code',
     'Offer.item > pay: What the player pays',
+  ])
+})
+
+test('player data is connected with the transforms by which it recognises rewards', () => {
+  const { edges } = factsOf(buildProject(PLAYER_DATA), 'game')
+  const calls = edges.filter(({ kind }) => kind === 'transform')
+  expect(calls.map(({ source, target, field }) => [source, field?.path, target])).toEqual([
+    [expect.stringContaining('ud_Letters'), 'readAcquireActions', expect.stringContaining('at_giveItem')],
   ])
 })
 

@@ -1,3 +1,4 @@
+import type { TransformTarget } from '#core/model/bindings/transform-invocation.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
@@ -18,6 +19,29 @@ export function addMountEdge(
   const target = addMountTarget(builder, bound, mountPath, subject)
   if (target === undefined) builder.addDiagnostic({ kind: 'resourceRowsMissing', subject, mountPath })
   else builder.addEdge({ kind: 'mount', source: nodeId(subject), target })
+}
+
+/** From a resource to a transform of its package that it calls. */
+export function addTransformEdge(
+  builder: GraphBuilder,
+  { pkg }: ProjectPackage,
+  subject: ProblemSubject,
+  { target, path }: { readonly target: TransformTarget; readonly path?: string | undefined },
+): void {
+  if (target.kind !== 'selected' || target.transformPackageId !== pkg.id) return
+  const { transformPackageId: packageId, transformId: actionTransformId } = target
+  const transform = pkg.actionTransforms.get(actionTransformId)
+  if (transform === undefined) {
+    builder.addDiagnostic({ kind: 'transformMissing', subject, transformId: actionTransformId })
+    return
+  }
+  const used = { kind: 'actionTransform', packageId, actionTransformId } as const
+  builder.addEdge({
+    kind: 'transform',
+    source: nodeId(subject),
+    target: builder.addNode({ subject: used, category: transform.category }),
+    field: path === undefined ? undefined : { path },
+  })
 }
 
 /** From a resource to the types whose properties its bindings read. */

@@ -8,7 +8,7 @@ import type { PropertyId } from '#core/values/names/identifiers.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
 import { type GraphBuilder, masterDataNodeId, nodeId } from './fact-graph.ts'
 import { addMountTarget } from './import-resolution.ts'
-import { addMountEdge, addReadEdges } from './resource-edges.ts'
+import { addMountEdge, addReadEdges, addTransformEdge } from './resource-edges.ts'
 
 /** What players have, and the master data and types that it belongs to. */
 export function collectUserDataResources(builder: GraphBuilder, bound: ProjectPackage, catalog: Catalog): void {
@@ -32,6 +32,9 @@ export function collectUserDataResources(builder: GraphBuilder, bound: ProjectPa
     }
     addMountEdge(builder, bound, subject, effectiveMountPath)
     addReadEdges(builder, bound, subject, resource)
+    for (const { parameterName: path, entries } of resource.declaredBindings.filterByKind('transformDecode')) {
+      for (const { target } of entries) addTransformEdge(builder, bound, subject, { target, path })
+    }
     for (const { parameterName, mountPath, propertyId } of foundRows(resource)) {
       const site = bound.resolveMountPathToSite(mountPath)
       const target = addMountTarget(builder, bound, mountPath, subject)
