@@ -12,6 +12,7 @@ const template = writeYaml({
         Settings: [{ clientSecret: 'second', password: 'third', name: 'main' }],
         Keys: ['k-100', 'k-2'],
         Token: 'abc',
+        Action: { request: JSON.stringify({ name: 'main', clientSecret: 'inner' }) },
         UploadToken: null,
       },
     },
@@ -20,12 +21,38 @@ const template = writeYaml({
 
 test('credentials are found wherever a template holds them', () => {
   expect(new Set(credentialsIn(template))).toEqual(
-    new Set(['-----BEGIN KEY-----', '-----END KEY-----', 'MIIE', 'say "friend"', 'second', 'third', 'k-100']),
+    new Set([
+      '-----BEGIN KEY-----',
+      '-----END KEY-----',
+      'MIIE',
+      'say "friend"',
+      'say \\"friend\\"',
+      'second',
+      'third',
+      'k-100',
+      'inner',
+    ]),
   )
 })
 
-test('a template that people have written can have single quotes', () => {
-  expect(credentialsIn("Properties:\n  ClientSecret: 'it''s me'\n")).toEqual(["it's me"])
+test.each([
+  ['as JSON', '{"Login":{"ClientSecret":"hunter2","Name":"main"}}'],
+  ['on one line', 'Login: { ClientSecret: hunter2, Name: main }'],
+  ['with a comment behind it', 'ClientSecret: hunter2 # of the test server'],
+  ['in single quotes', "ClientSecret: 'hunter2'"],
+  ['below a name in quotes', '"ClientSecret" :\n  hunter2'],
+  ['behind a question mark', '? ClientSecret\n: hunter2'],
+  ['with escaped letters', 'ClientSecret: "hun\\x74er2"'],
+  ['in another place', 'Name: &secret hunter2\nClientSecret: *secret'],
+  ['inside a value that holds itself', 'Name: &all { long: hunter2, again: *all }\nKeys: *all'],
+  ['in a template that cannot be read', 'Login: { ClientSecret: hunter2'],
+])('a credential is found that people have written %s', (_, written) => {
+  expect(credentialsIn(written)).toContain('hunter2')
+  expect(credentialsIn(written)).not.toContain('main')
+})
+
+test('a password of digits is found as it is written', () => {
+  expect(credentialsIn('Password: 0012345')).toEqual(['0012345'])
 })
 
 test('events quote no credential', () => {

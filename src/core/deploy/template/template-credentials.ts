@@ -1,7 +1,9 @@
+import { type Document, isAlias, isNode, isScalar, parseDocument, type Scalar, visit } from 'yaml'
 import { CREDENTIAL_FIELDS } from '#core/catalog/values/credential-fields.ts'
-import { redactText } from '#core/catalog/values/without-secrets.ts'
+import { namesSecret, redactText } from '#core/catalog/values/without-secrets.ts'
 import type { StackEvent } from '#core/contract/backend.ts'
 import { parseJson } from '#core/values/json/parse-json.ts'
+import { lowerFirst } from '#core/values/names/letter-case.ts'
 
 /** Shorter ones occur in ordinary words. */
 const MIN_LENGTH = 4
@@ -9,43 +11,61 @@ const MIN_LENGTH = 4
 /** How a template says that a field has no value; the word also stands in many messages. */
 const ABSENT = 'null'
 
-/** Members of properties begin with a capital letter. */
-const NAMES = Array.from(CREDENTIAL_FIELDS, (name) => `[${name[0]}${name[0]?.toUpperCase()}]${name.slice(1)}`)
+/** Reading a template takes a second for each four megabytes, and most name no credential. */
+const MAY_NAME_ONE = new RegExp([...CREDENTIAL_FIELDS].join('|'), 'i')
 
-const MEMBER = new RegExp(`^( *(?:- )?)(?:${NAMES.join('|')}): ?(.*)$`, 'gm')
+/** Whatever is no text to YAML, such as a password of digits, is taken as it is written. */
+const AS_WRITTEN = { schema: 'failsafe', uniqueKeys: false, logLevel: 'silent' } as const
 
-/** The value stands on the lines below, which are indented deeper. */
-const STANDS_BELOW = /^(?:[|>].*)?$/
-
-/** The credentials in the text of a deploy template, longest first, each line of a long one by itself. */
+/**
+ * The credentials in a deploy template, longest first, each line of a long one by itself. People write templates too,
+ * in all forms that YAML has, also as JSON.
+ */
 export function credentialsIn(template: string): readonly string[] {
-  const found = new Set<string>()
-  for (const { index, 0: line, 1: indent = '', 2: inline = '' } of template.matchAll(MEMBER)) {
-    const lines = STANDS_BELOW.test(inline) ? linesBelow(template, index + line.length, indent.length) : [inline]
-    for (const text of lines) {
-      const value = unquoted(text.trim().replace(/^- /, ''))
-      if (typeof value === 'string' && value !== ABSENT && value.length >= MIN_LENGTH) found.add(value)
-    }
-  }
+  if (!MAY_NAME_ONE.test(template)) return []
+  const document = parseDocument(template, AS_WRITTEN)
+  const texts = document.errors.length > 0 ? wordsOf(template) : textsOfCredentials(document, template)
+  const found = new Set(texts.map((text) => text.trim()).filter((text) => text.length >= MIN_LENGTH && text !== ABSENT))
   return [...found].sort((a, b) => b.length - a.length)
 }
 
-/** Files that people have written quote texts in either way. */
-function unquoted(written: string): unknown {
-  if (written.startsWith('"')) return parseJson(written)
-  return written.startsWith("'") ? written.slice(1, -1).replaceAll("''", "'") : written
+/** Any of them may belong to a credential when nobody can tell where one begins. */
+const wordsOf = (template: string): readonly string[] => template.split(/[\s"',:{}[\]]+/)
+
+function textsOfCredentials(document: Document, template: string): readonly string[] {
+  const texts: string[] = []
+  const seen = new Set<unknown>()
+  const collect = (value: unknown): void => {
+    if (!isNode(value) || seen.has(value)) return
+    seen.add(value)
+    if (isAlias(value)) collect(value.resolve(document))
+    else if (isScalar(value)) texts.push(...formsOf(value, template))
+    else {
+      visit(value, {
+        Node(key, held) {
+          if (key !== 'key') collect(held)
+        },
+      })
+    }
+  }
+  visit(document, {
+    Pair(_, { key, value }) {
+      if (isScalar(key) && namesSecret(lowerFirst(String(key.value)))) collect(value)
+    },
+    // Requests of actions stand in templates as JSON texts.
+    Scalar(_, { value }) {
+      if (typeof value === 'string' && isJsonContainer(value)) texts.push(...credentialsIn(value))
+    },
+  })
+  return texts
 }
 
-function linesBelow(text: string, start: number, indentation: number): readonly string[] {
-  const lines: string[] = []
-  const nextLine = /\n( *)(.*)/y
-  nextLine.lastIndex = start
-  for (let next = nextLine.exec(text); next !== null; next = nextLine.exec(text)) {
-    const [, indent = '', line = ''] = next
-    if (line !== '' && indent.length <= indentation) break
-    lines.push(line)
-  }
-  return lines
+const isJsonContainer = (text: string): boolean => /^\s*[[{]/.test(text) && parseJson(text) !== undefined
+
+/** As it is meant, and as it is written: messages quote either. */
+function formsOf({ value, range }: Scalar, template: string): readonly string[] {
+  const written = range ? template.slice(range[0], range[1]).replace(/^(["'])(.*)\1$/s, '$2') : ''
+  return `${value}\n${written}`.split('\n')
 }
 
 /** What the backend tells of a stack. It may quote the template that it was given. */
