@@ -72,7 +72,7 @@ type ReferenceFields = {
   readonly refTargetOutsideDependencies: StoredReference & { readonly authorPackages: readonly PackageRef[] }
   readonly refTargetTypeOutsideDependencies: StoredReference & { readonly definerPackage: PackageRef }
   readonly dependencyTypeUncomposable: { readonly refId?: string; readonly failure: ProjectCompositionFailure }
-  readonly ambiguousRef: StoredReference & { readonly matchCount: number }
+  readonly ambiguousRef: StoredReference & { readonly matchCount: number; readonly targetRowType?: PackageTypeKey }
 }
 
 type IdentityFields = {

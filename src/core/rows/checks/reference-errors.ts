@@ -62,7 +62,8 @@ export type ReferenceOutcome =
   | { readonly kind: 'outsideDependencies'; readonly authorPackages: readonly PackageRef[] }
   | { readonly kind: 'typeOutsideDependencies'; readonly definerPackage: PackageRef }
   | { readonly kind: 'dependencyTypeUncomposable'; readonly failure: ProjectCompositionFailure }
-  | { readonly kind: 'ambiguous'; readonly matchCount: number }
+  /** The type is known of rows that share an id, but not of one on which packages disagree. */
+  | { readonly kind: 'ambiguous'; readonly matchCount: number; readonly targetRowType?: PackageTypeKey }
 
 export type ReferenceResolver = {
   readonly resolve: (id: DomainTypeInstanceId) => ReferenceOutcome
@@ -91,7 +92,7 @@ function outcomeOf(context: CompositeIdentityContext, reference: Reference): Ref
     case 'keyInvalid':
       return outsideOutcome(context, match) ?? { kind: 'unique' }
     case 'ambiguous':
-      return { kind: 'ambiguous', matchCount: match.rows.length }
+      return { kind: 'ambiguous', matchCount: match.rows.length, targetRowType: match.rowType }
     case 'conflicted':
       return match.row.inside
         ? { kind: 'ambiguous', matchCount: match.row.writers.length }
@@ -200,8 +201,10 @@ export function refResolutionFailure(
       return { kind: 'refTargetTypeOutsideDependencies', refId, targetType, definerPackage: outcome.definerPackage }
     case 'dependencyTypeUncomposable':
       return { kind: outcome.kind, refId, failure: outcome.failure }
-    case 'ambiguous':
-      return { kind: 'ambiguousRef', refId, targetType, matchCount: outcome.matchCount }
+    case 'ambiguous': {
+      const { kind, ...rows } = outcome
+      return { kind: 'ambiguousRef', refId, targetType, ...rows }
+    }
     default:
       return assertNever(outcome)
   }

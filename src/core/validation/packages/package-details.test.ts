@@ -223,3 +223,32 @@ test('an edit leaves the lists of all that it does not concern as they are', () 
   const afterVersion = edited(afterRow, (game) => EditablePackage.updateMetadata(game, { version: '2.0.0' }))
   expect(detailsOf(afterVersion).details).toBe(detailsOf(afterRow).details)
 })
+
+test('a reference that fits several rows is left to these rows only where the package is told of them', () => {
+  const keyed = { key: ['code'], properties: { code: 'string' } }
+  const twoRed = { red: { code: 'red' }, other: { code: 'red' } }
+  const named = (type: string, property: string) => ({
+    model: 'guild/GuildModel',
+    parent: 'Guilds',
+    mount: type,
+    bindings: { name: `${type}.${property}` },
+  })
+  const project = buildProject({
+    base: { types: { Clan: keyed }, rows: { Clan: twoRed } },
+    game: {
+      on: ['base'],
+      types: { Rank: keyed, Member: { properties: { clan: 'ref base.Clan', rank: 'ref Rank' } } },
+      rows: { Rank: twoRed, Member: { anna: { clan: 'red', rank: 'red' } } },
+      masterData: {
+        Guilds: { model: 'guild/Namespace', bindings: { name: 'static guilds' } },
+        Ranks: named('Rank', 'id'),
+        Clans: named('Member', 'clan'),
+        Members: named('Member', 'rank'),
+      },
+    },
+  })
+  const ambiguous = findingsIn(project).flatMap(({ family, source }) =>
+    family === 'cell' && source.cause.kind === 'ambiguousRef' ? source.propertyName : [],
+  )
+  expect(ambiguous).toEqual(['clan'])
+})

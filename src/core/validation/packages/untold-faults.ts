@@ -1,6 +1,7 @@
 import type { MasterDataBuildWarning } from '#core/deploy/build/build-warnings.ts'
 import type { DeployTemplateWarning } from '#core/deploy/template/deploy-warnings.ts'
 import { type ProjectPackage, requirePackage } from '#core/model/project/project-package.ts'
+import { PackageTypeKey } from '#core/model/references/package-type-key.ts'
 import { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import { isOfCalledTransform } from '#core/transforms/transform-checks/transform-validation-error.ts'
 import { type Fault, isCounted } from './findings.ts'
@@ -20,16 +21,20 @@ export function withoutAmbiguousRefs(faults: readonly Fault[]): readonly Fault[]
   const shared = new Set(
     faults.flatMap(({ family, tier, source }) =>
       family === 'cell' && tier === 'error' && source.cause.kind === 'duplicateId'
-        ? `${source.cause.count} ${source.instanceId}`
+        ? sharedIdKey(source.rowType, source.cause.count, source.instanceId)
         : [],
     ),
   )
   if (shared.size === 0) return faults
   return faults.filter(({ family, source }) => {
     const cause = family === 'cell' ? source.cause : undefined
-    return cause?.kind !== 'ambiguousRef' || !shared.has(`${cause.matchCount} ${cause.refId}`)
+    if (cause?.kind !== 'ambiguousRef' || cause.targetRowType === undefined) return true
+    return !shared.has(sharedIdKey(cause.targetRowType, cause.matchCount, cause.refId))
   })
 }
+
+const sharedIdKey = (type: PackageTypeKey, count: number, id: string): string =>
+  `${PackageTypeKey.toKeyString(type)} ${count} ${id}`
 
 const isOfEmptyCells = ({ source }: Fault): boolean => 'code' in source && source.code === 'emptyCells'
 

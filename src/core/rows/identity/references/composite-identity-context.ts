@@ -37,7 +37,8 @@ import { type IndexMatch, indexRows, type RowIndex } from './reference-index.ts'
 
 /** Which row a reference names. */
 export type RefMatch =
-  | IndexMatch
+  | Exclude<IndexMatch, { readonly kind: 'ambiguous' }>
+  | (Extract<IndexMatch, { readonly kind: 'ambiguous' }> & { readonly rowType: PackageTypeKey })
   /** Packages hide the row, and the viewer knows it. */
   | {
       readonly kind: 'missing'
@@ -377,7 +378,8 @@ const keyPackageId = (resolution: TypeResolution): PackageId =>
  */
 function matchRef({ type, resolved, rows, index, hidden, seenIndex, withheld }: Target, value: string): RefMatch {
   const seen = seenIndex?.match(value)
-  const match = seen?.kind === 'unique' ? index.matchStored(seen.rows[0].row.instance.id) : index.match(value)
+  const found = seen?.kind === 'unique' ? index.matchStored(seen.rows[0].row.instance.id) : index.match(value)
+  const match = found.kind === 'ambiguous' ? { ...found, rowType: type } : found
   const named = withheld && seen?.rows.flatMap(({ row }) => withheld.get(row.instance.id) ?? [])
   const isDeployed = ({ instance }: WithheldRow) => match.rows.some(({ row }) => row.instance.id === instance.id)
   if (match.kind !== 'missing' && !named?.some((row) => !isDeployed(row))) return match
