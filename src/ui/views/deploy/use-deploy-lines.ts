@@ -28,6 +28,14 @@ export function useDeployLines(project: Project, { packageId, preparation }: Pre
   return useMemo(() => linesOf({ packageId, preparation }), [linesOf, packageId, preparation])
 }
 
+/** Lines that are errors on the pages too, and the others. */
+export const errorsApart = (
+  lines: readonly DiagnosticLine[],
+): readonly [errors: readonly DiagnosticLine[], warnings: readonly DiagnosticLine[]] => [
+  lines.filter(({ severity }) => severity === 'error'),
+  lines.filter(({ severity }) => severity !== 'error'),
+]
+
 /**
  * Errors of a package that do not keep it from being deployed, such as those that only the game's code meets. They are
  * told here too, so that the pages do not contradict each other.
@@ -39,7 +47,7 @@ export function useOtherErrors(
   const validation = usePackageValidation(packageId)
   const { lineIn } = useFindingWordingOf(useProjectPage().project)
   return useMemo(() => {
-    const prepared = others.filter(({ severity }) => severity === 'error')
+    const [prepared] = errorsApart(others)
     if (!validation?.isCurrent) return prepared
     const { subjects, findingsOf, ofDeployment } = validation.details
     // What only a deployment finds is what blocks it, in other words.
