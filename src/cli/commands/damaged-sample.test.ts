@@ -57,7 +57,7 @@ function toldOf(project: Project): { readonly deployment: readonly string[]; rea
 
 const SHARED_NAME = 'called "priceCount". Rename one of the two'
 const ROLE = 'guilds/master-data/md_guildRole/resource.json'
-const CHOOSE_POLICY = 'Choose "Property" in place of "Value", then "policy".'
+const BIND_POLICY = 'In the file "resource.json" of the resource, bind the field to the property "policy" of its rows.'
 const SHARED_ID = '2 rows have this ID. Give each row its own ID.'
 const NO_VALUE = 'The backend needs this field, and it has no value.'
 const ENTER_PLAYER = 'Enter "{userId}", which stands for the player for whom the action runs.'
@@ -121,8 +121,8 @@ test.each<[string, Damage, readonly string[], readonly string[]]>([
   [
     'a field without a value that a property of the rows can fill',
     { [ROLE]: [/,\s*\{\s*"kind": "domainProperty",\s*"parameterName": "policyDocument"[\s\S]*?\n {4}\}/, ''] },
-    [`policyDocument: ${NO_VALUE} ${CHOOSE_POLICY}`],
-    [`policyDocument: ${NO_VALUE} ${CHOOSE_POLICY}`],
+    [`policyDocument: ${NO_VALUE} ${BIND_POLICY}`],
+    [`policyDocument: ${NO_VALUE} ${BIND_POLICY}`],
   ],
   ['a parent that is gone', { [ROLE]: [/"md_guildModel"/, '"md_guildKind"'] }, [LOST_PARENT], [LOST_PARENT]],
   [

@@ -3,5 +3,33 @@ import findings from '#core/messages/locales/en/findings.json' with { type: 'jso
 import { createTranslations, textsOf } from '#core/messages/translations.ts'
 import type { Translate } from '#core/messages/translator.ts'
 
+const { validation } = ENGLISH_TEXTS
+
+/** Where the window names its controls, commands name what stands in the files of the project. */
+const REMEDIES_IN_FILES: Partial<typeof validation.remedy> = {
+  correctProperty: 'Correct the property in the file of its type.',
+  deleteChanges: 'Delete the files of these changes in the folder "instances/overlay" of the package.',
+  enterText: 'Enter the text for "{{language}}", or remove it.',
+  fillFromProperty:
+    'In the file "resource.json" of the resource, bind the field to the property "{{property}}" of its rows. Give it a ' +
+    'fixed value only if all rows share it.',
+  fillFromProperty_name:
+    'In the file "resource.json" of the resource, bind the field to the property "{{property}}" of its rows.',
+  fillFromRows:
+    'In the file "resource.json" of the resource, bind the field to a property of its rows. Give it a fixed value only ' +
+    'if all rows share it.',
+  fillFromRows_name: 'In the file "resource.json" of the resource, bind the field to a property of its rows.',
+  recomputeIds:
+    'In the files of the rows, change each ID to the one that its key gives, or remove the key from the file of the type.',
+  removeOldValues: 'Remove the old values from the files of the rows.',
+  renameOneInType: 'Rename one of the two in the file of the type.',
+}
+
 /** The command line's translator with the words of findings, which most commands do not load. */
-export const translateFindings: Translate = textsOf(createTranslations('en', { ...ENGLISH_TEXTS, findings }).t)
+export const translateFindings: Translate = textsOf(
+  createTranslations('en', {
+    ...ENGLISH_TEXTS,
+    validation: { ...validation, remedy: { ...validation.remedy, ...REMEDIES_IN_FILES } },
+    findings,
+  }).t,
+)

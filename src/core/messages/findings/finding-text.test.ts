@@ -32,6 +32,12 @@ test.each(LANGUAGES)('every kind of finding says what is wrong, and what to do n
   }
 })
 
+test('what commands say names no control of the window', () => {
+  const names = findingNamesOf({ project, catalog: realCatalog, t: translateFindings, reader: 'commands' })
+  const remedies = Object.values(WORDED_SAMPLES).flatMap((wordsIn) => wordsIn(names).map(({ text }) => text.remedy))
+  expect(remedies.filter((remedy) => /page of|table|Choose "|under "/.test(remedy ?? ''))).toEqual([])
+})
+
 /** The findings of each package, in the words for a project that may have changed since. */
 function toldOf(project: Project, present = project) {
   const t = translateFindings
