@@ -3,6 +3,7 @@ import { createBrowserRouter, Outlet } from 'react-router'
 import { APP_ROUTES, type AppRoute } from '#core/contract/app-routes.ts'
 import { ProjectEntrance } from '#ui/pages/welcome/project-entrance.tsx'
 import { WelcomePage } from '#ui/pages/welcome/welcome-page.tsx'
+import { LatePage } from '#ui/shell/frame/late-page.tsx'
 import { NotFoundPage } from '#ui/shell/frame/not-found-page.tsx'
 import { RouteErrorPage } from '#ui/shell/frame/route-error-page.tsx'
 import { useWorkspaceGuard } from '#ui/shell/navigation/use-workspace-guard.ts'
@@ -31,14 +32,18 @@ const fetches: LoadPage[] = []
 function pageAt(path: string | undefined, load: LoadPage) {
   let page: ReturnType<LoadPage> | undefined
   function fetch() {
-    page ??= load()
+    page ??= load().catch((error: unknown) => {
+      page = undefined
+      throw error
+    })
     return page
   }
   fetches.push(fetch)
   // The first page of a project waits for all: clicks and keys that come while one is fetched reach the one before.
   async function lazy() {
     await Promise.allSettled(fetches.map((fetchPage) => fetchPage()))
-    return fetch()
+    // The router would remember a failure as long as the window is open.
+    return fetch().catch(() => ({ element: <LatePage fetchPage={fetch} /> }))
   }
   return { path, lazy }
 }
@@ -105,9 +110,9 @@ async function loadDeployPage() {
   return { Component: DeployPage }
 }
 
-/** While the start page is shown, so that the first project waits for none of them. */
+/** While the start page is shown, so that the first project waits for none of them. What fails is fetched again later. */
 function fetchWhenIdle(): void {
-  for (const fetch of [...fetches, fetchDeployment]) requestIdleCallback(fetch)
+  for (const fetch of [...fetches, fetchDeployment]) requestIdleCallback(() => Promise.allSettled([fetch()]))
 }
 
 /** A page begins anew with each tab: what it holds is about one project. */

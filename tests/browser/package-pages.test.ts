@@ -50,6 +50,19 @@ describe.skipIf(!canOpenPages())('the pages of a package', { concurrent: true },
     await line('Overview').waitFor()
   })
 
+  test('a page that could not be fetched is fetched again', async ({ openProject }) => {
+    let isGone = true
+    const gone = { status: 500, headers: {}, body: new Uint8Array() }
+    const serveInstead = (url: string) => (isGone && url.includes('/economy-page-') ? gone : undefined)
+    const { page } = await openProject(undefined, { serveInstead })
+    await page.getByTestId('nav-economy').click()
+    const retry = page.getByTestId('route-error-page').getByRole('button', { name: 'Try again' })
+    await retry.waitFor()
+    isGone = false
+    await retry.click()
+    await page.getByTestId('economy-page').waitFor()
+  })
+
   test('the tree and the counts of a package name the same things, by keys alone', async ({ openProject, expect }) => {
     const { page } = await openProject()
     await page.getByTestId('package-guilds').press('Enter')

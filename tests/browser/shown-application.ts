@@ -8,7 +8,7 @@ import { createWindowHost } from '#host/channels/window-host.ts'
 import type { RemotePackageSettings } from '#host/packages/remote-package-access.ts'
 import { createBrowserWindow } from '#host/shell/browser/browser-window.ts'
 import { connectDevtools, type DevtoolsConnection } from '#host/shell/browser/devtools-connection.ts'
-import type { ShellOptions, ShellWindow } from '#host/shell/desktop-shell.ts'
+import type { ServedFile, ShellOptions, ShellWindow } from '#host/shell/desktop-shell.ts'
 import { APP_ORIGIN, createAppProtocolHandler } from '#host/shell/pages/app-protocol.ts'
 import { test as sharedTest } from './shared-browser.ts'
 
@@ -33,6 +33,8 @@ export type ApplicationSettings = {
   /** What the host asks in place of registry and GitHub. */
   readonly packageSources?: RemotePackageSettings
   readonly language?: Language
+  /** Answers for a file of the window in place of the program. */
+  readonly serveInstead?: (url: string) => ServedFile | undefined
   /** Size and zoom of the windows. */
   readonly screen?: BrowserContextOptions
 }
@@ -46,6 +48,7 @@ export const test = sharedTest.extend(
   ({ newContext, appDataFolder }) =>
     async (settings: ApplicationSettings = {}): Promise<ShownApplication> => {
       const { applicationRoot = inject('applicationRoot'), packageSources, language = 'en', screen } = settings
+      const serve = createAppProtocolHandler(join(applicationRoot, 'dist/window'))
       const context = await newContext(screen)
       // A dialog that nobody listens for is answered at once; here the window answers.
       context.on('dialog', () => {})
@@ -63,7 +66,7 @@ export const test = sharedTest.extend(
           return answer
         },
         origin: APP_ORIGIN,
-        serve: createAppProtocolHandler(join(applicationRoot, 'dist/window')),
+        serve: (request) => settings.serveInstead?.(request.url) ?? serve(request),
         onLastWindowClosed() {},
       }
 
