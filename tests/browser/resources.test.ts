@@ -387,6 +387,8 @@ describe.skipIf(!canOpenPages())('the pages of resources', { concurrent: true },
     expect(await price.inputValue()).toBe('250')
     await page.getByTestId('apply-draft').click()
     await page.getByTestId('apply-draft').waitFor({ state: 'detached' })
+    // The button has gone, and keys go on in the page.
+    await page.locator('[data-testid=master-data-resource-page]:focus').waitFor()
     expect([await price.inputValue(), await metadata.inputValue()]).toEqual(['250', 'theirs'])
     await page.keyboard.press('Control+s')
     await savedMark(page).waitFor()
@@ -401,6 +403,9 @@ describe.skipIf(!canOpenPages())('the pages of resources', { concurrent: true },
     await metadata.fill('kept')
     await page.keyboard.press('Tab')
     for (const resourceId of ['md_Prices', 'md_Reward']) rmSync(join(stored, resourceId), { recursive: true })
+    await page.getByTestId('discard-deleted').click()
+    await page.getByTestId('discard-draft-dialog').getByText('The resource stays deleted.').waitFor()
+    await page.keyboard.press('Escape')
     await page.getByTestId('create-again').click()
     await page.getByTestId('resource-deleted').waitFor({ state: 'detached' })
     expect([await price.inputValue(), await metadata.inputValue()]).toEqual(['250', 'kept'])

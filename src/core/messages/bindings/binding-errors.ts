@@ -52,9 +52,9 @@ const MISMATCHES: WordingTable<'findings:valueMismatch', ValueTypeMismatch, 'exp
 const wordMismatch = wordedBy('findings:valueMismatch', MISMATCHES, ({ expected }: ValueTypeMismatch) => expected)
 
 const PATHS: WordingTable<'findings:fieldPath', ResourcePathIssue, 'kind'> = {
-  propertyNotFound: ['chooseOtherField', ({ stepName }) => ({ field: stepName })],
-  notArray: ['chooseOtherField', ({ stepName }) => ({ field: stepName })],
-  notInnerModel: ['chooseOtherField', ({ stepName }) => ({ field: stepName })],
+  propertyNotFound: ['removeValue', ({ stepName }) => ({ field: stepName })],
+  notArray: ['removeValue', ({ stepName }) => ({ field: stepName })],
+  notInnerModel: ['removeValue', ({ stepName }) => ({ field: stepName })],
   fieldNotBindable: ['addChildResource', ({ stepName }) => ({ field: stepName })],
 }
 

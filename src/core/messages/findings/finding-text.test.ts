@@ -68,6 +68,12 @@ test('an empty field is told also when its package is gone meanwhile', () => {
   expect(lines).toContain('The backend needs this field, and it has no value. Fill it in.')
 })
 
+test('whoever has a value for a field that is gone is told the one thing that the page can do', () => {
+  const bindings = { name: 'static bag', gone: 'static 5' }
+  const project = buildProject({ game: { masterData: { Bag: { model: 'inventory/Namespace', bindings } } } })
+  expect(toldOf(project)).toEqual([['There is no field "gone". Remove the value.']])
+})
+
 const textsIn = (part: object): readonly string[] =>
   Object.values(part).flatMap((text) => (typeof text === 'string' ? [text] : textsIn(text)))
 

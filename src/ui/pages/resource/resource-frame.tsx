@@ -7,6 +7,7 @@ import type { ProblemSubject } from '#core/model/references/problem-subject.ts'
 import type { Finding } from '#core/validation/packages/findings.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { ConfirmationDialog } from '#ui/kit/dialogs/confirmation-dialog.tsx'
+import { focusFallback, takeFreeFocus, useOnceGone } from '#ui/kit/dialogs/use-focus-return.ts'
 import { showWarning } from '#ui/kit/notices/toasts.tsx'
 import { MenuItem } from '#ui/kit/popups/menu.tsx'
 import type { DiagnosticLine } from '#ui/kit/status/diagnostic-list.tsx'
@@ -100,7 +101,6 @@ type DraftButtonsProps = {
 /** "Apply" is never switched off: while the draft is refused it leads to the first reason. */
 function DraftButtons({ draft: { label, onShowRefusal }, findings: { refusals, failure }, guide }: DraftButtonsProps) {
   const t = useTranslate()
-  const [isAsking, setIsAsking] = useState(false)
   const [isLeading, setIsLeading] = useState(false)
   const hasUnfinished = useUnsavedChangesStore(hasUnfinishedEntry)
   const reason = refusals.map(fieldOfFinding).find((field) => field !== undefined)
@@ -111,6 +111,7 @@ function DraftButtons({ draft: { label, onShowRefusal }, findings: { refusals, f
     queueMicrotask(() => guide.show(reason))
   }, [isLeading, reason, guide])
   useEffect(() => onShowRefusal(() => setIsLeading(true)), [onShowRefusal])
+  const onceGone = useOnceGone(() => takeFreeFocus(focusFallback()))
   function apply() {
     const held = applyEntries(flushEntriesOfPage())
     if (held.length === 0) return
@@ -122,10 +123,9 @@ function DraftButtons({ draft: { label, onShowRefusal }, findings: { refusals, f
   }
   return (
     <>
-      <Button variant="quiet" size="small" onClick={() => setIsAsking(true)} testId="discard-draft">
-        {t('pages:resource.discard')}
-      </Button>
+      <DiscardButton label={label} variant="quiet" testId="discard-draft" />
       <Button
+        ref={onceGone}
         size="small"
         title={t('pages:resource.applyHint')}
         aria-disabled={refusals.length > 0 || failure !== undefined || hasUnfinished}
@@ -134,11 +134,25 @@ function DraftButtons({ draft: { label, onShowRefusal }, findings: { refusals, f
       >
         {t('pages:resource.apply')}
       </Button>
+    </>
+  )
+}
+
+type DiscardButtonProps = { label: string; isDeleted?: boolean; variant?: 'quiet'; testId: string }
+
+function DiscardButton({ label, isDeleted = false, variant, testId }: DiscardButtonProps) {
+  const t = useTranslate()
+  const [isAsking, setIsAsking] = useState(false)
+  return (
+    <>
+      <Button variant={variant} size="small" onClick={() => setIsAsking(true)} testId={testId}>
+        {t('pages:resource.discard')}
+      </Button>
       <ConfirmationDialog
         open={isAsking}
         onOpenChange={setIsAsking}
         title={t('pages:resource.discardTitle', { name: label })}
-        description={t('pages:resource.discardDescription')}
+        description={t('pages:resource.discardDescription', { context: isDeleted ? 'deleted' : undefined })}
         confirmLabel={t('pages:resource.discard')}
         onConfirm={discardEntries}
         targetKey={label}
@@ -186,9 +200,7 @@ function DeletedLine({ draft: { label, deletion, createAgain, onShowRefusal } }:
           {t('pages:resource.createAgain')}
         </Button>
       )}
-      <Button size="small" onClick={discardEntries} testId="discard-deleted">
-        {t('pages:resource.discard')}
-      </Button>
+      <DiscardButton label={label} isDeleted testId="discard-deleted" />
     </div>
   )
 }
