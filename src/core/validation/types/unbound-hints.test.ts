@@ -4,6 +4,7 @@ import { PackageId } from '#core/values/names/identifiers.ts'
 import { Result } from '#core/values/result.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
+import { mountPathOf } from '#fixtures/short-form/references.ts'
 import { detectUnboundBindingHintProperties } from './unbound-hints.ts'
 
 const ofMaster = (type: string) => ({ type, bindingHint: 'masterData' })
@@ -56,6 +57,40 @@ test.each<[string, ShortPackage, readonly string[]]>([
       },
     },
     ['old'],
+  ],
+  [
+    'but those of elements that a list of a player becomes',
+    {
+      types: {
+        Gift: { properties: { amount: ofPlayer('int32'), kind: ofPlayer('string') } },
+        Quest: { properties: { rewards: ofPlayer('inline Gift[]') } },
+      },
+      masterData: {
+        Quests: { model: 'quest/Namespace', bindings: { name: 'static quests' } },
+        Chapter: { model: 'quest/QuestGroupModel', parent: 'Quests', bindings: { name: 'static first' } },
+        Steps: {
+          model: 'quest/QuestModel',
+          parent: 'Chapter.quests.0',
+          mount: 'Quest',
+          bindings: { name: 'Quest.id' },
+        },
+      },
+      userData: {
+        Progress: {
+          model: 'quest/Progress',
+          master: 'Steps',
+          bindings: {
+            rewards: {
+              kind: 'modelArrayDecode',
+              targetMountPath: mountPathOf('Quest'),
+              targetPropertyId: 'prop_rewards',
+              fieldMappings: [{ fieldName: 'value', targetPropertyId: 'prop_amount' }],
+            },
+          },
+        },
+      },
+    },
+    ['kind'],
   ],
   [
     'but keys and references that place rows',

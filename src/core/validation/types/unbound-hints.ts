@@ -10,7 +10,7 @@ import { type ProjectPackage, requirePackage } from '#core/model/project/project
 import type { ProjectStructure } from '#core/model/project/project-structure.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { isUserDataResource, type UserDataResource } from '#core/model/resources/user-data-resource.ts'
-import { ResourceBindingWriteOutcome } from '#core/rows/binding-access/access-records.ts'
+import { ResourceBindingWrite } from '#core/rows/binding-access/access-records.ts'
 import { aggregationCallsOf } from '#core/rows/binding-access/aggregating-resources.ts'
 import { iterateResourceBindingAccess } from '#core/rows/binding-access/resource-access.ts'
 import { collectMountScopeRefs } from '#core/rows/row-scopes/mount-scope-references.ts'
@@ -49,7 +49,15 @@ class BoundHintProperties {
 
   /** Mounts that lead nowhere mark nothing. */
   mark(hints: readonly BindingHint[], mountPath: MountPath, propertyId: PropertyId): void {
-    const key = this.#bound.mountPropertyKey(mountPath, propertyId)
+    this.#markKey(hints, this.#bound.mountPropertyKey(mountPath, propertyId))
+  }
+
+  /** Also the properties of elements that a list is filled with. */
+  markWritten(hints: readonly BindingHint[], write: ResourceBindingWrite): void {
+    this.#markKey(hints, ResourceBindingWrite.writtenTargetKey(write, this.#bound)?.targetKey)
+  }
+
+  #markKey(hints: readonly BindingHint[], key: string | undefined): void {
     if (key !== undefined) for (const hint of hints) this.#keys.add(`${hint}/${key}`)
   }
 
@@ -112,12 +120,8 @@ function markBindings(
     if (access.kind === 'read') {
       const touches = access.sourcePackage === scope.bound.pkg ? access.touches : []
       for (const { mountPath, propertyId } of touches) marks.mark(hints, mountPath, propertyId)
-    } else if (
-      access.writer.kind !== 'fieldAssignment' &&
-      access.location.kind === 'mount' &&
-      ResourceBindingWriteOutcome.isWritten(access.verdict)
-    ) {
-      marks.mark(hints, access.location.mountPath, access.propertyId)
+    } else if (access.writer.kind !== 'fieldAssignment') {
+      marks.markWritten(hints, access)
     }
   }
   return undefined
