@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { requirePackage } from '#core/model/project/project-package.ts'
-import { DomainTypeId, PackageId, UserDataResourceId } from '#core/values/names/identifiers.ts'
+import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
+import { DomainTypeId, PackageId, RESERVED_ID, UserDataResourceId } from '#core/values/names/identifiers.ts'
 import { MountPath } from '#core/values/paths/mount-path.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { mountPathOf } from '#fixtures/short-form/references.ts'
@@ -54,6 +55,24 @@ test('what players have follows to properties of the same name, and what finds n
     entries: [{ projections: [{ targetPropertyId: 'prop_own' }] }],
   })
   expect([...moved.projectionBindings]).toMatchObject([{ targetMountPath: ownMountPath, targetPropertyId: 'prop_own' }])
+})
+
+test('a name that leads to a row of the former type goes on leading there', () => {
+  const binding = {
+    kind: 'zuqRef',
+    parameterName: KvxPropertyName.trusted('counterId'),
+    zuqFormat: 'zuq:{counterName}',
+    keyMappings: [
+      {
+        extractedKeyName: 'counterName',
+        targetMountPath: MountPath.local(DomainTypeId.trusted('dt_Item')),
+        targetKeyPropertyId: RESERVED_ID,
+      },
+    ],
+  } as const
+  const named = withFieldBinding(held, binding.parameterName, binding)
+  const moved = followPlayerRows(named, { ownMountPath: MountPath.local(DomainTypeId.trusted('dt_Good')) }, game)
+  expect(moved.declaredBindings.getPreferredByParameterName(binding.parameterName)).toEqual(binding)
 })
 
 test('a field keeps its place among the others', () => {

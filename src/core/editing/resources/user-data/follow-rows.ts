@@ -10,7 +10,7 @@ import { resolveUserDataMountContext } from '#core/model/bound-resources/user-da
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
 import type { UserDataResource } from '#core/model/resources/user-data-resource.ts'
 import { withMembers } from '#core/values/collections/collection.ts'
-import type { PropertyId } from '#core/values/names/identifiers.ts'
+import { type PropertyId, RESERVED_ID } from '#core/values/names/identifiers.ts'
 import { type DomainTypeMountPath, MountPath } from '#core/values/paths/mount-path.ts'
 
 /**
@@ -71,7 +71,9 @@ function moveBinding(binding: ValueBinding, steps: Steps): ValueBinding {
       return {
         ...binding,
         keyMappings: binding.keyMappings.map((mapping) => {
-          const propertyId = propertyAt(mapping.targetKeyPropertyId)
+          // The id belongs to a row that the new rows refer to: none takes a key as its own.
+          const isReference = mapping.targetKeyPropertyId === RESERVED_ID
+          const propertyId = isReference ? undefined : propertyAt(mapping.targetKeyPropertyId)
           const isMoved = MountPath.equals(mapping.targetMountPath, from) && isOfType(to) && propertyId !== undefined
           return isMoved ? { ...mapping, targetMountPath: to, targetKeyPropertyId: propertyId } : mapping
         }),
