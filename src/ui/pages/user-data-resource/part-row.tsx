@@ -37,8 +37,10 @@ export function PartRow(props: PartRowProps) {
   const t = useTranslate()
   const language = languageOf(useLanguage())
   const text = fieldText(slot, language)
-  const [isChoosing, setIsChoosing] = useState(false)
-  const propertyId = !isChoosing && part.kind === 'domainProperty' ? part.propertyId : undefined
+  /** The source for which nothing is chosen yet: only what is complete becomes part of the entry. */
+  const [choosing, setChoosing] = useState<'domainProperty' | 'static'>()
+  const source = choosing ?? part.kind
+  const propertyId = source === 'domainProperty' && part.kind === 'domainProperty' ? part.propertyId : undefined
   const property = propertyId && propertyText(propertyId)
   const shown =
     property ??
@@ -49,7 +51,7 @@ export function PartRow(props: PartRowProps) {
     <FieldRow field={{ path }} {...text} level={level}>
       {isEditable ? (
         <SourceField
-          source={isChoosing ? 'domainProperty' : part.kind}
+          source={source}
           sources={() => [
             { source: 'skip' },
             { source: 'domainProperty', isUnavailable: options.length === 0 },
@@ -58,28 +60,30 @@ export function PartRow(props: PartRowProps) {
           onChooseSource={(kind) => {
             const [only, ...others] = options
             const isObvious = only !== undefined && others.length === 0
-            setIsChoosing(kind === 'domainProperty' && !isObvious)
-            if (kind === 'static') onChange({ kind, value: null })
-            else if (kind === 'skip') onChange({ kind })
-            else if (isObvious) onChange({ kind: 'domainProperty', propertyId: PropertyId.trusted(only.value) })
+            setChoosing(kind === 'static' || (kind === 'domainProperty' && !isObvious) ? kind : undefined)
+            if (kind === 'domainProperty' && isObvious) onChange({ kind, propertyId: PropertyId.trusted(only.value) })
+            else if (kind !== 'domainProperty' && part.kind !== 'skip') onChange({ kind: 'skip' })
           }}
         >
-          {(isChoosing || part.kind === 'domainProperty') && (
+          {source === 'domainProperty' && (
             <PropertyField
               value={propertyId}
               valueLabel={property}
               optionsOf={() => options}
               onChoose={(id) => onChange({ kind: 'domainProperty', propertyId: PropertyId.trusted(id) })}
-              defaultOpen={isChoosing}
-              onClose={() => setIsChoosing(false)}
+              defaultOpen={choosing !== undefined}
+              onClose={() => setChoosing(undefined)}
             />
           )}
-          {!isChoosing && part.kind === 'static' && type !== undefined && (
+          {source === 'static' && type !== undefined && (
             <PropertyValueEditor
               label={text.label}
               type={type}
-              value={part.value}
-              onChange={(value) => onChange({ kind: 'static', value })}
+              value={part.kind === 'static' ? part.value : null}
+              onChange={(value) => {
+                setChoosing(value === null ? 'static' : undefined)
+                onChange(value === null ? { kind: 'skip' } : { kind: 'static', value })
+              }}
               compact
             />
           )}

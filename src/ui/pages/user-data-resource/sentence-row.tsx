@@ -9,6 +9,7 @@ import type { Translate } from '#core/messages/translator.ts'
 import type { ValueBinding } from '#core/model/bindings/value-binding.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
+import { isWithinField, useHiddenFields } from '#ui/pages/resource/field-guide.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
 import type { PlayerEditing } from './player-editing.ts'
@@ -35,6 +36,10 @@ export function SentenceRow({ editing, field, sentenceOf, additions, partsOf }: 
   const [isOpen, setIsOpen] = useState(!isEditable)
   const binding: ValueBinding | undefined = question.resource.declaredBindings.getPreferredByParameterName(path)
   const put = (next: ValueBinding | undefined) => edit((shown) => withFieldBinding(shown, path, next))
+  useHiddenFields(!isOpen && binding !== undefined, {
+    holds: (hidden) => isWithinField(hidden, { path }),
+    open: () => setIsOpen(true),
+  })
   if (binding === undefined) {
     return (
       <FieldRow field={{ path }} {...text}>

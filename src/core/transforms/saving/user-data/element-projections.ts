@@ -34,7 +34,7 @@ function entryErrors(
 ): UserDataSaveErrors {
   const missingField = (fieldName: string) =>
     refusedPart('userDataBinding.parameterNotInSchema', { parameterName: fieldName }, { parameterName, fieldName })
-  return entries.flatMap(({ selectors, projections }) => [
+  return entries.flatMap(({ selectors, projections }, entryIndex) => [
     ...repeatedItems(selectors, ({ fieldName }) => fieldName).map(({ item: { fieldName } }) => {
       const structuralError = { code: 'duplicateBindingParameterName', parameterName: fieldName } as const
       return bindingFault({ kind: 'perParameter', code: 'invalidBindingStructure', parameterName, structuralError })
@@ -47,7 +47,7 @@ function entryErrors(
         case 'unsupported':
           return [refusedPart('userDataBinding.keyNotPrimitive', { parameterName }, { parameterName, selector })]
         case 'valueIncompatible':
-          return valueErrors(selector, { parameterName, elementModel, question })
+          return valueErrors(selector, { parameterName, entryIndex, elementModel, question })
         default:
           return []
       }
@@ -67,14 +67,20 @@ function valueErrors(
   { fieldName, value }: ElementSelector,
   {
     parameterName,
+    entryIndex,
     elementModel,
     question: { catalog },
-  }: { readonly parameterName: string; readonly elementModel: ModelCatalog; readonly question: ModelledUserData },
+  }: {
+    readonly parameterName: string
+    readonly entryIndex: number
+    readonly elementModel: ModelCatalog
+    readonly question: ModelledUserData
+  },
 ): UserDataSaveErrors {
   const field = elementModel.getProperty(fieldName)
   const type = field && Result.valueOrUndefined(catalog.resolveFieldType(field, elementModel.serviceName))
   if (type === undefined) return []
-  const place = BindingParameterPath.child(BindingParameterPath.trusted(parameterName), fieldName)
+  const place = BindingParameterPath.child(BindingParameterPath.trusted(`${parameterName}[${entryIndex}]`), fieldName)
   const slot = { name: fieldName, type, requirement: Requirement.always() }
   const { errors } = authoredValues.findSlotIssues({ parameterName: place, value, slot, owner: 'binding' })
   return errors.map((error) => bindingFault(error, value))

@@ -123,6 +123,12 @@ test.each<[string, Partial<ShortUserData>, readonly string[]]>([
   expect(codesOf(asked)).toEqual(expected)
 })
 
+test('a wrong value stands at its own entry of several', () => {
+  const entries = [picked('resetType', 'daily'), picked('resetType', 5, 'name')].flatMap((binding) => binding.entries)
+  const question = questionOf({ bindings: { values: { ...picked('resetType', 'daily'), entries } } })
+  expect(userDataSaveErrors(question)).toMatchObject([{ error: { issue: { parameterName: 'values[1].resetType' } } }])
+})
+
 test('names of resources are judged by format, key and rows', () => {
   const codes = (binding: Stored) =>
     codesOf({ bindings: { counterId: binding } }).filter((code) => code !== 'unknownProperty')

@@ -54,7 +54,7 @@ export function PickedEntries({ editing, field, binding, onChange }: PickedEntri
             <PartRow
               key={slot.name}
               slot={slot}
-              path={`${path}.${slot.name}`}
+              path={`${path}[${index}].${slot.name}`}
               level={isSingle ? 1 : 2}
               isEditable={isEditable}
               type={slot.type.kind === 'innerModel' || slot.type.kind === 'array' ? undefined : slot.type}
