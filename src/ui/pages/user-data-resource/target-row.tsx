@@ -18,14 +18,17 @@ type TargetFieldProps = {
 
 type TargetRowProps = TargetFieldProps & {
   slot: Parameters<typeof fieldText>[0]
+  /** In place of what the field is called. */
+  label?: string | undefined
   path: string
   level?: number | undefined
   onRemove: () => void
 }
 
 /** A field of the record, and the property into which its value goes. */
-export function TargetRow({ slot, path, level = 0, onRemove, ...target }: TargetRowProps) {
-  const text = fieldText(slot, languageOf(useLanguage()))
+export function TargetRow({ slot, label, path, level = 0, onRemove, ...target }: TargetRowProps) {
+  const language = languageOf(useLanguage())
+  const text = label === undefined ? fieldText(slot, language) : { label }
   const isRemovable = target.isEditable && target.target !== undefined
   return (
     <FieldRow
