@@ -21,7 +21,13 @@ export const TRANSFORM_STRUCTURE: WordingTable<
   unknownSourceParameter: ['chooseOtherParameter', ({ sourceParameter }) => ({ parameter: sourceParameter })],
   resourceKeyWithoutRef: ['chooseResource'],
   numericConditionOnNonNumeric: ['changeCondition', ({ sourceParameter }) => ({ parameter: sourceParameter })],
-  conditionValueMismatch: ['changeCondition', ({ sourceParameter }) => ({ parameter: sourceParameter })],
+  conditionValueMismatch: [
+    ({ issue }) => (issue.reason === 'missingValue' ? 'enterValue' : 'changeCondition'),
+    ({ sourceParameter, issue }) => ({
+      parameter: sourceParameter,
+      context: issue.reason === 'missingValue' ? 'missing' : undefined,
+    }),
+  ],
 }
 
 /** What is wrong with an action transform by itself. */

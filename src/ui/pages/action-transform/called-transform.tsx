@@ -13,11 +13,11 @@ import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
+import { ParameterValue } from '#ui/pages/transform-call/parameter-value.tsx'
 import { StrayArguments } from '#ui/pages/transform-call/transform-call.tsx'
 import { candidateOfCall, type DelegationCandidate, retarget } from '#ui/pages/transform-call/transform-calls.ts'
 import { TransformSelect, useDelegationCandidates } from '#ui/pages/transform-call/transform-select.tsx'
 import { parameterSchemaType } from '#ui/pages/value-editors/parameter-schema-type.ts'
-import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
 import { valueText } from '#ui/pages/value-editors/value-text.ts'
 import { ParameterSelect } from './parameter-select.tsx'
 import { outputScope, useEditing, withChangedOutput } from './transform-editing.ts'
@@ -132,13 +132,13 @@ function ArgumentRow({ scope, parameter, called, source, onChange }: ArgumentRow
               onChoose={(own) => onChange({ kind: 'parameter', sourceParameter: own.name })}
             />
           ) : (
-            <PropertyValueEditor
+            <ParameterValue
               label={name}
-              type={parameterSchemaType(type)}
+              type={type}
+              declaringPackageId={called.packageId}
               value={source?.value ?? null}
               onChange={(value) => onChange(value === null ? undefined : { kind: 'static', value })}
               commitOn="confirm"
-              compact
             />
           )}
         </SourceField>

@@ -16,11 +16,11 @@ import { moveFocus } from '#ui/kit/dialogs/use-focus-return.ts'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
 import { useTranslate } from '#ui/kit/use-translate.ts'
 import { Choice } from '#ui/pages/domain-type/actions/choice.tsx'
+import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { useFieldFindings } from '#ui/pages/resource/field-findings.ts'
 import { fieldKey, useHiddenFields } from '#ui/pages/resource/field-guide.ts'
 import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
-import { parameterSchemaType } from '#ui/pages/value-editors/parameter-schema-type.ts'
-import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
+import { ParameterValue } from '#ui/pages/transform-call/parameter-value.tsx'
 import { ParameterSelect } from './parameter-select.tsx'
 import { outputScope, useEditing, withChangedOutput } from './transform-editing.ts'
 
@@ -125,6 +125,7 @@ type ConditionRowProps = {
 
 function ConditionRow({ condition, onChange, onRemove }: ConditionRowProps) {
   const t = useTranslate()
+  const { pkg } = usePackagePage()
   const { transform } = useEditing()
   const { sourceParameter, operator, value } = condition
   const type = transform.parameters.getByName(sourceParameter)?.type
@@ -153,13 +154,13 @@ function ConditionRow({ condition, onChange, onRemove }: ConditionRowProps) {
         }}
         testId="condition-operator"
       />
-      <PropertyValueEditor
+      <ParameterValue
         label={t('pages:actionTransformEditor.conditions.value')}
-        type={type === undefined ? { kind: 'primitive', primitiveType: 'string' } : parameterSchemaType(type)}
+        type={type ?? { kind: 'primitive', primitiveType: 'string' }}
+        declaringPackageId={pkg.id}
         value={value}
         onChange={(next) => onChange({ ...condition, value: next })}
         commitOn="confirm"
-        compact
         testId="condition-value"
       />
       <RemoveButton name={sourceParameter} onRemove={onRemove} />

@@ -18,10 +18,9 @@ import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { PropertyField } from '#ui/pages/resource/property-field.tsx'
 import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
 import { SourceField } from '#ui/pages/resource/source-field.tsx'
-import { parameterSchemaType } from '#ui/pages/value-editors/parameter-schema-type.ts'
-import { PropertyValueEditor } from '#ui/pages/value-editors/property-value-editor.tsx'
 import { TextValueEditor } from '#ui/pages/value-editors/text-value-editor.tsx'
 import type { CommitMode } from '#ui/pages/value-editors/value-editor.ts'
+import { ParameterValue } from './parameter-value.tsx'
 import { candidateOfCall, retarget, UNSELECTED_CALL, upsertArgument } from './transform-calls.ts'
 import { TransformSelect, useDelegationCandidates } from './transform-select.tsx'
 
@@ -146,13 +145,13 @@ function ArgumentRows<Property extends PropertySource>(props: ArgumentRowsProps<
             onChooseSource={choose}
           >
             {(kind === 'static' || kind === 'actionLiteral') && (
-              <PropertyValueEditor
+              <ParameterValue
                 label={name}
-                type={parameterSchemaType(type)}
+                type={type}
+                declaringPackageId={calledPackageId}
                 value={source !== undefined && 'value' in source ? source.value : null}
                 onChange={(value) => onChange(value === null ? undefined : { kind, value })}
                 commitOn={commitOn}
-                compact
               />
             )}
             {kind === 'placeholder' && source?.kind === 'placeholder' && (

@@ -11,11 +11,9 @@ import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { useValueField } from './use-value-field.ts'
 import type { CommitMode } from './value-editor.ts'
 
-type NameEditorProps = {
-  /** Whose entries the name is one of. */
-  location: KvxResourceLocation
-  /** Offers what it sends itself, and all that it depends on. */
-  pkg: Package
+type ListedNameProps = {
+  /** Those that exist. Asked when the field gets the focus, because it looks at rows. */
+  namesOf: () => readonly SentName[]
   value: string
   /** Null takes the name away. */
   onChange: (value: StaticValue) => void
@@ -23,16 +21,14 @@ type NameEditorProps = {
   label: string
   isInvalid: boolean
   describedBy?: string | undefined
+  testId?: string
 }
 
 const MOST_NAMES = 100
 
-/** The name of an entry of master data: a mistyped one would be sent without a word, so that those that exist are listed. */
-export function NameEditor(props: NameEditorProps) {
-  const { location, pkg, value, onChange, commitOn = 'change', label, isInvalid, describedBy } = props
-  const { project } = useProjectPage()
-  const catalog = useCatalogStore((state) => state.catalog)
-  /** Made when the field gets the focus, because it looks at rows. */
+/** The name of something that the project has: a mistyped one would be sent without a word, so that all are listed. */
+export function ListedName(props: ListedNameProps) {
+  const { namesOf, value, onChange, commitOn = 'change', label, isInvalid, describedBy, testId = 'field-name' } = props
   const [names, setNames] = useState<readonly SentName[]>([])
   const { drop, fieldProps } = useValueField({
     name: label,
@@ -58,11 +54,25 @@ export function NameEditor(props: NameEditorProps) {
         if (name !== value) onChange(name)
       }}
       opensWhenEmpty
-      onFocus={() => setNames(sentNamesOf({ project, pkg, catalog, location }))}
+      onFocus={() => setNames(namesOf())}
       aria-label={label}
       aria-invalid={isInvalid}
       aria-describedby={describedBy}
-      testId="field-name"
+      testId={testId}
     />
   )
+}
+
+type NameEditorProps = Omit<ListedNameProps, 'namesOf'> & {
+  /** Whose entries the name is one of. */
+  location: KvxResourceLocation
+  /** Offers what it sends itself, and all that it depends on. */
+  pkg: Package
+}
+
+/** The name of an entry of master data. */
+export function NameEditor({ location, pkg, ...props }: NameEditorProps) {
+  const { project } = useProjectPage()
+  const catalog = useCatalogStore((state) => state.catalog)
+  return <ListedName {...props} namesOf={() => sentNamesOf({ project, pkg, catalog, location })} />
 }
