@@ -1,6 +1,6 @@
 import { memo, useId } from 'react'
 import { classNames } from '#ui/kit/class-names.ts'
-import { type Emphasis, type GraphBox, type GraphEdge, type GraphPoint, TITLE_MIDDLE } from './graph.ts'
+import { type Emphasis, type GraphBox, type GraphEdge, type GraphPoint, type GraphSize, TITLE_MIDDLE } from './graph.ts'
 import { GRAPH_LEVELS } from './graph-selection.ts'
 import { textWidth } from './text-width.ts'
 import { boxAround, overlaps } from './view-of-picture.ts'
@@ -44,6 +44,12 @@ function Lines<Edge extends GraphEdge>({ edges, boxes, part, lookOf, onSelect }:
   })
   // What stands out is drawn last, above all others.
   lines.sort((left, right) => ORDER[left.emphasis] - ORDER[right.emphasis])
+  const labelled = lines.flatMap((line) => {
+    const { label = '' } = line.look
+    if (line.emphasis !== 'highlighted' || label === '') return []
+    return [{ ...line, labelSize: { width: textWidth(label, '12px') + 6, height: 16 } }]
+  })
+  const placedLabels = labelled.length === 0 ? [] : placeLabels(labelled, boxes.values())
   return (
     <svg
       aria-hidden="true"
@@ -93,30 +99,39 @@ function Lines<Edge extends GraphEdge>({ edges, boxes, part, lookOf, onSelect }:
           />
         </g>
       ))}
-      {lines.map(({ edge, look: { label, tone = 'plain' }, emphasis, middle }) =>
-        emphasis !== 'highlighted' || label === undefined || label === '' ? null : (
-          <g key={edge.id}>
-            <rect {...labelBox(label, middle)} rx={3} className="fill-background" />
-            <text
-              x={middle.x}
-              y={middle.y}
-              textAnchor="middle"
-              dominantBaseline="central"
-              className={classNames('fill-foreground text-sm', COLORS[tone].highlighted)}
-            >
-              {label}
-            </text>
-          </g>
-        ),
-      )}
+      {placedLabels.map(({ edge, look: { label, tone = 'plain' }, box }) => (
+        <g key={edge.id}>
+          {/* Hides the lines behind the words. */}
+          <rect {...box} rx={3} className="fill-background" />
+          <text
+            x={box.x + box.width / 2}
+            y={box.y + box.height / 2}
+            textAnchor="middle"
+            dominantBaseline="central"
+            className={classNames('fill-foreground text-sm', COLORS[tone].highlighted)}
+          >
+            {label}
+          </text>
+        </g>
+      ))}
     </svg>
   )
 }
 
-/** Hides the lines behind the words. */
-function labelBox(label: string, { x, y }: GraphPoint): GraphBox {
-  const [width, height] = [textWidth(label, '12px') + 6, 16]
-  return { x: x - width / 2, y: y - height / 2, width, height }
+/** Cards stand above the lines: a label takes the first place along its line where neither they nor others hide it. */
+export function placeLabels<Line extends { readonly places: readonly GraphPoint[]; readonly labelSize: GraphSize }>(
+  lines: readonly Line[],
+  cards: Iterable<GraphBox>,
+): readonly (Line & { readonly box: GraphBox })[] {
+  const taken = [...cards]
+  return lines.flatMap((line) => {
+    const { width, height } = line.labelSize
+    const boxes = line.places.map(({ x, y }) => ({ x: x - width / 2, y: y - height / 2, width, height }))
+    const box = boxes.find((free) => !taken.some((other) => overlaps(free, other))) ?? boxes[0]
+    if (box === undefined) return []
+    taken.push(box)
+    return [{ ...line, box }]
+  })
 }
 
 export const GraphLines = memo(Lines) as typeof Lines
@@ -138,13 +153,20 @@ export function linePath(source: GraphBox, target: GraphBox) {
   const bend = isBeside ? 40 : Math.max(16, Math.abs(to.x - from.x) / 2)
   const leave = from.x + (goesBack ? -bend : bend)
   const enter = to.x + (goesBack || isBeside ? bend : -bend)
-  // Another line may lead forward between the same cards: the label of this one stands beside its label.
-  const at = goesBack ? 0.2 : 0.5
   return {
     path: `M${from.x} ${from.y}C${leave} ${from.y} ${enter} ${to.y} ${to.x} ${to.y}`,
-    middle: { x: bezier([from.x, leave, enter, to.x], at), y: bezier([from.y, from.y, to.y, to.y], at) },
+    places: (goesBack ? PLACES_BACK : PLACES).map((at) => ({
+      x: bezier([from.x, leave, enter, to.x], at),
+      y: bezier([from.y, from.y, to.y, to.y], at),
+    })),
   }
 }
+
+/** Where the label of a line may stand, from its start to its end; the first one is the usual place. */
+const PLACES = [0.5, 0.4, 0.6, 0.3, 0.7, 0.2, 0.8]
+
+/** Another line may lead forward between the same cards: the label of this one stands beside its label. */
+const PLACES_BACK = [0.2, 0.3, 0.1, 0.4, 0.6, 0.7, 0.8]
 
 const bezier = ([start, leave, enter, end]: readonly [number, number, number, number], at: number): number => {
   const rest = 1 - at
@@ -156,6 +178,6 @@ function loopPath({ x, y, width }: GraphBox) {
   const right = x + width
   return {
     path: `M${right} ${y + TITLE_MIDDLE}C${right + 28} ${y + TITLE_MIDDLE} ${right - 14} ${y - 24} ${right - 14} ${y}`,
-    middle: { x: right + 14, y: y - 4 },
+    places: [{ x: right + 14, y: y - 4 }],
   }
 }

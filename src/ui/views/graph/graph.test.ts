@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { GraphBox, GraphEdge, GraphNode } from './graph.ts'
-import { linePath } from './graph-lines.tsx'
+import { linePath, placeLabels } from './graph-lines.tsx'
 import { applyGraphEmphasis } from './graph-selection.ts'
 import { liftEdges } from './lift-edges.ts'
 import { type Direction, nextCard } from './next-card.ts'
@@ -69,6 +69,16 @@ test.each([
   ['to a card in the same column', boxAt(0, 50), /^M100 14C.* 100 64$/],
 ])('a line goes %s', (_, target, expected) => {
   expect(linePath(boxAt(0, 0), target).path).toMatch(expected)
+})
+
+test('a label stands where neither cards nor other labels hide it, else in the middle of its line', () => {
+  const [from, to] = [boxAt(0, 0), boxAt(600, 0)]
+  const line = { ...linePath(from, to), labelSize: { width: 20, height: 16 } }
+  const middlesWith = (...between: readonly GraphBox[]) =>
+    placeLabels([line, line], [from, to, ...between]).map(({ box }) => Math.round(box.x + box.width / 2))
+  expect(middlesWith()).toEqual([350, 312])
+  expect(middlesWith(boxAt(300, 0))).toEqual([271, 429])
+  expect(middlesWith({ x: 0, y: 0, width: 700, height: 28 })).toEqual([350, 350])
 })
 
 test('a picture is shown whole, zoomed around its middle, and moved only for a card out of sight', () => {
