@@ -155,18 +155,20 @@ export function linePath(source: GraphBox, target: GraphBox) {
   const enter = to.x + (goesBack || isBeside ? bend : -bend)
   return {
     path: `M${from.x} ${from.y}C${leave} ${from.y} ${enter} ${to.y} ${to.x} ${to.y}`,
-    places: (goesBack ? PLACES_BACK : PLACES).map((at) => ({
+    places: (goesBack ? PLACES_BACK : PLACES).map(([at, below = 0]) => ({
       x: bezier([from.x, leave, enter, to.x], at),
-      y: bezier([from.y, from.y, to.y, to.y], at),
+      y: bezier([from.y, from.y, to.y, to.y], at) + below,
     })),
   }
 }
 
-/** Where the label of a line may stand, from its start to its end; the first one is the usual place. */
-const PLACES = [0.5, 0.4, 0.6, 0.3, 0.7, 0.2, 0.8]
+/** Where the label of a line may stand, from its start to its end, and how far below it; the first is the usual place. */
+type LabelPlace = readonly [at: number, below?: number]
 
-/** Another line may lead forward between the same cards: the label of this one stands beside its label. */
-const PLACES_BACK = [0.2, 0.3, 0.1, 0.4, 0.6, 0.7, 0.8]
+const PLACES: readonly LabelPlace[] = [[0.5], [0.4], [0.6], [0.3], [0.7], [0.2], [0.8]]
+
+/** Another line may lead forward between the same cards, with its own label. */
+const PLACES_BACK: readonly LabelPlace[] = [[0.2], [0.3], [0.1], [0.4], [0.7, 12], [0.6, 12], [0.8, 12], [0.5, 12]]
 
 const bezier = ([start, leave, enter, end]: readonly [number, number, number, number], at: number): number => {
   const rest = 1 - at
