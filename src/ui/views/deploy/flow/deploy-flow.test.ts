@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { DeployTarget } from '#core/contract/backend.ts'
 import type { ProjectGap } from '#core/deploy/template/preparation/project-gaps.ts'
 import { prepareDeployTemplatePreview } from '#core/deploy/template/preparation/template-preview.ts'
 import type { Project } from '#core/model/project/project.ts'
@@ -37,6 +38,7 @@ function openFlow(project: Project, accidents: SimulatedAccidents = {}, gaps: re
   const { clock, jump } = createTestClock()
   const shown = { tabId: 'game' }
   const owner: FlowOwner = { tabId: 'game', isActive: () => shown.tabId === 'game' }
+  let remembered: DeployTarget | undefined
   const flow = new DeployAllFlowContext({
     account: backend.account,
     clock,
@@ -44,8 +46,10 @@ function openFlow(project: Project, accidents: SimulatedAccidents = {}, gaps: re
     captureOwner: () => owner,
     readProject: async () => ({ project, gaps }),
     schedule: async (compute) => compute(),
-    rememberedTarget: () => undefined,
-    rememberTarget() {},
+    rememberedTarget: () => remembered,
+    rememberTarget(_, target) {
+      remembered = target
+    },
   })
   const phases: string[] = []
   flow.store.subscribe(({ phase }) => {
@@ -518,6 +522,25 @@ test('a status that cannot be read for a while is asked for again, and one that 
   actions.continueDeploy()
   await until(() => flow.phase.kind === 'completed')
   expect(backend.sent).toEqual(['items', 'items'])
+})
+
+test('a sign-in never leads back to the target that the user has just left', async () => {
+  const { flow, backend, actions, until, review } = openFlow(projectOf({ items: ['items'] }))
+  const signInAgain = async () => {
+    await until(() => flow.phase.kind === 'authenticating')
+    await actions.signIn({ email: 'mei@example.com', password: 'secret' })
+  }
+  await review()
+  backend.projects = ['harbour', 'staging']
+  backend.isSignedIn = false
+  actions.changeProject()
+  await signInAgain()
+  await until(() => flow.phase.kind === 'selectingProject')
+  backend.isSignedIn = false
+  actions.selectProject({ projectName: 'staging', region: 'region-1' })
+  await signInAgain()
+  await until(() => flow.phase.kind === 'previewing')
+  expect(flow.phase).toMatchObject({ review: { target: { projectName: 'staging' } } })
 })
 
 test('no session is left behind by a package that is gone, another target or another project', async () => {

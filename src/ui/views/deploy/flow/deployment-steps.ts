@@ -96,7 +96,7 @@ export async function continueFromStopped(
   const { phase } = flow
   if (phase.kind !== 'stopped') return
   const { review } = phase
-  if (review === null) return startFlow(flow, phase.scope, phase.target ?? undefined)
+  if (review === null) return startFlow(flow, phase.scope)
   if (flow.session === undefined) {
     flow.setPhase({ kind: 'resuming', origin: 'stopped', review })
     const acquired = await acquireDeploySession(flow, review.target, { kind: 'stopped', review })

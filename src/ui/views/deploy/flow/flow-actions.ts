@@ -7,7 +7,7 @@ import { DeployAllEntries } from './deploy-entries.ts'
 import { type DeployScope, scopeOfPhase } from './deploy-phase.ts'
 import { continueFromStopped, dismiss, startDeployment } from './deployment-steps.ts'
 import type { DeployAllFlowContext } from './flow-store.ts'
-import { resumeReviewAfterSignIn, selectTarget, startFlow } from './sessions.ts'
+import { knownTarget, resumeReviewAfterSignIn, selectTarget, startFlow } from './sessions.ts'
 
 type Credentials = ChannelPayload<'accountSignIn'>
 
@@ -54,17 +54,19 @@ export function deployAllActions(flow: DeployAllFlowContext): DeployAllActions {
   return {
     start(scope) {
       const { kind } = flow.phase
-      if (kind === 'idle' || kind === 'completed' || kind === 'refused') run(startFlow(flow, scope))
+      if (kind !== 'idle' && kind !== 'completed' && kind !== 'refused') return
+      flow.targetChoice = undefined
+      run(startFlow(flow, scope))
     },
 
     dismiss: () => dismiss(flow),
 
     async signIn(credentials) {
-      const { phase, owner, services } = flow
+      const { phase, services } = flow
       if (phase.kind !== 'authenticating') return undefined
       const { resume } = phase
       const isWanted = flow.watchLifecycle()
-      const target = resume.kind === 'fresh' ? owner && services.rememberedTarget(owner) : resume.review.target
+      const target = resume.kind === 'fresh' ? knownTarget(flow) : resume.review.target
       const signedIn = await services.account.signIn({ ...credentials, region: credentials.region ?? target?.region })
       if (!isWanted()) {
         // The user has closed the form, and would not expect to be signed in.
@@ -86,7 +88,9 @@ export function deployAllActions(flow: DeployAllFlowContext): DeployAllActions {
     },
 
     selectProject(target) {
-      if (flow.phase.kind === 'selectingProject') run(startFlow(flow, flow.phase.scope, target))
+      if (flow.phase.kind !== 'selectingProject') return
+      flow.targetChoice = target
+      run(startFlow(flow, flow.phase.scope))
     },
 
     changeProject() {
@@ -95,6 +99,7 @@ export function deployAllActions(flow: DeployAllFlowContext): DeployAllActions {
       if (scope === undefined || (phase.kind !== 'previewing' && phase.kind !== 'stopped')) return
       flow.previewGeneration += 1
       flow.releaseSession()
+      flow.targetChoice = 'ask'
       run(selectTarget(flow, scope))
     },
 

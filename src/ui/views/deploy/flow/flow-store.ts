@@ -49,6 +49,11 @@ export class DeployAllFlowContext {
   readonly store = createStore<DeployFlowState>()(() => NOTHING)
   owner: FlowOwner | undefined
   run: RunControl | undefined
+  /**
+   * Where the user wants to deploy to; "ask" after "Change target…". Until then it is the remembered target. It outlives a
+   * sign-in and "Try again": nobody who has chosen another target is led back to the old one.
+   */
+  targetChoice: DeployTarget | 'ask' | undefined
   /** Raised when all that is under way counts for nothing any more. */
   lifecycleGeneration = 0
   /** Raised when comparisons that are under way count for nothing any more. */
@@ -116,6 +121,7 @@ export class DeployAllFlowContext {
 
   end(): void {
     this.#leave()
+    this.targetChoice = undefined
     this.store.setState(NOTHING)
   }
 

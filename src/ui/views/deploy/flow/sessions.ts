@@ -17,8 +17,14 @@ import {
 import type { DeployAllFlowContext } from './flow-store.ts'
 import { prepareDeployReview } from './review.ts'
 
-/** Begins anew with what the folder holds; without a target that is chosen, the remembered one is tried first. */
-export async function startFlow(flow: DeployAllFlowContext, scope: DeployScope, chosen?: DeployTarget): Promise<void> {
+/** Without a target that is chosen, the remembered one. */
+export function knownTarget({ targetChoice, owner, services }: DeployAllFlowContext): DeployTarget | undefined {
+  if (typeof targetChoice === 'object') return targetChoice
+  return owner && services.rememberedTarget(owner)
+}
+
+/** Begins anew with what the folder holds. */
+export async function startFlow(flow: DeployAllFlowContext, scope: DeployScope): Promise<void> {
   const { services } = flow
   const owner = flow.owner ?? services.captureOwner()
   if (!owner?.isActive()) return flow.end()
@@ -28,10 +34,9 @@ export async function startFlow(flow: DeployAllFlowContext, scope: DeployScope, 
   if (read === undefined) return flow.end()
   const { project, gaps } = read
   if (gaps.length > 0) return flow.setPhase({ kind: 'refused', scope, gaps })
-  const remembered = chosen === undefined ? services.rememberedTarget(owner) : undefined
-  const target = chosen ?? remembered
+  const target = flow.targetChoice === 'ask' ? undefined : knownTarget(flow)
   if (target === undefined) return selectTarget(flow, scope, { project })
-  return acquireTargetAndPreview(flow, { target, scope, project, isRemembered: remembered !== undefined })
+  return acquireTargetAndPreview(flow, { target, scope, project, isRemembered: flow.targetChoice === undefined })
 }
 
 type Selection = {
