@@ -41,7 +41,9 @@ type CallPlace = { readonly parameterName: string; readonly entryIndex?: number 
 export function lookupInvocationTarget(
   target: TransformTarget,
   place: CallPlace,
-  { resolution: resolver }: Pick<InvocationValidationContext, 'resolution'>,
+  {
+    resolution: resolver,
+  }: { readonly resolution: Pick<InvocationValidationContext['resolution'], 'resolveCrossPackageRef'> },
 ): { readonly target?: VisibleTransform; readonly warning?: SourceStateWarning } {
   if (target.kind === 'unselected') return {}
   const { transformPackageId, transformId } = target

@@ -1,6 +1,5 @@
 import type { BindingSource } from '#core/model/bindings/binding-source.ts'
 import type { ProjectPackage } from '#core/model/project/project-package.ts'
-import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import type { PackageId } from '#core/values/names/identifiers.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
 
@@ -13,18 +12,16 @@ export type DetachedSourceReason = {
   readonly sourcePackageId: PackageId
 }
 
-/** A source that reads a property of the resource's own rows, while these are rows of another type by now. */
+/** A source that means a property of the resource's own rows, while these are rows of another type by now, or none. */
 export function detachedSourceReason(
   { scopes, terminal }: BindingSource,
-  resource: MasterDataResource,
+  currentMount: MountPath | undefined,
   bound: ProjectPackage,
 ): DetachedSourceReason | undefined {
-  const currentMount = bound.resolveEffectiveMountPath(resource)
-  if (scopes.length > 0 || terminal.kind !== 'direct' || currentMount === undefined) return undefined
-  const { mountPath: sourceMount } = terminal
-  const [currentRows, sourceRows] = [bound.mountRootKey(currentMount), bound.mountRootKey(sourceMount)]
+  if (scopes.length > 0 || terminal.kind !== 'direct') return undefined
+  const reason = { kind: 'differentMountPath', sourceMount: terminal.mountPath, sourcePackageId: bound.pkg.id } as const
+  if (currentMount === undefined) return reason
+  const [currentRows, sourceRows] = [bound.mountRootKey(currentMount), bound.mountRootKey(terminal.mountPath)]
   const isDetached = currentRows !== undefined && sourceRows !== undefined && currentRows !== sourceRows
-  return isDetached
-    ? { kind: 'differentMountPath', currentMount, sourceMount, sourcePackageId: bound.pkg.id }
-    : undefined
+  return isDetached ? { ...reason, currentMount } : undefined
 }

@@ -100,7 +100,8 @@ export function resolveMasterDataBindingValidationOptions(
     resolveSourcePropertyType(source) {
       const read = inspectBindingSourceProperty({ source, resource, bound })
       if (read.kind === 'failure') return { kind: 'unresolved', issue: read.error.issue }
-      const detached = detachedSourceReason(source, resource, bound)
+      const mountPath = bound.resolveEffectiveMountPath(resource)
+      const detached = mountPath && detachedSourceReason(source, mountPath, bound)
       if (detached !== undefined) return { kind: 'unresolved', issue: detached }
       const { property } = read.value
       return { kind: 'resolved', propertyType: property.type, isId: DomainTypeProperty.isIdProperty(property) }

@@ -1,4 +1,6 @@
 import { BindingStructuralError } from '#core/model/bindings/checks/structural-error.ts'
+import type { BindingValidationWarning } from '#core/transforms/binding-checks/binding-warnings.ts'
+import { lookupInvocationTarget } from '#core/transforms/binding-checks/invocation-validation.ts'
 import type { BindingFindings } from '#core/transforms/binding-checks/schema/schema-validation.ts'
 import { validateUserDataBindingTypes } from '#core/transforms/binding-checks/user-data/user-data-types.ts'
 import { validatePreparedUserDataModelBindings } from '#core/transforms/binding-checks/user-data/user-data-validation.ts'
@@ -33,7 +35,16 @@ export function assessStoredUserDataResource(question: UserDataQuestion): Stored
         (error) =>
           error.code === 'invalidBindingStructure' && !BindingStructuralError.blocksSave(error.structuralError),
       ),
-      warnings: [...schema.warnings, ...loaderLiterals.warnings],
+      warnings: [...schema.warnings, ...loaderLiterals.warnings, ...missingTransforms(question)],
     },
   }
 }
+
+/** Their actions are no longer recognised in the lists of players. */
+const missingTransforms = ({ resource, bound }: UserDataQuestion): readonly BindingValidationWarning[] =>
+  resource.declaredBindings.filterByKind('transformDecode').flatMap(({ parameterName, entries }) =>
+    entries.flatMap(({ target }, entryIndex) => {
+      const place = { parameterName, entryIndex }
+      return lookupInvocationTarget(target, place, { resolution: bound.visibleTransformLookup() }).warning ?? []
+    }),
+  )

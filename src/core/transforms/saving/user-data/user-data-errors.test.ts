@@ -185,6 +185,13 @@ test('lists that mark rows are judged one by one, also where they repeat each ot
   expect(codes).toEqual(['duplicateTarget', 'staleMapping', 'duplicateSource', 'duplicateSource', 'staleMapping'])
 })
 
+test('a transform that is gone is told, and refuses nothing', () => {
+  const target = { kind: 'selected', transformPackageId: 'game', transformId: 'at_gone' }
+  const values = { kind: 'transformDecode', ...into('scores'), entries: [{ target, arguments: [] }] }
+  const { unfinished } = assessStoredUserDataResource(questionOf({ bindings: { values } }))
+  expect(unfinished.warnings).toMatchObject([{ code: 'transformNotFound', parameterName: 'values', entryIndex: 0 }])
+})
+
 test('a type that does not fit is told, and refuses nothing', () => {
   const question = questionOf({ bindings: { values: scores('scores', ['value', 'title']) } })
   const { types, refusals } = assessStoredUserDataResource(question)
