@@ -24,9 +24,10 @@ const project = buildProject({
 })
 const bound = requirePackage(project, PackageId.trusted('game'))
 const types = formulaTypesOf(bound)
-const parameters = [
-  { name: BindingParameterPath.trusted('lockTime'), type: { kind: 'primitive', primitiveType: 'int32' } },
-] as const
+const parameters = ['lockTime', 'lockTimeLimit'].map((name) => ({
+  name: BindingParameterPath.trusted(name),
+  type: { kind: 'primitive', primitiveType: 'int32' } as const,
+}))
 
 /** The text before "|" is typed; the first suggestion is taken. */
 function suggested(typed: string): string | undefined {
@@ -41,6 +42,7 @@ function suggested(typed: string): string | undefined {
 
 test.each([
   ['2 * $lo|', '2 * $lockTime|'],
+  ['2 * $lockTime|', undefined],
   ['1 + su|', '1 + SUM("|", "")'],
   ['SUM("it|", "")', 'SUM("Item", "|")'],
   ['SUM("Item", "|")', 'SUM("Item", "price")|'],

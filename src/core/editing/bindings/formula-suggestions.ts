@@ -117,19 +117,27 @@ export type FormulaVocabulary = {
 }
 
 /** What can stand at the place, as it is written there. */
-export function formulaSuggestions(place: FormulaPlace, { parameters, types }: FormulaVocabulary): readonly string[] {
+export function formulaSuggestions(place: FormulaPlace, vocabulary: FormulaVocabulary): readonly string[] {
+  const names = namesAt(place, vocabulary)
   const filter = place.filter.toLowerCase()
-  const containing = (names: readonly string[]) => names.filter((name) => name.toLowerCase().includes(filter))
+  // A whole name is meant as it stands, though others may contain it.
+  if (names.includes(place.filter)) return []
+  return names.filter((name) =>
+    place.kind === 'functionName' ? name.toLowerCase().startsWith(filter) : name.toLowerCase().includes(filter),
+  )
+}
+
+function namesAt(place: FormulaPlace, { parameters, types }: FormulaVocabulary): readonly string[] {
   switch (place.kind) {
     case 'parameter':
-      return containing(parameters.map(({ name }) => name))
+      return parameters.map(({ name }) => name)
     case 'functionName':
-      return AGGREGATION_FUNCTION_NAMES.filter((name) => name.toLowerCase().startsWith(filter))
+      return AGGREGATION_FUNCTION_NAMES
     case 'typeArgument':
-      return containing(types.map(({ name }) => name))
+      return types.map(({ name }) => name)
     case 'propertyArgument': {
       const type = types.find(({ name }) => name === place.typeName)
-      return containing(type?.properties.flatMap(({ name, isNumeric }) => (isNumeric ? [name] : [])) ?? [])
+      return type?.properties.flatMap(({ name, isNumeric }) => (isNumeric ? [name] : [])) ?? []
     }
   }
 }

@@ -43,11 +43,7 @@ export function FormulaField({ formula, onChange, parametersOf }: FormulaFieldPr
   const input = useRef<HTMLTextAreaElement>(null)
   const place = typed && formulaPlaceAt(typed.text, typed.caret)
   const suggestions =
-    place === undefined
-      ? []
-      : formulaSuggestions(place, { parameters: parametersOf(), types: formulaTypesOf(bound) }).filter(
-          (suggestion) => suggestion !== place.filter,
-        )
+    place === undefined ? [] : formulaSuggestions(place, { parameters: parametersOf(), types: formulaTypesOf(bound) })
   function type(text: string, caret: number) {
     const stored = storedFormula(text, formulaTypesOf(bound))
     setEntry({ text, caret, stored: stored.expression })

@@ -39,9 +39,10 @@ export function ListedName(props: ListedNameProps) {
     commitOn,
   })
   const { value: text, onChange: onType, ...field } = fieldProps
-  const isWhole = names.some(({ name }) => name === text)
   const options = names.map(({ name, texts }) => ({ value: name, label: name, description: texts }))
-  const hits = isWhole ? options : filterOptions(options, text)
+  const whole = options.find((option) => option.value === text)
+  // Enter takes the first one, which must be what was typed.
+  const hits = whole === undefined ? filterOptions(options, text) : [whole, ...options.filter((each) => each !== whole)]
   return (
     <SuggestingInput
       {...field}
