@@ -72,6 +72,7 @@ function lineOf(
       }
     }
     case 'parentAmbiguous':
+    case 'referenceLost':
       return { message: told(wordReport(problem.report, words)), to }
     case 'actionField':
     case 'targetMissing':

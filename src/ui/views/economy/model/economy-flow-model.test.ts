@@ -447,6 +447,17 @@ test('an offer that names no item has no line, and is told', () => {
   expect(modelOf(offers).baseGraph.problems).toMatchObject([{ kind: 'actionIncomplete', rows: [{ name: 'offer' }] }])
 })
 
+test('offers of an item that does not exist are told together', () => {
+  const core = offering(acquire('Offer.goods', 'static 1'))
+  const project = {
+    ...core,
+    types: { ...core.types, Offer: { properties: { goods: 'ref Item' } } },
+    rows: { ...core.rows, Offer: { one: { goods: 'silver' }, two: { goods: 'silver' }, three: { goods: 'gold' } } },
+  }
+  const rows = [{ name: 'one' }, { name: 'two' }]
+  expect(modelOf(project).baseGraph.problems).toMatchObject([{ kind: 'referenceLost', rows }])
+})
+
 test('an item that does not exist and a namespace that is not deployed are told', () => {
   const { problems } = modelOf(
     offering(acquire('static "gems"', 'static 1'), 'acquireActions', { Nameless: { model: 'quest/Namespace' } }),

@@ -10,13 +10,14 @@ import type { ConcernedRow, FlowProblem, ProblemCause } from './flow-graph.ts'
 export class ProblemLog {
   readonly #found = new Map<string, FlowProblem & { readonly rows: ConcernedRow[] }>()
 
-  /** Without a row it is about the resource as a whole. */
+  /** Without a row it is about the resource as a whole. `shared` is what the cause has in common for several rows. */
   add(
     { packageId, resourceId }: Pick<FlowProblem, 'packageId' | 'resourceId'>,
     cause: ProblemCause,
     row?: ConcernedRow,
+    shared: object = cause,
   ) {
-    const { rows } = entryOf(this.#found, JSON.stringify([packageId, resourceId, cause]), () => ({
+    const { rows } = entryOf(this.#found, JSON.stringify([packageId, resourceId, cause.kind, shared]), () => ({
       packageId,
       resourceId,
       rows: [],

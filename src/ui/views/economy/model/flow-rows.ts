@@ -89,6 +89,10 @@ function leftOutRowsOf({ trace, result }: TracedRootBuild, pkg: Package): Omit<C
     const ofParent = parentCauseOf(report)
     if (ofParent !== undefined) log.add(resource, ofParent)
     else if (isAboutAction(report)) log.add(resource, { kind: 'actionIncomplete' }, concernedRow(report))
+    else if (report.kind === 'refValueTargetNotSent' && report.actionProperty !== undefined) {
+      const { refId, targetType, reason } = report
+      log.add(resource, { kind: 'referenceLost', report }, concernedRow(report), { refId, targetType, reason })
+    }
   }
   return { leftOut, problems: log.problems() }
 }
