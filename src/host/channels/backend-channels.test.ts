@@ -224,16 +224,17 @@ test('a comparison tells what a template changes, and which other stack has what
       ],
     },
   })
-  expect(await compare('fresh', templateOf('a', 'e'))).toEqual({
-    success: true,
-    data: {
-      isNewStack: true,
-      items: [
-        { operation: 'create', ...quest('a'), heldBy: 'quests' },
-        { operation: 'create', ...quest('e') },
-      ],
-    },
-  })
+  const added = {
+    isNewStack: true,
+    items: [
+      { operation: 'create', ...quest('a'), heldBy: 'quests' },
+      { operation: 'create', ...quest('e') },
+    ],
+  }
+  expect(await compare('fresh', templateOf('a', 'e'))).toEqual({ success: true, data: added })
+  // No stack can have this name, so that nobody is asked for it.
+  expect(await compare('クエスト', templateOf('a', 'e'))).toEqual({ success: true, data: added })
+  expect(backend.requests.some(({ line }) => line.includes(encodeURIComponent('ク')))).toBe(false)
   const listings = () => backend.requests.filter(({ line }) => line === 'GET deploy /stack').length
   const before = listings()
   await Promise.all(['x', 'y', 'z'].map((name) => compare(name, templateOf(name))))

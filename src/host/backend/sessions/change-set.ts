@@ -3,6 +3,7 @@ import { type ChangeSetItem, STACK_OPERATIONS, type StackChangeSet } from '#core
 import { classifyStackStatus, DELETED_STACK_STATUS } from '#core/deploy/sending/stack-status.ts'
 import { changedRowsOf } from '#core/deploy/template/changed-rows.ts'
 import { resourceTextsIn, resourceTypesIn } from '#core/deploy/template/template-yaml.ts'
+import { DeployStackName } from '#core/model/package-sources/stack-name.ts'
 import { backendFailure } from '#host/backend/backend-failure.ts'
 import { type BackendReply, replyOf } from '#host/backend/backend-reply.ts'
 import type { DeployRestClient } from '#host/backend/deploy-rest-client.ts'
@@ -29,6 +30,7 @@ export async function previewChangeSet(
   stackName: string,
   template: string,
 ): Promise<BackendReply<StackChangeSet>> {
+  if (DeployStackName.errorOf(stackName) !== undefined) return { success: true, data: newStackOf(template) }
   const compared = await replyOf('deploy', async () => {
     const answer = ANSWER.safeParse(await client.changeSet({ stackName, template }))
     if (!answer.success) throw backendFailure('ANSWER_UNREADABLE')
@@ -44,12 +46,17 @@ export async function previewChangeSet(
   if (!status.success && status.error.code !== 'NOT_FOUND') return status
   const isThere = status.success && status.data !== '' && status.data !== DELETED_STACK_STATUS
   if (isThere) return { success: false, error: backendFailure('ANSWER_UNREADABLE') }
-  const items = Array.from(
-    resourceTypesIn(template),
-    ([resourceName, resourceType]): ChangeSetItem => ({ operation: 'create', resourceName, resourceType }),
-  )
-  return { success: true, data: { isNewStack: true, items } }
+  return { success: true, data: newStackOf(template) }
 }
+
+const newStackOf = (template: string): StackChangeSet => ({
+  isNewStack: true,
+  items: Array.from(resourceTypesIn(template), ([resourceName, resourceType]) => ({
+    operation: 'create',
+    resourceName,
+    resourceType,
+  })),
+})
 
 type ComparedTemplate = {
   readonly stackName: string

@@ -38,7 +38,9 @@ export function ChangeSetStateBadge({ entry, nameOf }: ChangeSetStateBadgeProps)
   if (state.status === 'failed') {
     return <Badge variant="destructive">{t('dialogs:kvxDeployAllConfirm.previewFailed')}</Badge>
   }
-  if (state.status !== 'loaded') return <span className="text-muted">{t('common:loading')}</span>
+  if (state.status !== 'loaded') {
+    return DeployAllEntries.hasStackToCompare(entry) && <span className="text-muted">{t('common:loading')}</span>
+  }
   const { isNewStack, items } = state.result
   if (isNewStack) {
     const isFirst = items.every(({ heldBy }) => heldBy === undefined)
@@ -83,7 +85,8 @@ export function ChangeSetDetails({ entry, onRetry }: ChangeSetDetailsProps) {
     )
   }
   if (state.status !== 'loaded') {
-    return <p className="text-muted">{t('dialogs:kvxDeployAllConfirm.loadingChangeSet')}</p>
+    const isCompared = DeployAllEntries.hasStackToCompare(entry)
+    return isCompared && <p className="text-muted">{t('dialogs:kvxDeployAllConfirm.loadingChangeSet')}</p>
   }
   const byOperation = Map.groupBy(DeployAllEntries.shownChangesOf(entry), ({ operation }) => operation)
   const changes = SHOWN_ORDER.flatMap((operation) => byOperation.get(operation) ?? [])

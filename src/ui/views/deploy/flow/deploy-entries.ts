@@ -100,13 +100,20 @@ export const DeployAllEntries = {
   isOpen: ({ deployState: { status } }: DeployAllEntry): boolean =>
     status === 'pending' || status === 'deploying' || status === 'polling',
 
-  /** Those that are compared with their stacks. A name that no stack can have is not worth asking about. */
+  /**
+   * A name that no stack can have is not worth asking about. Where it is that of the package, people have given the stack
+   * another one, which only the backend knows.
+   */
+  hasStackToCompare: ({ stackName, stackNameFrom }: DeployAllEntry): boolean =>
+    stackNameFrom === 'package' || DeployStackName.errorOf(DeployStackName.normalize(stackName)) === undefined,
+
+  /** Those that are compared with their stacks. */
   previewTargetsOf: (entries: readonly DeployAllEntry[]): readonly DeployAllEntry[] =>
     entries.filter(
       (entry) =>
         DeployAllEntries.hasTemplate(entry) &&
         DeployAllEntries.isOpen(entry) &&
-        DeployStackName.errorOf(DeployStackName.normalize(entry.stackName)) === undefined,
+        DeployAllEntries.hasStackToCompare(entry),
     ),
 
   /** The same list when nothing changes, also when the package is no longer listed. */

@@ -304,6 +304,11 @@ test.each<[string, Deployed, object]>([
     { stacks: { quests: ['q'] }, sent: ['quests'], losses: [] },
   ],
   [
+    'also when its name is none that a stack can have',
+    { stacks: { quests: ['q'] }, packages: { 'my.story': ['q'] } },
+    { stacks: { quests: ['q'] }, sent: ['quests'], losses: [] },
+  ],
+  [
     'a renamed package keeps its stack from a new one with its old name',
     { stacks: { quests: ['q', 'r'] }, packages: { story: ['q', 'r'], quests: ['n'] } },
     { stacks: { quests: ['q', 'r'], 'quests-2': ['n'] }, sent: ['quests-2', 'quests'], losses: [] },
@@ -385,7 +390,13 @@ test.each<[string, Deployed, PackageScopeOf, object]>([
     { kind: 'heldResources', held: [{ stackName: 'items', help: { kind: 'deployAll', packageName: 'items' } }] },
   ],
   [
-    'packages with one stack name',
+    'a name that no stack can have',
+    { stacks: {}, packages: { 'my.story': ['q'] } },
+    undefined,
+    { kind: 'stackNames', refusals: [{ problem: { kind: 'invalid' } }] },
+  ],
+  [
+    'the name of the stack with the credentials',
     { stacks: {}, packages: { default: ['d'] } },
     undefined,
     { kind: 'stackNames', refusals: [{ problem: { kind: 'reserved' } }] },

@@ -56,16 +56,21 @@ function blockerOf(entries: readonly DeployAllEntry[], open: readonly DeployAllE
     return { kind: 'refusedPackages', packageIds: [...new Set(refused.flatMap(({ toCorrect }) => toCorrect))] }
   }
 
-  const others = entries.filter((entry) => !open.includes(entry))
-  const unlisted = entries.flatMap(({ unlistedPackages }) => unlistedPackages)
-  const refusals = DeployStackName.refusalsOf(open, [...others, ...unlisted])
-  if (refusals.length > 0) return { kind: 'stackNames', refusals }
-
   // What is being watched has been compared before it was sent.
   const compared = open.filter(
     ({ deployState, isPreviewWaived }) => deployState.status !== 'polling' && !isPreviewWaived,
   )
   const waiting = compared.filter(({ changeSetState: { status } }) => status === 'idle' || status === 'loading')
+  const others = entries.filter((entry) => !open.includes(entry))
+  const unlisted = entries.flatMap(({ unlistedPackages }) => unlistedPackages)
+  // As long as packages are compared, one whose name no stack can have may still get the stack that it had.
+  const mayGetStack = ({ packageId, problem }: StackNameRefusal): boolean =>
+    waiting.length > 0 &&
+    problem.kind === 'invalid' &&
+    open.some((entry) => entry.packageId === packageId && entry.stackNameFrom === 'package')
+  const refusals = DeployStackName.refusalsOf(open, [...others, ...unlisted]).filter((each) => !mayGetStack(each))
+  if (refusals.length > 0) return { kind: 'stackNames', refusals }
+
   if (waiting.length > 0) {
     return { kind: 'comparing', done: compared.length - waiting.length, total: compared.length }
   }
