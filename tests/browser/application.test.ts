@@ -110,14 +110,20 @@ describe.skipIf(!canOpenPages())('the window in a real browser', { concurrent: t
     expect,
   }) => {
     const { page } = await openApplication()
-    await page.evaluate(`addEventListener('keydown', ({ key, defaultPrevented }) => {
-      if (key !== 'Control' && key !== 'Shift') (globalThis.keys ??= []).push([key, defaultPrevented])
-    })`)
-    const kept = ['F1', 'Control+h', 'Control+j', 'Control+n', 'Control+o', 'Control+p', 'Control+s', 'Control+Shift+t']
+    await page.getByTestId('welcome-page').waitFor()
+    await page.evaluate(`{
+      const field = document.createElement('textarea')
+      document.getElementById('page').prepend(field)
+      field.focus()
+      addEventListener('keydown', ({ key, defaultPrevented }) => {
+        if (key !== 'Control' && key !== 'Shift') (globalThis.keys ??= []).push([key, defaultPrevented])
+      })
+    }`)
     const left = ['h', 'Control+a', 'Control+c', 'Control+f', 'Control+z']
-    for (const key of [...kept, ...left]) await page.keyboard.press(key)
+    const kept = ['F1', 'Control+h', 'Control+j', 'Control+n', 'Control+o', 'Control+p', 'Control+s', 'Control+Shift+t']
+    for (const key of [...left, ...kept]) await page.keyboard.press(key)
     const isPrevented = await page.evaluate('keys.map(([, prevented]) => prevented)')
-    expect(isPrevented).toEqual([...kept.map(() => true), ...left.map(() => false)])
+    expect(isPrevented).toEqual([...left.map(() => false), ...kept.map(() => true)])
   })
 
   test('an error that nobody caught is shown once, and an unknown address leads home', async ({
