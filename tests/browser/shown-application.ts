@@ -52,7 +52,8 @@ export const test = sharedTest.extend(
       const context = await newContext(screen)
       // A dialog that nobody listens for is answered at once; here the window answers.
       context.on('dialog', () => {})
-      const shell = createScriptedShell({ appDataFolder, applicationRoot })
+      // Commands that are installed on this machine, or by another test, are not those of this one.
+      const shell = createScriptedShell({ appDataFolder, applicationRoot, homeFolder: appDataFolder })
       const host = createWindowHost(shell, packageSources)
       const requests: HostRequest[] = []
       const held = new Map<string, Promise<void>>()
