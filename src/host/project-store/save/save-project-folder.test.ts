@@ -10,7 +10,7 @@ import { PackageName } from '#core/values/names/names.ts'
 import { Result } from '#core/values/result.ts'
 import { lockInOtherProcess } from '#fixtures/lock-in-other-process.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
-import { filesIn } from '#fixtures/project-folders.ts'
+import { filesIn, writeFilesIn } from '#fixtures/project-folders.ts'
 import { smallCatalog } from '#fixtures/small-catalog.ts'
 import { FolderLock, lockFileOf } from '#host/files/folder-lock.ts'
 import { loadProjectFolder } from '#host/project-store/load/load-project-folder.ts'
@@ -62,6 +62,25 @@ test('a project without pins gets no lock file, but keeps the one it has', async
   expect(JSON.parse(filesIn(projectDir)['project-lock.json'] ?? '')).toEqual({ schemaVersion: 1, entries: [PIN] })
   await save()
   expect(JSON.parse(filesIn(projectDir)['project-lock.json'] ?? '')).toEqual({ schemaVersion: 1, entries: [] })
+})
+
+const asIs = (text: string) => text
+const withWindowsLines = (text: string) => text.replaceAll('\n', '\r\n')
+const withMark = (text: string) => `\ufeff${text}`
+
+test.each<[string, written: (text: string) => string, edited: (text: string) => string]>([
+  ['with the line ends of Windows', withWindowsLines, withWindowsLines],
+  ['with the mark of some editors', withMark, withMark],
+  ['in another layout', (text) => JSON.stringify(JSON.parse(text)), asIs],
+])('of files that others have written %s only the edited one changes', async (_, written, edited) => {
+  await save()
+  const own = filesIn(projectDir)
+  const others = Object.fromEntries(Object.entries(own).map(([path, text]) => [path, written(text)]))
+  writeFilesIn(projectDir, others)
+  await save({ project: projectWithPrice(2) })
+  const row = 'packages/game/instances/authored/p-game/dt_Item/row_sword.json'
+  const text = own[row]?.replace('"prop_price": 1', '"prop_price": 2') ?? ''
+  expect(filesIn(projectDir)).toEqual({ ...others, [row]: edited(text) })
 })
 
 test('a full disk leaves the project as it was', async () => {
