@@ -55,9 +55,12 @@ function parseJson(text: string): Result<unknown, JsonReadFailure> {
     return Result.failure({ kind: 'rounded_number', cause, number })
   } catch (error) {
     const cause = asError(error)
-    return Result.failure({ kind: 'invalid_json', cause, hasConflictMarks: /^<{7}( |$)/m.test(text) })
+    return Result.failure({ kind: 'invalid_json', cause, hasConflictMarks: hasConflictMarks(text) })
   }
 }
+
+/** Git and other tools begin the first of the two versions with such a line. */
+export const hasConflictMarks = (text: string): boolean => /^<{7}( |$)/m.test(text)
 
 /** The first whole number of a JSON text that is stored as another one when it is read and written again. */
 function findRoundedNumber(text: string): string | undefined {

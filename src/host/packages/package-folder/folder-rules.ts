@@ -62,6 +62,14 @@ export const readRecord = <Content>(
 ): Result<Content, ProjectLoadDiagnostic> =>
   Result.mapError(readJsonFile(path, schema), (failure) => readProblem(path, subject, failure))
 
+export const openConflict = (path: string, subject: string): ProjectLoadDiagnostic =>
+  ProjectLoadDiagnostics.parseError(
+    [path],
+    `The ${subject} ${path} holds both sides of a merge conflict ("<<<<<<<"). Resolve the conflict in this file, then ` +
+      'open the project again.',
+    'It holds conflict marks',
+  )
+
 /** Names the file, since commands print the messages alone. */
 export function readProblem(path: string, subject: string, failure: JsonReadFailure): ProjectLoadDiagnostic {
   const cause = failure.cause.message
@@ -70,11 +78,8 @@ export function readProblem(path: string, subject: string, failure: JsonReadFail
     case 'io_error':
       return notRead(path, `Failed to read the ${subject} ${path}`, failure.cause)
     case 'invalid_json': {
-      const message = failure.hasConflictMarks
-        ? `The ${subject} ${path} holds both sides of a merge conflict ("<<<<<<<"). Resolve the conflict in this file, ` +
-          'then open the project again.'
-        : `The ${subject} ${path} is not valid JSON: ${cause}`
-      return ProjectLoadDiagnostics.parseError([path], message, cause)
+      if (failure.hasConflictMarks) return openConflict(path, subject)
+      return ProjectLoadDiagnostics.parseError([path], `The ${subject} ${path} is not valid JSON: ${cause}`, cause)
     }
     case 'rounded_number': {
       const { number } = failure

@@ -116,6 +116,20 @@ test.each<[string, () => void, readonly string[]]>([
     ],
   ],
   [
+    'merge conflicts in a Lua script and in a code template',
+    () => {
+      const bindings = [{ kind: 'staticFile', parameterName: 'script', file: 'script.lua' }]
+      const program = { id: 'md_start', location: { service: 'script', modelName: 'Script' } }
+      write('master-data/md_start/resource.json', JSON.stringify({ ...program, declaredBindings: bindings }))
+      write('master-data/md_start/script.lua', 'local a = 1\r\n<<<<<<< HEAD\r\nreturn a\r\n=======\r\n')
+      write('code-templates/Shop.cs.njk', '<<<<<<< HEAD\n=======\n>>>>>>> theirs\n')
+    },
+    [
+      'The code template ./code-templates/Shop.cs.njk holds both sides of a merge conflict ("<<<<<<<"). ',
+      'The Lua script ./master-data/md_start/script.lua holds both sides of a merge conflict ("<<<<<<<"). ',
+    ],
+  ],
+  [
     'misnamed files',
     () => {
       move('domain-types/dt_Item.json', 'domain-types/item.json')
