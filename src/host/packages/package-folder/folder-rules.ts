@@ -54,6 +54,9 @@ function kindOf(entry: Dirent): FolderEntry['kind'] {
 /** macOS may give names back in another composition of their letters. */
 export const isSameFileName = (a: string, b: string): boolean => a === b || a.normalize('NFC') === b.normalize('NFC')
 
+/** People rename rows, and on macOS and Windows git keeps the former name of a file when only its letter case changes. */
+export const isSameRowFileName = (a: string, b: string): boolean => isSameFileName(a.toLowerCase(), b.toLowerCase())
+
 /** `subject` says what the file holds, such as "domain type". */
 export const readRecord = <Content>(
   path: string,

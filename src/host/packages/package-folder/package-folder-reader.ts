@@ -23,7 +23,15 @@ import {
   PACKAGE_FOLDERS,
 } from '#host/packages/package-files/package-to-files.ts'
 import { RESOURCE_FILE_NAME, withScripts } from '#host/packages/package-files/resource-files.ts'
-import { type FolderEntry, isSameFileName, listFolder, notRead, openConflict, readRecord } from './folder-rules.ts'
+import {
+  type FolderEntry,
+  isSameFileName,
+  isSameRowFileName,
+  listFolder,
+  notRead,
+  openConflict,
+  readRecord,
+} from './folder-rules.ts'
 import { PACKAGE_PARTS, type PackageFinding, type PackagePart } from './package-finding.ts'
 import type { PersistedPackageRecords, PersistedResource, StoredRecord } from './restore-package.ts'
 
@@ -100,7 +108,7 @@ export class PackageFolderReader {
         if (invalid !== undefined) {
           const text = { key: 'manifestInvalid', params: { path, cause: invalid } } as const
           this.#report(part, ProjectLoadDiagnostics.invalidEntry([path], invalid, text))
-        } else if (misnamed !== undefined) this.#refuse(part, path, misnamed)
+        } else if (misnamed !== undefined) this.#refuseName(part, path, misnamed, expected)
         else records.push(this.#from(path, content))
       }
       yield
@@ -152,10 +160,10 @@ export class PackageFolderReader {
         const row = this.#readFile('instances', path, schema)
         if (row !== undefined) {
           const expected = fileNameOf(row)
-          if (isSameFileName(name, expected)) rows.push(this.#from(path, { type, ...row }))
+          if (isSameRowFileName(name, expected)) rows.push(this.#from(path, { type, ...row }))
           else {
             const message = `File name "${name}" doesn't match the instance it holds (expected: "${expected}")`
-            this.#refuse('instances', path, message)
+            this.#refuseName('instances', path, message, expected)
           }
         }
         yield
@@ -297,6 +305,12 @@ export class PackageFolderReader {
 
   #refuse(part: PackagePart, path: string, message: string): void {
     const text = { key: 'misplacedEntry', params: { path } } as const
+    this.#report(part, ProjectLoadDiagnostics.invalidEntry([path], message, text))
+  }
+
+  /** Merge tools leave such files behind. */
+  #refuseName(part: PackagePart, path: string, message: string, expected: string): void {
+    const text = { key: 'otherFileName', params: { path, expected } } as const
     this.#report(part, ProjectLoadDiagnostics.invalidEntry([path], message, text))
   }
 

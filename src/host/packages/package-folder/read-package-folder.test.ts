@@ -268,11 +268,14 @@ test('a package for a newer application tells only that', async () => {
   })
 })
 
-test('names in another composition of their letters are the same names', async () => {
+test.each([
+  ['another composition of their letters', 'épée'.normalize('NFD')],
+  ['other letter case', 'Épée'],
+])('names of rows in %s are the same names', async (_, name) => {
   const row = { type: { packageId: 'base', domainTypeId: 'dt_Item' }, sourceInstanceId: 'épée', overrides: {} }
   const snapshot = { ...STORED_PACKAGE, overlayInstances: [{ ...row, suppressed: true }] }
   packageDir = writePackageFolder(root, Result.unwrap(restorePackage(snapshot)))
   const folder = 'instances/overlay/p-base/dt_Item'
-  move(`${folder}/épée.json`, `${folder}/${'épée'.normalize('NFD')}.json`)
+  move(`${folder}/épée.json`, `${folder}/${name}.json`)
   expect((await read()).kind).toBe('success')
 })
