@@ -86,7 +86,7 @@ test.each<[string, () => void, RegExp]>([
   [
     'a row under another name',
     () => renameSync(join(projectDir, ROLE_ROWS, 'row_master.json'), join(projectDir, ROLE_ROWS, 'copy.json')),
-    /doesn't match the instance it holds.*\n.*\/copy\.json does not belong there\. Move it/,
+    /doesn't match the instance it holds.*\n.*\/copy\.json should be called row_master\.json\./,
   ],
   [
     'a newer format',

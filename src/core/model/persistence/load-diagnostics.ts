@@ -96,6 +96,12 @@ export const ProjectLoadDiagnostics = {
     cause,
   }),
 
+  /** A merge has left both versions in the file. */
+  openConflict: (path: string, message: string): ProjectLoadDiagnostic => ({
+    ...localized('parse_error', [path], message, 'openConflict', { path }),
+    cause: 'It holds conflict markers',
+  }),
+
   restoreFailed: (paths: Paths, message: string, restore: RestoreFailure): ProjectLoadDiagnostic => ({
     ...localized('restore_failed', paths, message, 'partUnreadable', { path: paths[0] }),
     restore,

@@ -66,11 +66,10 @@ export const readRecord = <Content>(
   Result.mapError(readJsonFile(path, schema), (failure) => readProblem(path, subject, failure))
 
 export const openConflict = (path: string, subject: string): ProjectLoadDiagnostic =>
-  ProjectLoadDiagnostics.parseError(
-    [path],
+  ProjectLoadDiagnostics.openConflict(
+    path,
     `The ${subject} ${path} holds both sides of a merge conflict ("<<<<<<<"). Resolve the conflict in this file, then ` +
       'open the project again.',
-    'It holds conflict marks',
   )
 
 /** Names the file, since commands print the messages alone. */

@@ -120,7 +120,7 @@ export class RestoredParts {
     entries: readonly object[],
   ): void {
     const [first = '', ...others] = entries.map((entry) => this.#files.get(entry) ?? '')
-    const text = { key: 'duplicateName', params: { name, others: others.join(', ') } } as const
+    const text = { key: 'duplicateName', params: { path: first, name, others: others.join(', ') } } as const
     this.#add(part, ProjectLoadDiagnostics.duplicateId([first, ...others], `Duplicate ${claim}: ${name}`, text))
   }
 

@@ -16,6 +16,9 @@ const DAMAGE = 'pages:welcome.openFailure.damage'
 /** The same below the name of the file, which these texts begin with. */
 const DAMAGES: { readonly [Key in TextKey]?: TextBelow<typeof DAMAGE> } = {
   'validation:adapters.project.load.fileDamaged': 'noJson',
+  'validation:adapters.project.load.openConflict': 'openConflict',
+  'validation:adapters.project.load.duplicateName': 'duplicateName',
+  'validation:adapters.project.load.otherFileName': 'otherFileName',
   'validation:adapters.project.load.fileInvalid': 'otherForm',
   'validation:adapters.project.load.field.missing': 'field.missing',
   'validation:adapters.project.load.field.otherForm': 'field.otherForm',

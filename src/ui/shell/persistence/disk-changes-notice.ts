@@ -24,7 +24,7 @@ import {
 } from '#ui/shell/workspace/folder-condition.ts'
 import { TabSnapshot } from '#ui/shell/workspace/tab-snapshot.ts'
 import { readOperationTabState, updateTab, useWorkspaceStore } from '#ui/shell/workspace/workspace-store.ts'
-import { damagedFiles } from './damaged-files.ts'
+import { damagedFiles, loadErrorsIn } from './damaged-files.ts'
 import { loadMissingPackages } from './load-missing-packages.ts'
 import { reloadProject } from './reload-project.ts'
 import { tellOfReload } from './watch-projects.tsx'
@@ -100,7 +100,9 @@ export function useProjectLine(): ProjectLineProps | null {
 /** Without the name of the file, which the line says before. */
 function problemIn({ error }: FailedRead, t: Translate, wording: ErrorWording): string {
   const [damaged] = damagedFiles(error, t, wording)
-  return damaged === undefined ? wording.errorLine(error) : damaged.problems.join(' ')
+  if (damaged !== undefined) return damaged.problems.join(' ')
+  const [refusal] = loadErrorsIn(error)
+  return refusal === undefined ? wording.errorLine(error) : wording.diagnostic(refusal)
 }
 
 export function projectConditionOf(tab: TabSnapshot): ProjectCondition {
