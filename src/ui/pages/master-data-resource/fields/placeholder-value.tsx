@@ -10,11 +10,13 @@ type PlaceholderValueProps = { value: string; onChange: (value: string) => void 
 export function PlaceholderValue({ value, onChange }: PlaceholderValueProps) {
   const t = useTranslate()
   const { label, isInvalid, describedBy } = useContext(FieldRowContext)
+  // Enter takes what is listed, which must not replace another placeholder.
+  const isBegun = value !== USER_ID_PLACEHOLDER && USER_ID_PLACEHOLDER.startsWith(value)
   return (
     <SuggestingInput
       value={value}
       onType={onChange}
-      suggestions={value === USER_ID_PLACEHOLDER ? [] : [USER_ID_PLACEHOLDER]}
+      suggestions={isBegun ? [USER_ID_PLACEHOLDER] : []}
       noteOf={() => t('pages:masterDataResourceEditor.userIdPlaceholder')}
       onTake={onChange}
       opensWhenEmpty
