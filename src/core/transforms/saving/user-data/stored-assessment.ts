@@ -1,3 +1,4 @@
+import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { BindingStructuralError } from '#core/model/bindings/checks/structural-error.ts'
 import type { BindingValidationWarning } from '#core/transforms/binding-checks/binding-warnings.ts'
 import { lookupInvocationTarget } from '#core/transforms/binding-checks/invocation-validation.ts'
@@ -35,9 +36,23 @@ export function assessStoredUserDataResource(question: UserDataQuestion): Stored
         (error) =>
           error.code === 'invalidBindingStructure' && !BindingStructuralError.blocksSave(error.structuralError),
       ),
-      warnings: [...schema.warnings, ...loaderLiterals.warnings, ...missingTransforms(question)],
+      warnings: [
+        ...schema.warnings,
+        ...loaderLiterals.warnings,
+        ...emptyKeys(question, model),
+        ...missingTransforms(question),
+      ],
     },
   }
+}
+
+/** No record has an empty name. */
+function emptyKeys({ resource }: UserDataQuestion, { keyChain }: ModelCatalog): readonly BindingValidationWarning[] {
+  const keys = new Set<string>(keyChain.fieldNames)
+  return resource.declaredBindings
+    .filterByKind('static')
+    .filter(({ parameterName, value }) => value === '' && keys.has(parameterName))
+    .map(({ parameterName }) => ({ kind: 'sourceStateWarning', code: 'emptyRequiredPropertyValue', parameterName }))
 }
 
 /** Their actions are no longer recognised in the lists of players. */

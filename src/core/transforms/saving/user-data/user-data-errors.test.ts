@@ -185,6 +185,12 @@ test('lists that mark rows are judged one by one, also where they repeat each ot
   expect(codes).toEqual(['duplicateTarget', 'staleMapping', 'duplicateSource', 'duplicateSource', 'staleMapping'])
 })
 
+test('an empty key is told, and refuses nothing', () => {
+  const { refusals, unfinished } = assessStoredUserDataResource(questionOf({ bindings: { name: 'static ""' } }))
+  expect(refusals).toEqual([])
+  expect(unfinished.warnings).toMatchObject([{ code: 'emptyRequiredPropertyValue', parameterName: 'name' }])
+})
+
 test('a transform that is gone is told, and refuses nothing', () => {
   const target = { kind: 'selected', transformPackageId: 'game', transformId: 'at_gone' }
   const values = { kind: 'transformDecode', ...into('scores'), entries: [{ target, arguments: [] }] }
