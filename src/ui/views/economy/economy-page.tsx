@@ -22,7 +22,7 @@ import type { FlowNode } from './model/flow-graph.ts'
 import { heldThingsOf, mostConnected, surroundingsOf } from './model/neighbourhood.ts'
 import { useEconomyModel } from './use-economy-model.ts'
 import { useEconomyNames } from './use-economy-names.ts'
-import { CLEAR_CARDS, cardOnLevel, clearestLevel, selectVisibleEconomyNodes } from './visible-nodes.ts'
+import { CLEAR_CARDS, cardOnLevel, clearestLevel, selectVisibleEconomyNodes, startOf } from './visible-nodes.ts'
 
 const SELECTION_KEY = 'economy.selection'
 
@@ -74,10 +74,7 @@ export function EconomyPage() {
     return isPart && model ? surroundingsOf(model.project(level), selected) : visible
   }, [visible, selected, model, level])
   const heldThings = useMemo(() => model && heldThingsOf(model.baseGraph), [model])
-  const startId = useMemo(
-    () => visible && (visible.centre ?? mostConnected(visible.nodes.values(), visible.edges)[0])?.id,
-    [visible],
-  )
+  const startId = useMemo(() => visible && startOf(visible, showIsolated)?.id, [visible, showIsolated])
 
   /** Where not everything fits into the picture, the card moves into its middle. */
   const showCard = useCallback(
@@ -173,7 +170,7 @@ export function EconomyPage() {
       <PictureBoundary subject={level}>
         <GraphCanvas
           label={t('pages:economy.picture')}
-          viewKey={`economy.view.${level}.${visible?.centre?.id ?? ''}`}
+          viewKey={`economy.view.${level}.${visible?.centre?.id ?? ''}${showIsolated ? '.isolated' : ''}`}
           startId={startId}
           selection={selection}
           Card={EconomyNode}

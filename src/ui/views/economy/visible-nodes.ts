@@ -56,6 +56,14 @@ export function selectVisibleEconomyNodes(
   return { nodes: showIsolated && canShowIsolated ? nodes : connected(), edges, isolatedCount, canShowIsolated }
 }
 
+/** What people want to see first: the thing that they chose, what they have just let in, or what most has to do with. */
+export function startOf(graph: VisibleGraph, showIsolated: boolean): FlowNode | undefined {
+  const { nodes, edges, centre, isolatedCount, canShowIsolated } = graph
+  if (centre !== undefined) return centre
+  const byConnections = mostConnected(nodes.values(), edges)
+  return showIsolated && canShowIsolated && isolatedCount > 0 ? byConnections.at(-1) : byConnections[0]
+}
+
 /** The finest level that can be read at a glance. */
 export const clearestLevel = (model: EconomyFlowModel): EconomyLevel =>
   ECONOMY_LEVELS.find((level) => connectionsOf(model.project(level).edges).size <= CLEAR_CARDS) ?? 'package'
