@@ -10,6 +10,7 @@ import { MasterDataResource } from '#core/model/resources/master-data-resource.t
 import { replaceProgramAtScope } from '#core/model/resources/resource-drafts.ts'
 import { staticValueBinding } from '#core/rows/binding-analysis/initial-bindings/binding-defaults.ts'
 import type { StaticObject } from '#core/values/json/static-value.ts'
+import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 
 /** A resource with the fields of a request that it fills with the same values for all rows. */
@@ -63,3 +64,14 @@ export function withoutProgram(resource: MasterDataResource, scope: ProgramScope
   const resourceLinks = isNeeded ? resource.resourceLinks : links
   return { ...replaceProgramAtScope(resource, scope, undefined), resourceLinks }
 }
+
+/** Without the programs of these fields. */
+export const withoutActions = (
+  resource: MasterDataResource,
+  isConcerned: (propertyName: KvxPropertyName) => boolean,
+): MasterDataResource =>
+  MasterDataResource.programScopes(resource)
+    .map(({ scope }) => scope)
+    .filter((scope) => scope.kind === 'actionProperty' && isConcerned(scope.propertyName))
+    // From the last one, since those behind it move up.
+    .reduceRight(withoutProgram, resource)

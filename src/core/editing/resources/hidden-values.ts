@@ -2,8 +2,13 @@ import type { Catalog } from '#core/catalog/catalog.ts'
 import { CatalogBindingFilter } from '#core/catalog/schema/requirement-resolution.ts'
 import { ValueBindingCollection } from '#core/model/bindings/value-binding-collection.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
-import { conditionContributors } from '#core/rows/binding-analysis/hidden-fields.ts'
+import {
+  conditionContributors,
+  type HiddenFields,
+  staticallyHiddenModelFields,
+} from '#core/rows/binding-analysis/hidden-fields.ts'
 import { modelRowSchema } from '#core/transforms/binding-checks/schema/model-binding-validation.ts'
+import { withoutActions } from './action-keys.ts'
 import type { ResourceEdit } from './edited-fields.ts'
 
 /**
@@ -19,12 +24,32 @@ export function withoutHiddenValues(
   const filterOf = ({ declaredBindings, resourceLinks }: MasterDataResource) =>
     CatalogBindingFilter.of(schema.value.properties, conditionContributors(declaredBindings, resourceLinks.zuqMounts))
   const [before, after] = [filterOf(base), filterOf(edited)]
-  const stored = new Set<string>(base.declaredBindings.toArray().map(({ parameterName }) => parameterName))
   // What was hidden before stays as others have left it.
-  const isKept = ({ parameterName }: { readonly parameterName: string }) =>
-    after.isSent(parameterName) || (stored.has(parameterName) && !before.isSent(parameterName))
-  const kept = edited.declaredBindings.toArray().filter(isKept)
-  return kept.length === edited.declaredBindings.size
+  const keptFrom = (stored: readonly Named[]) => {
+    const names = new Set(stored.map(nameOf))
+    return ({ parameterName }: Named) =>
+      after.isSent(parameterName) || (names.has(parameterName) && !before.isSent(parameterName))
+  }
+  const [hiddenBefore, hidden] = [hiddenFieldsOf(base, catalog), hiddenFieldsOf(edited, catalog)]
+  const { declaredBindings, resourceLinks } = edited
+  const bindings = declaredBindings.toArray().filter(keptFrom(base.declaredBindings.toArray()))
+  const zuqMounts = resourceLinks.zuqMounts.filter(keptFrom(base.resourceLinks.zuqMounts))
+  const isSame = bindings.length === declaredBindings.size && zuqMounts.length === resourceLinks.zuqMounts.length
+  const kept = isSame
     ? edited
-    : { ...edited, declaredBindings: ValueBindingCollection.of(kept) }
+    : {
+        ...edited,
+        declaredBindings: ValueBindingCollection.of(bindings),
+        resourceLinks: { ...resourceLinks, zuqMounts },
+      }
+  return withoutActions(kept, (name) => hidden.has(name) && !hiddenBefore.has(name))
 }
+
+type Named = { readonly parameterName: string }
+
+const nameOf = ({ parameterName }: Named): string => parameterName
+
+const hiddenFieldsOf = (
+  { location, declaredBindings, resourceLinks: { zuqMounts } }: MasterDataResource,
+  catalog: Catalog,
+): HiddenFields => staticallyHiddenModelFields({ catalog, location, declaredBindings, zuqMounts })

@@ -19,7 +19,10 @@ const PRIMITIVE_CONTEXT: Readonly<Record<PrimitiveType, string>> = {
 }
 
 const PRIMITIVE_VALUES: WordingTable<'findings:value', PrimitiveValueIssue, 'kind'> = {
-  typeMismatch: ['enterOtherValue', ({ expected }) => ({ context: PRIMITIVE_CONTEXT[expected] })],
+  typeMismatch: [
+    ({ actualType }) => (actualType === 'null' ? 'enterValue' : 'enterOtherValue'),
+    ({ actualType, expected }) => ({ context: actualType === 'null' ? actualType : PRIMITIVE_CONTEXT[expected] }),
+  ],
   int32ExpectedInteger: ['enterOtherValue'],
   int32OutOfRange: ['enterOtherValue', ({ min, max }) => ({ min, max })],
   int64ExpectedInteger: ['enterOtherValue'],

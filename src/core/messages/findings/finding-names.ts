@@ -66,8 +66,8 @@ export type NameLookups = {
   readonly actionAt: (place: FindingPlace) => KvxActionName | UnverifiedKvxActionName | undefined
   /** What is probably meant at the place by a name that nothing has, such as by this argument of a call. */
   readonly nearest: (place: FindingPlace, argument?: string) => NearestName | undefined
-  /** Nothing when no property of the rows fits the field. */
-  readonly rowFilling: (place: FindingPlace) => RowFilling | undefined
+  /** Nothing when no property of the rows fits the field. The rows are those of the draft, if there is one. */
+  readonly rowFilling: (place: FindingPlace, draft?: MasterDataResource) => RowFilling | undefined
 }
 
 /** What the reader calls the things in findings and errors. What is gone meanwhile is called by its id. */
@@ -93,18 +93,19 @@ export type FindingNames = {
   readonly requestField: (place: FindingPlace, path: string) => string
   /** What is probably meant at the place by a name that nothing has, such as by this argument of a call. */
   readonly nearest: (place: FindingPlace, argument?: string) => NearestName | undefined
-  /** Nothing when no property of the rows fits the field. */
-  readonly rowFilling: (place: FindingPlace) => RowFilling | undefined
+  /** Nothing when no property of the rows fits the field. The rows are those of the draft, if there is one. */
+  readonly rowFilling: (place: FindingPlace, draft?: MasterDataResource) => RowFilling | undefined
   /** The first names, and how many more there are. */
   readonly list: (names: readonly string[]) => string
 }
 
-/** The names for findings of an edited resource, which are about the actions that it has now. */
+/** The names for findings of an edited resource, which are about the actions and rows that it has now. */
 export const namesForDraft = (names: FindingNames, draft: MasterDataResource | UserDataResource): FindingNames =>
   isUserDataResource(draft)
     ? names
     : {
         ...names,
+        rowFilling: (place) => names.rowFilling(place, draft),
         requestField(place, path) {
           const actionName = actionInside(draft, place.inside)
           return actionName === undefined ? shortened(path) : names.field({ actionName }, path)
@@ -167,7 +168,7 @@ export function createFindingNames(t: Translate, lookups: Partial<NameLookups> =
       return actionName === undefined ? shortened(path) : names.field({ actionName }, path)
     },
     nearest: (place, argument) => lookups.nearest?.(place, argument),
-    rowFilling: (place) => lookups.rowFilling?.(place),
+    rowFilling: (place, draft) => lookups.rowFilling?.(place, draft),
     list: (listed) =>
       NameList.formatCapped(t, {
         names: listed.map(shortened),

@@ -4,11 +4,15 @@ import findings from '#core/messages/locales/en/findings.json' with { type: 'jso
 import validation from '#core/messages/locales/en/validation.json' with { type: 'json' }
 import type { Project } from '#core/model/project/project.ts'
 import { collectPackageValidationDetails } from '#core/validation/packages/package-details.ts'
+import { masterDataResourceFaults } from '#core/validation/resources/master-data-checks.ts'
+import { DomainTypeId } from '#core/values/names/identifiers.ts'
+import { MountPath } from '#core/values/paths/mount-path.ts'
 import { WORDED_SAMPLES } from '#fixtures/findings/worded-samples.ts'
 import { buildProject } from '#fixtures/project-builder.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { strictTranslator } from '#fixtures/strict-translator.ts'
 import { translateFindings } from './english-findings.ts'
+import { namesForDraft } from './finding-names.ts'
 import { findingLine } from './finding-text.ts'
 import { findingNamesOf } from './project-names.ts'
 
@@ -76,6 +80,50 @@ test('whoever has a value for a field that is gone is told the one thing that th
 
 const textsIn = (part: object): readonly string[] =>
   Object.values(part).flatMap((text) => (typeof text === 'string' ? [text] : textsIn(text)))
+
+test('an empty field of a draft is told to read the rows that the draft has chosen', () => {
+  const project = buildProject({
+    game: {
+      types: { Item: { properties: { weight: 'int32' } } },
+      masterData: { Prize: { model: 'lottery/Prize', bindings: { type: 'static action' } } },
+    },
+  })
+  const names = findingNamesOf({
+    project,
+    catalog: realCatalog,
+    t: translateFindings,
+    language: 'en',
+    reader: 'window',
+  })
+  const [pkg] = project
+  const [prize] = pkg?.masterDataResources.toArray() ?? []
+  const [empty] =
+    (prize && pkg && masterDataResourceFaults({ project, pkg, catalog: realCatalog, resource: prize })) ?? []
+  if (prize === undefined || empty === undefined) throw new Error('the weight is missing')
+  const draft = { ...prize, ownMountPath: MountPath.local(DomainTypeId.trusted('dt_Item')) }
+  expect(findingLine(empty, names)).toContain('Fill it in.')
+  expect(findingLine(empty, namesForDraft(names, draft))).toContain(
+    'Choose "Property" in place of "Value", then "weight"',
+  )
+})
+
+test('an empty field that names another resource is not told to read a text of the rows', () => {
+  const project = buildProject({
+    game: {
+      types: { Item: { properties: { note: 'string' } } },
+      masterData: {
+        Boosts: {
+          model: 'exchange/IncrementalRateModel',
+          mount: 'Item',
+          bindings: { name: 'Item.id', calculateType: 'static none' },
+        },
+      },
+    },
+  })
+  const [lines] = toldOf(project)
+  expect(lines).toContain('The backend needs this field, and it has no value. Fill it in.')
+  expect(lines?.join()).not.toContain('Choose "Property"')
+})
 
 test('words of the code never reach people', () => {
   const word = /\b(instance|overlay|suppress|mount|composite|inline|binding|expression)/i

@@ -149,14 +149,15 @@ function lookupsOf(named: NamedProject): NameLookups {
       const meant = named.catalog && nearestNameAt(place, { structure, catalog: named.catalog }, argument)
       return meant && shownMeant(meant, place)
     },
-    rowFilling({ subject, inside }) {
+    rowFilling({ subject, inside }, draft) {
       const { catalog } = named
       if (catalog === undefined || subject.kind !== 'masterDataResource' || inside?.kind !== 'field') return undefined
-      const resource = structure.get(subject.packageId)?.masterDataResources.get(subject.resourceId)
+      const resource = draft ?? structure.get(subject.packageId)?.masterDataResources.get(subject.resourceId)
       const model = resource && inside.program === undefined ? catalog.getModelFor(resource.location) : undefined
       const fields = model && Result.valueOrUndefined(resolveModelProperties({ catalog, model, mode: 'masterData' }))
       const field = fields?.find(({ name }) => name === inside.parameterName)
-      if (resource === undefined || field === undefined) return undefined
+      // Other resources are chosen by their names, whatever texts the rows have.
+      if (resource === undefined || field === undefined || field.type.kind === 'zuqRef') return undefined
       const path = BindingParameterPath.trusted(field.name)
       const bound = requirePackage(project, subject.packageId)
       const choices = propertyChoices({ path, type: field.type, fillsModelRow: true }, { resource, bound })

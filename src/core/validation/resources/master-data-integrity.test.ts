@@ -74,6 +74,27 @@ test.each<[string, ShortPackage, readonly (readonly [string, object])[]]>([
     [['md_Offers', { code: 'duplicateRowKey', field: { parameterName: 'name' } }]],
   ],
   [
+    'a fixed key for several rows that lack a value besides',
+    {
+      types: { Offer: { properties: { reset: 'enum daily' } } },
+      rows: { Offer: { first: {}, second: {} } },
+      masterData: {
+        Limits: { model: 'limit/Namespace', bindings: { name: 'static limits' } },
+        Limit: {
+          model: 'limit/LimitModel',
+          parent: 'Limits',
+          mount: 'Offer',
+          bindings: { name: 'static all', resetType: 'Offer.reset' },
+        },
+      },
+    },
+    [
+      ['domainType', { kind: 'cell', instanceId: 'first' }],
+      ['domainType', { kind: 'cell', instanceId: 'second' }],
+      ['md_Limit', { code: 'duplicateRowKey', field: { parameterName: 'name' } }],
+    ],
+  ],
+  [
     'namespaces that share a name',
     { masterData: { Trades: TRADES, Others: TRADES } },
     [

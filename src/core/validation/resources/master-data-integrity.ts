@@ -169,8 +169,8 @@ function warningFaults(warnings: readonly DeployTemplateWarning[], built: Deploy
       if (isReportGroupWarning(warning)) return reportFaults(warning, built)
       const isAboutRows =
         warning.kind === 'settingsBuildFailed' || blockingCausesOfDeployWarning(warning).includes('masterDataRows')
-      if (isAboutRows && hasRowErrors(built)) return []
-      return singleWarningFaults(warning, built)
+      const faults = singleWarningFaults(warning, built)
+      return isAboutRows && hasRowErrors(built) ? faults.filter(hasFixedKey) : faults
     })
 }
 
@@ -218,6 +218,10 @@ function singleWarningFaults(
         },
       )
 }
+
+/** Whatever the rows hold, the resource sends them all with the same key. */
+const hasFixedKey = ({ source }: Fault): boolean =>
+  'code' in source && source.code === 'duplicateRowKey' && source.field !== undefined
 
 function fixedKeyOf(
   resourceId: MasterDataResourceId,

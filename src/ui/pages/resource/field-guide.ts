@@ -44,7 +44,8 @@ export class FieldGuide {
 
   /**
    * Gives the focus to the field, or to the nearest one around it: what is missing has no row yet, and what stands inside
-   * a fixed object has none of its own. Not while React draws, because it opens what hides the field.
+   * a fixed object has none of its own. In an object, that is its first field. Not while React draws, because it opens
+   * what hides the field.
    */
   readonly show = (field: FieldTarget): void => {
     const opened = new Set<HiddenFields>()
@@ -56,13 +57,10 @@ export class FieldGuide {
         }
       })
     }
-    const row = this.#nearestRow(field)
-    const control =
-      row?.querySelector<HTMLElement>(`[${START_ATTRIBUTE}]`) ??
-      row?.querySelector<HTMLElement>(`[${VALUE_ATTRIBUTE}] :is(${FOCUSABLE})`) ??
-      row?.querySelector<HTMLElement>(FOCUSABLE)
+    const [row, ...inside] = this.#nearestRows(field)
+    const control = [row, ...inside].map(entryOf).find((entry) => entry) ?? row?.querySelector<HTMLElement>(FOCUSABLE)
     if (!row || !control) return
-    row.scrollIntoView({ block: 'nearest' })
+    for (const shown of [row, control]) shown.scrollIntoView({ block: 'nearest' })
     moveFocus(control, { preventScroll: true })
   }
 
@@ -87,7 +85,8 @@ export class FieldGuide {
     return [...this.#hidden].filter((fields) => !opened.has(fields) && fields.holds(field))
   }
 
-  #nearestRow(field: FieldTarget): Element | undefined {
+  /** With the rows of what stands inside it. */
+  #nearestRows(field: FieldTarget): readonly Element[] {
     const rows = Array.from(this.#page?.querySelectorAll(`[${ROW_ATTRIBUTE}]`) ?? [], (row) => {
       const [scope = '', path = ''] = (row.getAttribute(ROW_ATTRIBUTE) ?? '').split('|')
       return { row, place: { scope, path } }
@@ -97,11 +96,19 @@ export class FieldGuide {
     for (const sought of [field, programField]) {
       const around = rows.filter(({ place }) => isWithinField(sought, place))
       const nearest = around.toSorted((a, b) => depthOf(b.place) - depthOf(a.place))[0]
-      if (nearest !== undefined) return nearest.row
+      if (nearest === undefined) continue
+      const isInside = ({ place }: (typeof rows)[number]) =>
+        place !== nearest.place && nearest.place.path !== ACTION_PROGRAM_PATH && isWithinField(place, nearest.place)
+      return [nearest, ...rows.filter(isInside)].map(({ row }) => row)
     }
-    return undefined
+    return []
   }
 }
+
+/** The control with which to fill in a row. */
+const entryOf = (row: Element | undefined) =>
+  row?.querySelector<HTMLElement>(`[${START_ATTRIBUTE}]`) ??
+  row?.querySelector<HTMLElement>(`[${VALUE_ATTRIBUTE}] :is(${FOCUSABLE})`)
 
 const FOCUSABLE = ['input', 'textarea', 'button', 'a'].map((name) => `${name}:not(:disabled, [tabindex="-1"])`).join()
 

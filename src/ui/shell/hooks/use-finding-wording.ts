@@ -105,13 +105,16 @@ export function useFindingWordingOf(project: Project): FindingWording {
   return useMemo(() => (names === undefined ? UNREAD : wordingWith(names)), [names])
 }
 
-/** The same for findings of an edited resource, which are about the actions that it has now. */
+/** The same for findings of an edited resource, which are about the actions and rows that it has now. */
 export function useDraftWording(draft: MasterDataResource | UserDataResource): FindingWording {
   const names = useFindingNames(useProjectPage().project)
   const programs = isUserDataResource(draft) ? [] : MasterDataResource.programScopes(draft)
   const actions = programs.map(({ program }) => (program?.kind === 'concrete' ? program.actionName : '')).join()
   // biome-ignore lint/correctness/useExhaustiveDependencies: nothing else of the draft has a say in them
-  return useMemo(() => (names === undefined ? UNREAD : wordingWith(namesForDraft(names, draft))), [names, actions])
+  return useMemo(
+    () => (names === undefined ? UNREAD : wordingWith(namesForDraft(names, draft))),
+    [names, actions, draft.ownMountPath],
+  )
 }
 
 /** What the things of a project are called, until something other than a row changes; nothing while texts are loaded. */

@@ -2,6 +2,7 @@ import { Plus } from 'lucide-react'
 import { useState } from 'react'
 import { ActionCategory } from '#core/catalog/actions/action-category.ts'
 import type { ModelProperty } from '#core/catalog/models/model-catalog.ts'
+import { withoutActions } from '#core/editing/resources/action-keys.ts'
 import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { languageOf } from '#core/messages/language.ts'
 import type { ProgramScope } from '#core/model/resources/master-data/program-scopes.ts'
@@ -11,6 +12,7 @@ import {
   type ActionPropertyField,
   actionPropertyFieldOf,
 } from '#core/transforms/binding-checks/documents/action-property-infos.ts'
+import type { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { Button } from '#ui/kit/button.tsx'
 import { Section } from '#ui/kit/layout/section.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
@@ -18,6 +20,7 @@ import { ChildLinks } from '#ui/pages/master-data-resource/child-links.tsx'
 import type { RowProperties } from '#ui/pages/master-data-resource/fields/binding-editing.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
 import { FieldRow } from '#ui/pages/resource/field-row.tsx'
+import { RemoveButton } from '#ui/pages/resource/remove-button.tsx'
 import type { ResourceDraft } from '#ui/pages/resource/use-resource-draft.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { ActionBox } from './action-box.tsx'
@@ -32,8 +35,8 @@ type ActionsSectionProps = {
 export function ActionsSection({ draft, rows }: ActionsSectionProps) {
   const t = useTranslate()
   const catalog = useCatalogStore((state) => state.catalog)
-  const { location, declaredBindings, resourceLinks } = draft.resource
-  const { zuqMounts } = resourceLinks
+  const { resource, pending } = draft
+  const { location } = resource
   const category = ActionCategory.forTransactionModel(location.service, location.modelName)
   if (category !== undefined) {
     return (
@@ -43,22 +46,55 @@ export function ActionsSection({ draft, rows }: ActionsSectionProps) {
     )
   }
   const model = catalog.getModelFor(location)
-  const hidden = staticallyHiddenModelFields({ catalog, location, declaredBindings, zuqMounts })
+  const hiddenIn = ({ declaredBindings, resourceLinks: { zuqMounts } }: MasterDataResource) =>
+    staticallyHiddenModelFields({ catalog, location, declaredBindings, zuqMounts })
+  const hidden = hiddenIn(resource)
+  const hiddenBefore = hiddenIn(pending?.stored ?? resource)
   const fields = (model?.getPropertyEntries() ?? []).flatMap(([name, property]) => {
-    const field = model && !hidden.has(name) ? actionPropertyFieldOf(model, name) : undefined
-    return field === undefined ? [] : [{ field, property }]
+    const field = model && actionPropertyFieldOf(model, name)
+    const isHidden = hidden.has(name)
+    // Those of the draft alone go with it, or come back with the other choice.
+    const isLeft =
+      hiddenBefore.has(name) && resource.actionPropertyBindings.some((group) => group.propertyName === name)
+    return field === undefined || (isHidden && !isLeft) ? [] : [{ field, property, isHidden }]
   })
   if (fields.length === 0) return null
   return (
     <Section title={t('pages:masterDataResourceEditor.actions')} count={fields.length} testId="actions-section">
-      {fields.map(({ field, property }) => (
-        <ActionFieldRows key={field.propertyName} draft={draft} rows={rows} field={field} property={property} />
-      ))}
+      {fields.map(({ field, property, isHidden }) =>
+        isHidden ? (
+          <UnsentActions key={field.propertyName} draft={draft} property={property} name={field.propertyName} />
+        ) : (
+          <ActionFieldRows key={field.propertyName} draft={draft} rows={rows} field={field} property={property} />
+        ),
+      )}
     </Section>
   )
 }
 
 const ROOT_PROGRAM: ProgramScope = { kind: 'rootProgram' }
+
+type UnsentActionsProps = Pick<ActionsSectionProps, 'draft'> & { name: KvxPropertyName; property: ModelProperty }
+
+/** Actions that are stored for a field which does not apply. They can only be taken away. */
+function UnsentActions({ draft: { edit }, name: propertyName, property }: UnsentActionsProps) {
+  const t = useTranslate()
+  const { isEditable } = usePackagePage()
+  const language = languageOf(useLanguage())
+  const { label, name, tip } = fieldText({ name: propertyName, description: property.description }, language)
+  const remove = () => edit((shown) => withoutActions(shown, (each) => each === propertyName))
+  return (
+    <FieldRow
+      field={{ path: propertyName }}
+      label={label}
+      name={name}
+      tip={tip}
+      end={isEditable && <RemoveButton name={label} onRemove={remove} />}
+    >
+      <span className="py-1 text-muted">{t('pages:masterDataResourceEditor.unsentActions')}</span>
+    </FieldRow>
+  )
+}
 
 type ActionFieldRowsProps = ActionsSectionProps & { field: ActionPropertyField; property: ModelProperty }
 

@@ -87,7 +87,8 @@ export function ScalarField({ field: slot, path, bindings, level = 0, label, not
         <div ref={place}>
           <SourceField
             source={source}
-            startsWithSource={!isSet && !isOptional && field.fillsModelRow && rows.hasRows}
+            // Elements of a list are typed one after the other.
+            startsWithSource={!isSet && !isOptional && end === undefined && field.fillsModelRow && rows.hasRows}
             sources={() => offeredSources(field, source, rows)}
             onChooseSource={(newKind) => {
               if (!isSwitchableBindingKind(newKind)) return
