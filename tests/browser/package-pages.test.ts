@@ -88,6 +88,16 @@ describe.skipIf(!canOpenPages())('the pages of a package', { concurrent: true },
     }
   })
 
+  test('only the tree scrolls when it is longer than the window', async ({ openProject, expect }) => {
+    const names = Array.from('ABCDEFGHIJKLMNOPQRST', (letter) => `Achievement${letter}`)
+    const { page } = await openProject({ game: { types: Object.fromEntries(names.map((name) => [name, {}])) } })
+    await page.setViewportSize({ width: 1100, height: 400 })
+    await page.getByTestId('package-game').click()
+    await page.getByTestId('package-resource-tree').getByText('AchievementT').waitFor()
+    const hidden = () => document.documentElement.scrollHeight - document.documentElement.clientHeight
+    expect(await page.evaluate(hidden)).toBe(0)
+  })
+
   test('a package uses another one of its project, and what would break is named before it stops', async ({
     openProject,
     expect,

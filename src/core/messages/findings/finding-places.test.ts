@@ -117,3 +117,14 @@ test.each([
 ])('%s in an added package is mended from outside it', (_, found, line) => {
   expect(findingLine({ ...required, source: found }, namesIn({ quests: { ...quests, from: 'npm' } }))).toBe(line)
 })
+
+test('rows that an added package lacks are added outside it', () => {
+  const subject = {
+    kind: 'masterDataResource',
+    packageId: PackageId.trusted('quests'),
+    resourceId: MasterDataResourceId.trusted('md_Group'),
+  } as const
+  const source = { kind: 'bindingWarning', issue: { kind: 'domainInstanceUnavailable' } } as const
+  const text = findingLine({ family: 'masterData', subject, source }, namesIn({ quests: { ...quests, from: 'npm' } }))
+  expect(text).toMatch(/Add rows\.$/)
+})

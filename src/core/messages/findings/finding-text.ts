@@ -53,7 +53,10 @@ export function mendableText(
   names: FindingNames,
   argument?: string,
 ): FindingText {
-  const remedy = remedyFromOutside(place, names) ?? remedyForMisspelling(place, names, argument)
+  // Rows are added in one's own packages, whichever has the type.
+  const isMendedHere = text.remedy === names.t('validation:remedy.addRows')
+  const remedy =
+    (isMendedHere ? undefined : remedyFromOutside(place, names)) ?? remedyForMisspelling(place, names, argument)
   return remedy === undefined ? text : { ...text, remedy }
 }
 

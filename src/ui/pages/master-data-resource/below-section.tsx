@@ -32,11 +32,12 @@ export function BelowSection({ resource: { id: resourceId, location } }: { resou
   if (lists.length === 0) return null
   return (
     <Section title={t('pages:masterDataResourceEditor.below')} testId="below-section">
-      {lists.map(({ node: { kind, nodeId, label, arrayProperty, add }, things }) => (
+      {lists.map(({ node: { kind, nodeId, label, secondaryLabel, subject, arrayProperty, add }, things }) => (
         <FieldRow
           key={nodeId}
           field={{ path: arrayProperty ?? nodeId }}
-          label={label}
+          // A thing without a list of its own is called by what it is, before its name.
+          label={(subject && secondaryLabel) ?? label}
           note={
             (kind === 'masterSection' || kind === 'userSection') && things.length === 0
               ? t(`pages:masterDataResourceEditor.sectionNote.${kind}`)
