@@ -102,9 +102,7 @@ test('an empty field of a draft is told to read the rows that the draft has chos
   if (prize === undefined || empty === undefined) throw new Error('the weight is missing')
   const draft = { ...prize, ownMountPath: MountPath.local(DomainTypeId.trusted('dt_Item')) }
   expect(findingLine(empty, names)).toContain('Fill it in.')
-  expect(findingLine(empty, namesForDraft(names, draft))).toContain(
-    'Choose "Property" in place of "Value", then "weight"',
-  )
+  expect(findingLine(empty, namesForDraft(names, draft))).toContain('the property "weight"')
 })
 
 test('an empty field that names another resource is not told to read a text of the rows', () => {
@@ -122,7 +120,7 @@ test('an empty field that names another resource is not told to read a text of t
   })
   const [lines] = toldOf(project)
   expect(lines).toContain('The backend needs this field, and it has no value. Fill it in.')
-  expect(lines?.join()).not.toContain('Choose "Property"')
+  expect(lines?.join()).not.toContain('of its rows')
 })
 
 test('words of the code never reach people', () => {
