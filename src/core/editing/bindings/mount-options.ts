@@ -112,6 +112,12 @@ export type MountDecision =
   | { readonly kind: 'mountThroughNewOverlay'; readonly mountPath: DependencyMountPath }
   | { readonly kind: 'unavailableOption' | 'unknownOption'; readonly key: string }
 
+/** Rows that can be read, if need be after their type has got an extension. */
+export type ReadableRows = Extract<MountDecision, { readonly kind: 'mount' | 'mountThroughNewOverlay' }>
+
+export const isReadable = (decision: MountDecision): decision is ReadableRows =>
+  decision.kind === 'mount' || decision.kind === 'mountThroughNewOverlay'
+
 export function decideMountOption(key: string, options: MountPathOptions): MountDecision {
   if (key === MOUNT_PATH_NONE_KEY) return { kind: 'mount', mountPath: undefined }
   const own = [...options.localTypes, ...options.inlineElements].find((option) => option.key === key)

@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef } from 'react'
 import { z } from 'zod'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { AppRoutes } from '#core/contract/app-routes.ts'
+import { isReadable } from '#core/editing/bindings/mount-options.ts'
 import { createMasterDataResource } from '#core/editing/resources/create/create-resource.ts'
 import type { KeyStates } from '#core/editing/resources/create/key-proposals.ts'
 import { holdsEntries, rowIdsAt } from '#core/editing/resources/create/propose-rows.ts'
@@ -16,7 +17,14 @@ import type { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import type { MountPath } from '#core/values/paths/mount-path.ts'
 import { FormDialog } from '#ui/kit/dialogs/form-dialog.tsx'
 import type { DialogForm } from '#ui/kit/dialogs/use-dialog-form.ts'
-import { FormControl, FormDescription, FormField, FormItem, FormLabel } from '#ui/kit/fields/form-field.tsx'
+import {
+  FormControl,
+  FormDescription,
+  FormField,
+  FormItem,
+  FormLabel,
+  FormMessage,
+} from '#ui/kit/fields/form-field.tsx'
 import { showWarning } from '#ui/kit/notices/toasts.tsx'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import type { PackageDialogProps } from '#ui/pages/package/dialog-requests.ts'
@@ -45,7 +53,8 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
       open
       onOpenChange={onClose}
       title={t('dialogs:createResource.title')}
-      description={entries.length === 1 && entries[0] ? descriptionOf(entries[0], t) : undefined}
+      description={entries.length > 1 ? undefined : descriptionOf(entries[0], t)}
+      submitDisabled={() => entries.length === 0}
       testId="create-resource-dialog"
       submitTestId="create-resource-submit"
       submitLabel={t('common:button.create')}
@@ -56,13 +65,17 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
           keys: z.custom<KeyStates>(),
         })
         .superRefine((answers, { addIssue }) => {
+          const rows = choiceOf(answers)?.decision
+          if (rows !== undefined && !isReadable(rows)) {
+            return addIssue({ code: 'custom', path: ['type'], message: t('dialogs:createResource.typeGone') })
+          }
           const message = questions.keyProblem(answers)
           if (message !== undefined) addIssue({ code: 'custom', path: ['keys'], message })
         })}
       defaultValues={{ model: questions.firstModel, type: null, keys: NO_KEYS }}
       onSubmit={(answers, { refuse, stay }) => {
         const choice = choiceOf(answers)
-        if (choice === undefined) return stay()
+        if (choice === undefined || !isReadable(choice.decision)) return stay()
         const rows = mountRows(choice.decision)
         if (rows.kind === 'failure') return refuse(rows.error)
         const built = questions.build(choice, rows.value)
@@ -98,8 +111,11 @@ export function CreateMasterDataDialog({ request, onClose }: PackageDialogProps<
   )
 }
 
-const descriptionOf = ({ name, explanation }: ModelEntry, t: Translate): string =>
-  explanation === '' ? name : placedText(name, explanation, t)
+/** Of the only thing that fits. Nothing does when others have deleted the place meanwhile. */
+function descriptionOf(only: ModelEntry | undefined, t: Translate): string {
+  if (only === undefined) return t('dialogs:createResource.placeGone')
+  return only.explanation === '' ? only.name : placedText(only.name, only.explanation, t)
+}
 
 /** The type whose rows become entries, with what a choice comes to. */
 function RowsField({ form, questions }: { form: DialogForm<NewMasterDataAnswers>; questions: NewMasterData }) {
@@ -139,6 +155,7 @@ function RowsField({ form, questions }: { form: DialogForm<NewMasterDataAnswers>
           />
         </FormControl>
         {choice?.mountPath !== undefined && <EntriesHint model={choice.model} mountPath={choice.mountPath} />}
+        <FormMessage />
       </FormItem>
     </FormField>
   )

@@ -8,6 +8,7 @@ import { type KeyStates, proposeUserDataKeys } from '#core/editing/resources/cre
 import { offeredUserData, planUserDataResourceCreation } from '#core/editing/resources/create/user-data-plan.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
+import { MasterDataResourceId } from '#core/values/names/identifiers.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import type { PackageDialogRequest } from '#ui/pages/package/dialog-requests.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
@@ -47,8 +48,11 @@ export function useNewUserData(request: PackageDialogRequest<'userDataResource'>
     const entry = entries.find((candidate) => keyOfEntry(candidate) === key)
     if (entry === undefined) return undefined
     const { service, model, masters } = entry
-    const chosen = master === NO_MASTER ? undefined : (masters.find(({ id }) => id === master) ?? masters[0])
-    const plan = planUserDataResourceCreation({ model, linkedMasterResourceId: chosen?.id, pkg, catalog })
+    const linkedMasterResourceId =
+      master === '' ? masters[0]?.id : master === NO_MASTER ? undefined : MasterDataResourceId.trusted(master)
+    // Others may have deleted it. Nobody chose another one then.
+    const chosen = masters.find(({ id }) => id === linkedMasterResourceId)
+    const plan = planUserDataResourceCreation({ model, linkedMasterResourceId, pkg, catalog })
     const decision = decideMountOption(chosen === undefined ? type : MOUNT_PATH_NONE_KEY, mounts)
     const mountPath = 'mountPath' in decision ? decision.mountPath : undefined
     const keys = plan.kind === 'ready' ? plan.keys : []
@@ -57,7 +61,7 @@ export function useNewUserData(request: PackageDialogRequest<'userDataResource'>
       mountPath && getUICompatibleMountPropertiesPerKey({ bound, mountPath, catalog, location: model.location, keys })
     const proposed = proposeUserDataKeys({ keys, properties, root: rootOf(model.serviceName), catalog })
     const states = new Map([...proposed, ...changed])
-    return { service, model, masters, chosen, plan, decision, keys, properties, states }
+    return { service, model, masters, linkedMasterResourceId, chosen, plan, decision, keys, properties, states }
   }
   /** Why the master data does not fit. */
   const masterProblem = (values: NewUserDataAnswers): string | undefined => {
@@ -65,7 +69,9 @@ export function useNewUserData(request: PackageDialogRequest<'userDataResource'>
     if (choice?.plan.kind !== 'blocked') return undefined
     const { service, masters, model } = choice
     const needed = model.masterModelName && catalog.getModel(model.serviceName, model.masterModelName)
-    if (masters.length > 0 || needed === undefined) return t(`dialogs:createUserData.${choice.plan.reason}`)
+    if (masters.length > 0 || needed === undefined) {
+      return t(`dialogs:createUserData.${choice.chosen === undefined ? 'masterDataMissing' : choice.plan.reason}`)
+    }
     return t('dialogs:createUserData.masterDataAbsent', {
       name: modelEntryOf({ service, model: needed }, language).name,
     })

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { AppRoutes } from '#core/contract/app-routes.ts'
-import { MOUNT_PATH_NONE_KEY } from '#core/editing/bindings/mount-options.ts'
+import { isReadable, MOUNT_PATH_NONE_KEY } from '#core/editing/bindings/mount-options.ts'
 import type { KeyStates } from '#core/editing/resources/create/key-proposals.ts'
 import { buildNewUserData, createUserDataResource } from '#core/editing/resources/create/user-data-plan.ts'
 import { UserDataResourceId } from '#core/values/names/identifiers.ts'
@@ -33,6 +33,8 @@ export function CreateUserDataDialog({ request, onClose }: PackageDialogProps<'u
       open
       onOpenChange={onClose}
       title={t('dialogs:createUserData.title')}
+      description={entries.length === 0 ? t('dialogs:createResource.placeGone') : undefined}
+      submitDisabled={() => entries.length === 0}
       testId="create-user-data-dialog"
       submitTestId="create-user-data-submit"
       submitLabel={t('common:button.create')}
@@ -46,7 +48,11 @@ export function CreateUserDataDialog({ request, onClose }: PackageDialogProps<'u
         .superRefine((values, { addIssue }) => {
           const problem = masterProblem(values)
           if (problem !== undefined) addIssue({ code: 'custom', path: ['master'], message: problem })
-          const states = choiceOf(values)?.states.values() ?? []
+          const choice = choiceOf(values)
+          if (choice !== undefined && !isReadable(choice.decision)) {
+            addIssue({ code: 'custom', path: ['type'], message: t('dialogs:createResource.typeGone') })
+          }
+          const states = choice?.states.values() ?? []
           if (Array.from(states).some((state) => state.kind === 'static' && state.value === '')) {
             addIssue({ code: 'custom', path: ['keys'], message: t('dialogs:createResource.missingKey') })
           }
@@ -59,7 +65,7 @@ export function CreateUserDataDialog({ request, onClose }: PackageDialogProps<'u
       }}
       onSubmit={(values, { refuse, stay }) => {
         const choice = choiceOf(values)
-        if (choice?.plan.kind !== 'ready') return stay()
+        if (choice?.plan.kind !== 'ready' || !isReadable(choice.decision)) return stay()
         const rows = mountRows(choice.decision)
         if (rows.kind === 'failure') return refuse(rows.error)
         const { model, plan, states: keys } = choice
@@ -86,7 +92,7 @@ export function CreateUserDataDialog({ request, onClose }: PackageDialogProps<'u
                   <FormLabel>{t('dialogs:createUserData.master')}</FormLabel>
                   <FormControl>
                     <SearchableSelect
-                      value={choice?.chosen?.id ?? NO_MASTER}
+                      value={choice?.linkedMasterResourceId ?? NO_MASTER}
                       options={[
                         ...masters.map((master) => ({ value: master.id, label: labelOf(master).label })),
                         ...(model.masterLink.kind === 'optional'
@@ -115,6 +121,7 @@ export function CreateUserDataDialog({ request, onClose }: PackageDialogProps<'u
                       onChoose={(value) => change('type', value)}
                     />
                   </FormControl>
+                  <FormMessage />
                 </FormItem>
               </FormField>
             )}

@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import { followMount } from '#core/editing/bindings/follow-mount.ts'
 import {
   decideMountOption,
+  isReadable,
   keyOfMountPath,
   type MountPathOptions,
   resolveMountPathOptions,
@@ -55,7 +56,7 @@ export function RowsSection({ draft: { resource, edit } }: RowsSectionProps) {
   }
   function choose(key: string) {
     const decision = decideMountOption(key, resolveMountPathOptions(project, pkg))
-    if (decision.kind !== 'mount' && decision.kind !== 'mountThroughNewOverlay') return
+    if (!isReadable(decision)) return
     const rows = mountRows(decision)
     if (rows.kind === 'failure') showError(rows.error)
     else read(rows.value)

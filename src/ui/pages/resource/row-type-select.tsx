@@ -51,7 +51,8 @@ export function RowTypeSelect({ value, valueLabel, noneLabel, onChoose, ...selec
       valueLabel={valueLabel ?? options().find((option) => option.value === value)?.label}
       onValueChange={onChoose}
       options={options}
-      placeholder={valueLabel ?? none}
+      // Others may have deleted the chosen type.
+      placeholder={t('pages:masterDataResourceEditor.rowType.choose')}
       searchPlaceholder={t('pages:masterDataResourceEditor.rowType.search')}
       emptyText={t('pages:masterDataResourceEditor.rowType.notFound')}
       testId="row-type"

@@ -36,6 +36,8 @@ export function offeredUserData(
   rootResourceId: MasterDataResourceId | undefined,
 ): readonly OfferedUserData[] {
   const root = rootResourceId && pkg.masterDataResources.get(rootResourceId)
+  // Others have deleted it.
+  if (rootResourceId !== undefined && root === undefined) return []
   const services = Array.from(catalog).filter(({ serviceName }) => !root || serviceName === root.location.service)
   const present = pkg.userDataResources.toArray()
   const placeOfMaster = ({ serviceName, name }: ModelCatalog, master: MasterDataResource): number => {

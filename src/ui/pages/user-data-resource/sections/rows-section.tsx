@@ -1,4 +1,9 @@
-import { decideMountOption, keyOfMountPath, resolveMountPathOptions } from '#core/editing/bindings/mount-options.ts'
+import {
+  decideMountOption,
+  isReadable,
+  keyOfMountPath,
+  resolveMountPathOptions,
+} from '#core/editing/bindings/mount-options.ts'
 import { mastersOf } from '#core/editing/resources/create/user-data-plan.ts'
 import { followPlayerRows } from '#core/editing/resources/user-data/follow-rows.ts'
 import { collectExistenceCandidates } from '#core/editing/resources/user-data/player-rows.ts'
@@ -58,7 +63,9 @@ export function RowsSection({ editing }: RowsSectionProps) {
               aria-label={typeLabel}
               portaled
               onChoose={(key) => {
-                const chosen = mountRows(decideMountOption(key, resolveMountPathOptions(project, pkg)))
+                const decision = decideMountOption(key, resolveMountPathOptions(project, pkg))
+                if (!isReadable(decision)) return
+                const chosen = mountRows(decision)
                 if (chosen.kind === 'failure') showError(chosen.error)
                 else move({ ownMountPath: chosen.value })
               }}
