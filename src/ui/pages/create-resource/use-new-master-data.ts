@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import { getUICompatibleMountPropertiesPerKey } from '#core/editing/bindings/key-compatibility.ts'
 import {
@@ -55,9 +56,11 @@ export function useNewMasterData({ location: place, service }: PackageDialogRequ
   const asksForRows = !isRoot && !offered.every(({ model }) => model.isTransactionValueModel)
 
   const entryOf = (key: string) => entries.find((candidate) => keyOfEntry(candidate) === key)
+  // Whoever has read a proposal gets that one, whatever others change meanwhile.
+  const [whenAsked] = useState({ project, packageId: pkg.id })
   const proposedRows = (key: string) => {
     const entry = entryOf(key)
-    return entry && proposeRows({ project, packageId: pkg.id, catalog, place, model: entry.model })
+    return entry && proposeRows({ ...whenAsked, catalog, place, model: entry.model })
   }
   const typeOf = ({ model, type }: NewMasterDataAnswers) => type ?? proposedRows(model)?.type.key ?? MOUNT_PATH_NONE_KEY
   const [best] = isRoot ? entries.filter((entry) => entry.service.serviceName === service) : entries

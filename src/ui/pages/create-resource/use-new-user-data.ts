@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { getUICompatibleMountPropertiesPerKey } from '#core/editing/bindings/key-compatibility.ts'
 import {
   decideMountOption,
@@ -41,6 +42,8 @@ export function useNewUserData(request: PackageDialogRequest<'userDataResource'>
         : id === request.rootResourceId,
     )
   const offered = offeredUserData({ pkg, catalog }, request.rootResourceId)
+  // Whoever has read a proposal gets that one, whatever others change meanwhile.
+  const [offeredFirst] = useState(offered)
   const entries = offered.map((each) => ({ ...each, ...modelEntryOf(each, language) }))
   const mounts = resolveMountPathOptions(project, pkg)
 
@@ -48,9 +51,10 @@ export function useNewUserData(request: PackageDialogRequest<'userDataResource'>
     const entry = entries.find((candidate) => keyOfEntry(candidate) === key)
     if (entry === undefined) return undefined
     const { service, model, masters } = entry
+    const [proposed] = offeredFirst.find((each) => each.model === model)?.masters ?? []
     const linkedMasterResourceId =
-      master === '' ? masters[0]?.id : master === NO_MASTER ? undefined : MasterDataResourceId.trusted(master)
-    // Others may have deleted it. Nobody chose another one then.
+      master === '' ? proposed?.id : master === NO_MASTER ? undefined : MasterDataResourceId.trusted(master)
+    // Nothing when others have deleted it.
     const chosen = masters.find(({ id }) => id === linkedMasterResourceId)
     const plan = planUserDataResourceCreation({ model, linkedMasterResourceId, pkg, catalog })
     const decision = decideMountOption(chosen === undefined ? type : MOUNT_PATH_NONE_KEY, mounts)
@@ -59,8 +63,10 @@ export function useNewUserData(request: PackageDialogRequest<'userDataResource'>
     const bound = requirePackage(project, pkg.id)
     const properties =
       mountPath && getUICompatibleMountPropertiesPerKey({ bound, mountPath, catalog, location: model.location, keys })
-    const proposed = proposeUserDataKeys({ keys, properties, root: rootOf(model.serviceName), catalog })
-    const states = new Map([...proposed, ...changed])
+    const states = new Map([
+      ...proposeUserDataKeys({ keys, properties, root: rootOf(model.serviceName), catalog }),
+      ...changed,
+    ])
     return { service, model, masters, linkedMasterResourceId, chosen, plan, decision, keys, properties, states }
   }
   /** Why the master data does not fit. */
