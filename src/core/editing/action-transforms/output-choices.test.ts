@@ -16,7 +16,14 @@ import { changeConditionOperator } from './condition-changes.ts'
 import { groupOutputMappingsByTopLevel } from './mapping-groups.ts'
 import { mappingKindOffers } from './mapping-kinds.ts'
 import { resourceOptionsOf, TransformResourceImports } from './resource-imports.ts'
-import { mappingsOfParts, startOutput, withAction, withNamedParameters, withoutOutputResource } from './start-output.ts'
+import {
+  mappingsOfParts,
+  startOutput,
+  withAction,
+  withNamedParameters,
+  withoutField,
+  withoutOutputResource,
+} from './start-output.ts'
 
 const ACQUIRE = KvxActionName.trusted('KvxInventory:AcquireSimpleItemsByUserId')
 const path = BindingParameterPath.trusted
@@ -45,6 +52,20 @@ test('a new output fills only what nobody has to decide', () => {
     { kind: 'parameter', parameterName: 'acquireCounts[0].itemName' },
     { kind: 'parameter', parameterName: 'acquireCounts[0].count' },
   ])
+})
+
+test('a list begins with an element, also when nothing in it is required', () => {
+  const { parameterMappings } = startOutput(KvxActionName.trusted('KvxMission:ResetCounterByUserId'), realCatalog)
+  expect(parameterMappings).toContainEqual({ kind: 'parameter', parameterName: 'scopes[0].scopeType' })
+})
+
+test('an element goes with the last of its fields', () => {
+  const mappings = ['scopes[0].scopeType', 'scopes[1].scopeType', 'scopes[1].resetType', 'counterName'].map((name) =>
+    OutputParameterMapping.parameter(path(name)),
+  )
+  const namesWithout = (name: string) => withoutField(mappings, path(name)).map(({ parameterName }) => parameterName)
+  expect(namesWithout('scopes[0].scopeType')).toEqual(['scopes[0].scopeType', 'scopes[0].resetType', 'counterName'])
+  expect(namesWithout('scopes[1].resetType')).toEqual(['scopes[0].scopeType', 'scopes[1].scopeType', 'counterName'])
 })
 
 test('without its resource an output has fields to fill again', () => {

@@ -2,9 +2,11 @@ import { isUserIdParameter } from '#core/catalog/actions/action-parameters.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
 import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
 import type { CatalogSchemaSlot, CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
+import { groupParameterPathsByIndex, reindexParameterPaths } from '#core/editing/bindings/array-elements.ts'
 import type { KeyResource } from '#core/editing/resources/action-keys.ts'
 import type { ActionTransform } from '#core/model/action-transforms/action-transform.ts'
 import { OutputParameterMapping } from '#core/model/action-transforms/output-mapping.ts'
+import { withoutSlotMappings } from '#core/model/action-transforms/output-mapping-editing.ts'
 import { ActionTransformDirectOutput } from '#core/model/action-transforms/transform-output.ts'
 import { ResourceRef } from '#core/model/references/resource-ref.ts'
 import { expandStaticContainer } from '#core/rows/binding-analysis/fixed-values/static-values.ts'
@@ -39,9 +41,18 @@ export function startInside(type: CatalogSchemaType, path: BindingParameterPath)
     return type.properties.flatMap((slot) => startMappings(slot, BindingParameterPath.child(path, slot.name)))
   }
   if (type.kind === 'array' && BindingParameterPath.isTopLevel(path)) {
-    return startInside(type.elementType, BindingParameterPath.element(path, 0))
+    return startElement(type.elementType, BindingParameterPath.element(path, 0))
   }
   return [OutputParameterMapping.parameter(path)]
+}
+
+/** What fills a new element. One that needs nothing inside waits for its first field, or the list would not have it. */
+export function startElement(type: CatalogSchemaType, path: BindingParameterPath): readonly OutputParameterMapping[] {
+  const started = startInside(type, path)
+  const [first] = started.length === 0 && type.kind === 'innerModel' ? type.properties : []
+  return first === undefined
+    ? started
+    : [OutputParameterMapping.parameter(BindingParameterPath.child(path, first.name))]
 }
 
 /** The output with another action. What it fills stays where the action has the same field. */
@@ -120,6 +131,18 @@ export const areKeysOpen = ({ parameterMappings }: ActionTransformDirectOutput, 
     const mapping = parameterMappings.find(({ parameterName }) => parameterName === name)
     return mapping === undefined || (mapping.kind === 'parameter' && mapping.sourceParameter === undefined)
   })
+
+/** Without the field. An element with nothing else in it goes as well, and those behind it take its place. */
+export function withoutField(
+  mappings: readonly OutputParameterMapping[],
+  path: BindingParameterPath,
+): readonly OutputParameterMapping[] {
+  const left = withoutSlotMappings(mappings, path)
+  const [first] = PropertyPath.fromBindingParameterPath(path).segments
+  if (first?.index === undefined) return left
+  const list = BindingParameterPath.trusted(first.name)
+  return groupParameterPathsByIndex(left, list).has(first.index) ? left : reindexParameterPaths(left, list, first.index)
+}
 
 /** Fills the field part by part, with what its fixed value holds. */
 export function mappingsOfParts(

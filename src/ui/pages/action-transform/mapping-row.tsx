@@ -5,7 +5,12 @@ import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
 import type { CatalogSchemaType } from '#core/catalog/schema/schema-type.ts'
 import type { MappingEntry } from '#core/editing/action-transforms/mapping-groups.ts'
 import { mappingKindOffers } from '#core/editing/action-transforms/mapping-kinds.ts'
-import { mappingsOfParts, startInside } from '#core/editing/action-transforms/start-output.ts'
+import {
+  mappingsOfParts,
+  startElement,
+  startInside,
+  withoutField,
+} from '#core/editing/action-transforms/start-output.ts'
 import { groupParameterPathsByIndex, reindexParameterPaths } from '#core/editing/bindings/array-elements.ts'
 import { fieldText } from '#core/messages/labels/catalog-names.ts'
 import { languageOf } from '#core/messages/language.ts'
@@ -120,7 +125,7 @@ export function MappedField({ field: slot, path, entries, level = 0, label, end 
       return writeMapping({ mappings: present, mapping, bindingIndex: index < 0 ? undefined : index })
     })
   function toggle(isOn: boolean) {
-    if (!isOn) change((present) => withoutSlotMappings(present, path))
+    if (!isOn) change((present) => withoutField(present, path))
     else {
       const started = startInside(type, path)
       // An object may need nothing inside it.
@@ -157,7 +162,7 @@ export function MappedField({ field: slot, path, entries, level = 0, label, end 
                 size="small"
                 onClick={() =>
                   change((present) =>
-                    appendNextArrayElement(present, slot.name, (element) => startInside(type.elementType, element)),
+                    appendNextArrayElement(present, slot.name, (element) => startElement(type.elementType, element)),
                   )
                 }
                 testId={`add-element-${path}`}
