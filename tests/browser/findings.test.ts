@@ -50,6 +50,8 @@ describe.skipIf(!canOpenPages())('findings', { concurrent: true }, () => {
     // An ID cannot be cleared.
     await page.locator('.grid-row').nth(2).getByRole('gridcell').first().click()
     await page.keyboard.press('Delete')
+    // It goes after some seconds, unless the pointer is over it.
+    await told.toast.dispatchEvent('mousemove')
     await page.getByTestId('header-severity-blocked').click()
     await page.locator('.grid-row').nth(2).getByRole('gridcell').nth(2).hover()
     await told.tip.waitFor()

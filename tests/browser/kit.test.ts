@@ -489,9 +489,11 @@ describe.skipIf(!canOpenPages())('the widgets in a real browser', { concurrent: 
   test('a toast over an open dialog can be closed, and the dialog stays', async ({ open }) => {
     const page = await open('dialogs')
     await page.getByTestId('open-reading').click()
-    await page.getByTestId('raise').click()
     const toast = page.getByTestId('toast-success')
-    await toast.getByRole('button', { name: 'Close' }).click()
+    // It is there for seconds only, which a busy machine may take between two steps.
+    const isClosed = toast.getByRole('button', { name: 'Close' }).click()
+    await page.getByTestId('raise').click()
+    await isClosed
     await toast.waitFor({ state: 'detached' })
     expect(await page.getByTestId('reading-dialog').count()).toBe(1)
     await page.mouse.click(5, 5)

@@ -6,7 +6,7 @@ import { lockInOtherProcess } from '#fixtures/lock-in-other-process.ts'
 import { filesIn } from '#fixtures/project-folders.ts'
 import { canOpenPages } from './find-browser.ts'
 import { test } from './opened-project.ts'
-import { openInTab, renamePackage, savedMark, tabOf, unsavedMark } from './project-tabs.ts'
+import { openInTab, renamePackage, savedMark, seesNotice, tabOf, unsavedMark } from './project-tabs.ts'
 
 const editFile = (path: string, edit: (text: string) => string): void =>
   writeFileSync(path, edit(readFileSync(path, 'utf8')))
@@ -25,8 +25,7 @@ describe.skipIf(!canOpenPages())('open projects', { concurrent: true }, () => {
     await page.keyboard.press('Control+s')
     await page.getByTestId('save').and(page.locator('[aria-busy=true]')).waitFor()
     await renamePackage(page, 'roles', 'Titles')
-    release()
-    await page.getByText(`${basename(folder)} was saved`).waitFor()
+    await seesNotice(page.getByText(`${basename(folder)} was saved`), release)
     await unsavedMark(page).waitFor()
     expect(manifestName(folder, 'roles')).toBe('Ranks')
     const { payload } = requests.find(({ channel }) => channel === 'saveProject') ?? {}

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { describe } from 'vitest'
 import { canOpenPages } from './find-browser.ts'
 import { cell, press, tableOf, test } from './opened-rows.ts'
+import { seesNotice } from './project-tabs.ts'
 
 describe.skipIf(!canOpenPages())('the rows of a type', { concurrent: true }, () => {
   test('are typed, found wrong, taken back and added by keys alone', async ({ openTable, expect }) => {
@@ -164,8 +165,7 @@ describe.skipIf(!canOpenPages())('the rows of a type', { concurrent: true }, () 
     await number(0).click()
     await press(page, 'Control+c')
     await number(1).click()
-    await press(page, 'Control+v')
-    await notice('Nothing changed').waitFor()
+    await seesNotice(notice('Nothing changed'), () => press(page, 'Control+v'))
     await page.locator('.grid-row').first().locator('.grid-cell').nth(1).click()
     await page.keyboard.type('7')
     await press(page, 'Enter')
