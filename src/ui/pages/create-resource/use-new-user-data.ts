@@ -6,13 +6,19 @@ import {
   resolveMountPathOptions,
 } from '#core/editing/bindings/mount-options.ts'
 import { type KeyStates, proposeUserDataKeys } from '#core/editing/resources/create/key-proposals.ts'
-import { offeredUserData, planUserDataResourceCreation } from '#core/editing/resources/create/user-data-plan.ts'
+import {
+  buildNewUserData,
+  offeredUserData,
+  planUserDataResourceCreation,
+} from '#core/editing/resources/create/user-data-plan.ts'
+import { judgeUserDataEdit } from '#core/editing/resources/judge-edit.ts'
 import { languageOf } from '#core/messages/language.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
-import { MasterDataResourceId } from '#core/values/names/identifiers.ts'
+import { MasterDataResourceId, UserDataResourceId } from '#core/values/names/identifiers.ts'
 import { useLanguage, useTranslate } from '#ui/kit/use-translate.ts'
 import type { PackageDialogRequest } from '#ui/pages/package/dialog-requests.ts'
 import { usePackagePage } from '#ui/pages/package/use-package-page.ts'
+import { useFindingWording } from '#ui/shell/hooks/use-finding-wording.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import { keyOfEntry } from './model-list.tsx'
 import { modelEntryOf } from './model-search.ts'
@@ -34,6 +40,7 @@ export function useNewUserData(request: PackageDialogRequest<'userDataResource'>
   const language = languageOf(useLanguage())
   const { project, pkg } = usePackagePage()
   const catalog = useCatalogStore((state) => state.catalog)
+  const { findingLine } = useFindingWording()
 
   const rootOf = (service: string) =>
     pkg.masterDataResources.find(({ id, parent, location }) =>
@@ -67,7 +74,19 @@ export function useNewUserData(request: PackageDialogRequest<'userDataResource'>
       ...proposeUserDataKeys({ keys, properties, root: rootOf(model.serviceName), catalog }),
       ...changed,
     ])
-    return { service, model, masters, linkedMasterResourceId, chosen, plan, decision, keys, properties, states }
+    return {
+      service,
+      model,
+      masters,
+      linkedMasterResourceId,
+      chosen,
+      plan,
+      decision,
+      mountPath,
+      keys,
+      properties,
+      states,
+    }
   }
   /** Why the master data does not fit. */
   const masterProblem = (values: NewUserDataAnswers): string | undefined => {
@@ -83,5 +102,19 @@ export function useNewUserData(request: PackageDialogRequest<'userDataResource'>
     })
   }
 
-  return { entries, choiceOf, masterProblem }
+  /** Why the keys are not right yet. */
+  const keyProblem = (values: NewUserDataAnswers): string | undefined => {
+    const choice = choiceOf(values)
+    if (choice?.plan.kind !== 'ready' || choice.keys.length === 0) return undefined
+    const { model, plan, mountPath, states } = choice
+    const id = UserDataResourceId.generate()
+    const edited = buildNewUserData({ id, location: model.location, plan, mountPath, keys: states })
+    if (edited === undefined) return t('dialogs:createResource.missingKey')
+    const outcome = judgeUserDataEdit({ project, pkg, catalog, edited })
+    if (outcome.kind !== 'bindingFailure') return undefined
+    const subject = { kind: 'userDataResource', packageId: pkg.id, resourceId: id } as const
+    return outcome.errors.map((source) => findingLine({ family: 'userData', subject, source })).join(' ')
+  }
+
+  return { entries, choiceOf, masterProblem, keyProblem }
 }

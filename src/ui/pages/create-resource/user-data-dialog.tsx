@@ -27,7 +27,7 @@ export function CreateUserDataDialog({ request, onClose }: PackageDialogProps<'u
   const run = usePackageCommand(pkg.id)
   const mountRows = useMountedRows()
   const show = useShowNew()
-  const { entries, choiceOf, masterProblem } = useNewUserData(request)
+  const { entries, choiceOf, masterProblem, keyProblem } = useNewUserData(request)
   return (
     <FormDialog<NewUserDataAnswers, NewUserDataAnswers, UserDataResourceId>
       open
@@ -48,14 +48,12 @@ export function CreateUserDataDialog({ request, onClose }: PackageDialogProps<'u
         .superRefine((values, { addIssue }) => {
           const problem = masterProblem(values)
           if (problem !== undefined) addIssue({ code: 'custom', path: ['master'], message: problem })
-          const choice = choiceOf(values)
-          if (choice !== undefined && !isReadable(choice.decision)) {
-            addIssue({ code: 'custom', path: ['type'], message: t('dialogs:createResource.typeGone') })
+          const rows = choiceOf(values)?.decision
+          if (rows !== undefined && !isReadable(rows)) {
+            return addIssue({ code: 'custom', path: ['type'], message: t('dialogs:createResource.typeGone') })
           }
-          const states = choice?.states.values() ?? []
-          if (Array.from(states).some((state) => state.kind === 'static' && state.value === '')) {
-            addIssue({ code: 'custom', path: ['keys'], message: t('dialogs:createResource.missingKey') })
-          }
+          const keyFault = keyProblem(values)
+          if (keyFault !== undefined) addIssue({ code: 'custom', path: ['keys'], message: keyFault })
         })}
       defaultValues={{
         model: entries[0] ? keyOfEntry(entries[0]) : '',
