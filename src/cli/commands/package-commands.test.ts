@@ -283,7 +283,7 @@ test('a save tells in whole sentences which row ids have to be mended', async ()
     {
       severity: 'warning',
       message:
-        'game › Quest › a: The key of the type gives the ID "b", but the row has another. Compute the IDs anew on the page of the type, or turn off "Make the ID from properties" there.',
+        'game › Quest › a: The key of the type gives the ID "b", but the row has another. In the files of the rows, change each ID to the one that its key gives, or remove the key from the file of the type.',
     },
   ])
 })
