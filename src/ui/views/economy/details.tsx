@@ -183,7 +183,7 @@ function LinesOfNode({
   role,
 }: Omit<NodeDetailsProps, 'members'> & { kind: FlowKind; role: Role }) {
   const t = useTranslate()
-  const lines = edges.flatMap((edge) => {
+  const found = edges.flatMap((edge) => {
     if (edge.kind !== kind || edge.sourceId === edge.targetId) return []
     const [first] = edge.flows
     const actorEnd = first?.category === 'acquire' ? edge.sourceId : edge.targetId
@@ -191,6 +191,7 @@ function LinesOfNode({
     const other = nodes.get(role === 'actor' ? heldEnd : actorEnd)
     return other !== undefined && (role === 'actor' ? actorEnd : heldEnd) === node.id ? [{ edge, other }] : []
   })
+  const lines = isCounted ? joinedByCard(found) : found
   const title = t(`pages:economy.lines.${role}.${kind}`)
   // That nothing gives or takes a thing is an answer, too.
   const isAsked = role === 'held' && kind !== 'affects' && node.kind === 'row' && !node.isActor
@@ -205,6 +206,15 @@ function LinesOfNode({
     </Listed>
   )
 }
+
+type LineTo = { readonly edge: FlowEdge; readonly other: FlowNode }
+
+/** Checks and changes between two cards are two lines, since they run in opposite directions. Counted, they are one. */
+export const joinedByCard = (lines: readonly LineTo[]): readonly LineTo[] =>
+  [...Map.groupBy(lines, ({ other }) => other.id).values()].flatMap((ofCard) => {
+    const flows = ofCard.flatMap(({ edge }) => edge.flows)
+    return ofCard.slice(0, 1).map(({ edge, other }) => ({ edge: { ...edge, flows }, other }))
+  })
 
 type ListedProps<Item> = {
   title: string

@@ -165,7 +165,7 @@ export function linePath(source: GraphBox, target: GraphBox) {
 /** Where the label of a line may stand, from its start to its end, and how far below it; the first is the usual place. */
 type LabelPlace = readonly [at: number, below?: number]
 
-const PLACES: readonly LabelPlace[] = [[0.5], [0.4], [0.6], [0.3], [0.7], [0.2], [0.8]]
+const PLACES: readonly LabelPlace[] = [[0.5], [0.4], [0.6], [0.3], [0.7], [0.2], [0.8], [0.5, -16]]
 
 /** Another line may lead forward between the same cards, with its own label. */
 const PLACES_BACK: readonly LabelPlace[] = [[0.2], [0.3], [0.1], [0.4], [0.7, 12], [0.6, 12], [0.8, 12], [0.5, 12]]
