@@ -224,5 +224,8 @@ describe.skipIf(!canOpenPages())('a deployment from the window', { concurrent: t
     await page.getByTestId('export-all').click()
     await page.getByTestId('deploy-errors').getByText('Goods').first().waitFor()
     expect(Object.keys(filesIn(out))).toEqual(['guilds.yaml'])
+    await page.getByText('Other errors in this package').waitFor()
+    const lines = await page.getByTestId('deploy-errors').getByRole('listitem').allInnerTexts()
+    expect(lines).toEqual([...new Set(lines)])
   })
 })

@@ -57,6 +57,8 @@ export function useOtherErrors(
       .filter((finding) => finding.tier === 'error' && !tells(finding) && !told.has(finding.key))
     const lines = new Map<string, DiagnosticLine>()
     for (const line of [...prepared, ...errors.map(lineIn('package'))]) entryOf(lines, line.message, () => line)
+    // Deployment and pages may have the same words for one fault.
+    for (const { message } of blocking) lines.delete(message)
     return [...lines.values()]
   }, [validation, blocking, others, tells, lineIn])
 }

@@ -60,7 +60,7 @@ export function RefusedDialog({ gaps, flow }: RefusedDialogProps) {
           testId="deploy-gaps"
         />
       </div>
-      <div className={DIALOG_FOOTER_CLASSES}>
+      <div className={`${DIALOG_FOOTER_CLASSES} flex-wrap`}>
         <Button onClick={flow.dismiss} testId="deploy-cancel">
           {t('common:button.cancel')}
         </Button>
