@@ -4,13 +4,16 @@ import { join } from 'node:path'
 import { setDefaultCACertificates } from 'node:tls'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { WindowMessage } from '#core/contract/window-messages.ts'
+import { errorWordingIn } from '#core/messages/errors/error-wording.ts'
 import { runCommand } from '#fixtures/cli-host.ts'
 import { filesIn } from '#fixtures/project-folders.ts'
 import { realCatalog } from '#fixtures/real-catalog.ts'
 import { copySampleProject, SAMPLE_TEMPLATES_DIR } from '#fixtures/sample-project.ts'
 import { createScriptedShell } from '#fixtures/scripted-shell.ts'
+import { strictTranslator } from '#fixtures/strict-translator.ts'
 import { createWindowHost } from '#host/channels/window-host.ts'
 import { ACCOUNT, type Backend, startBackend } from '#test-backend/backend-server.ts'
+import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { chooseProjectFolder, openSelection } from '#ui/shell/persistence/open-project.ts'
 import { initializeCatalogStore } from '#ui/shell/stores/catalog-store.ts'
 import type { DeployAllPhase } from '#ui/views/deploy/flow/deploy-phase.ts'
@@ -24,12 +27,13 @@ let backend: Backend
 const changed: object[] = []
 let projectDir = ''
 
+const warnings = vi.hoisted((): LateText[] => [])
 vi.mock('#ui/kit/notices/toasts.tsx', () => ({
   dismissToast() {},
   showError: console.error,
   showLastingError: console.error,
   showSuccess() {},
-  showWarning: console.error,
+  showWarning: (text: LateText) => warnings.push(text),
 }))
 // It wants a page to put its styles into.
 vi.mock('sonner', () => ({}))
@@ -138,4 +142,18 @@ test('a project that lacks a package is refused, as by commands', async () => {
   expect(store.getState().phase).toMatchObject({ gaps: [{ packageId: 'shared' }] })
   const command = await runCommand(['deploy', 'send', '--dir', projectDir, '--package', 'goods', '--json'])
   expect(JSON.parse(command.out)).toMatchObject({ error: { code: 'CLI_PROJECT_INCOMPLETE' } })
+})
+
+test('a folder that cannot be read keeps everything from being sent, each time with the reason', async () => {
+  const row = join(projectDir, 'packages/goods/instances/authored/p-goods/dt_Item/row_gold.json')
+  writeFileSync(row, `<<<<<<< HEAD\n${readFileSync(row, 'utf8')}`)
+  const { deployAll, reached } = await openFlow()
+  const t = await strictTranslator('en')
+  warnings.length = 0
+  for (const attempt of [1, 2]) {
+    deployAll.start({ kind: 'all' })
+    await expect.poll(() => warnings.length).toBe(attempt)
+    await reached('idle')
+    expect(warnings.at(-1)?.(t, errorWordingIn({ translations: t }))).toContain('row_gold.json cannot be read')
+  }
 })

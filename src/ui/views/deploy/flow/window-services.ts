@@ -1,5 +1,5 @@
 import { projectGapsOf } from '#core/deploy/template/preparation/project-gaps.ts'
-import { showSuccess } from '#ui/kit/notices/toasts.tsx'
+import { showSuccess, showWarning } from '#ui/kit/notices/toasts.tsx'
 import type { LateText } from '#ui/kit/status/error-wording-context.tsx'
 import { kvxAccountAdapter } from '#ui/shell/backend/account-adapter.ts'
 import { deployTargets } from '#ui/shell/backend/deploy-stores.ts'
@@ -61,6 +61,13 @@ const pathOf = ({ tabId }: FlowOwner): string | undefined => readOperationTabSta
 const showSaved = (saved: LateText): void =>
   showSuccess((t, words) => t('pages:deploy.savedFirst', { saved: saved(t, words) }))
 
+/** The notice that names the file stays until it is mended, so that a second attempt would seem to do nothing. */
+function tellUnread({ folder: { failedRead } }: TabSnapshot): void {
+  if (failedRead === null) return
+  const { file } = failedRead
+  showWarning((t) => t('pages:deploy.unread', { file }), { id: 'deploy-unread' })
+}
+
 /**
  * Saves the active tab as Ctrl+S does and reads its folder once more, for deployments and exports: colleagues and
  * terminals would send the same. Nothing when one of the two has failed or was cancelled, which the window tells.
@@ -71,7 +78,9 @@ export async function readProjectToDeploy({ tabId }: Pick<FlowOwner, 'tabId'>): 
     if (!(await saveActiveTab({ showSaved }))) return undefined
     const outcome = await loadMissingPackages(tabId)
     const tab = readOperationTabState(tabId)
-    if (tab === null || (outcome !== 'updated' && outcome !== 'unchanged')) return undefined
+    if (tab === null) return undefined
+    if (outcome === 'failed') tellUnread(tab)
+    if (outcome !== 'updated' && outcome !== 'unchanged') return undefined
     const { _project: project, folder } = tab
     if (!TabSnapshot.needsSave(tab)) return { project, gaps: projectGapsOf(folder.loadProblems) }
   }
