@@ -120,10 +120,10 @@ export const textsOf = (value: StaticValue | undefined): Readonly<Record<string,
       )
     : {}
 
-/** The other languages stay. */
+/** The other languages stay, and all keep their places: a team then sees only the changed text. */
 function withTextIn(language: Language, present: StaticValue, text: string): StaticValue {
   const { tag = language } = textIn(language, present) ?? {}
   const { [tag]: _replaced, ...others } = textsOf(present)
-  const texts = text.trim() === '' ? others : { ...others, [tag]: text }
+  const texts = text.trim() === '' ? others : { ...textsOf(present), [tag]: text }
   return Object.keys(texts).length === 0 ? null : texts
 }
