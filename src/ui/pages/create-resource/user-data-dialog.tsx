@@ -79,7 +79,9 @@ export function CreateUserDataDialog({ request, onClose }: PackageDialogProps<'u
         const { masters = [], model } = choice ?? {}
         const change = (name: 'master' | 'type', value: string) => {
           form.setValue(name, value)
-          form.setValue('keys', NO_KEYS)
+          // What was typed stays; properties belong to the rows.
+          const typed = Array.from(form.values.keys).filter(([, { kind }]) => kind !== 'domainProperty')
+          form.setValue('keys', new Map(typed))
         }
         return (
           <>
