@@ -1,5 +1,6 @@
 import { backingModels } from '#core/catalog/actions/action-resources.ts'
 import type { Catalog } from '#core/catalog/catalog.ts'
+import type { ModelCatalog } from '#core/catalog/models/model-catalog.ts'
 import type { KvxResourceLocation } from '#core/model/references/resource-location.ts'
 import { cachedCompute } from '#core/values/collections/identity-cache.ts'
 import { nearestName } from '#core/values/names/nearest-name.ts'
@@ -91,9 +92,7 @@ export class EffectTargets<Row> {
     const model = this.#catalog.getModelFor(location)
     if (model === undefined) return undefined
     const { service } = location
-    const chain = [model, ...this.#catalog.getModelAncestry(model).ancestors]
-      .map(({ name: modelName }) => ({ service, modelName }))
-      .toReversed()
+    const chain = holdingModels(model, this.#catalog).map(({ name: modelName }) => ({ service, modelName }))
     const found = chain.map((holder) => this.#entries.find(holder, keyOf)[0])
     const index = found.indexOf(undefined)
     const missing = chain[index]
@@ -125,6 +124,26 @@ export class EffectTargets<Row> {
       .map((modelName) => ({ service, modelName }))
       .filter((location) => this.#entries.has(location) || (isMasterData && location.modelName === exact))
   }
+}
+
+/** The models in which entries of this one stand, from the namespace down to itself. */
+function holdingModels(model: ModelCatalog, catalog: Catalog): readonly ModelCatalog[] {
+  const { ancestors } = catalog.getModelAncestry(model)
+  const service = catalog.getService(model.serviceName)
+  if (ancestors.length > 0 || service === undefined) return [model, ...ancestors].toReversed()
+  // Of quests and mission tasks the catalog names no parent, but their keys begin with those of all that holds them.
+  const keysOf = ({ keyChain }: ModelCatalog): readonly string[] => keyChain.orderedExternalNames
+  const holders = service.models
+    .toArray()
+    .filter((holder) => {
+      const keys = keysOf(holder)
+      const isWithin = keys.length > 0 && keys.length < keysOf(model).length
+      return (
+        isWithin && service.isAvailableAsMasterData(holder.name) && keys.every((key, at) => key === keysOf(model)[at])
+      )
+    })
+    .toSorted((one, other) => keysOf(one).length - keysOf(other).length)
+  return [...holders, model]
 }
 
 /** The one of these namespaces that was probably meant. */

@@ -7,7 +7,7 @@ import { ValuePath } from '#core/values/paths/property-path.ts'
 import type { ActionCategory } from '#core/values/types/property-type.ts'
 import { amountText, CHANGED_ITEMS, MOVING_ACTIONS, sumOfParts } from './amounts.ts'
 import { type KeyReader, keyText } from './entries.ts'
-import { keysInResourceName, type TargetModel, targetModelOf } from './named-targets.ts'
+import { keysInResourceName, type NamedKeys, type TargetModel, targetModelOf } from './named-targets.ts'
 
 /** One thing that an action moves, checks or changes. */
 export type ActionEffect = {
@@ -66,7 +66,7 @@ type ReadRequest = {
   /** What stands there fits no field, or is filled in by the game. */
   readonly unknownPaths: readonly ValuePath[]
   /** Keys beside those of the request. */
-  readonly named: ReadonlyMap<string, string>
+  readonly named: NamedKeys | undefined
 }
 
 function actionEffects(
@@ -75,8 +75,10 @@ function actionEffects(
 ): readonly ActionEffect[] {
   const known = <Value extends StaticValue>(path: ValuePath, value: Value | undefined): Value | undefined =>
     unknownPaths.length > 0 && ValuePath.isWithinAny(path, unknownPaths) ? undefined : value
-  const keyOf: KeyReader = (name) => keyText(known([name], request[name])) ?? named.get(name)
-  const pathOf = (name: string): ValuePath => [name]
+  const keyOf: KeyReader = (name) => keyText(known([name], request[name])) ?? named?.keys.get(name)
+  const pathOf = (name: string): ValuePath => [
+    request[name] === undefined && named?.keys.has(name) ? named.field : name,
+  ]
   const source = MOVING_ACTIONS[actionName] ?? CHANGED_ITEMS[actionName]
   switch (source?.kind) {
     case undefined:

@@ -3,7 +3,7 @@ import { requirePackage } from '#core/model/project/project-package.ts'
 import { PackageId } from '#core/values/names/identifiers.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog } from '#fixtures/real-catalog.ts'
-import { namedResource, type ShortMasterData } from '#fixtures/short-form/resources.ts'
+import { namedResource, type ShortMasterData, type ShortProgram } from '#fixtures/short-form/resources.ts'
 import { missingTargetFaults } from './missing-targets.ts'
 
 const BAG: ShortPackage = {
@@ -105,4 +105,44 @@ test('no namespace is misspelt while another one of its service has no name yet'
   expect(told({ ...shop, types: { ...shop.types, Season: {} }, masterData: { ...shop.masterData, Second } })).toEqual(
     [],
   )
+})
+
+test.each<[string, ShortProgram, object]>([
+  [
+    'mission task',
+    {
+      action: 'KvxMission:ReceiveByUserId',
+      request: {
+        namespaceName: 'static "missions"',
+        userId: 'static "me"',
+        missionGroupName: 'static "daily"',
+        missionTaskName: 'static "frist"',
+      },
+    },
+    { names: ['frist'], holder: { resourceId: 'md_Daily' }, field: { parameterName: 'missionTaskName' } },
+  ],
+  [
+    'quest',
+    {
+      action: 'KvxQuest:CreateProgressByUserId',
+      request: {
+        namespaceName: 'static "quests"',
+        userId: 'static "me"',
+        questModelId: 'static "zuq:kvx:{region}:{ownerId}:quest:quests:group:easy:quest:stage2"',
+      },
+    },
+    { names: ['stage2'], holder: { resourceId: 'md_Easy' }, field: { parameterName: 'questModelId' } },
+  ],
+])('a %s that does not exist is told with what it should stand in', (_, program, source) => {
+  const masterData = {
+    Missions: namedResource('mission/Namespace', 'missions'),
+    Daily: namedResource('mission/MissionGroupModel', 'daily', 'Missions'),
+    First: namedResource('mission/MissionTaskModel', 'first', 'Daily'),
+    Quests: namedResource('quest/Namespace', 'quests'),
+    Easy: namedResource('quest/QuestGroupModel', 'easy', 'Quests'),
+    Stage: namedResource('quest/QuestModel', 'stage1', 'Easy'),
+    Market: namedResource('exchange/Namespace', 'market'),
+    Offer: { ...namedResource('exchange/RateModel', 'offer', 'Market'), groups: { acquireActions: program } },
+  }
+  expect(told({ masterData })).toMatchObject([{ code: 'missingTargets', ...source }])
 })

@@ -38,6 +38,9 @@ export function targetModelOf({ service, action: { action, model } }: ActionEntr
   return { service: service.serviceName, modelName, countedTo: model }
 }
 
+/** A field of a request whose text holds several keys. */
+export type NamedKeys = { readonly field: string; readonly keys: ReadonlyMap<string, string> }
+
 /**
  * The keys of the target where the request has them all in one text, the resource name: that of a quest to start, or of
  * a script.
@@ -46,17 +49,15 @@ export function keysInResourceName(
   { service, action: { model, parameters } }: ActionEntry<TransactionAction>,
   request: StaticObject,
   catalog: Catalog,
-): ReadonlyMap<string, string> {
+): NamedKeys | undefined {
   for (const [name, { parsedType }] of parameters) {
     const { terminal, depth, typeString } = parsedType
     const isTarget = terminal.kind === 'zuqRef' && terminal.service === service.serviceName && terminal.model === model
     const format = isTarget && depth === 0 ? formatsOf(catalog).get(typeString) : undefined
-    if (format !== undefined) return defaultZuqKeyValues(format, request[name])
+    if (format !== undefined) return { field: name, keys: defaultZuqKeyValues(format, request[name]) }
   }
-  return NO_KEYS
+  return undefined
 }
-
-const NO_KEYS: ReadonlyMap<string, string> = new Map()
 
 const formats = new WeakMap<Catalog, ReadonlyMap<string, ZuqFormat>>()
 
