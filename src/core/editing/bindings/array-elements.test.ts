@@ -5,6 +5,7 @@ import type { StaticValue } from '#core/values/json/static-value.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { Result } from '#core/values/result.ts'
 import { appendActionArrayElement, projectActionArrayElements, removeActionArrayElement } from './array-elements.ts'
+import { isFieldLeftOut } from './field-presence.ts'
 
 const rewards = BindingParameterPath.trusted('rewards')
 const bound = (values: Readonly<Record<string, StaticValue>>): readonly RuntimeValueBinding[] =>
@@ -26,9 +27,18 @@ test('elements behind a removed one move up, and a list without elements stays',
 test('a new element stands behind those of a fixed list, and none joins a list that a property fills', () => {
   const appended = appendActionArrayElement(bound({ rewards: [1, 2] }), rewards, 3)
   expect(valuesOf(Result.unwrap(appended))).toEqual({ 'rewards[0]': 1, 'rewards[1]': 2, 'rewards[2]': 3 })
-  expect(appendActionArrayElement([{ kind: 'skip', parameterName: rewards }], rewards, 3)).toEqual(
+  const placeholder = { kind: 'placeholder', parameterName: rewards, value: '#{rewards}' } as const
+  expect(appendActionArrayElement([placeholder], rewards, 3)).toEqual(
     Result.failure({ kind: 'notAnEnabledArray', path: 'rewards' }),
   )
+})
+
+test('a list that was left out begins with its first element, and so does the object that holds it', () => {
+  const item = BindingParameterPath.trusted('shop.items')
+  const added = Result.unwrap(appendActionArrayElement(bound({ 'shop.items': null }), item, null))
+  expect(valuesOf(added)).toEqual({ 'shop.items[0]': null })
+  expect(isFieldLeftOut(added, BindingParameterPath.trusted('shop'))).toBe(false)
+  expect(isFieldLeftOut(bound({ 'shop.items': null }), BindingParameterPath.trusted('shop'))).toBe(true)
 })
 
 test('elements are listed in their order, each with what fills it', () => {

@@ -47,6 +47,21 @@ test.each<[string, ShortPackage, readonly (readonly [string, object])[]]>([
     [['md_Bag', { issue: { kind: 'requiredPropertyMissing', parameterName: 'maxCapacity' } }]],
   ],
   [
+    'a list of numbers that nothing fills',
+    {
+      masterData: {
+        Ranks: { model: 'experience/Namespace', bindings: { name: 'static ranks' } },
+        Levels: {
+          model: 'experience/ExperienceModel',
+          parent: 'Ranks',
+          bindings: { name: 'static levels', defaultRankCap: 'static 5', maxRankCap: 'static 5' },
+        },
+        Steps: { model: 'experience/Threshold', parent: 'Levels.rankThreshold.0' },
+      },
+    },
+    [['md_Steps', { issue: { kind: 'requiredPropertyMissing', parameterName: 'values' } }]],
+  ],
+  [
     'a field that reads rows where there are none',
     {
       types: { Offer: {} },

@@ -278,9 +278,9 @@ function reportFaults(warning: ReportGroupWarning, built: DeployedPackage): read
 const isToldInRows = ({ rows: [first] }: EmptyCells, built: DeployedPackage): boolean =>
   first !== undefined && new CellFindings(built).explaining(first, ({ tier }) => tier === 'error').length > 0
 
-/** What the resource itself tells of a field in the request that it writes: it counts, since no row is sent. */
-const requestFindings = (report: MasterDataBuildWarning, built: DeployedPackage): readonly MasterDataProblemSource[] =>
-  report.kind === 'actionRequestIssue'
+/** What the resource itself tells of a list, or of a field in its request: it counts, since no row is sent. */
+const toldByResource = (report: MasterDataBuildWarning, built: DeployedPackage): readonly MasterDataProblemSource[] =>
+  report.kind === 'actionRequestIssue' || report.kind === 'primitiveArrayMissing'
     ? fieldFindingsAt(reportPlace(report, built).field, built).flatMap(({ family, source }) =>
         family === 'masterData' ? [source] : [],
       )
@@ -331,7 +331,7 @@ function sortedReports(
       dropped.push(report)
     } else if (report.kind === 'requiredFieldMissing' && unfilled.has(fieldOf(report))) unsent.push(report)
     else {
-      const told = requestFindings(report, built)
+      const told = toldByResource(report, built)
       ofFields.push(...told)
       const cells = told.length === 0 ? emptyCellsBehind(report, built) : undefined
       if (cells === undefined) {
