@@ -247,7 +247,9 @@ describe.skipIf(!canOpenPages())('the pages of resources', { concurrent: true },
     ])
   })
 
-  test('an action that another choice leaves out can be taken away', async ({ openProject }) => {
+  test('what does not apply can be taken away: an action of another choice, a link to a resource', async ({
+    openProject,
+  }) => {
     const { page } = await openProject({
       game: {
         masterData: {
@@ -257,6 +259,7 @@ describe.skipIf(!canOpenPages())('the pages of resources', { concurrent: true },
             parent: 'Gacha',
             bindings: { type: 'static prize_table', prizeTableName: 'static more', weight: 'static 1' },
             groups: { acquireActions: giveSword },
+            resourceLinks: { zuqMounts: [{ parameterName: 'weight', mountedResourceId: 'md_Gacha', keyMappings: [] }] },
           },
         },
       },
@@ -267,6 +270,10 @@ describe.skipIf(!canOpenPages())('the pages of resources', { concurrent: true },
     await actions.getByText('not sent because of another choice').waitFor()
     await actions.getByRole('button').click()
     await actions.waitFor({ state: 'detached' })
+    const told = page.getByText('The field holds no resource name').first()
+    await told.waitFor()
+    await page.getByRole('button', { name: 'Remove weight' }).click()
+    await told.waitFor({ state: 'detached' })
     await page.getByTestId('apply-draft').click()
     await page.getByTestId('apply-draft').waitFor({ state: 'detached' })
   })

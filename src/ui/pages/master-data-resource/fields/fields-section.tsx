@@ -5,6 +5,7 @@ import { acceptsNull } from '#core/catalog/schema/schema-slot-values.ts'
 import { isFieldLeftOut } from '#core/editing/bindings/field-presence.ts'
 import { collectBindingExpressionCandidates } from '#core/editing/bindings/formula-suggestions.ts'
 import { withModelBindings } from '#core/editing/bindings/model-bindings.ts'
+import { withoutNamedResource } from '#core/editing/bindings/resource-names.ts'
 import { namedModelAt } from '#core/editing/bindings/sent-names.ts'
 import { isObjectOfItsOwn } from '#core/editing/resources/create/new-object.ts'
 import { filledModelFields, withoutModelField } from '#core/editing/resources/edited-fields.ts'
@@ -13,6 +14,7 @@ import { languageOf } from '#core/messages/language.ts'
 import type { RuntimeValueBinding } from '#core/model/bindings/value-binding.ts'
 import type { MasterDataResource } from '#core/model/resources/master-data-resource.ts'
 import { actionPropertyFieldOf } from '#core/transforms/binding-checks/documents/action-property-infos.ts'
+import { KvxPropertyName } from '#core/values/names/catalog-names.ts'
 import { BindingParameterPath } from '#core/values/paths/property-path.ts'
 import { Section } from '#ui/kit/layout/section.tsx'
 import { DiagnosticText } from '#ui/kit/status/diagnostic-text.tsx'
@@ -24,7 +26,7 @@ import { FieldRow } from '#ui/pages/resource/field-row.tsx'
 import { MoreSettings } from '#ui/pages/resource/more-settings.tsx'
 import type { ResourceDraft } from '#ui/pages/resource/use-resource-draft.ts'
 import { useCatalogStore } from '#ui/shell/stores/catalog-store.ts'
-import { type BindingEditing, BindingEditingContext, type RowProperties } from './binding-editing.ts'
+import { type BindingEditing, BindingEditingContext, type Bindings, type RowProperties } from './binding-editing.ts'
 import { BindingField } from './binding-field.tsx'
 import { useFieldGroups } from './field-groups.ts'
 import { ObjectField } from './object-field.tsx'
@@ -38,6 +40,7 @@ type FieldsSectionProps = {
 }
 
 const NO_FIELDS: readonly FormField[] = []
+const NO_BINDINGS: Bindings = []
 
 /** What the model takes besides resources below it and actions: first what it needs or has, the rest on demand. */
 export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSectionProps) {
@@ -57,10 +60,11 @@ export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSection
       (!isObjectOfItsOwn({ type }) || model?.getProperty(name)?.requirement.kind === 'conditional') &&
       (model === undefined || actionPropertyFieldOf(model, name) === undefined),
   )
+  const isLinked = (name: string) => resourceLinks.zuqMounts.some(({ parameterName }) => parameterName === name)
   const isNeeded = (field: FormField) =>
     !acceptsNull(field) ||
     !isFieldLeftOut(groupOf(field.name), BindingParameterPath.trusted(field.name)) ||
-    resourceLinks.zuqMounts.some(({ parameterName }) => parameterName === field.name)
+    isLinked(field.name)
   const { first, others, showsOthers, setShowsOthers } = useFirstFields(visible, isNeeded)
   const editing = useModelEditing({ location, bindings, fields, rows, edit })
   function rowOf(field: FormField) {
@@ -98,13 +102,21 @@ export function FieldsSection({ draft: { resource, edit }, rows }: FieldsSection
     )
   }
   const strayFields = (
-    <StrayFields
-      names={filledModelFields(resource).filter(
-        (name) => schema.kind === 'failure' || model?.getProperty(name) === undefined,
-      )}
-      bindings={bindings}
-      onRemove={(name) => edit((shown) => withoutModelField(shown, name))}
-    />
+    <>
+      <StrayFields
+        names={filledModelFields(resource).filter(
+          (name) => schema.kind === 'failure' || model?.getProperty(name) === undefined,
+        )}
+        bindings={bindings}
+        onRemove={(name) => edit((shown) => withoutModelField(shown, name))}
+      />
+      <StrayFields
+        // Resources that are linked to fields which hold no name.
+        names={fields.flatMap(({ name, type }) => (type.kind !== 'zuqRef' && isLinked(name) ? [name] : []))}
+        bindings={NO_BINDINGS}
+        onRemove={(name) => edit((shown) => withoutNamedResource(shown, KvxPropertyName.trusted(name)))}
+      />
+    </>
   )
   // Its action fills them.
   if (isActionFieldsModel(model) && bindings.length === 0) return null
