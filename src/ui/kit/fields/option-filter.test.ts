@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { filterOptions } from './option-filter.ts'
+import { filterOptions, firstHits } from './option-filter.ts'
 
 const options = [
   { value: 'a', label: 'InventoryModel', description: 'アイテムの所持枠', keywords: 'gold, items' },
@@ -16,4 +16,14 @@ test.each([
   ['no match', 'quest', []],
 ])('%s', (_, search, expected) => {
   expect(filterOptions(options, search).map(({ value }) => value)).toEqual(expected)
+})
+
+test.each([
+  ['count', ['Item.count', 'Item.maxCount']],
+  ['Item.maxcount', ['Item.maxCount']],
+  ['coun', ['Item.maxCount', 'Item.count']],
+  ['', ['Item.maxCount', 'Item.count']],
+])('what is called "%s" stands first', (search, expected) => {
+  const properties = ['Item.maxCount', 'Item.count'].map((label) => ({ value: label, label }))
+  expect(firstHits(properties, search).map(({ label }) => label)).toEqual(expected)
 })

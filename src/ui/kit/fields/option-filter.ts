@@ -29,6 +29,11 @@ export function filterOptions<Option extends SearchableOption>(options: readonly
 /** Nobody reads thousands of lines; more letters bring the others. */
 const MOST_SHOWN = 100
 
-/** Those that stand first in all, with all of one group together. */
-export const firstHits = <Option extends SearchableOption>(options: readonly Option[], search: string) =>
-  [...Map.groupBy(filterOptions(options, search).slice(0, MOST_SHOWN), ({ group }) => group).values()].flat()
+/** Those that stand first in all, with all of one group together. What is called as was typed is meant: Enter takes it. */
+export function firstHits<Option extends SearchableOption>(options: readonly Option[], search: string) {
+  const typed = folded(search.trim())
+  const { meant = [], other = [] } = Object.groupBy(filterOptions(options, search), ({ label }) =>
+    typed !== '' && `.${folded(label)}`.endsWith(`.${typed}`) ? 'meant' : 'other',
+  )
+  return [...Map.groupBy([...meant, ...other].slice(0, MOST_SHOWN), ({ group }) => group).values()].flat()
+}
