@@ -8,7 +8,7 @@ import {
 } from '#core/editing/bindings/mount-options.ts'
 import type { CreateLocation } from '#core/editing/resources/create/create-location.ts'
 import { judgeNewResource } from '#core/editing/resources/create/judge-new-resource.ts'
-import { type KeyStates, ownKeysOf, proposeKeys } from '#core/editing/resources/create/key-proposals.ts'
+import { chosenKeys, type KeyStates, ownKeysOf, proposeKeys } from '#core/editing/resources/create/key-proposals.ts'
 import { buildNewResource } from '#core/editing/resources/create/new-resource.ts'
 import { offeredModelsAt } from '#core/editing/resources/create/offered-models.ts'
 import { proposeRows } from '#core/editing/resources/create/propose-rows.ts'
@@ -77,7 +77,7 @@ export function useNewMasterData({ location: place, service }: PackageDialogRequ
     const read = mountPath ?? mountPathAbove
     const properties = read && getUICompatibleMountPropertiesPerKey({ bound, mountPath: read, catalog, location, keys })
     const proposed = proposeKeys({ keys, location, structure: project.structure, above, properties })
-    const states: KeyStates = new Map([...proposed, ...answers.keys])
+    const states = chosenKeys(proposed, answers.keys, properties)
     return { model, keys, decision, mountPath, properties, states }
   }
   /** Nothing while a key is undecided. */

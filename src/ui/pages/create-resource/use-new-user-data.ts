@@ -5,7 +5,7 @@ import {
   MOUNT_PATH_NONE_KEY,
   resolveMountPathOptions,
 } from '#core/editing/bindings/mount-options.ts'
-import { type KeyStates, proposeUserDataKeys } from '#core/editing/resources/create/key-proposals.ts'
+import { chosenKeys, type KeyStates, proposeUserDataKeys } from '#core/editing/resources/create/key-proposals.ts'
 import {
   buildNewUserData,
   offeredUserData,
@@ -70,10 +70,8 @@ export function useNewUserData(request: PackageDialogRequest<'userDataResource'>
     const bound = requirePackage(project, pkg.id)
     const properties =
       mountPath && getUICompatibleMountPropertiesPerKey({ bound, mountPath, catalog, location: model.location, keys })
-    const states = new Map([
-      ...proposeUserDataKeys({ keys, properties, root: rootOf(model.serviceName), catalog }),
-      ...changed,
-    ])
+    const proposedKeys = proposeUserDataKeys({ keys, properties, root: rootOf(model.serviceName), catalog })
+    const states = chosenKeys(proposedKeys, changed, properties)
     return {
       service,
       model,

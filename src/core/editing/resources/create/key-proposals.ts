@@ -82,6 +82,15 @@ export const proposeUserDataKeys = ({
     }),
   )
 
+/** The keys with what was chosen for them. One whose property others have deleted meanwhile is open again. */
+export const chosenKeys = (proposed: KeyStates, chosen: KeyStates, properties: KeyProperties | undefined): KeyStates =>
+  new Map(
+    Array.from(new Map([...proposed, ...chosen])).filter(
+      ([field, state]) =>
+        state.kind !== 'domainProperty' || properties?.get(field)?.some(({ id }) => id === state.propertyId),
+    ),
+  )
+
 /** The one called like the key, for the last key the id, else the only one. */
 function proposedProperty(
   { fieldName, externalName }: ModelKey,

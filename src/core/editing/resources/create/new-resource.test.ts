@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest'
+import { getUICompatibleMountPropertiesPerKey } from '#core/editing/bindings/key-compatibility.ts'
 import { requirePackage } from '#core/model/project/project-package.ts'
 import { KvxModelName, KvxPropertyName, KvxServiceName } from '#core/values/names/catalog-names.ts'
-import { MasterDataResourceId, PackageId } from '#core/values/names/identifiers.ts'
+import { DomainTypeId, MasterDataResourceId, PackageId, PropertyId } from '#core/values/names/identifiers.ts'
+import { MountPath } from '#core/values/paths/mount-path.ts'
 import { Result } from '#core/values/result.ts'
 import { buildProject, type ShortPackage } from '#fixtures/project-builder.ts'
 import { realCatalog as catalog, catalogModel } from '#fixtures/real-catalog.ts'
 import { judgeNewResource } from './judge-new-resource.ts'
-import { proposeKeys } from './key-proposals.ts'
+import { chosenKeys, proposeKeys } from './key-proposals.ts'
 import { buildNewResource } from './new-resource.ts'
 import { offeredModelsAt } from './offered-models.ts'
 import { offeredUserData, planUserDataResourceCreation } from './user-data-plan.ts'
@@ -54,6 +56,20 @@ test.each([
   const above = pkg.masterDataResources.toArray().slice(1, 2)
   const proposed = proposeKeys({ keys, location: { service, modelName }, structure: project.structure, above })
   expect([...proposed.values()]).toEqual([{ kind: 'static', value }])
+})
+
+test('a key whose property was deleted meanwhile is open again, and no other takes its place', () => {
+  const stored = buildProject({ game: { types: { Item: { properties: { code: 'string' } } } } })
+  const bound = requirePackage(stored, PackageId.trusted('game'))
+  const { keys, location } = catalogModel('inventory/SimpleItemModel')
+  const mountPath = MountPath.local(DomainTypeId.trusted('dt_Item'))
+  const properties = getUICompatibleMountPropertiesPerKey({ bound, mountPath, catalog, location, keys })
+  const proposed = proposeKeys({ keys, location, structure: stored.structure, properties })
+  const nameFrom = (id: string) => {
+    const chosen = { kind: 'domainProperty', propertyId: PropertyId.trusted(id) } as const
+    return chosenKeys(proposed, new Map([[KvxPropertyName.trusted('name'), chosen]]), properties).size
+  }
+  expect([nameFrom('prop_code'), nameFrom('prop_gone')]).toEqual([1, 0])
 })
 
 test.each([
